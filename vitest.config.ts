@@ -1,10 +1,12 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
+import { readBuildDefines } from './scripts/build-values.mjs';
 
 // Three kinds of test: plain code in Node.js, the page's components in a simulated document,
 // and the whole program in a real window (slow, one at a time).
 export default defineConfig({
   plugins: [react()],
+  define: readBuildDefines().mainDefines,
   test: {
     projects: [
       {

@@ -1,0 +1,6 @@
+/** A channel on which the page asks and the main process answers once, or fails. */
+export interface Channel<Payload, Answer> {
+  /** The one value that the page sends; `void` when it sends none. */
+  payload: Payload;
+  answer: Answer;
+}

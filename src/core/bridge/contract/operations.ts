@@ -1,0 +1,64 @@
+import type { BulkProgressEvent, LegacyChatRepairReport } from '../../../shared/events';
+import type { Channel } from './kinds';
+
+/** What the channels of the workspace commands, membership jobs and account deletion carry. */
+export interface OperationsInvokes {
+  'td:bulkMembershipJobs:create': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:list': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:report': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:pause': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:resume': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:cancel': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:dismiss': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:retryFailures': Channel<unknown, unknown>;
+  'org:createOrganization': Channel<unknown, unknown>;
+  'org:updateOrganization': Channel<unknown, unknown>;
+  'org:uploadOrganizationAvatar': Channel<unknown, unknown>;
+  'org:removeOrganizationAvatar': Channel<unknown, unknown>;
+  'org:startPrivilegedSession': Channel<unknown, unknown>;
+  'account:deletionEligibility': Channel<unknown, unknown>;
+  'account:deleteMyAccount': Channel<unknown, unknown>;
+  'org:deleteOrganization': Channel<unknown, unknown>;
+  'org:createSubgroup': Channel<unknown, unknown>;
+  'org:updateSubgroup': Channel<unknown, unknown>;
+  'org:deleteSubgroup': Channel<unknown, unknown>;
+  'org:onboardChats': Channel<unknown, unknown>;
+  'org:offboardChat': Channel<unknown, unknown>;
+  'org:updateChatType': Channel<unknown, unknown>;
+  'org:addChatToSubgroup': Channel<unknown, unknown>;
+  'org:addChatsToSubgroup': Channel<unknown, unknown>;
+  'org:removeChatFromSubgroup': Channel<unknown, unknown>;
+  'org:addUsersToOrg': Channel<unknown, unknown>;
+  'org:acceptWorkspaceInvitation': Channel<unknown, unknown>;
+  'org:ignoreWorkspaceInvitation': Channel<unknown, unknown>;
+  'org:addUsersToSubgroup': Channel<unknown, unknown>;
+  'org:updateOrgMemberRole': Channel<unknown, unknown>;
+  'org:assignSubgroupTeamLead': Channel<unknown, unknown>;
+  'org:updateSubgroupMemberRole': Channel<unknown, unknown>;
+  'org:removeUserFromOrg': Channel<unknown, unknown>;
+  'org:removeUserFromSubgroup': Channel<unknown, unknown>;
+  'org:activityCache': Channel<unknown, unknown>;
+  'org:activityMore': Channel<unknown, unknown>;
+  'org:activityRead': Channel<unknown, unknown>;
+  'org:listOrgChangeLog': Channel<unknown, unknown>;
+  'org:getOrgNotificationReadState': Channel<unknown, unknown>;
+  'org:markOrgNotificationsRead': Channel<unknown, unknown>;
+  'org:listLegacyChatRepairReports': Channel<unknown, unknown>;
+  'org:dismissLegacyChatRepairReport': Channel<unknown, unknown>;
+  'membershipWorkflow:start': Channel<unknown, unknown>;
+  'membershipWorkflow:list': Channel<unknown, unknown>;
+  'membershipWorkflow:get': Channel<unknown, unknown>;
+  'membershipWorkflow:retry': Channel<unknown, unknown>;
+  'org:saveOrganization': Channel<unknown, unknown>;
+  'org:chatWorkflow': Channel<unknown, unknown>;
+  'account:watchDeletionEligibility': Channel<unknown, unknown>;
+  'account:unwatchDeletionEligibility': Channel<unknown, unknown>;
+}
+
+export interface OperationsEvents {
+  'td:bulkMembershipJobsChanged': unknown;
+  'account:deletionEligibility': unknown;
+  'org:legacyChatRepairReport': LegacyChatRepairReport;
+  'bulk:progress': BulkProgressEvent;
+  'membershipWorkflow:changed': unknown;
+}

@@ -1,0 +1,4 @@
+/** A plain keyed value; lists and null are none. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,29 @@
+import Database from 'better-sqlite3';
+import { foldText } from '../../shared/fold';
+
+/** An open connection; every statement on it runs synchronously. */
+export type Db = Database.Database;
+
+/** Opens a file, which SQLite makes when it is missing, or a database in memory (":memory:"). */
+export function openConnection(path: string): Db {
+  const db = new Database(path);
+  // "Direct only" keeps the function out of indexes and columns, where it would lock other tools out of the file.
+  db.function('fold', { deterministic: true, directOnly: true }, (value: unknown) =>
+    value === null ? null : foldText(String(value)),
+  );
+  return db;
+}
+
+export function applyConnectionPragmas(db: Db): void {
+  db.pragma('journal_mode = WAL');
+  db.pragma('synchronous = NORMAL');
+  db.pragma('foreign_keys = ON');
+}
+
+/**
+ * Runs the function in a transaction and returns its result; an error rolls back and goes on to the caller.
+ * Inside another transaction it becomes a savepoint of that one. The function must not be asynchronous.
+ */
+export function transaction<T>(db: Db, fn: () => T): T {
+  return db.transaction(fn)();
+}

@@ -1,0 +1,145 @@
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { writeFileAtomicSync } from '../../platform/files';
+import { applyConnectionPragmas, type Db, openConnection } from './connection';
+import { ensureSchema, type SchemaSource } from './schema';
+
+const databaseName = 'zulvo.sqlite';
+const rebuildMarkerSuffix = '.rebuild-required';
+
+/** Longest reason that is written down with a quarantined database, in characters. */
+const maxReasonLength = 1_000;
+
+export interface DatabaseOptions extends SchemaSource {
+  profileFolder: string;
+}
+
+interface OpenDatabase {
+  db: Db;
+  path: string;
+}
+
+/** The program's one connection. Everybody borrows it through `getDb`; only `closeDatabase` closes it. */
+let currentDatabase: OpenDatabase | null = null;
+
+/**
+ * Opens the profile's database, brings it to the current schema and returns its path. The database is a cache:
+ * a corrupt file is moved aside and replaced by an empty one. Any other failure is the caller's.
+ */
+export function openDatabase(options: DatabaseOptions): string {
+  mkdirSync(options.profileFolder, { recursive: true });
+  const path = join(options.profileFolder, databaseName);
+  console.log('SQLite path:', path);
+
+  honourRebuildRequest(path);
+  const db = openHealthy(path);
+  try {
+    ensureSchema(db, options);
+  } catch (error) {
+    db.close();
+    throw error;
+  }
+  currentDatabase = { db, path };
+  return path;
+}
+
+export function getDb(): Db {
+  if (!currentDatabase) throw new Error('DB not initialized');
+  return currentDatabase.db;
+}
+
+/** Folds the write-ahead log into the file and closes it; a second call does nothing. */
+export function closeDatabase(): void {
+  if (!currentDatabase) return;
+  const { db } = currentDatabase;
+  currentDatabase = null;
+  try {
+    db.pragma('wal_checkpoint(FULL)');
+  } catch (error) {
+    // Nothing is lost: SQLite reads the log again at the next start.
+    console.warn('[db] WAL checkpoint before close failed', error);
+  }
+  db.close();
+}
+
+/** SQLite's quick check, one text a finding; a healthy database answers the one line "ok". */
+export function runQuickCheck(db: Db = getDb()): string[] {
+  const rows = db.pragma('quick_check') as Record<string, unknown>[];
+  return rows.map((row) => String(Object.values(row)[0] ?? 'unknown'));
+}
+
+/** Has the database replaced by an empty one at the next start. */
+export function requestDatabaseRebuild(reason: string): void {
+  if (!currentDatabase) throw new Error('DB not initialized');
+  writeFileAtomicSync(
+    currentDatabase.path + rebuildMarkerSuffix,
+    JSON.stringify({ reason, requestedAtMs: Date.now() }),
+  );
+}
+
+export function isCorruptDatabaseError(error: unknown): boolean {
+  const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
+  const upperCode = String(code ?? '').toUpperCase();
+  const lowerMessage = String(message ?? '').toLowerCase();
+  return (
+    upperCode === 'SQLITE_CORRUPT' ||
+    upperCode === 'SQLITE_NOTADB' ||
+    lowerMessage.includes('database disk image is malformed') ||
+    lowerMessage.includes('file is not a database')
+  );
+}
+
+/** Moves the database and its write-ahead files aside, where nothing reads them again, and returns their new paths. */
+export function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now()): string[] {
+  const moved = [path, `${path}-wal`, `${path}-shm`]
+    .filter((file) => existsSync(file))
+    .map((file) => {
+      const quarantined = `${file}.corrupt-${nowMs}`;
+      renameSync(file, quarantined);
+      return quarantined;
+    });
+  console.error(`[db] quarantined corrupt database reason=${reason} files=${moved.join(',')}`);
+  return moved;
+}
+
+function honourRebuildRequest(path: string): void {
+  const marker = path + rebuildMarkerSuffix;
+  if (!existsSync(marker)) return;
+  quarantineDatabaseFiles(path, `requested:${readFileSync(marker, 'utf8').slice(0, maxReasonLength)}`);
+  rmSync(marker);
+}
+
+/** Opens the file, or a new one in its place when it is corrupt; the new one is not checked again. */
+function openHealthy(path: string): Db {
+  let db: Db | null = null;
+  let corruption: string;
+  try {
+    db = openConnection(path);
+    applyConnectionPragmas(db);
+    const findings = runQuickCheck(db);
+    if (findings.length === 1 && findings[0]?.toLowerCase() === 'ok') return db;
+    corruption = findings.join('; ');
+  } catch (error) {
+    if (!isCorruptDatabaseError(error)) {
+      db?.close();
+      throw error;
+    }
+    corruption = error instanceof Error ? error.message : String(error);
+  }
+
+  try {
+    db?.close();
+  } catch {
+    // The connection to a corrupt file may refuse to close cleanly; the file is given up anyway.
+  }
+  quarantineDatabaseFiles(path, corruption.slice(0, maxReasonLength));
+
+  const replacement = openConnection(path);
+  try {
+    applyConnectionPragmas(replacement);
+  } catch (error) {
+    replacement.close();
+    throw error;
+  }
+  return replacement;
+}

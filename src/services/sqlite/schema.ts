@@ -1,0 +1,243 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { type Db, transaction } from './connection';
+
+export const supportedSchemaVersion = 32;
+
+/** Tables that a cache reset keeps; schema.sql creates them only where they are missing. */
+const preservedTables: readonly string[] = [
+  'membership_workflows',
+  'app_meta',
+  'td_bulk_membership_jobs',
+  'td_bulk_membership_tasks',
+];
+
+/** Keys of `app_meta` that a cache reset keeps. */
+const preservedMetaKeys: readonly string[] = [
+  'account_owner_sub',
+  'account_owner_telegram_id',
+  'account_owner_state',
+  'account_reset_pending',
+  'account_renderer_reset_pending',
+];
+
+/** The columns that the membership runner relies on in the two job tables kept from an earlier version. */
+const jobTableProbes = [
+  `SELECT job_id, account_user_id, organization_id, subgroup_id, action, status, total_assignments, total_tasks,
+     completed_tasks, succeeded_assignments, failed_assignments, cancelled_assignments, min_delay_ms,
+     max_delay_ms, pause_until_ms, error_message, created_at_ms, updated_at_ms, completed_at_ms, dismissed_at_ms
+   FROM td_bulk_membership_jobs LIMIT 0`,
+  `SELECT task_id, job_id, chat_id, chunk_index, execution_mode, user_ids_json, logical_count, success_count,
+     failed_users_json, status, attempt_count, next_attempt_at_ms, error_code, error_message, started_at_ms,
+     completed_at_ms
+   FROM td_bulk_membership_tasks LIMIT 0`,
+];
+
+const contactsInstallPoint = '-- CONTACTS_DOMAIN_SCHEMA_INSTALL_POINT';
+
+/** What a cache reset builds the new tables from. */
+export interface SchemaSource {
+  /** Path of schema.sql. */
+  schemaFile: string;
+  /** Path of contacts-schema.sql. */
+  contactsSchemaFile: string;
+  /** Called in the reset's transaction while the old tables still stand. */
+  beforeReset: (db: Db) => void;
+}
+
+/** Where a run finds its resources. */
+export interface ResourceFolders {
+  isPackaged: boolean;
+  /** The resources folder of a packaged build. */
+  resourcesFolder: string;
+  /** The application's own folder: the source tree of an unpackaged run. */
+  appFolder: string;
+}
+
+export function schemaFilePath(folders: ResourceFolders): string {
+  return resourcePath(folders, 'schema.sql', 'src/services/sqlite/schema.sql');
+}
+
+export function contactsSchemaPath(folders: ResourceFolders): string {
+  return resourcePath(folders, 'contacts-schema.sql', 'src/domains/contacts/persistence/contacts-schema.sql');
+}
+
+function resourcePath(folders: ResourceFolders, resourceName: string, sourcePath: string): string {
+  if (folders.isPackaged) return join(folders.resourcesFolder, resourceName);
+  const inAppFolder = join(folders.appFolder, sourcePath);
+  return existsSync(inAppFolder) ? inAppFolder : join(process.cwd(), sourcePath);
+}
+
+/**
+ * Brings the tables to the supported version: small additions at that version, an emptied and newly built cache
+ * from any earlier one, and an error from a later one, whose file stays as it is.
+ */
+export function ensureSchema(db: Db, source: SchemaSource): void {
+  const version = readSchemaVersion(db);
+  if (Number.isFinite(version) && version > supportedSchemaVersion) {
+    throw new Error(`CACHE_VERSION_TOO_NEW: ${version}; this app supports ${supportedSchemaVersion}`);
+  }
+  if (version === supportedSchemaVersion) {
+    transaction(db, () => {
+      for (const upgrade of upgrades) upgrade(db);
+    });
+  } else {
+    resetCache(db, source);
+  }
+}
+
+function readSchemaVersion(db: Db): number {
+  if (!hasObject(db, 'app_meta')) return Number.NaN;
+  const value = db.prepare("SELECT v FROM app_meta WHERE k = 'schema_version'").pluck().get();
+  return value === undefined ? Number.NaN : Number(value);
+}
+
+// Additions to databases of the supported version -----------------------------------------------------------
+
+/** Each looks whether its change is already there; schema.sql holds all of them from the start. */
+const upgrades: readonly ((db: Db) => void)[] = [
+  ensureChatSendingStateColumn,
+  ensureQuickLinksIsSetColumn,
+  ensureSupergroupIdIndex,
+  ensureActivityCacheTables,
+  migrateAttributeDeletedColumn,
+  ensureMembershipWorkflowsTable,
+];
+
+function ensureChatSendingStateColumn(db: Db): void {
+  addColumn(db, 'td_chats', 'last_message_sending_state_json', 'TEXT');
+}
+
+function ensureQuickLinksIsSetColumn(db: Db): void {
+  addColumn(db, 'organization_quick_links', 'links_is_set', 'INTEGER CHECK (links_is_set IN (0, 1))');
+}
+
+function ensureSupergroupIdIndex(db: Db): void {
+  db.exec(`
+    CREATE INDEX IF NOT EXISTS idx_td_chats_supergroup_id
+      ON td_chats (CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT))
+      WHERE raw_json IS NOT NULL AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup'`);
+}
+
+function ensureActivityCacheTables(db: Db): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS workspace_activity_cache (
+      viewer_id TEXT NOT NULL,
+      org_id TEXT NOT NULL,
+      event_id TEXT NOT NULL,
+      position TEXT NOT NULL,
+      ts_ms INTEGER NOT NULL,
+      audience TEXT NOT NULL,
+      contact_id TEXT,
+      entry_json TEXT NOT NULL,
+      PRIMARY KEY (viewer_id, org_id, event_id)
+    );
+    CREATE INDEX IF NOT EXISTS workspace_activity_cache_order
+      ON workspace_activity_cache (viewer_id, org_id, ts_ms DESC, event_id);
+    CREATE TABLE IF NOT EXISTS workspace_activity_cache_state (
+      viewer_id TEXT NOT NULL,
+      org_id TEXT NOT NULL,
+      cursor TEXT,
+      older_cursor TEXT,
+      read_position TEXT NOT NULL DEFAULT '0',
+      unread_count INTEGER NOT NULL DEFAULT 0,
+      PRIMARY KEY (viewer_id, org_id)
+    )`);
+}
+
+export function migrateAttributeDeletedColumn(db: Db): void {
+  for (const table of ['contact_attribute_options', 'contact_attribute_snapshot_stage']) {
+    if (hasObject(db, table)) addColumn(db, table, 'deleted', 'INTEGER NOT NULL DEFAULT 0');
+  }
+}
+
+function ensureMembershipWorkflowsTable(db: Db): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS membership_workflows (
+      id TEXT PRIMARY KEY,
+      viewer_id TEXT NOT NULL,
+      request_id TEXT NOT NULL,
+      payload_json TEXT NOT NULL,
+      UNIQUE (viewer_id, request_id)
+    )`);
+}
+
+// The cache reset -------------------------------------------------------------------------------------------
+
+/** Drops the cache and builds it anew, whole or not at all; a failure leaves the old tables as they were. */
+function resetCache(db: Db, source: SchemaSource): void {
+  if (db.inTransaction) throw new Error('CACHE_RESET_REQUIRES_TOP_LEVEL_TRANSACTION');
+  // Tables are dropped in any order, and SQLite ignores this switch inside a transaction.
+  const foreignKeys = db.pragma('foreign_keys', { simple: true });
+  db.pragma('foreign_keys = OFF');
+  try {
+    transaction(db, () => {
+      db.exec('CREATE TABLE IF NOT EXISTS app_meta (k TEXT PRIMARY KEY, v TEXT NOT NULL)');
+      source.beforeReset(db);
+      dropCacheTables(db);
+      db.prepare('DELETE FROM app_meta WHERE k NOT IN (SELECT value FROM json_each(?))').run(
+        JSON.stringify(preservedMetaKeys),
+      );
+      installSchema(db, withoutPragmas(readFileSync(source.schemaFile, 'utf8')), source.contactsSchemaFile);
+      ensureMembershipWorkflowsTable(db);
+      addColumn(
+        db,
+        'td_bulk_membership_tasks',
+        'execution_mode',
+        "TEXT NOT NULL DEFAULT 'bulk' CHECK (execution_mode IN ('bulk', 'single'))",
+      );
+      for (const probe of jobTableProbes) db.prepare(probe).all();
+      if ((db.pragma('foreign_key_check') as unknown[]).length > 0) {
+        throw new Error('CACHE_RESET_FOREIGN_KEY_FAILURE');
+      }
+      db.prepare("INSERT INTO app_meta (k, v) VALUES ('schema_version', ?)").run(
+        String(supportedSchemaVersion),
+      );
+    });
+  } finally {
+    db.pragma(`foreign_keys = ${foreignKeys ? 'ON' : 'OFF'}`);
+  }
+}
+
+function dropCacheTables(db: Db): void {
+  const tables = db
+    .prepare("SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite\\_%' ESCAPE '\\'")
+    .pluck()
+    .all() as string[];
+  for (const table of tables) {
+    // A virtual table takes its companions with it, hence IF EXISTS.
+    if (!preservedTables.includes(table)) {
+      db.exec(`DROP TABLE IF EXISTS "${table.replaceAll('"', '""')}"`);
+    }
+  }
+}
+
+/** Runs the text of schema.sql, with the contact tables at the line that marks their place. */
+export function installSchema(db: Db, schemaText: string, contactsSchemaFile: string): void {
+  const [before, after, ...others] = schemaText.split(contactsInstallPoint);
+  if (before === undefined || after === undefined || others.length > 0) {
+    throw new Error('CONTACTS_SCHEMA_INSTALL_POINT_MISSING');
+  }
+  db.exec(before);
+  installContactsSchema(db, contactsSchemaFile);
+  db.exec(after);
+}
+
+export function installContactsSchema(db: Db, contactsSchemaFile: string): void {
+  db.exec(readFileSync(contactsSchemaFile, 'utf8'));
+  migrateAttributeDeletedColumn(db);
+}
+
+/** Pragmas may stand in the file for those who run it by hand; in a transaction they have no place. */
+function withoutPragmas(sql: string): string {
+  return sql.replace(/^PRAGMA\b[^;\n]*;[^\S\n]*$/gim, '');
+}
+
+function hasObject(db: Db, name: string): boolean {
+  return db.prepare('SELECT 1 FROM sqlite_master WHERE name = ?').get(name) !== undefined;
+}
+
+function addColumn(db: Db, table: string, column: string, definition: string): void {
+  const exists = db.prepare('SELECT 1 FROM pragma_table_info(?) WHERE name = ?').get(table, column);
+  if (!exists) db.exec(`ALTER TABLE ${table} ADD COLUMN ${column} ${definition}`);
+}

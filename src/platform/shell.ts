@@ -279,7 +279,7 @@ export interface ShellDialogs {
   error(title: string, text: string): Promise<void>;
   openFile(options: { filters?: FileFilter[] }): Promise<string | null>;
   openDirectory(): Promise<string | null>;
-  saveFile(options: { defaultPath?: string; filters?: FileFilter[] }): Promise<string | null>;
+  saveFile(options: { title?: string; defaultPath?: string; filters?: FileFilter[] }): Promise<string | null>;
 }
 
 // ---------------------------------------------------------------------------------- menus, clipboard, system

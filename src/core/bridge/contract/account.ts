@@ -1,31 +1,59 @@
 import type { AccountLifecycleState } from '../../account/lifecycle';
+import type { AccountStartupState } from '../../session/account-ipc';
+import type { AccountResetResult, ResetIntent } from '../../session/account-reset';
+import type { TokenRefreshFailureCode } from '../token-refresh';
 import type { Channel } from './kinds';
+
+/** The main process asks one window for an identity token. */
+export interface IdTokenRequest {
+  reqId: string;
+  forceRefresh: boolean;
+}
+
+/** The page's answer; with an `error` it could not get a token. */
+export interface IdTokenResult {
+  /** That of the request. */
+  reqId: string | undefined;
+  /** Null when nobody is signed in. */
+  token: string | null;
+  errorCode?: TokenRefreshFailureCode;
+  error?: string;
+}
+
+/** One stored value of the identity provider's client, in the generation of the store that it belongs to. */
+export interface SecureAuthItem {
+  key: string;
+  generation: string;
+}
 
 /** What the channels of the account session, reset and secure storage carry. */
 export interface AccountInvokes {
-  'account:getStartup': Channel<unknown, unknown>;
-  'account:establish': Channel<unknown, unknown>;
-  'account:getState': Channel<unknown, unknown>;
-  'account:reset': Channel<unknown, unknown>;
-  'account:completeReset': Channel<unknown, unknown>;
-  'auth:consumeCompletedAccountReset': Channel<unknown, unknown>;
-  'auth:finalizeDeletedAccount': Channel<unknown, unknown>;
-  'secure-auth:available': Channel<unknown, unknown>;
-  'secure-auth:get': Channel<unknown, unknown>;
-  'secure-auth:set': Channel<unknown, unknown>;
-  'secure-auth:remove': Channel<unknown, unknown>;
-  'secure-auth:clear': Channel<unknown, unknown>;
-  'auth:clearSession': Channel<unknown, unknown>;
+  'account:getStartup': Channel<void, AccountStartupState>;
+  'account:establish': Channel<{ idToken: string }, AccountLifecycleState>;
+  'account:getState': Channel<void, AccountLifecycleState>;
+  'account:reset': Channel<{ intent: ResetIntent }, AccountResetResult>;
+  'account:completeReset': Channel<void, { ok: true; action: 'relaunch' | 'quit' }>;
+  'auth:consumeCompletedAccountReset': Channel<
+    { acknowledge: boolean },
+    { resetCompleted: boolean; deletionPending: boolean }
+  >;
+  'auth:finalizeDeletedAccount': Channel<void, AccountResetResult>;
+  'secure-auth:available': Channel<void, { available: boolean; generation: string }>;
+  'secure-auth:get': Channel<SecureAuthItem, string | null>;
+  'secure-auth:set': Channel<SecureAuthItem & { value: string }, void>;
+  'secure-auth:remove': Channel<SecureAuthItem, void>;
+  'secure-auth:clear': Channel<void, string>;
+  'auth:clearSession': Channel<void, { ok: true }>;
 }
 
 export interface AccountSends {
-  'auth:idTokenResult': unknown;
-  'auth:tokenProviderReady': unknown;
-  'auth:tokenProviderUnavailable': unknown;
+  'auth:idTokenResult': IdTokenResult;
+  'auth:tokenProviderReady': void;
+  'auth:tokenProviderUnavailable': void;
 }
 
 export interface AccountEvents {
-  'account:startupChanged': unknown;
+  'account:startupChanged': AccountStartupState;
   'account:lifecycleChanged': AccountLifecycleState;
-  'auth:requestIdToken': unknown;
+  'auth:requestIdToken': IdTokenRequest;
 }

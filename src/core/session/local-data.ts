@@ -1,0 +1,65 @@
+import { readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Db } from '../../services/sqlite';
+import {
+  clearDeletionCleanupMarker,
+  clearResetPending,
+  isDeletionCleanupPending,
+  markDeletionCleanupNativeComplete,
+  markRendererResetPending,
+  purgeLocalAccountTables,
+  readResetPending,
+} from './reset-markers';
+
+const remove = (path: string) => rm(path, { recursive: true, force: true });
+
+/** The account's files in the profile folder, outside the database. */
+export class AccountFiles {
+  constructor(
+    private readonly profileFolder: string,
+    private readonly invalidateTelegramKey: () => Promise<void>,
+  ) {}
+
+  async clearImageCaches(): Promise<void> {
+    await remove(join(this.profileFolder, 'favicon-cache'));
+    const avatars = join(this.profileFolder, 'avatar-cache');
+    const names = await readdir(avatars).catch((error: NodeJS.ErrnoException) => {
+      if (error.code === 'ENOENT') return [];
+      throw error;
+    });
+    for (const name of names) await remove(join(avatars, name));
+  }
+
+  clearPastedMedia(): Promise<void> {
+    return remove(join(this.profileFolder, 'pasted-media'));
+  }
+
+  /** Removes Telegram's database and downloads, so that the next start makes a new key. */
+  async removeTelegramData(): Promise<void> {
+    await remove(join(this.profileFolder, 'tdlib-db'));
+    await remove(join(this.profileFolder, 'tdlib-files'));
+    await this.invalidateTelegramKey();
+  }
+}
+
+/** Empties the account's tables and caches; Telegram's own data stays. */
+export async function purgeLocalAccount(db: Db, files: AccountFiles): Promise<void> {
+  purgeLocalAccountTables(db);
+  await files.clearImageCaches();
+  await files.clearPastedMedia();
+}
+
+/** Finishes, at start-up, a reset or a deletion that was interrupted; true when there was one. */
+export async function pendingResetRecovery(db: Db, files: AccountFiles): Promise<boolean> {
+  const deletionPending = isDeletionCleanupPending(db);
+  if (!deletionPending && !readResetPending(db)) return false;
+  await purgeLocalAccount(db, files);
+  await files.removeTelegramData();
+  markRendererResetPending(db);
+  if (deletionPending) {
+    markDeletionCleanupNativeComplete(db);
+    clearDeletionCleanupMarker(db);
+  }
+  clearResetPending(db);
+  return true;
+}

@@ -1,0 +1,23 @@
+/** What the account's session needs of the Telegram half. */
+export interface TelegramSession {
+  isAuthorized(): boolean;
+  /** One request to Telegram. */
+  invokeDirect(method: string, params?: Record<string, unknown>): Promise<unknown>;
+  /** Begins to mirror the account's Telegram into the database. */
+  startAccountProjection(): void;
+  stopAccountProjection(): void;
+  /** Logs out, or destroys the local session, and removes Telegram's folders and key. */
+  resetAccount(): Promise<TelegramResetResult>;
+}
+
+export interface TelegramResetResult {
+  telegramReset: 'logged_out' | 'locally_destroyed';
+  nativeClosed: true;
+}
+
+/** What the account's session needs of the workspace half. */
+export interface WorkspaceSession {
+  /** Resolves when the workspaces are there; at once while offline. */
+  setSession(session: { idToken: string }): Promise<unknown>;
+  clearSession(): Promise<unknown>;
+}

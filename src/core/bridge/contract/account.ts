@@ -2,7 +2,7 @@ import type { AccountLifecycleState } from '../../account/lifecycle';
 import type { AccountStartupState } from '../../session/account-ipc';
 import type { AccountResetResult, ResetIntent } from '../../session/account-reset';
 import type { TokenRefreshFailureCode } from '../token-refresh';
-import type { Channel } from './kinds';
+import type { Channel, NoPayload } from './kinds';
 
 /** The main process asks one window for an identity token. */
 export interface IdTokenRequest {
@@ -48,8 +48,8 @@ export interface AccountInvokes {
 
 export interface AccountSends {
   'auth:idTokenResult': IdTokenResult;
-  'auth:tokenProviderReady': void;
-  'auth:tokenProviderUnavailable': void;
+  'auth:tokenProviderReady': NoPayload;
+  'auth:tokenProviderUnavailable': NoPayload;
 }
 
 export interface AccountEvents {

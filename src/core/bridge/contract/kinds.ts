@@ -4,3 +4,6 @@ export interface Channel<Payload, Answer> {
   payload: Payload;
   answer: Answer;
 }
+
+/** What a channel without a payload carries. */
+export type NoPayload = Channel<void, never>['payload'];

@@ -1,27 +1,114 @@
+import type { FileFilter } from '../../../platform/shell';
+import type { LogLevel } from '../../../shared/log-record';
+import type { DataStoragePreferences, GeneralPreferences } from '../../../shared/preferences';
+import type { ReleaseChannel } from '../../../shared/release-channel';
 import type { Channel } from './kinds';
+
+export interface SaveDialogRequest {
+  /** The path to propose; wins over the two below. */
+  defaultPath?: string;
+  /** The name to propose, in `defaultDirectory` or else in the downloads folder. */
+  defaultFileName?: string;
+  defaultDirectory?: string;
+  filters?: FileFilter[];
+}
+
+/** `revealed`: the file is of a risky type and was shown in its folder instead. */
+export type OpenPathResult = { ok: true; revealed?: true } | { error: string };
+
+export interface ChatExportRequest {
+  chat_id: number | string;
+  format: 'json' | 'html';
+  /** Unix seconds of the oldest and the newest message wanted. */
+  from_date?: number;
+  to_date?: number;
+}
+
+export type ChatExportResult =
+  { success: true; path: string; messageCount: number } | { canceled: true } | { error: string };
+
+export interface FeedbackRequest {
+  category: 'BUG' | 'IDEA' | 'IMPROVEMENT' | 'OTHER';
+  title: string;
+  message: string;
+}
+
+export interface FeedbackReceipt {
+  feedbackId: string;
+  deliveredAt: string;
+}
+
+/** What the page tells of itself every minute. */
+export interface RendererHeartbeat {
+  online?: boolean;
+  /** How late the timer of the heartbeat came, in ms. */
+  driftMs?: number;
+  domNodeCount?: number;
+  counters?: Record<string, number>;
+  jsHeapUsedMb?: number;
+  jsHeapTotalMb?: number;
+  jsHeapLimitMb?: number;
+  /** The memory of the page's process; added by the bridge. */
+  rendererPrivateMb?: number;
+  backlogCount?: number;
+}
+
+/** What support wants to know of a running program. */
+export interface DebugInfo {
+  appVersion: string;
+  buildId: string;
+  bootId: string;
+  platform: string;
+  /** The release of the system's kernel. */
+  osVersion: string;
+  arch: string;
+  packaged: boolean;
+  channel: ReleaseChannel;
+  syncStatus: string;
+  /** ISO time, or "unknown". */
+  lastSyncAt: string;
+  /** A code, or "none". */
+  syncErrorCode: string;
+  websocketConnected: boolean;
+  tdlibConnected: boolean;
+  backlogCount: number | 'unknown';
+  installationId: string;
+  /** The short hash of the workspace, or "unknown". */
+  orgIdHash: string;
+  sentryLastEventId: string;
+}
 
 /** What the channels carry: files, dialogs, settings, feedback and diagnostics. */
 export interface SystemInvokes {
-  'feedback:submit': Channel<unknown, unknown>;
-  'get-image-path': Channel<unknown, unknown>;
-  'dialog:openFile': Channel<unknown, unknown>;
-  'dialog:openDirectory': Channel<unknown, unknown>;
-  'fs:readFile': Channel<unknown, unknown>;
-  'dialog:saveFile': Channel<unknown, unknown>;
-  'app:getDownloadsPath': Channel<unknown, unknown>;
-  'fs:openPath': Channel<unknown, unknown>;
-  'save-pasted-file': Channel<unknown, unknown>;
-  'files:allowDroppedFile': Channel<unknown, unknown>;
-  'files:isAllowed': Channel<unknown, unknown>;
-  'settings:getGeneral': Channel<unknown, unknown>;
-  'settings:setGeneral': Channel<unknown, unknown>;
-  'settings:getDataStorage': Channel<unknown, unknown>;
-  'settings:setDataStorage': Channel<unknown, unknown>;
-  'observability:revealLogsFolder': Channel<unknown, unknown>;
-  'observability:copyDebugInfo': Channel<unknown, unknown>;
-  'observability:saveDiagnosticsZip': Channel<unknown, unknown>;
-  'observability:getDebugInfo': Channel<unknown, unknown>;
-  'observability:log': Channel<unknown, unknown>;
-  'observability:rendererHeartbeat': Channel<unknown, unknown>;
-  'export:chatHistory': Channel<unknown, unknown>;
+  'feedback:submit': Channel<FeedbackRequest, FeedbackReceipt>;
+  /** A path becomes the address under which the page can load it. */
+  'get-image-path': Channel<string, string>;
+  /** The path of the chosen file, which the page may read from then on; null when cancelled. */
+  'dialog:openFile': Channel<FileFilter[] | undefined, string | null>;
+  'dialog:openDirectory': Channel<void, string | null>;
+  'fs:readFile': Channel<string, Uint8Array>;
+  /** The chosen path, good for one export; null when cancelled. */
+  'dialog:saveFile': Channel<SaveDialogRequest | undefined, string | null>;
+  /** Empty when the system has no such folder. */
+  'app:getDownloadsPath': Channel<void, string>;
+  'fs:openPath': Channel<string, OpenPathResult>;
+  /** The only channel with two arguments: the bytes, then the file's name. */
+  'save-pasted-file': Channel<Uint8Array | ArrayBuffer, string | null>;
+  'files:allowDroppedFile': Channel<string, string | null>;
+  'files:isAllowed': Channel<string, boolean>;
+  'settings:getGeneral': Channel<void, GeneralPreferences>;
+  'settings:setGeneral': Channel<Partial<GeneralPreferences> | undefined, GeneralPreferences>;
+  'settings:getDataStorage': Channel<void, DataStoragePreferences>;
+  'settings:setDataStorage': Channel<Partial<DataStoragePreferences> | undefined, DataStoragePreferences>;
+  /** The system's error text, empty on success. */
+  'observability:revealLogsFolder': Channel<void, string>;
+  /** The text that was put on the clipboard. */
+  'observability:copyDebugInfo': Channel<void, string>;
+  /** The path of the saved archive; null when cancelled. */
+  'observability:saveDiagnosticsZip': Channel<void, string | null>;
+  'observability:getDebugInfo': Channel<void, DebugInfo>;
+  /** A log record as JSON; false when it was refused. */
+  'observability:log': Channel<{ level: LogLevel; line: string }, boolean>;
+  'observability:rendererHeartbeat': Channel<RendererHeartbeat, boolean>;
+  'export:chatHistory': Channel<ChatExportRequest, ChatExportResult>;
 }

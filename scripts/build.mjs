@@ -1,0 +1,49 @@
+// Builds the program into dist/: the main process, the bridge, the page, and the sandbox beside them.
+import { cpSync, mkdirSync, rmSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { build as bundle } from 'esbuild';
+import { build as buildPage } from 'vite';
+import { readBuildDefines } from './build-values.mjs';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+const { mainDefines, pageDefines } = readBuildDefines();
+
+const shared = { absWorkingDir: root, bundle: true, sourcemap: true, logLevel: 'warning' };
+const node = { ...shared, platform: 'node', target: 'node20', format: 'esm', packages: 'external' };
+const browser = { ...shared, platform: 'browser', target: 'chrome120', format: 'iife', define: pageDefines };
+
+/** In the sandbox the build's values are those of its own backend, known only when it has started. */
+const sandboxDefines = {
+  __ZULVO_BUILD__: 'globalThis.__ZULVO_BUILD__',
+  __ZULVO_SECRETS__: 'globalThis.__ZULVO_SECRETS__',
+};
+
+export async function buildAll({ page = true } = {}) {
+  const dist = (path) => `${root}/dist/${path}`;
+  for (const folder of ['main', 'sandbox', 'resources']) rmSync(dist(folder), { recursive: true, force: true });
+  mkdirSync(dist('resources'), { recursive: true });
+  cpSync(`${root}/src/services/sqlite/schema.sql`, dist('resources/schema.sql'));
+  cpSync(`${root}/src/domains/contacts/persistence/contacts-schema.sql`, dist('resources/contacts-schema.sql'));
+  await Promise.all([
+    bundle({
+      ...node,
+      entryPoints: { launcher: 'src/launcher.ts', main: 'src/main.ts' },
+      outdir: 'dist/main',
+      define: mainDefines,
+      // the launcher loads the main program from its own folder, so that it can report one that is damaged
+      external: ['./main.js'],
+    }),
+    bundle({ ...browser, entryPoints: { bridge: 'src/core/bridge/index.ts' }, outdir: 'dist/main' }),
+    bundle({
+      ...node,
+      entryPoints: { launch: 'sandbox/launch.ts', main: 'sandbox/main.ts', start: 'sandbox/start.ts' },
+      outdir: 'dist/sandbox',
+      splitting: true,
+      define: sandboxDefines,
+    }),
+    bundle({ ...browser, entryPoints: { bridge: 'sandbox/bridge.ts' }, outdir: 'dist/sandbox' }),
+    page && buildPage({ configFile: `${root}/vite.config.ts`, logLevel: 'warn' }),
+  ]);
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();

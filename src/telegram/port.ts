@@ -1,0 +1,44 @@
+/**
+ * The door to Telegram. Behind it stands TDLib or, in the sandbox, a made-up Telegram. Objects travel as TDLib's
+ * own JSON, named by `_`; where the installed library's shapes differ from those used here, the door translates.
+ */
+export interface TelegramPort {
+  /** Opens the local session; the client answers Telegram's request for its parameters by itself. */
+  createClient(parameters: TelegramParameters): TelegramClient;
+}
+
+export interface TelegramParameters {
+  apiId: number;
+  apiHash: string;
+  databaseDirectory: string;
+  filesDirectory: string;
+  /** The key of the local database, 44 characters of base64. */
+  databaseEncryptionKey: string;
+  systemLanguageCode: string;
+  applicationVersion: string;
+  deviceModel: string;
+  systemVersion: string;
+}
+
+/** A TDLib object: its type under `_`, its fields in snake case, 64-bit numbers as text. */
+export interface TelegramObject {
+  _: string;
+  [field: string]: unknown;
+}
+
+/** Telegram's refusal of a request. */
+export interface TelegramError extends Error {
+  code: number;
+}
+
+export interface TelegramClient {
+  /** Sends one request; fails with a `TelegramError`. */
+  invoke(request: TelegramObject): Promise<TelegramObject>;
+  /** Hears every update, in Telegram's order, after the listeners that subscribed earlier. */
+  onUpdate(listener: (update: TelegramObject) => void): () => void;
+  /** Hears failures that belong to no request. */
+  onError(listener: (error: unknown) => void): () => void;
+  /** Completes when Telegram reports the session closed. */
+  close(): Promise<void>;
+  isClosed(): boolean;
+}

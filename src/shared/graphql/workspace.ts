@@ -1,0 +1,37 @@
+import { completeDocument } from './document';
+import { workspaceFragments } from './fragments';
+
+/** A mutation that takes one `input` and answers the changes that it made, as an `OrgPatchBatch`. */
+function workspaceMutation(operation: string): string {
+  const field = operation.charAt(0).toLowerCase() + operation.slice(1);
+  return completeDocument(
+    `mutation ${operation}($input: ${operation}Input!) {
+  ${field}(input: $input) {
+    ...OrgPatchBatchFields
+  }
+}`,
+    workspaceFragments,
+  );
+}
+
+/** The mutations by the root field that holds their answer. */
+export const workspaceMutations = {
+  createOrganization: workspaceMutation('CreateOrganization'),
+  updateOrganization: workspaceMutation('UpdateOrganization'),
+  deleteOrganization: workspaceMutation('DeleteOrganization'),
+  createSubgroup: workspaceMutation('CreateSubgroup'),
+  updateSubgroup: workspaceMutation('UpdateSubgroup'),
+  deleteSubgroup: workspaceMutation('DeleteSubgroup'),
+  onboardChats: workspaceMutation('OnboardChats'),
+  offboardChat: workspaceMutation('OffboardChat'),
+  updateChatType: workspaceMutation('UpdateChatType'),
+  addChatToSubgroup: workspaceMutation('AddChatToSubgroup'),
+  removeChatFromSubgroup: workspaceMutation('RemoveChatFromSubgroup'),
+  updateOrgMemberRole: workspaceMutation('UpdateOrgMemberRole'),
+  updateSubgroupMemberRole: workspaceMutation('UpdateSubgroupMemberRole'),
+  removeUserFromOrg: workspaceMutation('RemoveUserFromOrg'),
+  removeUserFromSubgroup: workspaceMutation('RemoveUserFromSubgroup'),
+  assignSubgroupTeamLead: workspaceMutation('AssignSubgroupTeamLead'),
+} as const;
+
+export type WorkspaceMutation = keyof typeof workspaceMutations;

@@ -1,7 +1,7 @@
 import type { FileFilter } from '../../../platform/shell';
 import type { LogLevel } from '../../../shared/log-record';
 import type { DataStoragePreferences, GeneralPreferences } from '../../../shared/preferences';
-import type { ReleaseChannel } from '../../../shared/release-channel';
+import type { DebugInfo } from '../../observability';
 import type { Channel } from './kinds';
 
 export interface SaveDialogRequest {
@@ -51,31 +51,6 @@ export interface RendererHeartbeat {
   /** The memory of the page's process; added by the bridge. */
   rendererPrivateMb?: number;
   backlogCount?: number;
-}
-
-/** What support wants to know of a running program. */
-export interface DebugInfo {
-  appVersion: string;
-  buildId: string;
-  bootId: string;
-  platform: string;
-  /** The release of the system's kernel. */
-  osVersion: string;
-  arch: string;
-  packaged: boolean;
-  channel: ReleaseChannel;
-  syncStatus: string;
-  /** ISO time, or "unknown". */
-  lastSyncAt: string;
-  /** A code, or "none". */
-  syncErrorCode: string;
-  websocketConnected: boolean;
-  tdlibConnected: boolean;
-  backlogCount: number | 'unknown';
-  installationId: string;
-  /** The short hash of the workspace, or "unknown". */
-  orgIdHash: string;
-  sentryLastEventId: string;
 }
 
 /** What the channels carry: files, dialogs, settings, feedback and diagnostics. */

@@ -25,7 +25,7 @@ export class JsonSettingsFile<Settings extends object> {
   update(changes: Partial<Settings>): Settings {
     this.settings = this.normalize({ ...this.read(), ...changes });
     mkdirSync(dirname(this.path), { recursive: true });
-    writeFileAtomicSync(this.path, `${JSON.stringify(this.settings, null, 2)}\n`);
+    writeFileAtomicSync(this.path, JSON.stringify(this.settings, null, 2));
     return this.settings;
   }
 

@@ -35,7 +35,9 @@ const readMeta = () =>
   Object.fromEntries(
     getDb().prepare('SELECT k, v FROM app_meta ORDER BY k').raw().all() as [string, string][],
   );
-const readSchema = (db: Db) => db.prepare('SELECT name, sql FROM sqlite_master ORDER BY name').all();
+type SchemaObject = { name: string; sql: string };
+const readSchema = (db: Db) =>
+  db.prepare('SELECT name, sql FROM sqlite_master ORDER BY name').all() as SchemaObject[];
 const quarantined = () => readdirSync(profileFolder).filter((name) => name.includes('.corrupt-'));
 
 /** Changes the closed database as an earlier or a later version of the program would have left it. */
@@ -84,6 +86,15 @@ describe('openDatabase', () => {
       ALTER TABLE contact_attribute_snapshot_stage DROP COLUMN deleted;`);
     open();
     expect(readSchema(getDb())).toHaveLength(schema.length);
+    const names = [
+      'idx_td_chats_supergroup_id',
+      'workspace_activity_cache_order',
+      'workspace_activity_cache_state',
+      'membership_workflows',
+    ];
+    const definitions = (objects: SchemaObject[]) =>
+      objects.filter(({ name }) => names.includes(name)).map(({ sql }) => sql.replace(/\s+/g, ' '));
+    expect(definitions(readSchema(getDb()))).toEqual(definitions(schema));
     getDb().exec('SELECT last_message_sending_state_json FROM td_chats');
     getDb().exec('SELECT links_is_set FROM organization_quick_links');
     getDb().exec('SELECT deleted FROM contact_attribute_snapshot_stage');

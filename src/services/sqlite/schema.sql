@@ -21,6 +21,7 @@ CREATE TABLE IF NOT EXISTS app_meta (
 
 -- Telegram: chats and their places in the chat lists ------------------------------------------------------
 
+-- raw_json is valid JSON or null; anything else is refused.
 CREATE TABLE td_chats (
   chat_id TEXT PRIMARY KEY NOT NULL,
   title TEXT,

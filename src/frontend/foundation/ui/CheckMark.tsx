@@ -1,0 +1,18 @@
+/** A tick in the colour of the text around it. */
+export function CheckMark({ size = 12 }: { size?: number }) {
+  return (
+    <svg
+      width={size}
+      height={size}
+      viewBox="0 0 12 12"
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={1.5}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden="true"
+    >
+      <path d="M2.4 6.4 4.9 8.8 9.6 3.6" />
+    </svg>
+  );
+}

@@ -1,0 +1,51 @@
+import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { classNames } from '../classNames';
+import styles from './Button.module.css';
+
+export interface ButtonProps extends ComponentPropsWithRef<'button'> {
+  variant?: 'primary' | 'secondary' | 'tertiary' | 'hover' | 'danger';
+  size?: 'sm' | 'md' | 'lg';
+  /** Marks the chosen one of several buttons. */
+  selected?: boolean;
+  /** Fills the row instead of keeping a minimum width. */
+  fullWidth?: boolean;
+  icon?: ReactNode;
+  iconPosition?: 'left' | 'right';
+}
+
+/** A labelled button. It submits the form around it unless `type` says otherwise, as a native one does. */
+export function Button({
+  variant = 'primary',
+  size = 'md',
+  selected = false,
+  fullWidth = false,
+  icon,
+  iconPosition = 'left',
+  disabled = false,
+  className,
+  children,
+  ...rest
+}: ButtonProps) {
+  const iconBox = icon ? <span className={styles.icon}>{icon}</span> : null;
+  return (
+    <button
+      disabled={disabled}
+      className={classNames(
+        styles.button,
+        styles[variant],
+        styles[size],
+        selected && styles.selected,
+        fullWidth && styles.fullWidth,
+        iconBox && styles.withIcon,
+        disabled && styles.disabled,
+        className,
+      )}
+      {...rest}
+    >
+      {iconPosition === 'left' && iconBox}
+      {children}
+      {iconPosition === 'right' && iconBox}
+    </button>
+  );
+}
+Button.displayName = 'Button';

@@ -1,0 +1,64 @@
+import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { classNames } from '../classNames';
+import styles from './IconButton.module.css';
+
+export interface IconButtonProps extends ComponentPropsWithRef<'button'> {
+  variant?: 'default' | 'solid' | 'gradient';
+  active?: boolean;
+  /** Text shown in place of the icon; not the accessible name of a button that shows an icon. */
+  label?: string;
+  /** Address of an image shown in place of everything else. */
+  avatarSrc?: string;
+  /** An avatar shown in place of the label and the icon. */
+  avatarNode?: ReactNode;
+  showOnlineIndicator?: boolean;
+  /** A count at the corner; nothing unless above 0. */
+  badge?: number;
+  /** An exclamation mark at the corner. */
+  warningBadge?: boolean;
+}
+
+/** From here on the badge counts in thousands. */
+const BADGE_THOUSAND = 1000;
+
+/** A 48 px square button. Its content is the image, else the avatar, else the label, else the icon. */
+export function IconButton({
+  variant = 'default',
+  active = false,
+  label,
+  avatarSrc,
+  avatarNode,
+  showOnlineIndicator = false,
+  badge,
+  warningBadge = false,
+  className,
+  children,
+  ...rest
+}: IconButtonProps) {
+  return (
+    <button
+      className={classNames(styles.button, styles[variant], active && styles.active, className)}
+      {...rest}
+    >
+      {avatarSrc ? (
+        <img className={styles.avatar} src={avatarSrc} alt="" />
+      ) : (
+        (avatarNode ?? (label ? <span className={styles.label}>{label}</span> : <Icon>{children}</Icon>))
+      )}
+      {showOnlineIndicator && <span className={styles.online} />}
+      {badge !== undefined && badge > 0 && (
+        <span className={styles.badge}>{badge >= BADGE_THOUSAND ? '1K+' : badge}</span>
+      )}
+      {warningBadge && (
+        <span className={classNames(styles.badge, styles.warning)} aria-hidden="true">
+          !
+        </span>
+      )}
+    </button>
+  );
+}
+IconButton.displayName = 'IconButton';
+
+function Icon({ children }: { children: ReactNode }) {
+  return <span className={styles.icon}>{children}</span>;
+}

@@ -1,0 +1,79 @@
+import { Select as Kit } from 'radix-ui';
+import { CaretDown } from '../../icons';
+import { CheckMark } from '../CheckMark';
+import { classNames } from '../classNames';
+import floating from '../overlays/floating.module.css';
+import styles from './Select.module.css';
+
+export interface SelectOption {
+  /** Identity of the choice; not empty. */
+  value: string;
+  label: string;
+  disabled?: boolean;
+}
+
+export interface SelectProps {
+  options: readonly SelectOption[];
+  /** The value of the chosen option, or an empty text for none. */
+  value: string;
+  onChange: (value: string) => void;
+  placeholder?: string;
+  disabled?: boolean;
+  fullWidth?: boolean;
+  id?: string;
+  'aria-label'?: string;
+  className?: string;
+}
+
+/** A field that offers one of a few choices. */
+export function Select({
+  options,
+  value,
+  onChange,
+  placeholder,
+  disabled = false,
+  fullWidth = false,
+  id,
+  'aria-label': ariaLabel,
+  className,
+}: SelectProps) {
+  return (
+    <Kit.Root value={value} onValueChange={onChange} disabled={disabled}>
+      <Kit.Trigger
+        id={id}
+        aria-label={ariaLabel}
+        className={classNames(styles.trigger, fullWidth && styles.fullWidth, className)}
+      >
+        <Kit.Value placeholder={placeholder} />
+        <Kit.Icon className={styles.caret}>
+          <CaretDown size={16} />
+        </Kit.Icon>
+      </Kit.Trigger>
+      <Kit.Portal>
+        <Kit.Content
+          position="popper"
+          sideOffset={6}
+          collisionPadding={12}
+          className={classNames(floating.surface, styles.list)}
+        >
+          <Kit.Viewport className={styles.viewport}>
+            {options.map((option) => (
+              <Kit.Item
+                key={option.value}
+                value={option.value}
+                disabled={option.disabled}
+                className={styles.option}
+              >
+                <Kit.ItemText>{option.label}</Kit.ItemText>
+                <Kit.ItemIndicator className={styles.mark}>
+                  <CheckMark size={14} />
+                </Kit.ItemIndicator>
+              </Kit.Item>
+            ))}
+          </Kit.Viewport>
+        </Kit.Content>
+      </Kit.Portal>
+    </Kit.Root>
+  );
+}
+Select.displayName = 'Select';

@@ -1,0 +1,47 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../classNames';
+import styles from './Tabs.module.css';
+
+export interface TabDescription {
+  id: string;
+  label: ReactNode;
+  icon?: ReactNode;
+}
+
+export interface TabsProps {
+  tabs: readonly TabDescription[];
+  /** The id of the tab that is shown. */
+  activeTab: string;
+  /** Receives the id of the pressed tab, the active one included. */
+  onChange: (id: string) => void;
+  className?: string;
+}
+
+/** A row of tabs. The screen gives the panel of a tab the id "tabpanel-" followed by the tab's id. */
+export function Tabs({ tabs, activeTab, onChange, className }: TabsProps) {
+  return (
+    <div role="tablist" className={classNames(styles.tabs, className)}>
+      {tabs.map(({ id, label, icon }) => {
+        const isActive = id === activeTab;
+        return (
+          <button
+            key={id}
+            type="button"
+            role="tab"
+            id={`tab-${id}`}
+            aria-controls={`tabpanel-${id}`}
+            aria-selected={isActive}
+            className={classNames(styles.tab, isActive && styles.active)}
+            onClick={() => onChange(id)}
+          >
+            <span className={styles.content}>
+              {icon && <span className={styles.icon}>{icon}</span>}
+              <span className={styles.label}>{label}</span>
+            </span>
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+Tabs.displayName = 'Tabs';

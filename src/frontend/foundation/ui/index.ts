@@ -1,0 +1,59 @@
+/** The design system of the page: what every screen is made of. */
+import './base.css';
+
+export { Button, type ButtonProps } from './controls/Button';
+export { Checkbox, type CheckboxProps } from './controls/Checkbox';
+export { FieldInput, type FieldInputProps } from './controls/FieldInput';
+export { IconButton, type IconButtonProps } from './controls/IconButton';
+export { SearchBar, type SearchBarProps } from './controls/SearchBar';
+export { Select, type SelectOption, type SelectProps } from './controls/Select';
+export { type TabDescription, Tabs, type TabsProps } from './controls/Tabs';
+export { Toggle, type ToggleProps } from './controls/Toggle';
+
+export { Badge, type BadgeProps } from './layout/Badge';
+export { Container, type ContainerProps } from './layout/Container';
+export { HoverCard, type HoverCardProps } from './layout/HoverCard';
+export { Separator, type SeparatorProps } from './layout/Separator';
+export { Stack, type StackProps } from './layout/Stack';
+export {
+  BlackGlass,
+  GradientSurface,
+  type GradientSurfaceProps,
+  GreyGlass,
+  SubmergedGlassSurface,
+  type SurfaceProps,
+  WhiteGlass,
+} from './layout/surfaces';
+export { Text, type TextProps } from './layout/Text';
+
+export { BasicMenu, type BasicMenuProps } from './menus/BasicMenu';
+export { ContextMenu, type ContextMenuProps } from './menus/ContextMenu';
+export { type BasicMenuItem, renderMenuItems } from './menus/menuItems';
+export { OverflowMenu, type OverflowMenuProps } from './menus/OverflowMenu';
+export { type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './menus/openMenu';
+
+export { Alert, type AlertProps } from './notices/Alert';
+export { Snackbar, type SnackbarProps } from './notices/Snackbar';
+export type { Severity } from './notices/severity';
+export {
+  ToastContext,
+  type ToastOptions,
+  ToastProvider,
+  type Toasts,
+  type ToastVariant,
+} from './notices/ToastProvider';
+
+export { Drawer, type DrawerProps } from './overlays/Drawer';
+export { ModalDialog, type ModalDialogProps } from './overlays/ModalDialog';
+export { Popover, type PopoverProps } from './overlays/Popover';
+export { Tooltip, TooltipDelayProvider, type TooltipProps } from './overlays/Tooltip';
+
+export type { ItemAction, ItemKey } from './picker/pickerItems';
+export { TwoColumnPicker, type TwoColumnPickerProps } from './picker/TwoColumnPicker';
+
+export { ProgressBar, type ProgressBarProps } from './progress/ProgressBar';
+export { Spinner, type SpinnerProps } from './progress/Spinner';
+
+export { RoleTag, type RoleTagProps, type RoleTagVariant, roleTagLabels } from './tags/RoleTag';
+export { TagPicker, type TagPickerProps } from './tags/TagPicker';
+export { type TagPickerOption, tagTintForName } from './tags/tagOptions';

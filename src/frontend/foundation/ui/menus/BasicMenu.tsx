@@ -1,0 +1,159 @@
+import { DropdownMenu } from 'radix-ui';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactElement,
+  useEffect,
+  useId,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
+import { classNames } from '../classNames';
+import { containEvent } from '../containEvent';
+import styles from './menu.module.css';
+import {
+  type BasicMenuItem,
+  containedEvents,
+  MENU_EDGE_CLEARANCE_PX,
+  menuLayerClass,
+  menuSurfaceClass,
+  renderMenuItems,
+} from './menuItems';
+import { type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './openMenu';
+
+export interface BasicMenuProps {
+  /** The content of the trigger button. */
+  icon?: ReactElement;
+  menuItems: readonly BasicMenuItem[];
+  /** Extra style class of the trigger button. */
+  className?: string;
+  /** Told every time the menu opens or closes, whoever caused it. */
+  onOpenChange?: (open: boolean) => void;
+  /** Accessible name of the trigger button. */
+  ariaLabel?: string;
+  buttonStyle?: CSSProperties;
+  /** Makes this a context menu that opens at a point of the window, in pixels, and has no trigger. */
+  anchorPoint?: { x: number; y: number } | null;
+  /** When present, this value alone decides whether the menu is open. */
+  open?: boolean;
+}
+
+const OPENING_KEYS = ['Enter', ' ', 'ArrowDown'];
+
+/**
+ * A small list of actions below a button or at a point. While it is open the page keeps working; the
+ * page shows one such menu at a time.
+ */
+export function BasicMenu({
+  icon,
+  menuItems,
+  className,
+  onOpenChange,
+  ariaLabel = 'More options',
+  buttonStyle,
+  anchorPoint = null,
+  open,
+}: BasicMenuProps) {
+  const isAnchored = anchorPoint !== null;
+  const isControlled = open !== undefined;
+  const [ownOpen, setOwnOpen] = useState(isAnchored);
+  const isOpen = open ?? ownOpen;
+  const id = useId();
+
+  // Another menu may close this one at any time, long after the render that gave it its functions.
+  const latest = useRef({ isOpen, isControlled, onOpenChange });
+  useLayoutEffect(() => {
+    latest.current = { isOpen, isControlled, onOpenChange };
+  });
+
+  function settle(next: boolean): void {
+    if (!latest.current.isControlled) setOwnOpen(next);
+    latest.current.onOpenChange?.(next);
+  }
+
+  const [entry] = useState<OpenMenuEntry>(() => ({
+    id,
+    close() {
+      if (!latest.current.isOpen) return;
+      latest.current.isOpen = false;
+      settle(false);
+    },
+  }));
+
+  function change(next: boolean): void {
+    latest.current.isOpen = next;
+    if (next) registerOpenMenu(entry);
+    else unregisterOpenMenu(entry.id);
+    settle(next);
+  }
+
+  // Registers what opened without a press: a menu that its owner opened, or one that starts open.
+  useEffect(() => {
+    if (!isOpen) return;
+    registerOpenMenu(entry);
+    return () => unregisterOpenMenu(entry.id);
+  }, [isOpen, entry]);
+
+  return (
+    <DropdownMenu.Root open={isOpen} onOpenChange={change} modal={false}>
+      <DropdownMenu.Trigger asChild>
+        {isAnchored ? (
+          <button
+            type="button"
+            aria-hidden="true"
+            tabIndex={-1}
+            className={styles.contextAnchor}
+            style={{ left: anchorPoint.x, top: anchorPoint.y }}
+          />
+        ) : (
+          <button
+            type="button"
+            aria-haspopup="true"
+            aria-label={ariaLabel}
+            data-basic-menu-trigger="true"
+            className={classNames(styles.button, className)}
+            style={buttonStyle}
+            onClick={containEvent}
+            onKeyDown={(event: KeyboardEvent) => {
+              if (OPENING_KEYS.includes(event.key)) containEvent(event);
+            }}
+          >
+            {icon}
+          </button>
+        )}
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content
+          side="bottom"
+          align={isAnchored ? 'start' : 'end'}
+          sideOffset={isAnchored ? 2 : 6}
+          collisionPadding={MENU_EDGE_CLEARANCE_PX}
+          className={menuLayerClass}
+          data-basic-menu-content="true"
+          onInteractOutside={(event) => {
+            if (isPressOfMenuTrigger(event.detail.originalEvent)) event.preventDefault();
+          }}
+          onCloseAutoFocus={(event) => {
+            if (isAnchored) event.preventDefault();
+          }}
+          {...containedEvents}
+        >
+          <div className={menuSurfaceClass}>{renderMenuItems(menuItems)}</div>
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  );
+}
+BasicMenu.displayName = 'BasicMenu';
+
+/** A press that opens or closes a menu by itself, and would otherwise close the open one twice. */
+function isPressOfMenuTrigger(event: Event): boolean {
+  return (
+    event.type === 'pointerdown' &&
+    (event as PointerEvent).button === 0 &&
+    !(event as PointerEvent).ctrlKey &&
+    event.target instanceof Element &&
+    event.target.closest('[data-basic-menu-trigger="true"]') !== null
+  );
+}

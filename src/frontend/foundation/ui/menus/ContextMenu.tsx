@@ -1,0 +1,41 @@
+import { ContextMenu as Kit } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+import {
+  type BasicMenuItem,
+  containedEvents,
+  contextMenuKit,
+  MENU_EDGE_CLEARANCE_PX,
+  menuLayerClass,
+  menuSurfaceClass,
+  renderMenuItems,
+} from './menuItems';
+
+export interface ContextMenuProps {
+  menuItems: readonly BasicMenuItem[];
+  /** Anything above the items, for instance a row of quick actions. */
+  header?: ReactNode;
+  onOpenChange?: (open: boolean) => void;
+  /** The one element whose right-click, menu key or long press opens the menu. */
+  children: ReactElement;
+}
+
+/** The menu of an element that is always there; a menu at a computed point is a `BasicMenu`. */
+export function ContextMenu({ menuItems, header, onOpenChange, children }: ContextMenuProps) {
+  return (
+    <Kit.Root onOpenChange={onOpenChange} modal={false}>
+      <Kit.Trigger asChild>{children}</Kit.Trigger>
+      <Kit.Portal>
+        <Kit.Content
+          collisionPadding={MENU_EDGE_CLEARANCE_PX}
+          className={menuLayerClass}
+          data-basic-menu-content="true"
+          {...containedEvents}
+        >
+          {header}
+          <div className={menuSurfaceClass}>{renderMenuItems(menuItems, contextMenuKit)}</div>
+        </Kit.Content>
+      </Kit.Portal>
+    </Kit.Root>
+  );
+}
+ContextMenu.displayName = 'ContextMenu';

@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../classNames';
+import styles from './Alert.module.css';
+import { type Severity, severityGlyphs } from './severity';
+
+export interface AlertProps {
+  severity?: Severity;
+  /** A control at the end of the row. */
+  action?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A message that stays in its place on a screen; warnings and errors are announced at once. */
+export function Alert({ severity = 'info', action, className, children }: AlertProps) {
+  return (
+    <div
+      role={severity === 'error' || severity === 'warning' ? 'alert' : 'status'}
+      className={classNames(styles.alert, styles[severity], className)}
+    >
+      <span className={styles.glyph} aria-hidden="true">
+        {severityGlyphs[severity]}
+      </span>
+      <div className={styles.text}>{children}</div>
+      {action}
+    </div>
+  );
+}
+Alert.displayName = 'Alert';

@@ -1,0 +1,45 @@
+import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { createPortal } from 'react-dom';
+import { classNames } from '../classNames';
+import type { Severity } from './severity';
+import { type ToastAction, ToastCard } from './ToastCard';
+import styles from './toast.module.css';
+
+export interface SnackbarProps {
+  isOpen: boolean;
+  /** The time is over, the action ran or the close button was pressed; the owner sets `isOpen` to false. */
+  onClose: () => void;
+  severity?: Severity;
+  /** Milliseconds until it asks to be closed; 0 keeps it. */
+  duration?: number;
+  action?: ToastAction;
+  children: ReactNode;
+}
+
+const DEFAULT_DURATION_MS = 4000;
+
+/** The one passing message of a screen, at the bottom of the window. */
+export function Snackbar({
+  isOpen,
+  onClose,
+  severity = 'info',
+  duration = DEFAULT_DURATION_MS,
+  action,
+  children,
+}: SnackbarProps) {
+  const close = useEffectEvent(onClose);
+  useEffect(() => {
+    if (!isOpen || duration <= 0) return;
+    const timer = setTimeout(() => close(), duration);
+    return () => clearTimeout(timer);
+  }, [isOpen, duration]);
+
+  if (!isOpen) return null;
+  return createPortal(
+    <div data-notice-region="" className={classNames(styles.viewport, styles.snackbar)}>
+      <ToastCard variant={severity} title={children} action={action} onDismiss={onClose} />
+    </div>,
+    document.body,
+  );
+}
+Snackbar.displayName = 'Snackbar';

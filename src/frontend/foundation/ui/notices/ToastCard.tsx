@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react';
+import { classNames } from '../classNames';
+import { type Severity, severityGlyphs } from './severity';
+import styles from './toast.module.css';
+
+export interface ToastAction {
+  label: string;
+  onClick: () => void;
+}
+
+export interface ToastCardProps {
+  variant?: Severity;
+  title: ReactNode;
+  body?: ReactNode;
+  action?: ToastAction;
+  /** The action ran or the close button was pressed. */
+  onDismiss: () => void;
+}
+
+/** One short notice, announced politely. */
+export function ToastCard({ variant = 'info', title, body, action, onDismiss }: ToastCardProps) {
+  return (
+    <div role="status" aria-live="polite" className={styles.toast}>
+      <span className={classNames(styles.glyph, styles[variant])} aria-hidden="true">
+        {severityGlyphs[variant]}
+      </span>
+      <div className={styles.body}>
+        <div className={styles.title}>{title}</div>
+        {body && <div className={styles.detail}>{body}</div>}
+      </div>
+      {action && (
+        <button
+          type="button"
+          className={styles.action}
+          onClick={() => {
+            action.onClick();
+            onDismiss();
+          }}
+        >
+          {action.label}
+        </button>
+      )}
+      <button type="button" className={styles.close} aria-label="Dismiss notification" onClick={onDismiss}>
+        ×
+      </button>
+    </div>
+  );
+}

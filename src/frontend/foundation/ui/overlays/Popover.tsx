@@ -1,0 +1,50 @@
+import { Popover as Kit } from 'radix-ui';
+import type { ReactElement, ReactNode } from 'react';
+import { classNames } from '../classNames';
+import floating from './floating.module.css';
+import styles from './Popover.module.css';
+
+export interface PopoverProps {
+  /** The button that opens the pop-over. */
+  trigger: ReactElement;
+  /** Accessible name of the pop-over. */
+  label: string;
+  /** Absent: the pop-over keeps its own state. */
+  open?: boolean;
+  onOpenChange?: (open: boolean) => void;
+  side?: 'top' | 'right' | 'bottom' | 'left';
+  align?: 'start' | 'center' | 'end';
+  className?: string;
+  children?: ReactNode;
+}
+
+/** Any content that floats beside its trigger; the page behind it keeps working. */
+export function Popover({
+  trigger,
+  label,
+  open,
+  onOpenChange,
+  side = 'bottom',
+  align = 'center',
+  className,
+  children,
+}: PopoverProps) {
+  return (
+    <Kit.Root open={open} onOpenChange={onOpenChange}>
+      <Kit.Trigger asChild>{trigger}</Kit.Trigger>
+      <Kit.Portal>
+        <Kit.Content
+          aria-label={label}
+          side={side}
+          align={align}
+          sideOffset={6}
+          collisionPadding={12}
+          className={classNames(floating.surface, styles.popover, className)}
+        >
+          {children}
+        </Kit.Content>
+      </Kit.Portal>
+    </Kit.Root>
+  );
+}
+Popover.displayName = 'Popover';

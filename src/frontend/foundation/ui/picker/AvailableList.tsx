@@ -1,0 +1,109 @@
+import { useEffect, useEffectEvent } from 'react';
+import { type ListRange, Virtuoso } from 'react-virtuoso';
+import { PickerRow, useFocusAfterMove } from './PickerRow';
+import type { AvailableRow } from './pickerItems';
+import { EmptyMessage, type TwoColumnPickerProps } from './TwoColumnPicker';
+import styles from './TwoColumnPicker.module.css';
+
+/** A list of at most this many rows is drawn whole. */
+const MAX_PLAIN_ROWS = 25;
+/** The next page is asked for this far before the end of a plain list, in pixels. */
+const END_DISTANCE_PX = 120;
+/** Rows that a virtualised list draws ahead of a scroll. */
+const OVERSCAN = 5;
+
+type AvailableListProps<Item> = TwoColumnPickerProps<Item> & {
+  rows: readonly AvailableRow<Item>[];
+  isBusy: boolean;
+};
+
+export function AvailableList<Item>({
+  rows,
+  isBusy,
+  getItemKey,
+  renderItem,
+  onAddItem,
+  availableEmptyMessage = 'No items available',
+  virtualizeAvailableItems = false,
+  hasMoreAvailableItems = false,
+  onAvailableEndReached,
+  onAvailableVisibleIdsChanged,
+  availableItemSize = 80,
+}: AvailableListProps<Item>) {
+  const { listRef, rememberRow } = useFocusAfterMove();
+  const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
+
+  // A list that does not fill its column can't be scrolled, so nothing else would ask for more.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new page of rows may still be too short.
+  useEffect(() => {
+    const list = listRef.current;
+    if (isVirtualized || !hasMoreAvailableItems || !list) return;
+    if (list.scrollHeight <= list.clientHeight + 1) onAvailableEndReached?.();
+  }, [isVirtualized, hasMoreAvailableItems, rows.length, onAvailableEndReached, listRef]);
+
+  // A list meant to be virtualised first grows to the length from which it is.
+  useEffect(() => {
+    if (virtualizeAvailableItems && !isVirtualized && hasMoreAvailableItems) onAvailableEndReached?.();
+  }, [virtualizeAvailableItems, isVirtualized, hasMoreAvailableItems, onAvailableEndReached]);
+
+  const tellVisible = useEffectEvent((visible: readonly AvailableRow<Item>[]) =>
+    onAvailableVisibleIdsChanged?.(visible.map((row) => getItemKey(row.item))),
+  );
+  useEffect(() => {
+    if (!isVirtualized) tellVisible(rows);
+  }, [isVirtualized, rows]);
+
+  const drawRow = (index: number, { key, item, action }: AvailableRow<Item>) =>
+    action === 'none' ? (
+      <div key={key} className={styles.existing}>
+        {renderItem(item, 'none')}
+      </div>
+    ) : (
+      <PickerRow
+        key={key}
+        index={index}
+        isInert={isBusy}
+        isGreyed={isBusy}
+        onPress={() => {
+          rememberRow(index);
+          onAddItem(item);
+        }}
+      >
+        {renderItem(item, 'add')}
+      </PickerRow>
+    );
+
+  if (isVirtualized) {
+    return (
+      <div ref={listRef} className={styles.virtualList}>
+        <Virtuoso
+          data={rows}
+          computeItemKey={(_, row) => row.key}
+          itemContent={drawRow}
+          overscan={OVERSCAN}
+          increaseViewportBy={availableItemSize}
+          endReached={() => onAvailableEndReached?.()}
+          rangeChanged={({ startIndex, endIndex }: ListRange) =>
+            onAvailableVisibleIdsChanged?.(
+              rows.slice(startIndex, endIndex + 1).map((row) => getItemKey(row.item)),
+            )
+          }
+        />
+      </div>
+    );
+  }
+
+  return (
+    <div
+      ref={listRef}
+      className={styles.list}
+      onScroll={({ currentTarget: list }) => {
+        const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
+        if (hasMoreAvailableItems && distance <= END_DISTANCE_PX) onAvailableEndReached?.();
+      }}
+    >
+      {rows.length === 0 && <EmptyMessage>{availableEmptyMessage}</EmptyMessage>}
+      {rows.map((row, index) => drawRow(index, row))}
+    </div>
+  );
+}

@@ -1,0 +1,316 @@
+import { type ReactNode, useMemo } from 'react';
+import { classNames } from '../classNames';
+import { Button } from '../controls/Button';
+import { SearchBar } from '../controls/SearchBar';
+import { Badge } from '../layout/Badge';
+import { Stack } from '../layout/Stack';
+import { GreyGlass, WhiteGlass } from '../layout/surfaces';
+import { Text } from '../layout/Text';
+import { AvailableList } from './AvailableList';
+import { PickerRow, useFocusAfterMove } from './PickerRow';
+import { arrangePickerItems, type ItemAction, type ItemKey } from './pickerItems';
+import styles from './TwoColumnPicker.module.css';
+
+export interface TwoColumnPickerProps<Item> {
+  /** The candidates: the current search result or pages. */
+  availableItems: readonly Item[];
+  selectedItems: readonly Item[];
+  /** Items already part of the target: listed after the candidates and inert. */
+  existingItems?: readonly Item[];
+  /** The identity of an item; a number and its text are the same. */
+  getItemKey: (item: Item) => ItemKey;
+  /** Draws one row for what a press on it does. */
+  renderItem: (item: Item, action: ItemAction) => ReactNode;
+
+  title?: ReactNode;
+  description?: ReactNode;
+  /** A control at the right of the description. */
+  descriptionAside?: ReactNode;
+  /** The step of a longer flow, as in "Step 2 of 2 (optional)". */
+  stepInfo?: { label?: string; current: number; total: number; suffix?: string };
+  /** With `onHelpClick`: a help glyph beside the heading. */
+  showHelpIcon?: boolean;
+  onHelpClick?: () => void;
+  /** Anything between the header and the columns. */
+  headerSlot?: ReactNode;
+  availableLabel?: ReactNode;
+  selectedLabel?: ReactNode;
+
+  searchQuery: string;
+  onSearchChange: (text: string) => void;
+  searchPlaceholder?: string;
+
+  onAddItem: (item: Item) => void;
+  onRemoveItem: (item: Item) => void;
+  /** Without it there is no add-all button. */
+  onAddAll?: () => unknown;
+  addAllLabel?: string;
+  /** Offers the add-all button only while something is searched for. */
+  addAllRequiresSearch?: boolean;
+  isAddingAll?: boolean;
+  /** Without it there is no remove-all button. */
+  onRemoveAll?: () => void;
+  /** Freezes the selection while the caller loads, searches or saves. */
+  isSelectionDisabled?: boolean;
+  /** The number of available items is a lower bound. */
+  availableCountIncomplete?: boolean;
+  selectionError?: ReactNode;
+
+  onSubmit: () => void;
+  submitButtonLabel?: ReactNode;
+  isSubmitDisabled?: boolean;
+  allowEmptySubmit?: boolean;
+  /** Without it there is no back button. */
+  onBack?: () => void;
+  /** A result that takes the place of the available items while `show` is set. */
+  successState?: {
+    show: boolean;
+    icon?: ReactNode;
+    title?: ReactNode;
+    message?: ReactNode;
+    actionLabel?: ReactNode;
+    onAction?: () => void;
+  };
+
+  availableEmptyMessage?: ReactNode;
+  selectedEmptyMessage?: ReactNode;
+  /** Lets a long column of available items draw only the rows on screen. */
+  virtualizeAvailableItems?: boolean;
+  hasMoreAvailableItems?: boolean;
+  /** Asks for the next page, repeatedly; the caller ignores what comes too early. */
+  onAvailableEndReached?: () => void;
+  /** Told the keys of the available rows on screen. */
+  onAvailableVisibleIdsChanged?: (keys: ItemKey[]) => void;
+  /** How far beyond its visible area a virtualised list draws rows, in pixels. */
+  availableItemSize?: number;
+}
+
+const noItems: readonly never[] = [];
+
+/** Builds a selection out of a larger list: a press moves an item to the other column. */
+export function TwoColumnPicker<Item>(props: TwoColumnPickerProps<Item>) {
+  const {
+    availableItems,
+    selectedItems,
+    existingItems = noItems,
+    getItemKey,
+    isAddingAll = false,
+    isSelectionDisabled = false,
+    isSubmitDisabled = false,
+    allowEmptySubmit = false,
+    onBack,
+    onSubmit,
+  } = props;
+  const { selected, availableCount, rows } = useMemo(
+    () => arrangePickerItems(availableItems, selectedItems, existingItems, getItemKey),
+    [availableItems, selectedItems, existingItems, getItemKey],
+  );
+  const isBusy = isAddingAll || isSelectionDisabled;
+  const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
+
+  return (
+    <div className={styles.picker}>
+      <Header {...props} />
+      <div className={styles.columns}>
+        <GreyGlass className={styles.column}>
+          <AvailableHeading {...props} count={availableCount} isBusy={isBusy} />
+          <SearchBar
+            fullWidth
+            value={props.searchQuery}
+            placeholder={props.searchPlaceholder ?? 'Search'}
+            onSearch={props.onSearchChange}
+          />
+          {props.successState?.show ? (
+            <SuccessPanel {...props.successState} />
+          ) : (
+            <AvailableList {...props} rows={rows} isBusy={isBusy} />
+          )}
+        </GreyGlass>
+        <WhiteGlass className={styles.column}>
+          <SelectedColumn {...props} selected={selected} isBusy={isBusy} />
+        </WhiteGlass>
+      </div>
+      <div className={styles.footer}>
+        {onBack && (
+          <Button type="button" variant="secondary" disabled={isBusy} onClick={() => onBack()}>
+            Back
+          </Button>
+        )}
+        <Button type="button" disabled={!canSubmit} onClick={() => onSubmit()}>
+          {props.submitButtonLabel}
+        </Button>
+      </div>
+    </div>
+  );
+}
+TwoColumnPicker.displayName = 'TwoColumnPicker';
+
+function Header<Item>({
+  stepInfo,
+  title,
+  description,
+  descriptionAside,
+  showHelpIcon = false,
+  onHelpClick,
+  headerSlot,
+  selectionError,
+}: TwoColumnPickerProps<Item>) {
+  return (
+    <>
+      {(stepInfo || title || description) && (
+        <div className={styles.header}>
+          <Stack spacing="xs" className={styles.headings}>
+            {stepInfo && (
+              <Text variant="details" color="secondary">
+                {`${stepInfo.label || 'Step'} ${stepInfo.current} of ${stepInfo.total}`}
+                {stepInfo.suffix && ` ${stepInfo.suffix}`}
+              </Text>
+            )}
+            {title && (
+              <Text variant="h3" weight="medium">
+                {title}
+              </Text>
+            )}
+            {description && (
+              <Stack direction="row" align="center" justify="space-between" spacing="lg">
+                <Text as="div" variant="body-small" color="secondary">
+                  {description}
+                </Text>
+                {descriptionAside}
+              </Stack>
+            )}
+          </Stack>
+          {showHelpIcon && onHelpClick && (
+            <button type="button" className={styles.help} aria-label="Help" onClick={() => onHelpClick()}>
+              <span aria-hidden="true">i</span>
+            </button>
+          )}
+        </div>
+      )}
+      {headerSlot}
+      {selectionError && (
+        <div role="alert" className={styles.error}>
+          {selectionError}
+        </div>
+      )}
+    </>
+  );
+}
+
+function AvailableHeading<Item>({
+  availableLabel,
+  hasMoreAvailableItems = false,
+  availableCountIncomplete = false,
+  onAddAll,
+  addAllLabel = 'Add All',
+  addAllRequiresSearch = false,
+  isAddingAll = false,
+  searchQuery,
+  count,
+  isBusy,
+}: TwoColumnPickerProps<Item> & { count: number; isBusy: boolean }) {
+  return (
+    <div className={styles.headingRow}>
+      <Text as="span" variant="body-medium" weight="medium" truncate>
+        {availableLabel}
+      </Text>
+      <Badge size="sm">
+        {count.toLocaleString()}
+        {(hasMoreAvailableItems || availableCountIncomplete) && (
+          // biome-ignore lint/a11y/useAriaPropsSupportedByRole: read out in place of the plus sign.
+          <span title="More matching items may be available" aria-label="or more">
+            +
+          </span>
+        )}
+      </Badge>
+      {onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '') && (
+        <button
+          type="button"
+          className={styles.bulkAction}
+          disabled={isBusy || (count === 0 && !hasMoreAvailableItems)}
+          onClick={() => void onAddAll()}
+        >
+          {isAddingAll ? 'Adding…' : addAllLabel}
+        </button>
+      )}
+    </div>
+  );
+}
+
+function SelectedColumn<Item>({
+  selectedLabel,
+  onRemoveAll,
+  onRemoveItem,
+  renderItem,
+  getItemKey,
+  selectedEmptyMessage = 'No items selected',
+  selected,
+  isBusy,
+}: TwoColumnPickerProps<Item> & { selected: readonly Item[]; isBusy: boolean }) {
+  const { listRef, rememberRow } = useFocusAfterMove();
+  return (
+    <>
+      <div className={styles.headingRow}>
+        <Text as="span" variant="body-medium" weight="medium" truncate>
+          {selectedLabel}
+        </Text>
+        <Badge size="sm">{selected.length.toLocaleString()}</Badge>
+        {onRemoveAll && (
+          <button
+            type="button"
+            className={styles.bulkAction}
+            disabled={isBusy || selected.length === 0}
+            onClick={() => onRemoveAll()}
+          >
+            Remove All
+          </button>
+        )}
+      </div>
+      <div ref={listRef} className={styles.list}>
+        {selected.length === 0 && <EmptyMessage>{selectedEmptyMessage}</EmptyMessage>}
+        {selected.map((item, index) => (
+          <PickerRow
+            key={String(getItemKey(item))}
+            index={index}
+            isInert={isBusy}
+            onPress={() => {
+              rememberRow(index);
+              onRemoveItem(item);
+            }}
+          >
+            {renderItem(item, 'remove')}
+          </PickerRow>
+        ))}
+      </div>
+    </>
+  );
+}
+
+function SuccessPanel({
+  icon,
+  title,
+  message,
+  actionLabel,
+  onAction,
+}: NonNullable<TwoColumnPickerProps<never>['successState']>) {
+  return (
+    <div className={classNames(styles.list, styles.success)}>
+      {icon && <span className={styles.successIcon}>{icon}</span>}
+      <Text variant="h4">{title}</Text>
+      <Text as="div" variant="body-small" color="secondary">
+        {message}
+      </Text>
+      <Button type="button" onClick={() => onAction?.()}>
+        {actionLabel}
+      </Button>
+    </div>
+  );
+}
+
+export function EmptyMessage({ children }: { children: ReactNode }) {
+  return (
+    <Text as="div" variant="details" color="secondary" className={styles.empty}>
+      {children}
+    </Text>
+  );
+}

@@ -1,0 +1,38 @@
+import { classNames } from '../classNames';
+import { containEvent } from '../containEvent';
+import styles from './Chip.module.css';
+import { isArchived, type TagPickerOption, tagTintForName } from './tagOptions';
+
+/** One label of the vocabulary, in the tint of its name. */
+export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?: () => void }) {
+  return (
+    <span className={classNames(styles.chip, styles[`tint-${tagTintForName(option.name)}`])}>
+      <span className={styles.name}>
+        {option.name}
+        {isArchived(option) && ' · Archived'}
+      </span>
+      {onRemove && (
+        <button
+          type="button"
+          className={styles.remove}
+          aria-label={`Remove ${option.name}`}
+          onClick={(event) => {
+            containEvent(event);
+            onRemove();
+          }}
+        >
+          ✕
+        </button>
+      )}
+    </span>
+  );
+}
+
+/** A label that does not exist yet. */
+export function NewChip({ name }: { name: string }) {
+  return (
+    <span className={classNames(styles.chip, styles.newChip)}>
+      <span className={styles.name}>{name}</span>
+    </span>
+  );
+}

@@ -1,0 +1,145 @@
+import { type MouseEvent, type ReactNode, useState } from 'react';
+import { Close, Delete, Edit, Refresh } from '../../icons';
+import { CheckMark } from '../CheckMark';
+import { classNames } from '../classNames';
+import { containEvent } from '../containEvent';
+import { Chip } from './Chip';
+import styles from './TagPicker.module.css';
+import { isArchived, type TagPickerOption } from './tagOptions';
+
+export interface TagOptionRowProps {
+  id: string;
+  option: TagPickerOption;
+  isChosen: boolean;
+  /** It can't be chosen now. */
+  isUnavailable: boolean;
+  isHighlighted: boolean;
+  /** The editor of its name is open. */
+  isRenaming: boolean;
+  /** Deleting is refused. */
+  disabled: boolean;
+  onHighlight: () => void;
+  onToggle: () => void;
+  onSaveName: (name: string) => void;
+  onCancelRenaming: () => void;
+  /** The actions on the vocabulary; each is shown when given. */
+  onRename?: () => void;
+  onDelete?: () => void;
+  onSetArchived?: () => void;
+}
+
+export function TagOptionRow(props: TagOptionRowProps) {
+  const { id, option, isChosen, isUnavailable, isHighlighted, isRenaming, onHighlight, onToggle } = props;
+  return (
+    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the search field, which names the active row.
+    <div
+      role="option"
+      id={id}
+      aria-selected={isChosen}
+      aria-disabled={isUnavailable}
+      className={classNames(
+        styles.option,
+        isHighlighted && styles.highlighted,
+        isUnavailable && styles.unavailable,
+      )}
+      onMouseEnter={onHighlight}
+    >
+      {isRenaming ? (
+        <NameEditor {...props} />
+      ) : (
+        <>
+          <button
+            type="button"
+            tabIndex={-1}
+            disabled={isUnavailable}
+            className={styles.optionSelect}
+            onClick={onToggle}
+          >
+            <span className={styles.optionCheck}>{isChosen && <CheckMark />}</span>
+            <Chip option={option} />
+          </button>
+          <RowActions {...props} />
+        </>
+      )}
+    </div>
+  );
+}
+
+function NameEditor({ option, onSaveName, onCancelRenaming }: TagOptionRowProps) {
+  const [text, setText] = useState(option.name);
+  return (
+    <>
+      <input
+        // biome-ignore lint/a11y/noAutofocus: the editor was opened to type here.
+        autoFocus
+        type="text"
+        aria-label={`Rename ${option.name}`}
+        className={styles.renameInput}
+        value={text}
+        onChange={(event) => setText(event.target.value)}
+        onKeyDown={(event) => {
+          if (event.key === 'Enter' && !event.nativeEvent.isComposing) onSaveName(text);
+        }}
+      />
+      <RowAction label={`Save name for ${option.name}`} onPress={() => onSaveName(text)}>
+        <CheckMark />
+      </RowAction>
+      <RowAction label={`Cancel renaming ${option.name}`} onPress={onCancelRenaming}>
+        <Close size={12} />
+      </RowAction>
+    </>
+  );
+}
+
+function RowActions({ option, disabled, onRename, onDelete, onSetArchived }: TagOptionRowProps) {
+  return (
+    <>
+      {onRename && (
+        <RowAction label={`Rename ${option.name}`} onPress={onRename}>
+          <Edit size={14} />
+        </RowAction>
+      )}
+      {onDelete && (
+        <RowAction label={`Delete ${option.name}`} onPress={onDelete} disabled={disabled} isDelete>
+          <Delete size={14} />
+        </RowAction>
+      )}
+      {onSetArchived &&
+        (isArchived(option) ? (
+          <RowAction label={`Restore ${option.name}`} onPress={onSetArchived}>
+            <Refresh size={14} />
+          </RowAction>
+        ) : (
+          <RowAction label={`Delete ${option.name}`} onPress={onSetArchived} isDelete>
+            <Delete size={14} />
+          </RowAction>
+        ))}
+    </>
+  );
+}
+
+interface RowActionProps {
+  label: string;
+  onPress: () => void;
+  disabled?: boolean;
+  isDelete?: boolean;
+  children: ReactNode;
+}
+
+function RowAction({ label, onPress, disabled, isDelete = false, children }: RowActionProps) {
+  const press = (event: MouseEvent) => {
+    containEvent(event);
+    onPress();
+  };
+  return (
+    <button
+      type="button"
+      aria-label={label}
+      disabled={disabled}
+      className={classNames(styles.rowAction, isDelete && styles.rowActionDelete)}
+      onClick={press}
+    >
+      {children}
+    </button>
+  );
+}

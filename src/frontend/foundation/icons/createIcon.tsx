@@ -1,0 +1,87 @@
+import { type ReactElement, type ReactNode, type SVGAttributes, useId } from 'react';
+import type { Drawing, Shape } from './drawings';
+
+/** Besides these, an icon hands every attribute to its drawing element. */
+export interface IconProps extends SVGAttributes<SVGSVGElement> {
+  /** Width and height in pixels: 24 unless given. */
+  size?: number;
+  /** Colour of strokes and solid parts; the text colour around the icon unless given. */
+  color?: string;
+  /** In units of the drawing's own square: 1.5 unless given. */
+  strokeWidth?: number | string;
+}
+
+export interface FillableIconProps extends IconProps {
+  filled?: boolean;
+}
+
+export type IconComponent<Props = IconProps> = ((props: Props) => ReactElement) & { displayName?: string };
+
+interface IconFrameProps extends IconProps {
+  /** Width and height of the drawing's own coordinates. */
+  box: readonly [width: number, height: number];
+}
+
+/** The drawing element of every icon. Without a name of its own it is hidden from assistive technology. */
+export function IconFrame({
+  box: [width, height],
+  size = 24,
+  strokeWidth = 1.5,
+  children,
+  ...attributes
+}: IconFrameProps) {
+  const isNamed = attributes.role || attributes['aria-label'] || attributes['aria-labelledby'];
+  return (
+    // biome-ignore lint/a11y/noSvgWithoutTitle: named by its caller, or else hidden
+    <svg
+      width={size}
+      height={(size * height) / width}
+      viewBox={`0 0 ${width} ${height}`}
+      fill="none"
+      stroke="currentColor"
+      strokeWidth={strokeWidth}
+      strokeLinecap="round"
+      strokeLinejoin="round"
+      aria-hidden={isNamed ? undefined : true}
+      {...attributes}
+    >
+      {children}
+    </svg>
+  );
+}
+
+export function drawShapes(shapes: readonly Shape[]): ReactNode {
+  return shapes.map((shape) => {
+    const path = typeof shape === 'string' ? { d: shape } : shape;
+    return <path key={path.d} {...path} />;
+  });
+}
+
+export function createIcon(displayName: string, drawing: Drawing): IconComponent<FillableIconProps> {
+  const draw = (props: FillableIconProps) => <DrawnIcon drawing={drawing} {...props} />;
+  return Object.assign(draw, { displayName });
+}
+
+function DrawnIcon({ drawing, filled = false, ...props }: FillableIconProps & { drawing: Drawing }) {
+  const { box: side = 20, shapes, filled: filledLook, clipped } = drawing;
+  const insideFill = filled && filledLook === 'inside' ? 'currentColor' : 'none';
+  const content = drawShapes(filled && typeof filledLook === 'object' ? filledLook : shapes);
+  return (
+    <IconFrame box={[side, side]} fill={insideFill} {...props}>
+      {clipped ? <Clipped side={side}>{content}</Clipped> : content}
+    </IconFrame>
+  );
+}
+
+function Clipped({ side, children }: { side: number; children: ReactNode }) {
+  // An id of its own for each drawing: a shared one is lost with the icon that happens to hold it.
+  const id = useId();
+  return (
+    <>
+      <clipPath id={id}>
+        <path d={`M0 0h${side}v${side}H0Z`} />
+      </clipPath>
+      <g clipPath={`url(#${id})`}>{children}</g>
+    </>
+  );
+}

@@ -1,0 +1,24 @@
+/** A refusal that reaches the caller as a GraphQL error with its type and details. */
+export class Refusal extends Error {
+  constructor(
+    message: string,
+    readonly errorType: string,
+    readonly errorInfo: Record<string, unknown> | null = null,
+  ) {
+    super(message);
+  }
+}
+
+/** The refusals that several operations share. */
+export const refusals = {
+  forbidden: (why: string) => new Refusal(`Permission denied: ${why}`, 'ForbiddenError'),
+  invalid: (why: string) => new Refusal(why, 'BadRequestError'),
+  unknownWorkspace: (id: string) =>
+    new Refusal(`ORG_NOT_FOUND: there is no workspace ${id}`, 'NotFoundError', { reason: 'ORG_NOT_FOUND' }),
+  unknownSubgroup: (id: string) => new Refusal(`There is no subgroup ${id}`, 'NotFoundError'),
+  unknownChat: (id: string) => new Refusal(`There is no workspace chat ${id}`, 'NotFoundError'),
+  unknownMember: () =>
+    new Refusal('Active workspace membership not found', 'NotFoundError', { reason: 'MEMBERSHIP_NOT_FOUND' }),
+  reauthenticate: () =>
+    new Refusal('The password must be confirmed again', 'UnauthorizedError', { reason: 'REAUTH_REQUIRED' }),
+};

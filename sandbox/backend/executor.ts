@@ -1,0 +1,189 @@
+import {
+  buildSchema,
+  type DocumentNode,
+  type ExecutionResult,
+  execute,
+  GraphQLError,
+  type GraphQLScalarType,
+  type GraphQLSchema,
+  Kind,
+  type OperationDefinitionNode,
+  parse,
+  validate,
+} from 'graphql';
+import { Refusal } from './errors';
+import type { OperationFamily, RequestContext } from './operations/family';
+
+/** A document that has been parsed and checked, ready to run any number of times. */
+export interface PreparedDocument {
+  document: DocumentNode;
+  operation: OperationDefinitionNode;
+  /** The operation's name; empty for an unnamed one. */
+  name: string;
+  /** The first root field, which names what the operation does. */
+  field: string;
+  /** Faults of the document itself; it must not run when there are any. */
+  faults: WireError[];
+}
+
+/** A GraphQL error in the form that AppSync gives it. */
+export interface WireError {
+  message: string;
+  errorType: string | null;
+  errorInfo: Record<string, unknown> | null;
+  path: readonly (string | number)[] | null;
+  locations: { line: number; column: number; sourceName: null }[] | null;
+  data: null;
+}
+
+export interface WireResult {
+  data: Record<string, unknown> | null;
+  errors?: WireError[];
+}
+
+/** Documents repeat: a program sends a few dozen of them over and over. */
+const maxPreparedDocuments = 500;
+
+/** Runs GraphQL documents against the schema that the operation families make up together. */
+export class Executor {
+  private readonly schema: GraphQLSchema;
+  private readonly resolvers: OperationFamily['resolvers'];
+  private readonly prepared = new Map<string, PreparedDocument>();
+
+  constructor(types: string[], families: OperationFamily[]) {
+    this.schema = buildSchema([rootTypes, ...types, ...families.map((family) => family.schema)].join('\n'));
+    giveJsonScalar(this.schema);
+    this.resolvers = Object.assign({}, ...families.map((family) => family.resolvers));
+    this.checkResolvers();
+  }
+
+  /** Parses and checks a document; fails when it is not GraphQL at all. */
+  prepare(query: string): PreparedDocument {
+    const known = this.prepared.get(query);
+    if (known) return known;
+    const document = parse(query);
+    const operation = document.definitions.find((node) => node.kind === Kind.OPERATION_DEFINITION);
+    if (!operation) throw new GraphQLError('The document holds no operation');
+    const field = operation.selectionSet.selections[0];
+    const prepared: PreparedDocument = {
+      document,
+      operation,
+      name: operation.name?.value ?? '',
+      field: field?.kind === Kind.FIELD ? field.name.value : '',
+      faults: validate(this.schema, document).map((error) => ({
+        ...wireError(error),
+        message: `Validation error: ${error.message}`,
+        errorType: 'ValidationError',
+      })),
+    };
+    if (this.prepared.size >= maxPreparedDocuments) this.prepared.clear();
+    this.prepared.set(query, prepared);
+    return prepared;
+  }
+
+  /** Runs a query or mutation. */
+  async run(
+    document: PreparedDocument,
+    variables: Record<string, unknown>,
+    context: RequestContext,
+  ): Promise<WireResult> {
+    return this.executeWith(this.resolvers, document, variables, context);
+  }
+
+  /** Gives an event the shape that a subscription selects. */
+  async select(
+    document: PreparedDocument,
+    variables: Record<string, unknown>,
+    value: unknown,
+  ): Promise<WireResult> {
+    return this.executeWith({ [document.field]: value }, document, variables);
+  }
+
+  /** Runs one root field directly, as the given viewer. */
+  async call(field: string, args: Record<string, unknown>, context: RequestContext): Promise<unknown> {
+    const resolver = this.resolvers[field] as
+      | ((args: Record<string, unknown>, context: RequestContext) => unknown)
+      | undefined;
+    if (!resolver) throw new Error(`The backend has no operation ${field}`);
+    return resolver(args, context);
+  }
+
+  private async executeWith(
+    rootValue: unknown,
+    document: PreparedDocument,
+    variableValues: Record<string, unknown>,
+    contextValue?: RequestContext,
+  ): Promise<WireResult> {
+    const result: ExecutionResult = await execute({
+      schema: this.schema,
+      document: document.document,
+      rootValue,
+      variableValues,
+      contextValue,
+    });
+    const data = (result.data ?? null) as WireResult['data'];
+    return result.errors ? { data, errors: result.errors.map(wireError) } : { data };
+  }
+
+  /** A root field without a function would answer null for ever; better to fail when the program starts. */
+  private checkResolvers(): void {
+    const fields = [this.schema.getQueryType(), this.schema.getMutationType()]
+      .flatMap((type) => Object.keys(type?.getFields() ?? {}))
+      .filter((field) => field !== unusedField);
+    const missing = fields.filter((field) => !this.resolvers[field]);
+    const unknown = Object.keys(this.resolvers).filter((field) => !fields.includes(field));
+    if (missing.length > 0 || unknown.length > 0) {
+      throw new Error(`Schema and resolvers differ: ${[...missing, ...unknown].join(', ')}`);
+    }
+  }
+}
+
+// GraphQL wants a field in every type before the families extend it.
+const unusedField = '_unused';
+const rootTypes = /* GraphQL */ `
+  scalar AWSJSON
+  type Query { ${unusedField}: Boolean }
+  type Mutation { ${unusedField}: Boolean }
+  type Subscription { ${unusedField}: Boolean }
+`;
+
+/** AppSync carries JSON values as text, in both directions. */
+function giveJsonScalar(schema: GraphQLSchema): void {
+  const scalar = schema.getType('AWSJSON') as GraphQLScalarType;
+  const parseText = (value: unknown) => {
+    if (typeof value !== 'string') throw new GraphQLError('AWSJSON must be given as text');
+    try {
+      return JSON.parse(value) as unknown;
+    } catch {
+      throw new GraphQLError('AWSJSON must be given as JSON text');
+    }
+  };
+  scalar.serialize = (value) => JSON.stringify(value);
+  scalar.parseValue = parseText;
+  scalar.parseLiteral = (node) => parseText(node.kind === Kind.STRING ? node.value : undefined);
+}
+
+/** The answer to an operation that was refused as a whole. */
+export function refusedResult(document: PreparedDocument, error: unknown): WireResult {
+  const { message, errorType, errorInfo } =
+    error instanceof Refusal ? error : { message: String(error), errorType: null, errorInfo: null };
+  const path = [document.field];
+  return {
+    data: { [document.field]: null },
+    errors: [{ message, errorType, errorInfo, path, locations: null, data: null }],
+  };
+}
+
+function wireError(error: GraphQLError): WireError {
+  const cause = error.originalError;
+  // A failure that is no refusal is a fault of this backend: it must show in the test that met it.
+  if (cause && !(cause instanceof Refusal)) console.error('The sandbox backend failed:', cause);
+  return {
+    message: error.message,
+    errorType: cause instanceof Refusal ? cause.errorType : null,
+    errorInfo: cause instanceof Refusal ? cause.errorInfo : null,
+    path: error.path ?? null,
+    locations: error.locations?.map((location) => ({ ...location, sourceName: null })) ?? null,
+    data: null,
+  };
+}

@@ -1,0 +1,147 @@
+import {
+  createHash,
+  createPublicKey,
+  generateKeyPairSync,
+  type KeyObject,
+  randomUUID,
+  sign,
+  verify,
+} from 'node:crypto';
+import type { World } from '../world/types';
+
+/** Who sends a request, as the token says. */
+export interface Viewer {
+  /** The identity provider's id of the account. */
+  subject: string;
+  /** Null while the account is not linked to a Telegram account. */
+  telegramUserId: string | null;
+  /** When the password was last given, in ms. */
+  authenticatedAtMs: number;
+}
+
+export interface TokenOptions {
+  /** Default one hour; negative for a token that has expired already. */
+  lifetimeMs?: number;
+  /** When the password was given; default now. */
+  authenticatedAtMs?: number;
+  /** Further claims, or others in place of the usual ones; undefined leaves a claim out. */
+  claims?: Record<string, unknown>;
+}
+
+/** A token that is not accepted, with the sentence that the backend answers. */
+export class TokenRefusal extends Error {}
+
+/**
+ * Issues and checks identity tokens shaped like those of an Amazon Cognito user pool: signed with RS256, with the
+ * claims `sub`, `custom:telegram_id`, `auth_time` and `exp`.
+ */
+export interface IdentityProvider {
+  /** An identity token of the person with that Telegram id; null for an account without Telegram. */
+  token(telegramUserId: string | null, options?: TokenOptions): string;
+  /** Who the token belongs to; fails with a `TokenRefusal` unless it is this provider's and still good. */
+  verify(token: string): Viewer;
+  /** From now on every token issued so far counts as expired. */
+  expireTokens(): void;
+}
+
+export interface IdentityOptions {
+  world: World;
+  clock: () => number;
+  userPoolId: string;
+  clientId: string;
+  region: string;
+}
+
+const defaultLifetimeMs = 60 * 60 * 1000;
+const notAuthorized = 'You are not authorized to make this call.';
+
+export function createIdentityProvider(options: IdentityOptions): IdentityProvider {
+  const { world, clock } = options;
+  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  const publicKey = createPublicKey(privateKey);
+  const keyId = fingerprint(publicKey);
+  const issuer = `https://cognito-idp.${options.region}.amazonaws.com/${options.userPoolId}`;
+  const liveTokens = new Set<string>();
+
+  function subjectOf(telegramUserId: string | null): string {
+    const account = world.accounts.find((candidate) => candidate.telegramUserId === telegramUserId);
+    return account?.subject ?? uuidFrom(`account of ${telegramUserId}`);
+  }
+
+  return {
+    token(telegramUserId, tokenOptions = {}) {
+      const nowMs = clock();
+      const subject = subjectOf(telegramUserId);
+      const id = randomUUID();
+      liveTokens.add(id);
+      const claims = {
+        sub: subject,
+        iss: issuer,
+        aud: options.clientId,
+        token_use: 'id',
+        'cognito:username': subject,
+        ...(telegramUserId === null ? {} : { 'custom:telegram_id': telegramUserId }),
+        auth_time: seconds(tokenOptions.authenticatedAtMs ?? nowMs),
+        iat: seconds(nowMs),
+        exp: seconds(nowMs + (tokenOptions.lifetimeMs ?? defaultLifetimeMs)),
+        jti: id,
+        ...tokenOptions.claims,
+      };
+      const signed = `${encode({ alg: 'RS256', kid: keyId })}.${encode(claims)}`;
+      return `${signed}.${sign('sha256', Buffer.from(signed), privateKey).toString('base64url')}`;
+    },
+
+    verify(token) {
+      const [header = '', payload = '', signature = '', ...rest] = token.split('.');
+      const claims = decode(payload);
+      const genuine =
+        rest.length === 0 &&
+        decode(header).alg === 'RS256' &&
+        claims.iss === issuer &&
+        claims.aud === options.clientId &&
+        verify('sha256', Buffer.from(`${header}.${payload}`), publicKey, Buffer.from(signature, 'base64url'));
+      if (!genuine || typeof claims.sub !== 'string') throw new TokenRefusal(notAuthorized);
+      const expired = typeof claims.exp !== 'number' || claims.exp * 1000 <= clock();
+      if (expired || !liveTokens.has(String(claims.jti))) throw new TokenRefusal('Token has expired.');
+      const telegramId = claims['custom:telegram_id'];
+      return {
+        subject: claims.sub,
+        telegramUserId: typeof telegramId === 'string' && telegramId !== '' ? telegramId : null,
+        authenticatedAtMs: Number(claims.auth_time ?? 0) * 1000,
+      };
+    },
+
+    expireTokens: () => liveTokens.clear(),
+  };
+}
+
+function encode(value: unknown): string {
+  return Buffer.from(JSON.stringify(value)).toString('base64url');
+}
+
+function decode(segment: string): Record<string, unknown> {
+  try {
+    const value: unknown = JSON.parse(Buffer.from(segment, 'base64url').toString());
+    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+  } catch {
+    return {}; // not a token at all: the checks that follow refuse it
+  }
+}
+
+function seconds(atMs: number): number {
+  return Math.floor(atMs / 1000);
+}
+
+function fingerprint(key: KeyObject): string {
+  return createHash('sha256')
+    .update(key.export({ type: 'spki', format: 'der' }))
+    .digest('base64url');
+}
+
+/** An id in the form of a UUID that is always the same for the same text. */
+function uuidFrom(text: string): string {
+  const hex = createHash('sha256').update(text).digest('hex');
+  return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20, 32)].join(
+    '-',
+  );
+}

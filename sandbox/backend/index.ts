@@ -1,0 +1,173 @@
+/**
+ * A stand-in for the Zulvo backend on loopback: GraphQL over HTTP, AppSync's real-time protocol, an object store
+ * for pictures and an identity provider that issues the tokens, all over one world that tests can change.
+ *
+ *     const backend = await createBackend();
+ *     const token = backend.identity.token(backend.world.description.userId);
+ *     // POST {query, variables} to backend.url with the header `authorization: <token>`;
+ *     // subscribe at backend.realtimeUrl.
+ *
+ * Change the world as somebody else, and watch what the program makes of it:
+ *
+ *     await backend.act('90001234', 'createSubgroup', { input: { organizationId: 'workspace-1', name: 'New' } });
+ *
+ * Make the way there unreliable, by the name of an operation ("*" for any):
+ *
+ *     const release = backend.hold('SnapshotMemberships');      // answers wait until release()
+ *     backend.fail('SyncOrganization', { kind: 'answer-lost' }); // the next one; see `Failure` for the kinds
+ *     backend.repeat('SyncOrganization');                       // the next answer is the previous one again
+ *     backend.answer('IntegrityStart', async ({ proceed }) => ({ ...await proceed(), ... }));
+ *     backend.live.lose(1); backend.live.repeat(1); backend.live.hold();
+ *     backend.dropSockets(); backend.expireTokens(); backend.setReachable(false);
+ *
+ * One port serves plain and encrypted connections: for a client that insists on `https` or `wss`, replace the
+ * scheme and trust `backend.certificate` (a process trusts it through NODE_EXTRA_CA_CERTS).
+ */
+import { generateWorld } from '../world';
+import type { World } from '../world/types';
+import { Executor } from './executor';
+import { createGraphqlEndpoint } from './graphql-endpoint';
+import { createIdentityProvider, type IdentityProvider } from './identity';
+import { listen, sendJson } from './listener';
+import { createObjectStore, objectStorePath } from './object-store';
+import { operationFamilies, workspaceTypes } from './operations';
+import { createPrivilegedSessions } from './privileged-sessions';
+import { createRealtime, type LiveEvents } from './realtime';
+import { type Answer, type Failure, type RecordedRequest, Script } from './script';
+import { BackendWorld } from './world';
+
+export type { IdentityProvider } from './identity';
+export type { LiveEvents } from './realtime';
+export type { Answer, Failure, RecordedRequest, ScriptedRequest } from './script';
+export type { Workspace } from './workspace';
+export type { BackendWorld } from './world';
+
+export interface BackendOptions {
+  /** Who and what exists at the start; by default the generated world. */
+  world?: World;
+  /** The present moment in ms; it decides over expiry and stamps the changes. */
+  clock?: () => number;
+  /** Default: any free port. */
+  port?: number;
+  /** The user pool that the tokens name. */
+  userPool?: { userPoolId: string; clientId: string; region: string };
+  /** Default: a silence of at most 5 minutes is promised and a sign of life comes every minute. */
+  realtime?: { connectionTimeoutMs: number; keepAliveMs: number };
+}
+
+export interface Backend {
+  /** The GraphQL endpoint. */
+  url: string;
+  /** The real-time endpoint. */
+  realtimeUrl: string;
+  /** Where the presigned forms are posted to. */
+  uploadUrl: string;
+  /** The certificate, in PEM, behind the encrypted side of the same port. */
+  certificate: string;
+  identity: IdentityProvider;
+  /** The workspaces as they stand now. */
+  world: BackendWorld;
+  /** The requests and subscriptions received so far, of one operation or of all. */
+  requests(operationName?: string): RecordedRequest[];
+  /** Waits until the operation has been asked for `count` times in all; once by default. */
+  arrived(operationName: string, count?: number): Promise<void>;
+  /** The names of the subscriptions that stand now. */
+  subscriptions(): string[];
+  /** Waits until a subscription of that name stands, so that it gets the next event. */
+  subscribed(operationName: string): Promise<void>;
+  /** Runs a root field as the person with that Telegram id, past the network and past the script. */
+  act(telegramUserId: string, field: string, args: Record<string, unknown>): Promise<unknown>;
+  /** Gives the answers to the operation, every one or the next `times`, until the returned function is called. */
+  answer(operationName: string, answer: Answer, times?: number): () => void;
+  /** Holds the answers to the operation back until the returned function is called. */
+  hold(operationName: string): () => void;
+  /** Fails the next answer, or the next `times`, until the returned function is called. */
+  fail(operationName: string, failure: Failure, times?: number): () => void;
+  /** Gives the previous answer once more in place of the next one, or of the next `times`. */
+  repeat(operationName: string, times?: number): () => void;
+  /** Events on their way to the subscribers. */
+  live: LiveEvents;
+  /** Breaks every WebSocket. */
+  dropSockets(): void;
+  /** Makes every token issued so far count as expired. */
+  expireTokens(): void;
+  /** Switches the way to the backend off and on again. */
+  setReachable(reachable: boolean): void;
+  close(): Promise<void>;
+}
+
+const graphqlPath = '/graphql';
+const sandboxPool = {
+  userPoolId: 'eu-central-1_sandbox',
+  clientId: 'sandbox-client',
+  region: 'eu-central-1',
+};
+const appSyncRealtime = { connectionTimeoutMs: 300_000, keepAliveMs: 60_000 };
+
+export async function createBackend(options: BackendOptions = {}): Promise<Backend> {
+  const clock = options.clock ?? Date.now;
+  const description = options.world ?? generateWorld({ nowMs: clock() });
+  const world = new BackendWorld(description, clock);
+  const identity = createIdentityProvider({
+    world: description,
+    clock,
+    ...(options.userPool ?? sandboxPool),
+  });
+  const objectStore = createObjectStore(clock);
+  const privilegedSessions = createPrivilegedSessions(clock, () => world.newId('session'));
+  const services = { world, clock, objectStore, privilegedSessions };
+  const executor = new Executor([workspaceTypes], operationFamilies(services));
+  const script = new Script();
+  const parts = { world, executor, identity, script, clock };
+  const graphql = createGraphqlEndpoint(parts);
+  const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
+  const listener = await listen(
+    {
+      async request(request, response) {
+        const path = request.url ?? '/';
+        if (path === graphqlPath) return graphql(request, response);
+        if (path.startsWith(objectStorePath)) return objectStore.handle(request, response);
+        sendJson(response, 404, { message: 'Not Found' });
+      },
+      // Both the endpoint's own path and the longer one that AppSync uses under a custom domain.
+      upgrade(request, socket, head) {
+        if (request.url?.startsWith(graphqlPath)) realtime.upgrade(request, socket, head);
+        else socket.destroy();
+      },
+    },
+    options.port ?? 0,
+  );
+  const host = `127.0.0.1:${listener.port}`;
+  objectStore.origin = `https://${host}`;
+
+  return {
+    url: `http://${host}${graphqlPath}`,
+    realtimeUrl: `ws://${host}${graphqlPath}`,
+    uploadUrl: `${objectStore.origin}${objectStorePath}`,
+    certificate: listener.certificate,
+    identity,
+    world,
+    requests: (operationName) => script.named(operationName),
+    arrived: (operationName, count = 1) => script.arrived(operationName, count),
+    subscriptions: realtime.subscriptions,
+    subscribed: realtime.subscribed,
+    act: (telegramUserId, field, args) =>
+      executor.call(field, args, {
+        viewer: { subject: '', telegramUserId, authenticatedAtMs: clock() },
+      }),
+    answer: (operationName, answer, times = Number.POSITIVE_INFINITY) =>
+      script.answer(operationName, answer, times),
+    hold: (operationName) => script.hold(operationName),
+    fail: (operationName, failure, times = 1) => script.fail(operationName, failure, times),
+    repeat: (operationName, times = 1) => script.repeat(operationName, times),
+    live: realtime.live,
+    dropSockets: realtime.dropSockets,
+    expireTokens: identity.expireTokens,
+    setReachable: listener.setReachable,
+    async close() {
+      script.releaseAll();
+      realtime.close();
+      await listener.close();
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { refusals } from './errors';
+import type { LinkedViewer } from './operations/family';
+
+export type PrivilegedScope = 'ACCOUNT_DELETE' | 'ORG_DELETE' | 'SUBGROUP_DELETE';
+
+export interface PrivilegedSession {
+  id: string;
+  scope: PrivilegedScope;
+  viewerId: string;
+  organizationId: string | null;
+  expiresAtMs: number;
+}
+
+/** Short permissions for what cannot be undone; only a password given a moment ago opens one. */
+export interface PrivilegedSessions {
+  start(viewer: LinkedViewer, scope: PrivilegedScope, organizationId: string | null): PrivilegedSession;
+  /** Uses the session up; fails unless it was opened by this viewer for exactly this. */
+  use(id: string, viewer: LinkedViewer, scope: PrivilegedScope, organizationId: string | null): void;
+}
+
+/** How old the sign-in may be that opens a session. */
+const freshSignInMs = 5 * 60 * 1000;
+const sessionLifetimeMs = 5 * 60 * 1000;
+
+export function createPrivilegedSessions(clock: () => number, newId: () => string): PrivilegedSessions {
+  const sessions = new Map<string, PrivilegedSession>();
+  return {
+    start(viewer, scope, organizationId) {
+      if (clock() - viewer.authenticatedAtMs > freshSignInMs) throw refusals.reauthenticate();
+      const session: PrivilegedSession = {
+        id: newId(),
+        scope,
+        viewerId: viewer.telegramUserId,
+        organizationId,
+        expiresAtMs: clock() + sessionLifetimeMs,
+      };
+      sessions.set(session.id, session);
+      return session;
+    },
+    use(id, viewer, scope, organizationId) {
+      const session = sessions.get(id);
+      sessions.delete(id);
+      if (!session || session.expiresAtMs <= clock()) throw refusals.reauthenticate();
+      const isMeant =
+        session.scope === scope &&
+        session.viewerId === viewer.telegramUserId &&
+        session.organizationId === organizationId;
+      if (!isMeant) throw refusals.forbidden('this privileged session was opened for something else');
+    },
+  };
+}

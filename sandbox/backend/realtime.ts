@@ -1,0 +1,349 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { seatOf } from './access';
+import { refusals } from './errors';
+import { type Executor, type PreparedDocument, refusedResult, type WireError } from './executor';
+import { identify, isLinked, notLinked } from './graphql-endpoint';
+import { type IdentityProvider, TokenRefusal } from './identity';
+import type { LinkedViewer } from './operations/family';
+import type { OrgPatchEvent, WorkspaceRecord } from './records';
+import type { RecordedRequest, Script } from './script';
+import { createGate, createSignal } from './signals';
+import type { WorkspaceChange } from './workspace';
+import type { BackendWorld } from './world';
+
+export interface RealtimeOptions {
+  /** What the client is told about the longest silence, in ms. */
+  connectionTimeoutMs: number;
+  /** Time between two keep-alive messages, in ms; 0 sends none. */
+  keepAliveMs: number;
+}
+
+/** What tests do with the events on their way to the subscribers. */
+export interface LiveEvents {
+  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
+  emit(field: string, value: Record<string, unknown>): void;
+  /** Holds all events back until the returned function is called; then they arrive in their order. */
+  hold(): () => void;
+  /** The next `count` messages never arrive. */
+  lose(count: number): void;
+  /** The next `count` messages arrive twice. */
+  repeat(count: number): void;
+}
+
+export interface Realtime {
+  live: LiveEvents;
+  /** The subscriptions that stand, by their operation's name. */
+  subscriptions(): string[];
+  /** Waits until a subscription of that name stands. */
+  subscribed(operationName: string): Promise<void>;
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+  /** Breaks every connection without a goodbye. */
+  dropSockets(): void;
+  close(): void;
+}
+
+interface Parts {
+  world: BackendWorld;
+  executor: Executor;
+  identity: IdentityProvider;
+  script: Script;
+  clock: () => number;
+}
+
+interface Subscription {
+  id: string;
+  socket: WebSocket;
+  document: PreparedDocument;
+  variables: Record<string, unknown>;
+  viewer: LinkedViewer;
+}
+
+/** The protocol's limit for one message keeps large changes from travelling as one batch. */
+const maxEventsPerBatch = 100;
+const protocol = 'graphql-ws';
+/** The subprotocol that carries the authorization, for clients that keep it out of the address. */
+const headerProtocol = 'header-';
+const policyViolation = 1008;
+
+/** AppSync's real-time protocol: one WebSocket, any number of subscriptions, each authorized on its own. */
+export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime {
+  const { world, executor, identity, script, clock } = parts;
+  const server = new WebSocketServer({
+    noServer: true,
+    handleProtocols: (protocols) => (protocols.has(protocol) ? protocol : false),
+  });
+  const subscriptions = new Set<Subscription>();
+  const subscribed = createSignal();
+  const deliveries = createDeliveries(executor);
+  const stopListening = world.onChange(publish);
+
+  function accept(socket: WebSocket, request: IncomingMessage): void {
+    const refusal = refuseConnection(request, identity);
+    let keepAlive: NodeJS.Timeout | undefined;
+    socket.on('error', () => {}); // a broken connection also closes
+    socket.on('close', () => {
+      clearInterval(keepAlive);
+      for (const subscription of subscriptions) {
+        if (subscription.socket === socket) subscriptions.delete(subscription);
+      }
+    });
+    socket.on('message', (data) => {
+      const message = parseMessage(String(data));
+      switch (message?.type) {
+        case 'connection_init':
+          if (refusal) {
+            send(socket, { type: 'connection_error', payload: { errors: [refusal] } });
+            socket.close(policyViolation);
+            return;
+          }
+          send(socket, {
+            type: 'connection_ack',
+            payload: { connectionTimeoutMs: options.connectionTimeoutMs },
+          });
+          send(socket, { type: 'ka' });
+          if (options.keepAliveMs > 0 && !keepAlive) {
+            keepAlive = setInterval(() => send(socket, { type: 'ka' }), options.keepAliveMs);
+          }
+          return;
+        case 'start':
+          if (!refusal) void start(socket, message);
+          return;
+        case 'stop':
+          end(message.id ?? '', socket);
+          return;
+        default:
+          send(socket, {
+            type: 'error',
+            id: message?.id,
+            payload: { errors: [{ errorType: 'UnsupportedOperation', message: 'unknown message' }] },
+          });
+      }
+    });
+  }
+
+  async function start(socket: WebSocket, message: ClientMessage): Promise<void> {
+    const id = message.id ?? '';
+    const refuse = (error: Partial<WireError>) => {
+      send(socket, { type: 'error', id, payload: { errors: [error] } });
+    };
+    const request = parseStart(message, executor);
+    if (!request || id === '') return refuse({ errorType: 'BadRequestException', message: 'Invalid start' });
+    const { document } = request;
+    const viewer = identify(identity, request.token);
+    const recorded: RecordedRequest = {
+      operationName: document.name,
+      variables: request.variables,
+      viewerId: viewer instanceof TokenRefusal ? null : viewer.telegramUserId,
+      atMs: clock(),
+    };
+    script.record(recorded);
+    if (viewer instanceof TokenRefusal) {
+      return refuse({ errorType: 'UnauthorizedException', message: viewer.message });
+    }
+    if (!isLinked(viewer)) return refuse(notLinked);
+    const fault = document.faults[0];
+    if (fault) return refuse(fault);
+    const outcome = await script.play(document, recorded, async () => {
+      try {
+        authorize(world, document.field, request.variables, viewer);
+        return { data: {} };
+      } catch (error) {
+        return refusedResult(document, error);
+      }
+    });
+    if (!('data' in outcome)) return socket.terminate();
+    if (outcome.errors) return refuse(outcome.errors[0]!);
+    if (socket.readyState !== socket.OPEN) return;
+    subscriptions.add({ id, socket, document, variables: request.variables, viewer });
+    send(socket, { type: 'start_ack', id });
+    subscribed.tell();
+  }
+
+  function end(id: string, socket: WebSocket): void {
+    for (const subscription of subscriptions) {
+      if (subscription.id !== id || subscription.socket !== socket) continue;
+      subscriptions.delete(subscription);
+      send(socket, { type: 'complete', id });
+    }
+  }
+
+  function publish(change: WorkspaceChange): void {
+    const orgId = change.workspace.id;
+    for (let start = 0; start < change.events.length; start += maxEventsPerBatch) {
+      emit('onOrgChange', { orgId, events: change.events.slice(start, start + maxEventsPerBatch) });
+    }
+    for (const subscription of [...subscriptions]) {
+      const { telegramUserId } = subscription.viewer;
+      if (subscription.document.field === 'onMyOrgsChange') {
+        const events = change.events.filter((event) => concerns(telegramUserId, event, change));
+        if (events.length > 0) deliveries.send(subscription, { telegramUserId, events });
+      }
+      // Somebody who has left hears of the leaving and of nothing after it.
+      if (subscription.document.field === 'onOrgChange' && subscription.variables.orgId === orgId) {
+        const stays = change.workspace.memberOf(telegramUserId)?.invitationStatus === 'accepted';
+        if (!stays || change.workspace.organization.status === 'removed') {
+          subscriptions.delete(subscription);
+          deliveries.complete(subscription);
+        }
+      }
+    }
+  }
+
+  function emit(field: string, value: Record<string, unknown>): void {
+    for (const subscription of subscriptions) {
+      const { document, variables } = subscription;
+      if (document.field !== field) continue;
+      const fits = Object.entries(variables).every(
+        ([name, wanted]) => !(name in value) || value[name] === wanted,
+      );
+      if (fits) deliveries.send(subscription, value);
+    }
+  }
+
+  const subscriptionNames = () => [...subscriptions].map((subscription) => subscription.document.name);
+  const dropSockets = () => {
+    for (const socket of server.clients) socket.terminate();
+  };
+  return {
+    live: { emit, hold: deliveries.hold, lose: deliveries.lose, repeat: deliveries.repeat },
+    subscriptions: subscriptionNames,
+    async subscribed(operationName) {
+      while (!subscriptionNames().includes(operationName)) await subscribed.next();
+    },
+    upgrade(request, socket, head) {
+      server.handleUpgrade(request, socket, head, (client) => accept(client, request));
+    },
+    dropSockets,
+    close() {
+      stopListening();
+      dropSockets();
+      server.close();
+    },
+  };
+}
+
+/** Sends events in the order in which they happened, however long their selection takes. */
+function createDeliveries(executor: Executor) {
+  let queue: Promise<unknown> = Promise.resolve();
+  let toLose = 0;
+  let toRepeat = 0;
+  const enqueue = (work: () => unknown) => {
+    queue = queue.then(work);
+  };
+  return {
+    send(subscription: Subscription, value: unknown): void {
+      enqueue(async () => {
+        if (toLose > 0) {
+          toLose -= 1;
+          return;
+        }
+        const { id, socket, document, variables } = subscription;
+        const payload = await executor.select(document, variables, value);
+        send(socket, { type: 'data', id, payload });
+        if (toRepeat > 0) {
+          toRepeat -= 1;
+          send(socket, { type: 'data', id, payload });
+        }
+      });
+    },
+    complete({ id, socket }: Subscription): void {
+      enqueue(() => send(socket, { type: 'complete', id }));
+    },
+    hold(): () => void {
+      const gate = createGate();
+      enqueue(() => gate.opened);
+      return gate.open;
+    },
+    lose(count: number): void {
+      toLose += count;
+    },
+    repeat(count: number): void {
+      toRepeat += count;
+    },
+  };
+}
+
+/** Whether the viewer may listen to what the subscription names. */
+function authorize(
+  world: BackendWorld,
+  field: string,
+  variables: Record<string, unknown>,
+  viewer: LinkedViewer,
+): void {
+  if (field === 'onOrgChange') seatOf(world, viewer, String(variables.orgId));
+  if (field === 'onMyOrgsChange' && variables.telegramUserId !== viewer.telegramUserId) {
+    throw refusals.forbidden('this is the workspace list of somebody else');
+  }
+}
+
+/** Whether an event changes what the person sees in the list of workspaces. */
+function concerns(telegramUserId: string, event: OrgPatchEvent, change: WorkspaceChange): boolean {
+  const record = event.payload;
+  if (record.__typename === 'Membership') return record.telegramUserId === telegramUserId;
+  if (record.__typename !== 'Organization' || !change.workspace.memberOf(telegramUserId)) return false;
+  const before = change.previous.get(event.cursor);
+  return !before || describe(before) !== describe(record);
+}
+
+/** The workspace without what merely counts along. */
+function describe(record: WorkspaceRecord): string {
+  return JSON.stringify({ ...record, rev: 0, usersCount: 0, chatsCount: 0, subgroupsCount: 0 });
+}
+
+interface ClientMessage {
+  type: string;
+  id?: string;
+  payload?: { data?: string; extensions?: { authorization?: Record<string, string> } };
+}
+
+function parseMessage(text: string): ClientMessage | undefined {
+  try {
+    return JSON.parse(text) as ClientMessage;
+  } catch {
+    return undefined; // answered as an unknown message
+  }
+}
+
+function parseStart(message: ClientMessage, executor: Executor) {
+  const authorization = message.payload?.extensions?.authorization;
+  try {
+    const { query, variables } = JSON.parse(message.payload?.data ?? '') as {
+      query: string;
+      variables?: Record<string, unknown>;
+    };
+    const document = executor.prepare(query);
+    return { document, variables: variables ?? {}, token: authorization?.Authorization };
+  } catch {
+    return undefined; // answered as an invalid start
+  }
+}
+
+/** The error that a connection without a good authorization gets, or nothing. */
+function refuseConnection(request: IncomingMessage, identity: IdentityProvider) {
+  const offered = (request.headers['sec-websocket-protocol'] ?? '').split(',').map((name) => name.trim());
+  const inProtocol = offered.find((name) => name.startsWith(headerProtocol))?.slice(headerProtocol.length);
+  const address = new URL(request.url ?? '/', 'http://localhost');
+  const header = parseHeader(inProtocol ?? address.searchParams.get('header') ?? '');
+  if (!offered.includes(protocol)) return { errorType: 'NoProtocolError', errorCode: 400 };
+  if (!header?.host) {
+    return { errorType: 'BadRequestException', errorCode: 400, message: 'Required headers are missing.' };
+  }
+  const viewer = identify(identity, header.Authorization);
+  if (!(viewer instanceof TokenRefusal)) return undefined;
+  return { errorType: 'UnauthorizedException', errorCode: 401, message: viewer.message };
+}
+
+function parseHeader(encoded: string): Record<string, string> | undefined {
+  try {
+    // Node.js reads both alphabets of base64 here, with or without padding.
+    return JSON.parse(Buffer.from(encoded, 'base64').toString()) as Record<string, string>;
+  } catch {
+    return undefined; // refused as missing
+  }
+}
+
+function send(socket: WebSocket, message: Record<string, unknown>): void {
+  if (socket.readyState === socket.OPEN) socket.send(JSON.stringify(message));
+}

@@ -1,0 +1,29 @@
+/** Something that happens again and again, and that can be waited for. */
+export interface Signal {
+  tell(): void;
+  /** Settles at the next `tell`. */
+  next(): Promise<void>;
+}
+
+export function createSignal(): Signal {
+  const waiting = new Set<() => void>();
+  return {
+    tell() {
+      const everybody = [...waiting];
+      waiting.clear();
+      for (const wake of everybody) wake();
+    },
+    next: () => new Promise((resolve) => waiting.add(resolve)),
+  };
+}
+
+/** Something that stays shut until it is opened once. */
+export interface Gate {
+  opened: Promise<void>;
+  open(): void;
+}
+
+export function createGate(): Gate {
+  const signal = createSignal();
+  return { opened: signal.next(), open: signal.tell };
+}

@@ -1,0 +1,296 @@
+import {
+  avatarColors,
+  avatarIcons,
+  chatTopics,
+  firstNames,
+  invitationNotes,
+  lastNames,
+  subgroupNames,
+  workspaceNames,
+} from './names';
+import { createRandom, type Random } from './random';
+import type {
+  AvatarDescription,
+  InvitationStatus,
+  ManagedChat,
+  ManagedChatType,
+  Person,
+  QuickLink,
+  SubgroupDescription,
+  TelegramGroup,
+  WorkspaceDescription,
+  WorkspaceMember,
+  WorkspaceRole,
+  World,
+} from './types';
+
+export interface WorldOptions {
+  /** The same seed gives the same world. */
+  seed?: number;
+  /** How many members each workspace has, invited people included; one workspace an entry. */
+  workspaceSizes?: number[];
+  /** The present moment of the story. */
+  nowMs?: number;
+}
+
+const dayMs = 24 * 60 * 60 * 1000;
+/** The workspaces grew over this time. */
+const historyMs = 400 * dayMs;
+/** Groups of the user that no workspace manages yet, as a supply for onboarding. */
+const unmanagedChatCount = 24;
+const contactCount = 30;
+/** The largest group; the real limit is far higher and would only cost memory here. */
+const maxChatMembers = 800;
+
+export function generateWorld(options: WorldOptions = {}): World {
+  const { seed = 1, workspaceSizes = [40, 5000], nowMs = Date.UTC(2026, 2, 2, 9) } = options;
+  const random = createRandom(seed);
+  const people = makePeople(random, Math.max(...workspaceSizes, contactCount) + 200);
+  const user = people[0]!;
+  const chats: TelegramGroup[] = [];
+  const builder: Builder = { random, nowMs, people, user, chats, nextChat: 1, nextSubgroup: 1 };
+  const workspaces = workspaceSizes.map((size, index) => makeWorkspace(builder, index, size));
+  for (let index = 0; index < unmanagedChatCount; index += 1) {
+    makeGroup(builder, {
+      title: `${random.pick(chatTopics)} ${index + 1}`,
+      candidates: people,
+      kind: index === 0 ? 'channel' : index % 4 === 1 ? 'basicGroup' : 'supergroup',
+      creator: index % 2 === 0 ? user : random.pick(people),
+      withUser: true,
+    });
+  }
+  return {
+    seed,
+    nowMs,
+    userId: user.id,
+    people,
+    contactIds: random.sample(people.slice(1), contactCount).map((person) => person.id),
+    chats,
+    accounts: [
+      {
+        subject: '5a4dbb0e-0000-4000-8000-000000000001',
+        email: 'user@sandbox.zulvo.invalid',
+        password: 'Sandbox-Pass-1',
+        telegramUserId: user.id,
+      },
+    ],
+    workspaces,
+  };
+}
+
+/** What the parts of the world need while it grows. */
+interface Builder {
+  random: Random;
+  nowMs: number;
+  people: Person[];
+  user: Person;
+  chats: TelegramGroup[];
+  nextChat: number;
+  nextSubgroup: number;
+}
+
+function makePeople(random: Random, count: number): Person[] {
+  const people: Person[] = [];
+  let id = 90_000_000;
+  for (let index = 0; index < count; index += 1) {
+    // Ids of eight to ten digits, some beyond 32 bits, as Telegram hands them out.
+    id += random.between(1, index % 50 === 49 ? 60_000_000 : 400);
+    const firstName = random.pick(firstNames);
+    const lastName = random.chance(0.12) ? '' : random.pick(lastNames);
+    const handle = `${firstName}${lastName}`.normalize('NFD').replace(/[^A-Za-z]/g, '');
+    people.push({
+      id: String(id),
+      firstName,
+      lastName,
+      username: handle.length > 3 && random.chance(0.7) ? `${handle.toLowerCase()}_${index}` : null,
+      phoneNumber: `+99966${String(index).padStart(7, '0')}`,
+    });
+  }
+  return people;
+}
+
+function makeWorkspace(builder: Builder, index: number, size: number): WorkspaceDescription {
+  const { random, nowMs, people, user } = builder;
+  const createdAtMs = nowMs - historyMs + index * dayMs;
+  const others = random.sample(people.slice(1), size - 1);
+  // The user owns the first workspace and is an administrator of the others.
+  const owner = index === 0 ? user : others[0]!;
+  const members = [owner, ...[user, ...others].filter((person) => person !== owner)].map((person, place) =>
+    makeMember(builder, { person, place, owner, createdAtMs, isUser: person === user }),
+  );
+  const accepted = members.filter((member) => member.invitation === 'accepted');
+  const subgroups = makeSubgroups(builder, { size, accepted, owner, createdAtMs });
+  const chats = makeManagedChats(builder, { index, size, accepted, subgroups, createdAtMs });
+  return {
+    id: `workspace-${index + 1}`,
+    name: workspaceNames[index] ?? `Workspace ${index + 1}`,
+    creatorId: owner.id,
+    createdAtMs,
+    avatar: makeAvatar(random),
+    quickLinks: index % 2 === 0 ? makeQuickLinks() : null,
+    members,
+    subgroups,
+    chats,
+  };
+}
+
+function makeMember(
+  { random, nowMs }: Builder,
+  seat: { person: Person; place: number; owner: Person; createdAtMs: number; isUser: boolean },
+): WorkspaceMember {
+  const { person, place, owner, createdAtMs, isUser } = seat;
+  const isOwner = place === 0;
+  const role: WorkspaceRole = isOwner ? 'owner' : isUser || place % 25 === 3 ? 'admin' : 'member';
+  // Counted, not drawn, so that the smallest workspace has every kind of invitation too.
+  const invitation: InvitationStatus =
+    role !== 'member'
+      ? 'accepted'
+      : place % 14 === 7
+        ? 'pending'
+        : place % 40 === 30
+          ? 'ignored'
+          : 'accepted';
+  const invitedAtMs = isOwner ? createdAtMs : random.between(createdAtMs + dayMs, nowMs - dayMs);
+  return {
+    telegramUserId: person.id,
+    role,
+    invitation,
+    invitedById: isOwner ? null : owner.id,
+    invitedAtMs,
+    invitationNote: !isOwner && random.chance(0.2) ? random.pick(invitationNotes) : null,
+    joinedAtMs:
+      invitation === 'accepted' ? Math.min(invitedAtMs + random.between(0, dayMs), nowMs - 1000) : null,
+  };
+}
+
+function makeSubgroups(
+  builder: Builder,
+  from: { size: number; accepted: WorkspaceMember[]; owner: Person; createdAtMs: number },
+): SubgroupDescription[] {
+  const { random, nowMs } = builder;
+  const count = Math.min(subgroupNames.length, Math.max(3, Math.round(Math.sqrt(from.size) / 2.5)));
+  return subgroupNames.slice(0, count).map((name, index) => {
+    const createdAtMs = random.between(from.createdAtMs + dayMs, nowMs - 30 * dayMs);
+    // The last subgroup stays empty: screens have a case of their own for it.
+    const people =
+      index === count - 1 ? [] : random.sample(from.accepted, random.between(3, 4 + from.size / 10));
+    const subgroup = {
+      id: `subgroup-${builder.nextSubgroup}`,
+      name,
+      creatorId: from.owner.id,
+      createdAtMs,
+      avatar: makeAvatar(random),
+      members: people.map((member, place) => ({
+        telegramUserId: member.telegramUserId,
+        // Only plain members lead subgroups: owners and administrators have the rights anyway.
+        role: place < 2 && member.role === 'member' ? ('team_lead' as const) : ('member' as const),
+        joinedAtMs: random.between(Math.max(createdAtMs, member.joinedAtMs ?? 0), nowMs - 1000),
+      })),
+    };
+    builder.nextSubgroup += 1;
+    return subgroup;
+  });
+}
+
+function makeManagedChats(
+  builder: Builder,
+  from: {
+    index: number;
+    size: number;
+    accepted: WorkspaceMember[];
+    subgroups: SubgroupDescription[];
+    createdAtMs: number;
+  },
+): ManagedChat[] {
+  const { random, nowMs, people } = builder;
+  const memberIds = new Set(from.accepted.map((member) => member.telegramUserId));
+  const members = people.filter((person) => memberIds.has(person.id));
+  const count = Math.min(80, Math.max(8, Math.round(Math.sqrt(from.size))));
+  const types: ManagedChatType[] = ['external', 'external', 'internal', 'shared'];
+  return Array.from({ length: count }, (_, place) => {
+    const group = makeGroup(builder, {
+      title: `${workspaceNames[from.index] ?? 'Workspace'} · ${chatTopics[place % chatTopics.length]}`,
+      candidates: members,
+      kind: place % 9 === 5 ? 'basicGroup' : 'supergroup',
+      creator: place % 3 === 0 ? builder.user : random.pick(members),
+      withUser: place % 7 !== 6,
+    });
+    const subgroup = random.chance(0.7) ? random.pick(from.subgroups) : null;
+    const onboardedById = random.pick(from.accepted).telegramUserId;
+    return {
+      id: `chat-${builder.nextChat++}`,
+      telegramChatId: group.id,
+      onboardedById,
+      onboardedAtMs: random.between(Math.max(group.createdAtMs, from.createdAtMs + dayMs), nowMs - dayMs),
+      type: random.pick(types),
+      subgroupId: subgroup?.id ?? null,
+      subgroupAddedById: subgroup ? onboardedById : null,
+    };
+  });
+}
+
+function makeGroup(
+  builder: Builder,
+  wish: {
+    title: string;
+    candidates: Person[];
+    kind: TelegramGroup['kind'];
+    creator: Person;
+    withUser: boolean;
+  },
+): TelegramGroup {
+  const { random, nowMs, user, chats } = builder;
+  const number = 1_500_000_000 + chats.length * 7_919;
+  const size = random.between(4, Math.min(maxChatMembers, Math.max(8, wish.candidates.length)));
+  const creator = wish.withUser || wish.creator !== user ? wish.creator : wish.candidates.at(-1)!;
+  const memberIds = new Set(random.sample(wish.candidates, size).map((person) => person.id));
+  memberIds.add(creator.id);
+  if (wish.withUser) memberIds.add(user.id);
+  else memberIds.delete(user.id);
+  const group: TelegramGroup = {
+    id: wish.kind === 'basicGroup' ? `-${number}` : `-100${number}`,
+    kind: wish.kind,
+    groupId: String(number),
+    title: wish.title,
+    description: random.chance(0.5) ? `Everything about ${wish.title}.` : '',
+    createdAtMs: random.between(nowMs - 2 * historyMs, nowMs - 40 * dayMs),
+    creatorId: creator.id,
+    adminIds: random
+      .sample([...memberIds], 3)
+      .filter((id) => id !== creator.id)
+      .concat(wish.withUser && creator !== user && random.chance(0.5) ? [user.id] : [])
+      .filter((id, place, ids) => ids.indexOf(id) === place),
+    memberIds: [...memberIds],
+  };
+  chats.push(group);
+  return group;
+}
+
+function makeAvatar(random: Random): AvatarDescription {
+  return {
+    type: random.chance(0.5) ? 'initials' : 'icon',
+    color: random.pick(avatarColors),
+    icon: random.pick(avatarIcons),
+  };
+}
+
+function makeQuickLinks(): QuickLink[] {
+  return [
+    {
+      id: 'link-1',
+      displayText: 'Handbook',
+      url: 'https://handbook.sandbox.invalid/start',
+      description: 'How we work together',
+      iconType: 'emoji',
+      iconValue: '📘',
+    },
+    {
+      id: 'link-2',
+      displayText: 'Calendar',
+      url: 'https://calendar.sandbox.invalid/',
+      description: null,
+      iconType: 'favicon',
+      iconValue: null,
+    },
+  ];
+}

@@ -1,0 +1,124 @@
+/**
+ * The world that the sandbox's stand-ins share: who exists on Telegram, which group chats they have, who holds
+ * a Zulvo account and how the workspaces are made up. Plain data, the same for the same options, so that the
+ * Telegram and the workspace backend of one run tell one story.
+ *
+ * Telegram ids are decimal text, as everywhere outside Telegram's own objects. Times are milliseconds.
+ */
+export interface World {
+  seed: number;
+  /** The present moment of the story: everything told here happened before it. */
+  nowMs: number;
+  /** Telegram id of the person who sits at the program. */
+  userId: string;
+  people: Person[];
+  /** Telegram ids of the people in that person's Telegram contacts. */
+  contactIds: string[];
+  /** Every group and channel, whether or not a workspace manages it. */
+  chats: TelegramGroup[];
+  accounts: ZulvoAccount[];
+  workspaces: WorkspaceDescription[];
+}
+
+export interface Person {
+  /** Telegram user id; the private chat with the person has the same id. */
+  id: string;
+  firstName: string;
+  /** May be empty. */
+  lastName: string;
+  username: string | null;
+  /** In international form, with the leading plus sign. */
+  phoneNumber: string;
+}
+
+export interface TelegramGroup {
+  /** Telegram chat id: negative, with the prefix -100 for supergroups and channels. */
+  id: string;
+  kind: 'supergroup' | 'basicGroup' | 'channel';
+  /** Telegram's id of the supergroup or basic group behind the chat. */
+  groupId: string;
+  title: string;
+  description: string;
+  createdAtMs: number;
+  creatorId: string;
+  adminIds: string[];
+  /** Everybody in the chat, the creator and the administrators included. */
+  memberIds: string[];
+}
+
+export interface ZulvoAccount {
+  /** The identity provider's id of the account. */
+  subject: string;
+  email: string;
+  password: string;
+  /** The Telegram account that it is linked to, or null. */
+  telegramUserId: string | null;
+}
+
+export type WorkspaceRole = 'owner' | 'admin' | 'member';
+export type SubgroupRole = 'team_lead' | 'member';
+export type InvitationStatus = 'accepted' | 'pending' | 'ignored';
+export type ManagedChatType = 'external' | 'internal' | 'shared';
+
+export interface WorkspaceDescription {
+  id: string;
+  name: string;
+  creatorId: string;
+  createdAtMs: number;
+  avatar: AvatarDescription;
+  /** Null while nobody has ever set them. */
+  quickLinks: QuickLink[] | null;
+  /** One entry a person, the owner included. */
+  members: WorkspaceMember[];
+  subgroups: SubgroupDescription[];
+  chats: ManagedChat[];
+}
+
+export interface AvatarDescription {
+  type: 'initials' | 'icon';
+  color: string;
+  icon: string;
+}
+
+export interface QuickLink {
+  id: string;
+  displayText: string;
+  url: string;
+  description: string | null;
+  iconType: string | null;
+  iconValue: string | null;
+}
+
+export interface WorkspaceMember {
+  telegramUserId: string;
+  role: WorkspaceRole;
+  invitation: InvitationStatus;
+  /** Null for the person who made the workspace. */
+  invitedById: string | null;
+  invitedAtMs: number;
+  invitationNote: string | null;
+  /** Null until the invitation is accepted. */
+  joinedAtMs: number | null;
+}
+
+export interface SubgroupDescription {
+  id: string;
+  name: string;
+  creatorId: string;
+  createdAtMs: number;
+  avatar: AvatarDescription;
+  members: { telegramUserId: string; role: SubgroupRole; joinedAtMs: number }[];
+}
+
+export interface ManagedChat {
+  /** The workspace's own id of the chat. */
+  id: string;
+  /** Names one of the world's `chats`. */
+  telegramChatId: string;
+  onboardedById: string;
+  onboardedAtMs: number;
+  type: ManagedChatType;
+  subgroupId: string | null;
+  /** Who put it into its subgroup; null without one. */
+  subgroupAddedById: string | null;
+}

@@ -1,0 +1,5 @@
+export { installCrashHooks } from './crash-hooks';
+export { ExitMarkerFile } from './exit-marker';
+export { loadInstallationId } from './installation-id';
+export { logLaunchContext } from './launch-context';
+export { type PowerEvent, type QuitContext, type QuitTrigger, QuitTriggerTracker } from './quit-triggers';

@@ -373,8 +373,20 @@ export interface CrashReportOptions {
   release: string | undefined;
   environment: string;
   sendDefaultPii: false;
+  /** The same wish in the words of newer clients, which would else let the service note IP addresses. */
+  dataCollection: {
+    userInfo: false;
+    cookies: false;
+    httpHeaders: false;
+    httpBodies: [];
+    urlQueryParams: false;
+    databaseQueryData: false;
+    stackFrameVariables: false;
+  };
   /** The share of operations that are traced. */
   tracesSampleRate: number;
+  /** Traces leave as whole events: streamed ones would go past the scrubber. */
+  traceLifecycle: 'static';
   initialScope: { tags: { channel: ReleaseChannel } };
 }
 
@@ -400,7 +412,17 @@ export function buildCrashReportOptions({
     release: release || undefined,
     environment: isPackaged ? packagedEnvironment : `development-${channel}`,
     sendDefaultPii: false,
+    dataCollection: {
+      userInfo: false,
+      cookies: false,
+      httpHeaders: false,
+      httpBodies: [],
+      urlQueryParams: false,
+      databaseQueryData: false,
+      stackFrameVariables: false,
+    },
     tracesSampleRate: 0.1,
+    traceLifecycle: 'static',
     initialScope: { tags: { channel } },
   };
 }

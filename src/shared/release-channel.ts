@@ -46,6 +46,9 @@ export function parseReleaseChannel(text: string | null | undefined): ReleaseCha
 /** The release channel of this build. */
 export const buildReleaseChannel: ReleaseChannel = parseReleaseChannel(buildValues.releaseChannel);
 
+/** Names this build in logs and crash reports: its version and its commit. */
+export const buildRelease = `${buildValues.version}+${buildValues.commit}`;
+
 const ownBuildValues: ChannelBuildValues = {
   ...buildValues.overrides,
   RELEASE_CHANNEL: buildValues.releaseChannel,

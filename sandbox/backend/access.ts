@@ -47,7 +47,7 @@ export function seatOf(world: BackendWorld, viewer: LinkedViewer, organizationId
   return { workspace, membership, userId: viewer.telegramUserId, isManager };
 }
 
-export function existingWorkspace(world: BackendWorld, organizationId: string): Workspace {
+function existingWorkspace(world: BackendWorld, organizationId: string): Workspace {
   const workspace = world.workspace(organizationId);
   if (workspace?.organization.status !== 'active') throw refusals.unknownWorkspace(organizationId);
   return workspace;

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import type { EntityType, WorkspaceRecord } from './records';
-import type { Workspace } from './workspace';
 
 /** The version of the rules below; a client with others must not compare its hashes with these. */
 export const integrityHashVersion = 2;
@@ -31,14 +30,8 @@ const collator = new Intl.Collator('en');
 // A record never changes, so neither does its hash.
 const hashes = new WeakMap<WorkspaceRecord, string>();
 
-/** The workspace's records with their hashes, in the order of the root hash. */
-export function hashedEntities(workspace: Workspace): HashedEntity[] {
-  const records: WorkspaceRecord[] = [
-    workspace.organization,
-    ...workspace.active('subgroup'),
-    ...workspace.active('group_chat'),
-    ...workspace.active('membership'),
-  ];
+/** The records with their hashes, in the order of the root hash; removed ones must be left out. */
+export function hashedEntities(records: WorkspaceRecord[]): HashedEntity[] {
   const entities = records.map((record): HashedEntity => {
     const { entityType, entityId } = identify(record);
     const integrityHash = hashes.get(record) ?? hashRecord(entityType, entityId, record);

@@ -87,6 +87,16 @@ export class Workspace {
     return records.filter((record) => record.status === 'active');
   }
 
+  /** Every record that is not removed, the workspace's own first. */
+  activeRecords(): WorkspaceRecord[] {
+    return [
+      ...this.active('organization'),
+      ...this.active('subgroup'),
+      ...this.active('group_chat'),
+      ...this.active('membership'),
+    ];
+  }
+
   /** The user's place in the workspace itself, while it is active. */
   memberOf(telegramUserId: string): Membership | undefined {
     return activeOnly(this.find('membership', membershipId(this.id, telegramUserId)));

@@ -1,3 +1,8 @@
+import { accountOperations } from './account';
+import { activityOperations } from './activity';
+import { avatarOperations } from './avatars';
+import { bulkJobOperations } from './bulk-jobs';
+import { changeLogOperations } from './change-log';
 import { chatOperations } from './chats';
 import type { OperationFamily, Services } from './family';
 import { memberOperations } from './members';
@@ -7,9 +12,20 @@ import { syncOperations } from './sync';
 
 export { workspaceTypes } from './workspace-types';
 
+const families = [
+  syncOperations,
+  activityOperations,
+  changeLogOperations,
+  organizationOperations,
+  subgroupOperations,
+  chatOperations,
+  memberOperations,
+  bulkJobOperations,
+  avatarOperations,
+  accountOperations,
+];
+
 /** Everything that the backend answers, one file a family. */
 export function operationFamilies(services: Services): OperationFamily[] {
-  return [syncOperations, organizationOperations, subgroupOperations, memberOperations, chatOperations].map(
-    (family) => family(services),
-  );
+  return families.map((family) => family(services));
 }

@@ -216,7 +216,7 @@ export function invite(
   const organizationId = seat.workspace.id;
   for (const telegramUserId of userIds) {
     const current = draft.get('membership', membershipId(organizationId, telegramUserId));
-    if (current?.status === 'active' && current.invitationStatus !== 'ignored') continue;
+    if (!canBeInvited(current)) continue;
     draft.put({
       __typename: 'Membership',
       id: membershipId(organizationId, telegramUserId),
@@ -240,6 +240,13 @@ export function invite(
       targetId: telegramUserId,
     });
   }
+}
+
+/** Whether somebody with this place in the workspace, or none, can get an invitation. */
+export function canBeInvited(
+  membership: Pick<Membership, 'status' | 'invitationStatus'> | undefined,
+): boolean {
+  return membership?.status !== 'active' || membership.invitationStatus === 'ignored';
 }
 
 /** Gives somebody a role in a subgroup, with a new place in it where they have none. */

@@ -66,7 +66,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
   function rootOf(workspace: Workspace) {
     const known = roots.get(workspace);
     if (known?.cursor === workspace.tipCursor) return known;
-    const entities = hashedEntities(workspace);
+    const entities = hashedEntities(workspace.activeRecords());
     const root = { cursor: workspace.tipCursor, entities, hash: rootHash(entities) };
     roots.set(workspace, root);
     return root;

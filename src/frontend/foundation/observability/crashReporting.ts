@@ -1,0 +1,97 @@
+import {
+  type getDefaultIntegrations,
+  init,
+  reportingObserverIntegration,
+  setTags,
+  setUser,
+  startInactiveSpan,
+  startSpan,
+} from '@sentry/react';
+import { buildValues } from '../../../shared/build-values';
+import {
+  buildCrashReportOptions,
+  filterCrashBreadcrumb,
+  sanitizeCrashEvent,
+} from '../../../shared/redaction';
+import { buildRelease } from '../../../shared/release-channel';
+import { pageConfig, rendererBuildId } from '../config';
+import { installGlobalErrorHandlers } from './globalErrors';
+import { rendererLog } from './log';
+
+/**
+ * Starts the crash-report client in an installed program whose build has an address for it. Everywhere else it
+ * stays off, and what is asked of it later does nothing.
+ */
+export async function initRendererCrashReporting(): Promise<void> {
+  const { enabled, ...options } = buildCrashReportOptions({
+    channel: pageConfig.channel,
+    isPackaged: await isPackaged(),
+    dsn: buildValues.crashReportDsn,
+    release: buildRelease,
+  });
+  if (!enabled) return;
+  init({
+    ...options,
+    integrations: (defaults) => [
+      ...defaults.map(keepRepeatedMessages),
+      reportingObserverIntegration({ types: ['crash', 'intervention'] }),
+    ],
+    beforeSend: sanitizeCrashEvent,
+    beforeSendTransaction: sanitizeCrashEvent,
+    beforeBreadcrumb: filterCrashBreadcrumb,
+  });
+}
+
+type Integration = ReturnType<typeof getDefaultIntegrations>[number];
+
+/** The client drops an event that equals the one before it; of a message, such as a warning, each one is news. */
+function keepRepeatedMessages(integration: Integration): Integration {
+  if (integration.name !== 'Dedupe') return integration;
+  return {
+    ...integration,
+    processEvent: (event, hint, client) =>
+      event.message ? event : (integration.processEvent?.(event, hint, client) ?? null),
+  };
+}
+
+async function isPackaged(): Promise<boolean> {
+  try {
+    return (await window.observability.getDebugInfo()).packaged === true;
+  } catch {
+    return false; // a main process that cannot be asked must not stop the page
+  }
+}
+
+/** Catches what nobody else does, and names the build and the installation in logs and crash reports. */
+export function initObservabilityContext(): void {
+  installGlobalErrorHandlers();
+  setUser(null);
+  setTags({ build_id: rendererBuildId, channel: pageConfig.channel, platform: navigator.platform });
+  // Not waited for; until it answers, or if it fails, the values above stay.
+  adoptDebugInfo().catch(() => {});
+}
+
+async function adoptDebugInfo(): Promise<void> {
+  const info = await window.observability.getDebugInfo();
+  const orgIdHash = info.orgIdHash === 'unknown' ? undefined : info.orgIdHash;
+  rendererLog.setContext({ channel: pageConfig.channel, orgIdHash });
+  setUser({ id: info.installationId });
+  setTags({
+    app_version: info.appVersion,
+    build_id: info.buildId,
+    channel: info.channel,
+    platform: info.platform,
+    arch: info.arch,
+  });
+}
+
+/** Runs a step inside a span of the crash-report service's traces. */
+export function traceStep<Result>(name: string, op: string, step: () => Promise<Result>): Promise<Result> {
+  return startSpan({ name, op }, step);
+}
+
+/** Measures from now to the next frame. */
+export function traceFirstRender(): void {
+  const span = startInactiveSpan({ name: 'renderer_first_render', op: 'ui.render' });
+  requestAnimationFrame(() => span.end());
+}

@@ -1,0 +1,26 @@
+import { rendererLog } from './log';
+
+let areHandlersInstalled = false;
+
+/** Logs every error and rejection that no code of the page handled. Only the first call installs anything. */
+export function installGlobalErrorHandlers(): void {
+  if (areHandlersInstalled) return;
+  areHandlersInstalled = true;
+  window.addEventListener('error', ({ message, filename, lineno, colno, error }) => {
+    rendererLog.error('renderer.unhandled_error', {
+      message,
+      filename,
+      line: lineno,
+      column: colno,
+      error: describeUnhandledError(error),
+    });
+  });
+  window.addEventListener('unhandledrejection', ({ reason }) => {
+    rendererLog.error('renderer.unhandled_rejection', { reason: describeUnhandledError(reason) });
+  });
+}
+
+export function describeUnhandledError(error: unknown): Record<string, unknown> {
+  if (error instanceof Error) return { name: error.name, message: error.message, stack: error.stack };
+  return typeof error === 'string' ? { message: error } : { value: error };
+}

@@ -1,0 +1,12 @@
+/** What the page reports about itself: its log, its crashes and its health. */
+export { CrashScreen, type CrashScreenProps } from './CrashScreen';
+export {
+  initObservabilityContext,
+  initRendererCrashReporting,
+  traceFirstRender,
+  traceStep,
+} from './crashReporting';
+export { describeUnhandledError, installGlobalErrorHandlers } from './globalErrors';
+export { startRendererHealthBeacon } from './healthBeacon';
+export { collectHealthCounters, registerHealthCounter } from './healthCounters';
+export { errorNameOf, rendererLog } from './log';

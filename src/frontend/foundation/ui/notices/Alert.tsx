@@ -18,10 +18,12 @@ export function Alert({ severity = 'info', action, className, children }: AlertP
       role={severity === 'error' || severity === 'warning' ? 'alert' : 'status'}
       className={classNames(styles.alert, styles[severity], className)}
     >
-      <span className={styles.glyph} aria-hidden="true">
-        {severityGlyphs[severity]}
-      </span>
-      <div className={styles.text}>{children}</div>
+      <div className={styles.message}>
+        <span className={styles.glyph} aria-hidden="true">
+          {severityGlyphs[severity]}
+        </span>
+        <div className={styles.text}>{children}</div>
+      </div>
       {action}
     </div>
   );

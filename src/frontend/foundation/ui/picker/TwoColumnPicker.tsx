@@ -215,13 +215,15 @@ function AvailableHeading<Item>({
         {availableLabel}
       </Text>
       <Badge size="sm">
-        {count.toLocaleString()}
-        {(hasMoreAvailableItems || availableCountIncomplete) && (
-          // biome-ignore lint/a11y/useAriaPropsSupportedByRole: read out in place of the plus sign.
-          <span title="More matching items may be available" aria-label="or more">
-            +
-          </span>
-        )}
+        <span>
+          {count.toLocaleString()}
+          {(hasMoreAvailableItems || availableCountIncomplete) && (
+            // biome-ignore lint/a11y/useAriaPropsSupportedByRole: read out in place of the plus sign.
+            <span title="More matching items may be available" aria-label="or more">
+              +
+            </span>
+          )}
+        </span>
       </Badge>
       {onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '') && (
         <button

@@ -1,0 +1,14 @@
+import type { CatalogueEntry } from '../entry';
+import { controls } from './controls';
+import { foundations } from './foundations';
+import { pickers } from './pickers';
+import { popups } from './popups';
+import { signs } from './signs';
+
+export const entries: readonly CatalogueEntry[] = [
+  ...foundations,
+  ...controls,
+  ...signs,
+  ...popups,
+  ...pickers,
+];

@@ -1,0 +1,203 @@
+import { useState } from 'react';
+import { Virtuoso } from 'react-virtuoso';
+import { Add, Message } from '../../../src/frontend/foundation/icons';
+import {
+  Badge,
+  Button,
+  Drawer,
+  GradientSurface,
+  IconButton,
+  ModalDialog,
+  RoleTag,
+  Stack,
+  TagPicker,
+  type TagPickerOption,
+  Text,
+  TwoColumnPicker,
+} from '../../../src/frontend/foundation/ui';
+import type { CatalogueEntry } from '../entry';
+import { PersonRow } from '../PersonRow';
+import { type Person, people } from '../people';
+import { SampleScreen } from '../SampleScreen';
+
+const existing = people.slice(8, 9);
+
+function personKey(person: Person): number {
+  return person.id;
+}
+
+function AddMembers({ onClose }: { onClose: () => void }) {
+  const [query, setQuery] = useState('');
+  const [selected, setSelected] = useState<Person[]>(people.slice(1, 3));
+  const found = people.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()));
+  return (
+    <GradientSurface variant="purple" style={{ padding: 24 }}>
+      <TwoColumnPicker
+        stepInfo={{ current: 2, total: 2, suffix: '(optional)' }}
+        title="Add members"
+        description="They can read the subgroup’s chats as soon as they accept."
+        showHelpIcon
+        onHelpClick={() => {}}
+        availableLabel="People you know"
+        selectedLabel="To be added"
+        availableItems={found}
+        selectedItems={selected}
+        existingItems={existing}
+        getItemKey={personKey}
+        renderItem={(person, action) => (
+          <PersonRow person={person}>
+            {action === 'none' ? (
+              <Text variant="caption" color="tertiary">
+                Already a member
+              </Text>
+            ) : (
+              <RoleTag variant="telegram-member" />
+            )}
+          </PersonRow>
+        )}
+        searchQuery={query}
+        onSearchChange={setQuery}
+        searchPlaceholder="Search by name"
+        onAddItem={(person) => setSelected([...selected, person])}
+        onRemoveItem={(person) => setSelected(selected.filter(({ id }) => id !== person.id))}
+        onAddAll={() => setSelected(people.filter((person) => !existing.includes(person)))}
+        onRemoveAll={() => setSelected([])}
+        availableCountIncomplete
+        onBack={onClose}
+        onSubmit={onClose}
+        submitButtonLabel={`Add ${selected.length}`}
+      />
+    </GradientSurface>
+  );
+}
+
+function Picker() {
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+  return (
+    <SampleScreen>
+      <Button size="sm" icon={<Add size={18} />} onClick={() => setOpen(true)}>
+        Add members
+      </Button>
+      <ModalDialog isOpen={isOpen} onClose={close} title="Add members" disableOutsideClose>
+        <AddMembers onClose={close} />
+      </ModalDialog>
+    </SampleScreen>
+  );
+}
+
+const companies: TagPickerOption[] = [
+  'Northwind Relief',
+  'Harbour Kitchen',
+  'Field Notes',
+  'Blue Lantern',
+  'Kiez Repair Café',
+  'Open Streets',
+  'Riverside School',
+].map((name, index) => ({ id: `company-${index}`, name, status: index === 4 ? 'archived' : 'active' }));
+
+function Contact() {
+  const [options, setOptions] = useState(companies);
+  const [values, setValues] = useState(companies.slice(0, 2));
+  return (
+    <Stack spacing="2xl" style={{ padding: 24 }}>
+      <Stack direction="row" align="center" justify="space-between">
+        <Text variant="h3">Marta Okafor</Text>
+        <RoleTag variant="internal" />
+      </Stack>
+      <Text variant="body-small" color="secondary">
+        Community lead, Lagos
+      </Text>
+      <Stack spacing="xs">
+        <Text variant="details" color="tertiary">
+          Company
+        </Text>
+        <TagPicker
+          aria-label="Company"
+          noun="company"
+          placeholder="Company not set"
+          values={values}
+          options={options}
+          onChange={setValues}
+          onCreate={(name) => {
+            const created = { id: `company-${options.length}`, name, status: 'active' };
+            setOptions([...options, created]);
+            setValues([...values, created]);
+          }}
+          canManage
+          onRename={(option, name) => {
+            const rename = (list: TagPickerOption[]) =>
+              list.map((entry) => (entry.id === option.id ? { ...entry, name } : entry));
+            setOptions(rename);
+            setValues(rename);
+          }}
+          onDelete={(option) => setOptions(options.filter(({ id }) => id !== option.id))}
+          hasMore
+          onLoadMore={() => {}}
+        />
+      </Stack>
+    </Stack>
+  );
+}
+
+function ContactDrawer() {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <SampleScreen>
+      <Button size="sm" onClick={() => setOpen(true)}>
+        Open contact
+      </Button>
+      <Drawer isOpen={isOpen} onClose={() => setOpen(false)} title="Contact details">
+        <Contact />
+      </Drawer>
+    </SampleScreen>
+  );
+}
+
+/** As many rows as a large list shows at a time while it is scrolled. */
+const LONG_LIST_ROWS = 1000;
+
+const longList: Person[] = Array.from({ length: LONG_LIST_ROWS }, (_, index) => {
+  const person = people[index % people.length]!;
+  return { ...person, id: person.id + index, name: `${person.name} ${index + 1}` };
+});
+
+function LongList() {
+  return (
+    <Virtuoso
+      data={longList}
+      computeItemKey={(_, person) => person.id}
+      increaseViewportBy={200}
+      style={{ height: '100%' }}
+      itemContent={(index, person) => (
+        <div style={{ padding: '0 24px' }}>
+          <PersonRow person={person}>
+            <Badge size="sm">{index + 1}</Badge>
+            <IconButton aria-label={`Message ${person.name}`}>
+              <Message />
+            </IconButton>
+          </PersonRow>
+        </div>
+      )}
+    />
+  );
+}
+
+export const pickers: CatalogueEntry[] = [
+  {
+    id: 'two-column-picker',
+    title: 'Two-column picker',
+    Content: Picker,
+    isWindow: true,
+    press: ['Add members'],
+  },
+  {
+    id: 'tag-picker',
+    title: 'Tag picker in a drawer',
+    Content: ContactDrawer,
+    isWindow: true,
+    press: ['Open contact', 'Company'],
+  },
+  { id: 'drawer', title: 'Drawer', Content: ContactDrawer, isWindow: true, press: ['Open contact'] },
+  { id: 'long-list', title: 'Long list', Content: LongList, isWindow: true },
+];

@@ -1,0 +1,69 @@
+import { StrictMode, useSyncExternalStore } from 'react';
+import { createRoot } from 'react-dom/client';
+import { ToastProvider, TooltipDelayProvider } from '../../src/frontend/foundation/ui';
+import styles from './catalogue.module.css';
+import { entries } from './entries';
+
+declare global {
+  interface Window {
+    /** What the catalogue holds, for the script that takes the pictures and for tests. */
+    catalogue: readonly { id: string; isWindow: boolean; press: readonly string[]; hover?: string }[];
+  }
+}
+
+window.catalogue = entries.map(({ id, isWindow = false, press = [], hover }) => ({
+  id,
+  isWindow,
+  press,
+  hover,
+}));
+
+function useAddress(): string {
+  return useSyncExternalStore(
+    (listener) => {
+      window.addEventListener('hashchange', listener);
+      return () => window.removeEventListener('hashchange', listener);
+    },
+    () => location.hash.slice(1),
+  );
+}
+
+function Catalogue() {
+  const address = useAddress();
+  const entry = entries.find(({ id }) => id === address);
+  if (!entry) {
+    return (
+      <nav className={styles.list}>
+        {entries.map(({ id, title }) => (
+          <a key={id} href={`#${id}`}>
+            {title}
+          </a>
+        ))}
+      </nav>
+    );
+  }
+  const { id, title, Content, isWindow } = entry;
+  return isWindow ? (
+    <main key={id} className={styles.window}>
+      <Content />
+    </main>
+  ) : (
+    <main key={id} className={styles.sheet}>
+      <h1 className={styles.title}>{title}</h1>
+      <Content />
+    </main>
+  );
+}
+
+// The page of the program never scrolls as a whole; a sheet of specimens does.
+document.body.style.overflow = 'auto';
+
+createRoot(document.getElementById('root')!).render(
+  <StrictMode>
+    <TooltipDelayProvider>
+      <ToastProvider>
+        <Catalogue />
+      </ToastProvider>
+    </TooltipDelayProvider>
+  </StrictMode>,
+);

@@ -2,7 +2,9 @@
 export class LruMap<Key, Value> {
   private readonly entries = new Map<Key, Value>();
 
-  constructor(private readonly capacity: number) {}
+  constructor(private readonly limit: number) {
+    if (!Number.isInteger(limit) || limit < 1) throw new Error('LRU limit must be positive');
+  }
 
   get size(): number {
     return this.entries.size;
@@ -22,13 +24,14 @@ export class LruMap<Key, Value> {
     return this.entries.has(key);
   }
 
-  set(key: Key, value: Value): void {
+  set(key: Key, value: Value): this {
     this.entries.delete(key);
     this.entries.set(key, value);
-    if (this.entries.size > this.capacity) {
+    if (this.entries.size > this.limit) {
       const oldest = this.entries.keys().next();
       if (!oldest.done) this.entries.delete(oldest.value);
     }
+    return this;
   }
 
   delete(key: Key): boolean {

@@ -1,0 +1,128 @@
+import { memo, useEffect, useState } from 'react';
+import { classNames } from '../ui/classNames';
+import styles from './Avatar.module.css';
+import { avatarColors, avatarInitials } from './avatarLook';
+import { fetchSenderChat, fetchSenderUser, getCachedSenderChat, getCachedSenderUser } from './senderCaches';
+import { useTelegramFileUrl } from './telegramFiles';
+
+interface SmallPhoto {
+  small?: { id?: number; local?: { path?: string; is_downloading_completed?: boolean } };
+}
+
+/** What an avatar needs of a Telegram user. */
+export interface AvatarUser {
+  id: number;
+  first_name?: string;
+  last_name?: string;
+  accent_color_id?: number;
+  profile_photo?: SmallPhoto | null;
+}
+
+/** What an avatar needs of a Telegram chat. */
+export interface AvatarChat {
+  id: number;
+  title?: string;
+  accent_color_id?: number;
+  photo?: SmallPhoto | null;
+}
+
+export interface AvatarTelegramProps {
+  user?: AvatarUser | null;
+  /** Looked up when `user` is not given. */
+  user_id?: number | null;
+  chat?: AvatarChat | null;
+  /** Looked up when `chat` is not given. */
+  chat_id?: number | null;
+  /** Width and height in pixels. */
+  size?: number;
+}
+
+/** The avatar of a Telegram user or chat; with both, the user's. */
+export const AvatarTelegram = memo(function AvatarTelegram({
+  user: givenUser,
+  user_id,
+  chat: givenChat,
+  chat_id,
+  size = 40,
+}: AvatarTelegramProps) {
+  const user = useSender(givenUser, user_id, userSource);
+  const chat = useSender(givenChat, chat_id, chatSource);
+
+  const photo = user?.profile_photo?.small ?? chat?.photo?.small;
+  const fileId = photo?.id ?? 0;
+  const localPath = photo?.local?.path;
+  const url = useTelegramFileUrl(fileId, localPath, {
+    requireComplete: true,
+    initialIsDownloaded: photo?.local?.is_downloading_completed ?? Boolean(localPath),
+  });
+
+  // A new photo or address is worth another try, the one that failed is not.
+  const [failedImage, setFailedImage] = useState<string>();
+  const owner = user ? `user:${user.id}` : chat ? `chat:${chat.id}` : 'unknown';
+  const image = `${owner}:${fileId}:${url}`;
+
+  const fullName = user ? `${user.first_name ?? ''} ${user.last_name ?? ''}`.trim() : '';
+  const style = { width: size, height: size, fontSize: size * 0.4 };
+  if (url && image !== failedImage) {
+    return (
+      <img
+        className={classNames(styles.image, styles.square)}
+        style={style}
+        src={url}
+        alt={fullName || chat?.title || 'Avatar'}
+        draggable={false}
+        onError={() => setFailedImage(image)}
+      />
+    );
+  }
+  const initials = avatarInitials(user ? fullName : chat?.title);
+  const { background, color } = avatarColors({
+    id: user?.id ?? chat?.id,
+    name: initials,
+    accentColorId: user?.accent_color_id ?? chat?.accent_color_id,
+  });
+  return (
+    <span
+      className={classNames(styles.tile, styles.square, styles.lit)}
+      style={{ ...style, background, color }}
+    >
+      {initials}
+    </span>
+  );
+});
+AvatarTelegram.displayName = 'AvatarTelegram';
+
+interface SenderSource<Sender> {
+  cached(id: number): Sender | undefined;
+  fetch(id: number): Promise<Sender | null>;
+}
+
+const userSource: SenderSource<AvatarUser> = { cached: getCachedSenderUser, fetch: fetchSenderUser };
+const chatSource: SenderSource<AvatarChat> = { cached: getCachedSenderChat, fetch: fetchSenderChat };
+
+/** The sender at hand; else the cached one of the id at once, and the current one when it has been asked for. */
+function useSender<Sender extends { id: number }>(
+  given: Sender | null | undefined,
+  id: number | null | undefined,
+  source: SenderSource<Sender>,
+): Sender | null {
+  const wantedId = given ? null : (id ?? null);
+  const readCache = () => ({ id: wantedId, sender: (wantedId !== null && source.cached(wantedId)) || null });
+
+  const [found, setFound] = useState(readCache);
+  // Reset while rendering, so that not one frame shows the sender of another id.
+  if (found.id !== wantedId) setFound(readCache);
+
+  useEffect(() => {
+    if (wantedId === null) return;
+    let isCurrent = true;
+    source.fetch(wantedId).then((sender) => {
+      if (isCurrent) setFound({ id: wantedId, sender });
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [wantedId, source]);
+
+  return given ?? (found.id === wantedId ? found.sender : null);
+}

@@ -1,12 +1,4 @@
-import {
-  createHash,
-  createPublicKey,
-  generateKeyPairSync,
-  type KeyObject,
-  randomUUID,
-  sign,
-  verify,
-} from 'node:crypto';
+import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
 import type { World } from '../world/types';
 
 /** Who sends a request, as the token says. */
@@ -32,8 +24,9 @@ export interface TokenOptions {
 export class TokenRefusal extends Error {}
 
 /**
- * Issues and checks identity tokens shaped like those of an Amazon Cognito user pool: signed with RS256, with the
- * claims `sub`, `custom:telegram_id`, `auth_time` and `exp`.
+ * Issues and checks identity tokens with the claims of an Amazon Cognito user pool, among them `sub`,
+ * `custom:telegram_id`, `auth_time` and `exp`. They are signed with a secret instead of a key pair: nobody but this
+ * provider checks them, and a key pair takes long to make.
  */
 export interface IdentityProvider {
   /** An identity token of the person with that Telegram id; null for an account without Telegram. */
@@ -57,9 +50,8 @@ const notAuthorized = 'You are not authorized to make this call.';
 
 export function createIdentityProvider(options: IdentityOptions): IdentityProvider {
   const { world, clock } = options;
-  const { privateKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
-  const publicKey = createPublicKey(privateKey);
-  const keyId = fingerprint(publicKey);
+  const secret = randomBytes(32);
+  const signatureOf = (text: string) => createHmac('sha256', secret).update(text).digest();
   const issuer = `https://cognito-idp.${options.region}.amazonaws.com/${options.userPoolId}`;
   const liveTokens = new Set<string>();
 
@@ -87,19 +79,20 @@ export function createIdentityProvider(options: IdentityOptions): IdentityProvid
         jti: id,
         ...tokenOptions.claims,
       };
-      const signed = `${encode({ alg: 'RS256', kid: keyId })}.${encode(claims)}`;
-      return `${signed}.${sign('sha256', Buffer.from(signed), privateKey).toString('base64url')}`;
+      const signed = `${encode({ alg: 'HS256', typ: 'JWT' })}.${encode(claims)}`;
+      return `${signed}.${signatureOf(signed).toString('base64url')}`;
     },
 
     verify(token) {
       const [header = '', payload = '', signature = '', ...rest] = token.split('.');
       const claims = decode(payload);
+      const given = Buffer.from(signature, 'base64url');
+      const expected = signatureOf(`${header}.${payload}`);
       const genuine =
         rest.length === 0 &&
-        decode(header).alg === 'RS256' &&
-        claims.iss === issuer &&
-        claims.aud === options.clientId &&
-        verify('sha256', Buffer.from(`${header}.${payload}`), publicKey, Buffer.from(signature, 'base64url'));
+        decode(header).alg === 'HS256' &&
+        given.length === expected.length &&
+        timingSafeEqual(given, expected);
       if (!genuine || typeof claims.sub !== 'string') throw new TokenRefusal(notAuthorized);
       const expired = typeof claims.exp !== 'number' || claims.exp * 1000 <= clock();
       if (expired || !liveTokens.has(String(claims.jti))) throw new TokenRefusal('Token has expired.');
@@ -130,12 +123,6 @@ function decode(segment: string): Record<string, unknown> {
 
 function seconds(atMs: number): number {
   return Math.floor(atMs / 1000);
-}
-
-function fingerprint(key: KeyObject): string {
-  return createHash('sha256')
-    .update(key.export({ type: 'spki', format: 'der' }))
-    .digest('base64url');
 }
 
 /** An id in the form of a UUID that is always the same for the same text. */

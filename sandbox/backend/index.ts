@@ -10,6 +10,8 @@
  * Change the world as somebody else, and watch what the program makes of it:
  *
  *     await backend.act('90001234', 'createSubgroup', { input: { organizationId: 'workspace-1', name: 'New' } });
+ *     await stirWorkspace(backend, 'workspace-1', { random: createRandom(1), count: 100, spare: [userId] });
+ *     backend.world.workspace('workspace-1').activeRecords(); // what a copy must come to
  *
  * Make the way there unreliable, by the name of an operation ("*" for any):
  *
@@ -28,7 +30,7 @@ import type { World } from '../world/types';
 import { Executor } from './executor';
 import { createGraphqlEndpoint } from './graphql-endpoint';
 import { createIdentityProvider, type IdentityProvider } from './identity';
-import { listen, sendJson } from './listener';
+import { type ListenerHandlers, listen, sendJson } from './listener';
 import { createObjectStore, objectStorePath } from './object-store';
 import { operationFamilies, workspaceTypes } from './operations';
 import { createPrivilegedSessions } from './privileged-sessions';
@@ -36,9 +38,11 @@ import { createRealtime, type LiveEvents } from './realtime';
 import { type Answer, type Failure, type RecordedRequest, Script } from './script';
 import { BackendWorld } from './world';
 
+export { ask, type RawAnswer } from './client';
 export type { IdentityProvider } from './identity';
 export type { LiveEvents } from './realtime';
 export type { Answer, Failure, RecordedRequest, ScriptedRequest } from './script';
+export { stirWorkspace } from './stir';
 export type { Workspace } from './workspace';
 export type { BackendWorld } from './world';
 
@@ -121,13 +125,17 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const parts = { world, executor, identity, script, clock };
   const graphql = createGraphqlEndpoint(parts);
   const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
+  /** What answers below which path. */
+  const routes: [path: string, handle: ListenerHandlers['request']][] = [
+    [graphqlPath, graphql],
+    [objectStorePath, objectStore.handle],
+  ];
   const listener = await listen(
     {
       async request(request, response) {
-        const path = request.url ?? '/';
-        if (path === graphqlPath) return graphql(request, response);
-        if (path.startsWith(objectStorePath)) return objectStore.handle(request, response);
-        sendJson(response, 404, { message: 'Not Found' });
+        const route = routes.find(([path]) => request.url?.startsWith(path));
+        if (!route) return sendJson(response, 404, { message: 'Not Found' });
+        await route[1](request, response);
       },
       // Both the endpoint's own path and the longer one that AppSync uses under a custom domain.
       upgrade(request, socket, head) {

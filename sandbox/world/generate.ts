@@ -39,6 +39,7 @@ const historyMs = 400 * dayMs;
 /** Groups of the user that no workspace manages yet, as a supply for onboarding. */
 const unmanagedChatCount = 24;
 const contactCount = 30;
+const maxSubgroupMembers = 200;
 /** The largest group; the real limit is far higher and would only cost memory here. */
 const maxChatMembers = 800;
 
@@ -173,7 +174,9 @@ function makeSubgroups(
     const createdAtMs = random.between(from.createdAtMs + dayMs, nowMs - 30 * dayMs);
     // The last subgroup stays empty: screens have a case of their own for it.
     const people =
-      index === count - 1 ? [] : random.sample(from.accepted, random.between(3, 4 + from.size / 10));
+      index === count - 1
+        ? []
+        : random.sample(from.accepted, random.between(3, Math.min(maxSubgroupMembers, 4 + from.size / 10)));
     const subgroup = {
       id: `subgroup-${builder.nextSubgroup}`,
       name,

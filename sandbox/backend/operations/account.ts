@@ -1,6 +1,6 @@
 import { seatOf } from '../access';
 import type { PrivilegedScope } from '../privileged-sessions';
-import { isoTime } from '../world';
+import { isoTime } from '../times';
 import type { LinkedViewer, OperationFamily, Services } from './family';
 import { oneOf, removeEverywhere } from './members';
 

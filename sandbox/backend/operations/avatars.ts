@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { requireRight, type Seat, seatOf } from '../access';
 import { refusals } from '../errors';
 import type { OrgPatchBatch } from '../records';
-import { isoTime } from '../world';
+import { isoTime } from '../times';
 import { batchOf, type OperationFamily, type Services } from './family';
 import { oneOf } from './members';
 

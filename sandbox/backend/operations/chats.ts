@@ -9,8 +9,9 @@ import {
 } from '../access';
 import { refusals } from '../errors';
 import { type GroupChat, noSubgroup } from '../records';
+import { isoTime } from '../times';
 import type { Draft } from '../workspace';
-import { type BackendWorld, isoTime } from '../world';
+import type { BackendWorld } from '../world';
 import { batchOf, type OperationFamily, type Services } from './family';
 import { oneOf, requireAtMost } from './members';
 

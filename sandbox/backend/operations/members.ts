@@ -10,8 +10,8 @@ import {
 } from '../access';
 import { Refusal, refusals } from '../errors';
 import { type Membership, membershipId, type OrgPatchBatch } from '../records';
+import { isoTime } from '../times';
 import type { Draft } from '../workspace';
-import { isoTime } from '../world';
 import { batchOf, type LinkedViewer, type OperationFamily, type Services } from './family';
 
 /** The most people that one request may name; more go through a bulk job. */

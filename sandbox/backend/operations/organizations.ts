@@ -2,7 +2,7 @@ import type { QuickLink } from '../../world/types';
 import { requireRight, seatOf } from '../access';
 import { refusals } from '../errors';
 import { membershipId } from '../records';
-import { isoTime } from '../world';
+import { isoTime } from '../times';
 import { batchOf, given, type OperationFamily, type Services } from './family';
 
 export interface AvatarInput {

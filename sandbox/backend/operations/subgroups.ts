@@ -1,6 +1,6 @@
 import { requireRight, requireSubgroupRight, seatOf } from '../access';
 import { noSubgroup } from '../records';
-import { isoTime } from '../world';
+import { isoTime } from '../times';
 import { batchOf, given, type OperationFamily, type Services } from './family';
 import { type AvatarInput, allAvatarFields, avatarFields, validName } from './organizations';
 

@@ -2,8 +2,8 @@ import { seatOf } from '../access';
 import { Refusal, refusals } from '../errors';
 import { type HashedEntity, hashedEntities, integrityHashVersion, rootHash } from '../integrity';
 import type { GroupChat, Membership, OrgPatchEvent, Subgroup } from '../records';
+import { isoTime } from '../times';
 import type { Workspace } from '../workspace';
-import { isoTime } from '../world';
 import type { OperationFamily, RequestContext, Services } from './family';
 import { readPage } from './paging';
 

@@ -170,10 +170,10 @@ export interface MembershipPageRequest {
   entityId: string;
   currentUserId?: string | null;
   limit?: number;
-  cursor?: MembershipListCursor | null;
+  cursor: MembershipListCursor | null;
   query?: string | null;
   /** "without_subgroup" keeps the members who are in no subgroup. */
-  filter?: string | null;
+  filter: string | null;
   /** Keeps members unknown to the Telegram client off the pages and lists them apart. */
   collapseUndiscovered?: boolean;
 }

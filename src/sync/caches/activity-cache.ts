@@ -1,0 +1,204 @@
+import type { Db } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import type { ActivityMode } from '../../shared/graphql';
+import type { ActivityCacheView, WorkspaceActivityEntry } from '../../shared/workspace-records';
+import { readOrgSyncState } from '../projection/sync-state';
+
+/** Older entries are neither shown nor kept. */
+export const activityRetentionMs = 90 * 24 * 60 * 60 * 1_000;
+
+export interface WorkspaceActivityPage {
+  /** The payload of an entry may come as JSON text. */
+  entries: WorkspaceActivityEntry[];
+  invalidations: ActivityInvalidation[];
+  cursor: string | null;
+  olderCursor: string | null;
+  /** The feed starts over: what is stored goes first. */
+  reset: boolean;
+  readPosition: string;
+  unreadCount: number;
+}
+
+export interface ActivityInvalidation {
+  scope: 'contacts' | 'event' | 'contact';
+  contactId: string | null;
+  eventId: string | null;
+}
+
+export interface ActivityState {
+  viewer_id: string;
+  org_id: string;
+  /** Where the next sync continues. */
+  cursor: string | null;
+  /** Where the next older page starts. */
+  older_cursor: string | null;
+  read_position: string;
+  unread_count: number;
+}
+
+export type ActivityCacheRepository = ReturnType<typeof createActivityCacheRepository>;
+
+/** Each viewer's activity feed of each workspace, as stored on this machine. */
+export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>) {
+  const feed = 'viewer_id = ? AND org_id = ?';
+
+  function state(viewerId: string, orgId: string): ActivityState | undefined {
+    const row = db.prepare(`SELECT * FROM workspace_activity_cache_state WHERE ${feed}`).get(viewerId, orgId);
+    return row as ActivityState | undefined;
+  }
+
+  /** The feed as the viewer may see it now. */
+  function read(viewerId: string, orgId: string): ActivityCacheView {
+    const stored = state(viewerId, orgId);
+    if (!isAcceptedMember(db, viewerId, orgId)) {
+      return { entries: [], cursor: stored?.cursor ?? null, olderCursor: null, unreadCount: 0 };
+    }
+    try {
+      const showsContacts = areContactsCurrent(db, viewerId, orgId);
+      const readPosition = stored?.read_position ?? '0';
+      const entries = selectVisible(viewerId, orgId, showsContacts).map((text) =>
+        withUnreadMark(JSON.parse(text), BigInt(readPosition), viewerId),
+      );
+      return {
+        entries,
+        readPosition,
+        cursor: stored?.cursor ?? null,
+        olderCursor: stored?.older_cursor ?? null,
+        unreadCount: showsContacts
+          ? (stored?.unread_count ?? 0)
+          : entries.filter(({ unread }) => unread).length,
+      };
+    } catch (error) {
+      if (!isDamagedText(error)) throw error;
+      // Something stored is damaged: the next sync starts from nothing and replaces it.
+      db.prepare(
+        `UPDATE workspace_activity_cache_state SET cursor = NULL, older_cursor = NULL WHERE ${feed}`,
+      ).run(viewerId, orgId);
+      return { entries: [], cursor: null, olderCursor: null, unreadCount: 0 };
+    }
+  }
+
+  function selectVisible(viewerId: string, orgId: string, showsContacts: boolean): string[] {
+    return db
+      .prepare(
+        `SELECT entry_json FROM workspace_activity_cache AS entry
+         WHERE ${feed} AND ts_ms >= ? AND (audience = 'workspace' OR (audience = 'contact' AND ? = 1 AND (
+           json_extract(entry_json, '$.payload.action') = 'contact_deleted' OR EXISTS (
+             SELECT 1 FROM workspace_contacts AS contact
+             WHERE contact.viewer_id = entry.viewer_id AND contact.organization_id = entry.org_id
+               AND contact.contact_id = entry.contact_id
+               AND json_extract(contact.capabilities_json, '$.canView') = 1))))
+         ORDER BY ts_ms DESC, event_id DESC`,
+      )
+      .pluck()
+      .all(viewerId, orgId, clock.now() - activityRetentionMs, Number(showsContacts)) as string[];
+  }
+
+  /** Stores a page; answers whether anything that the feed shows has changed. */
+  function apply(
+    viewerId: string,
+    orgId: string,
+    page: WorkspaceActivityPage,
+    mode: ActivityMode,
+    expectedCursor?: string | null,
+  ): boolean {
+    return db.transaction(() => {
+      const stored = state(viewerId, orgId);
+      const storedCursor = stored?.cursor ?? null;
+      if (mode === 'sync' && expectedCursor !== undefined && storedCursor !== expectedCursor) return false;
+
+      let changes = 0;
+      const forget = (condition: string, ...values: unknown[]) => {
+        changes += db
+          .prepare(`DELETE FROM workspace_activity_cache WHERE ${feed} AND ${condition}`)
+          .run(viewerId, orgId, ...values).changes;
+      };
+      forget('ts_ms < ?', clock.now() - activityRetentionMs);
+      if (page.reset || (mode === 'sync' && storedCursor === null)) forget('1');
+      for (const { scope, contactId, eventId } of page.invalidations ?? []) {
+        if (scope === 'contacts') forget("audience = 'contact'");
+        else if (scope === 'event') forget('event_id = ?', eventId);
+        else if (scope === 'contact') {
+          forget(
+            "contact_id = ? AND json_extract(entry_json, '$.payload.action') <> 'contact_deleted'",
+            contactId,
+          );
+        }
+      }
+      const upsert = db.prepare(
+        `INSERT INTO workspace_activity_cache
+           (viewer_id, org_id, event_id, position, ts_ms, audience, contact_id, entry_json)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT (viewer_id, org_id, event_id) DO UPDATE SET entry_json = excluded.entry_json
+         WHERE entry_json <> excluded.entry_json`,
+      );
+      for (const entry of page.entries ?? []) {
+        const { id, position, tsMs, audience, contactId, payload } = entry;
+        const decoded = typeof payload === 'string' ? JSON.parse(payload) : payload;
+        const text = JSON.stringify({ ...entry, payload: decoded });
+        changes += upsert.run(viewerId, orgId, id, position, tsMs, audience, contactId ?? null, text).changes;
+      }
+
+      const startsOver = mode === 'older' || page.reset || storedCursor === null;
+      const next: ActivityState = {
+        viewer_id: viewerId,
+        org_id: orgId,
+        cursor: mode === 'sync' ? page.cursor : storedCursor,
+        older_cursor: startsOver ? page.olderCursor : (stored?.older_cursor ?? null),
+        read_position: greaterInteger(stored?.read_position ?? '0', page.readPosition ?? '0'),
+        unread_count: page.unreadCount,
+      };
+      db.prepare(
+        `INSERT OR REPLACE INTO workspace_activity_cache_state
+           (viewer_id, org_id, cursor, older_cursor, read_position, unread_count)
+         VALUES (@viewer_id, @org_id, @cursor, @older_cursor, @read_position, @unread_count)`,
+      ).run(next);
+      return (
+        changes > 0 ||
+        next.older_cursor !== stored?.older_cursor ||
+        next.read_position !== stored.read_position ||
+        next.unread_count !== stored.unread_count
+      );
+    })();
+  }
+
+  return { state, read, apply };
+}
+
+function isAcceptedMember(db: Db, viewerId: string, orgId: string): boolean {
+  const membership = db
+    .prepare(
+      `SELECT 1 FROM memberships
+       WHERE telegramUserId = ? AND organizationId = ? AND entityType = 'organization'
+         AND entityId = organizationId AND status = 'active' AND invitationStatus = 'accepted'`,
+    )
+    .get(viewerId, orgId);
+  return membership !== undefined;
+}
+
+/** Whether it is known which contacts the viewer may see. */
+function areContactsCurrent(db: Db, viewerId: string, orgId: string): boolean {
+  const status = readOrgSyncState(db, orgId)?.status;
+  if (status !== 'SYNCED' && status !== 'CATCHING_UP') return false;
+  const contacts = db
+    .prepare('SELECT status FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?')
+    .pluck()
+    .get(viewerId, orgId);
+  return contacts === 'SYNCED';
+}
+
+/** Nobody's own doings are news to them. */
+function withUnreadMark(
+  entry: WorkspaceActivityEntry,
+  readPosition: bigint,
+  viewerId: string,
+): WorkspaceActivityEntry {
+  const isNews = entry.payload?.actorId !== viewerId && BigInt(entry.position) > readPosition;
+  return { ...entry, unread: Boolean(entry.unread) && isNews };
+}
+
+/** JSON or a number that does not parse, be it here or inside SQLite. */
+const isDamagedText = (error: unknown) =>
+  error instanceof SyntaxError || (error as Error).message === 'malformed JSON';
+
+const greaterInteger = (a: string, b: string) => (BigInt(a) >= BigInt(b) ? a : b);

@@ -1,0 +1,234 @@
+import { createHash, randomUUID } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { extname, join, resolve, sep } from 'node:path';
+import type { AccountContext } from '../../core/account';
+import type { Clock } from '../../shared/concurrency';
+import { isRecord } from '../../shared/records';
+import type { OrgPatchEvent } from '../../shared/workspace-records';
+import type { AccountDatabase } from '../account-database';
+import { withDeadline } from '../timers';
+import { readLimitedBody } from './limited-body';
+
+export const avatarMaxBytes = 5 * 1_024 * 1_024;
+const DOWNLOAD_TIMEOUT_MS = 15_000;
+const MAX_DOWNLOADS = 8;
+
+const knownExtensions = new Set(['.jpg', '.jpeg', '.png', '.webp', '.gif']);
+const unknownExtension = '.img';
+const extensionByContentType: Readonly<Record<string, string>> = {
+  'image/jpeg': '.jpg',
+  'image/png': '.png',
+  'image/webp': '.webp',
+};
+
+export interface AvatarCacheOptions {
+  account: AccountContext;
+  database: AccountDatabase;
+  clock: Clock;
+  files: { readonly avatarCacheDir: string; allowFile(path: string): void };
+}
+
+interface WithAvatar {
+  avatarType?: string | null;
+  avatarImage?: string | null;
+  avatarImageUrl?: string | null;
+}
+
+/**
+ * Keeps the pictures of workspaces and subgroups on disk, and puts the local path in place of the link before a
+ * record is stored. Never fails its caller: a picture that cannot be had keeps its link.
+ */
+export class AvatarCache {
+  private readonly cacheDir: string;
+  private readonly downloads = new Slots(MAX_DOWNLOADS);
+
+  constructor(private readonly options: AvatarCacheOptions) {
+    this.cacheDir = options.files.avatarCacheDir;
+    mkdirSync(this.cacheDir, { recursive: true });
+  }
+
+  /** Lets the page see the pictures that stored records name, as after a start. */
+  registerPersistedAvatarFiles(): void {
+    try {
+      const folder = resolve(this.cacheDir) + sep;
+      const images = this.options.database.read((db) =>
+        db
+          .prepare(
+            `SELECT avatarImage FROM organizations WHERE status <> 'removed' AND avatarImage IS NOT NULL
+             UNION SELECT avatarImage FROM subgroups WHERE status <> 'removed' AND avatarImage IS NOT NULL`,
+          )
+          .pluck()
+          .all(),
+      );
+      for (const image of images) {
+        const path = resolve(String(image));
+        if (path.startsWith(folder)) this.options.files.allowFile(path);
+      }
+    } catch (error) {
+      console.warn('[avatar-cache] failed to register persisted avatars', error);
+    }
+  }
+
+  /** The events, with the pictures of workspaces and subgroups replaced by local copies. */
+  async cacheOrgEvents(
+    events: readonly OrgPatchEvent[],
+    isCurrent: () => boolean = always,
+  ): Promise<readonly OrgPatchEvent[]> {
+    if (!events.some(hasAvatar)) return events;
+    return Promise.all(
+      events.map(async (event) =>
+        hasAvatar(event)
+          ? { ...event, payload: await this.cacheAvatarEntity(event.payload as WithAvatar, isCurrent) }
+          : event,
+      ),
+    );
+  }
+
+  cacheAvatarEntities<R extends WithAvatar>(
+    entities: readonly R[],
+    isCurrent: () => boolean = always,
+  ): Promise<R[]> {
+    return Promise.all(entities.map((entity) => this.cacheAvatarEntity(entity, isCurrent)));
+  }
+
+  async cacheAvatarEntity<R extends WithAvatar>(entity: R, isCurrent: () => boolean = always): Promise<R> {
+    if (entity.avatarType !== 'image') return entity;
+    const link = entity.avatarImageUrl ?? entity.avatarImage ?? null;
+    const image = (await this.cacheAvatarSource(link, isCurrent)) || null;
+    return { ...entity, avatarImage: image, avatarImageUrl: image };
+  }
+
+  /** The path of the local copy, or the source itself when there is none. */
+  async cacheAvatarSource(source: string | null, isCurrent: () => boolean = always): Promise<string | null> {
+    if (!source) return null;
+    const key = source.startsWith('https://') ? avatarStableKey(source) : null;
+    if (!key) return source;
+    const session = this.options.account.taskDrain.getSignal();
+    const isWanted = () =>
+      !session?.aborted && isCurrent() && this.options.account.accountLifecycle.isAccountActive();
+    const name = createHash('sha1').update(key).digest('hex');
+    const show = (path: string) => {
+      this.options.files.allowFile(path);
+      return path;
+    };
+    try {
+      const known = join(this.cacheDir, name + avatarExtension(key, null));
+      if (await isFilled(known)) return isWanted() ? show(known) : source;
+      return await this.downloads.run(async () => {
+        if (!isWanted()) return source;
+        const { bytes, contentType } = await this.download(source, session);
+        const path = join(this.cacheDir, name + avatarExtension(key, contentType));
+        return (await this.store(path, name, bytes, isWanted)) ? show(path) : source;
+      });
+    } catch (error) {
+      console.warn('[avatar-cache] failed to cache avatar', key, error);
+      return source;
+    }
+  }
+
+  private download(source: string, session: AbortSignal | null) {
+    return withDeadline(
+      this.options.clock,
+      DOWNLOAD_TIMEOUT_MS,
+      async (signal) => {
+        const response = await fetch(source, { signal });
+        const contentType = response.headers.get('content-type');
+        try {
+          if (!response.ok) throw new Error(`avatar download failed with status ${response.status}`);
+          if (contentType !== null && !contentType.startsWith('image/')) {
+            throw new Error(`unexpected avatar content-type: ${contentType}`);
+          }
+        } catch (error) {
+          await response.body?.cancel();
+          throw error;
+        }
+        const bytes = await readLimitedBody(response, avatarMaxBytes, 'avatar too large');
+        if (bytes.length === 0) throw new Error('empty avatar response');
+        return { bytes, contentType };
+      },
+      session,
+    );
+  }
+
+  /** Writes the file beside its place and moves it there whole, unless nobody wants it any more. */
+  private async store(
+    path: string,
+    name: string,
+    bytes: Uint8Array,
+    isWanted: () => boolean,
+  ): Promise<boolean> {
+    const stagingDir = join(this.cacheDir, '.staging', String(process.pid));
+    const staged = join(stagingDir, `${name}-${randomUUID()}.tmp`);
+    await mkdir(stagingDir, { recursive: true });
+    try {
+      await writeFile(staged, bytes);
+      if (!isWanted()) return false;
+      await rename(staged, path);
+    } finally {
+      await rm(staged, { force: true });
+    }
+    if (isWanted()) return true;
+    await rm(path, { force: true });
+    return false;
+  }
+}
+
+const always = () => true;
+
+/** Payloads that come as JSON text are left alone. */
+function hasAvatar({ entityType, payload }: OrgPatchEvent): boolean {
+  if (!isRecord(payload)) return false;
+  const { __typename: typeName } = payload;
+  return (
+    typeName === 'Organization' ||
+    typeName === 'Subgroup' ||
+    entityType === 'organization' ||
+    entityType === 'subgroup'
+  );
+}
+
+/** What stays of a picture's link when host and signature change; null when the link has no such part. */
+export function avatarStableKey(link: string): string | null {
+  try {
+    const path = decodeURIComponent(new URL(link).pathname);
+    return /\/(avatars(?:\/.*)?)$/s.exec(path)?.[1] ?? null;
+  } catch {
+    return null; // no address, or one that is not encoded as an address is
+  }
+}
+
+/** Only the extensions of pictures are taken from a link: it comes from outside. */
+export function avatarExtension(key: string, contentType: string | null): string {
+  const extension = extname(key).toLowerCase();
+  if (extension) return knownExtensions.has(extension) ? extension : unknownExtension;
+  return extensionByContentType[contentType ?? ''] ?? unknownExtension;
+}
+
+async function isFilled(path: string): Promise<boolean> {
+  try {
+    const file = await stat(path);
+    return file.isFile() && file.size > 0;
+  } catch {
+    return false; // not there yet
+  }
+}
+
+/** Lets a bounded number of tasks run at once; the others wait their turn. */
+class Slots {
+  private readonly waiting: Array<() => void> = [];
+
+  constructor(private free: number) {}
+
+  async run<T>(task: () => Promise<T>): Promise<T> {
+    if (this.free > 0) this.free -= 1;
+    else await new Promise<void>((resolve) => this.waiting.push(resolve));
+    try {
+      return await task();
+    } finally {
+      const next = this.waiting.shift();
+      if (next) next();
+      else this.free += 1;
+    }
+  }
+}

@@ -1,0 +1,155 @@
+import type { GraphqlError } from './request-error';
+
+export type SyncErrorCode =
+  | 'OFFLINE'
+  | 'CLIENT_UNAVAILABLE'
+  | 'TIMEOUT'
+  | 'NETWORK'
+  | 'UNAUTHORIZED'
+  | 'NO_AUTH_TOKEN'
+  | 'CURSOR_TOO_OLD'
+  | 'SNAPSHOT_EXPIRED'
+  | 'ORG_NOT_FOUND'
+  | 'SQLITE'
+  | 'INVALID_SERVER_RESPONSE'
+  | 'UNKNOWN';
+
+/** An error as the rules see it, its texts in lower case. */
+interface Symptoms {
+  message: string;
+  code: string;
+  /** The backend's name for the kind of failure. */
+  type: string;
+  status: number | undefined;
+  fromSqlite: boolean;
+}
+
+const containsAny = (text: string, ...signs: string[]) => signs.some((sign) => text.includes(sign));
+const isCode =
+  (...codes: string[]) =>
+  ({ code }: Symptoms) =>
+    codes.includes(code);
+
+/** The first that applies names the failure. Codes come before texts, and words of the backend before the network's. */
+const rules: ReadonlyArray<[applies: (symptoms: Symptoms) => boolean, code: SyncErrorCode]> = [
+  [isCode('offline'), 'OFFLINE'],
+  [isCode('token_provider_unavailable'), 'CLIENT_UNAVAILABLE'],
+  [isCode('token_request_timeout', 'token_refresh_timeout'), 'TIMEOUT'],
+  [isCode('token_refresh_network'), 'NETWORK'],
+  [isCode('token_refresh_unauthorized'), 'UNAUTHORIZED'],
+  [isCode('invalid_server_response'), 'INVALID_SERVER_RESPONSE'],
+  [
+    ({ message, type }) =>
+      containsAny(message, 'no_auth_token', 'unauthorized') || type.includes('unauthorized'),
+    'NO_AUTH_TOKEN',
+  ],
+  [
+    ({ message, type }) => type.includes('forbidden') || containsAny(message, 'forbidden', 'access denied'),
+    'UNAUTHORIZED',
+  ],
+  [({ message, type }) => message.includes('cursor_too_old') || type.includes('cursor'), 'CURSOR_TOO_OLD'],
+  [
+    ({ message, type }) =>
+      containsAny(message, 'snapshot_cursor_missing', 'snapshot_not_found', 'snapshot_expired') ||
+      type.includes('snapshot'),
+    'SNAPSHOT_EXPIRED',
+  ],
+  [({ message, type }) => message.includes('org_not_found') || type.includes('not_found'), 'ORG_NOT_FOUND'],
+  [({ message, code }) => message.includes('timeout') || code.includes('timeout'), 'TIMEOUT'],
+  [
+    ({ message, code }) =>
+      containsAny(
+        message,
+        'networkerror',
+        'failed to fetch',
+        'econn',
+        'etimedout',
+        'enotfound',
+        'socket',
+        'epipe',
+      ) ||
+      message.includes('network request failed') ||
+      containsAny(code, 'econnrefused', 'econnreset'),
+    'NETWORK',
+  ],
+  [
+    ({ message, fromSqlite }) => fromSqlite && containsAny(message, 'sqlite', 'database', 'disk', 'wal'),
+    'SQLITE',
+  ],
+  [({ status }) => status === 401 || status === 403, 'UNAUTHORIZED'],
+  [({ status }) => status !== undefined && status >= 500 && status <= 599, 'NETWORK'],
+];
+
+interface ErrorFields {
+  message?: unknown;
+  code?: unknown;
+  status?: unknown;
+  name?: unknown;
+  stack?: unknown;
+  errorType?: unknown;
+  graphqlErrors?: GraphqlError[];
+}
+
+const lower = (value: unknown) => String(value ?? '').toLowerCase();
+
+/** Names a failure of the work with the backend; the name alone decides what is done about it. */
+export function classifySyncError(error: unknown): SyncErrorCode {
+  const fields = (error ?? {}) as ErrorFields;
+  const first = fields.graphqlErrors?.[0];
+  const symptoms: Symptoms = {
+    message: lower(fields.message),
+    code: lower(fields.code),
+    type: lower(fields.errorType ?? first?.errorType ?? first?.extensions?.errorType),
+    status: typeof fields.status === 'number' ? fields.status : undefined,
+    fromSqlite: isSqliteError(error),
+  };
+  if (!symptoms.message && !symptoms.type) {
+    console.warn('[classifySyncError] Empty error:', JSON.stringify(error, null, 2));
+  }
+  const code = rules.find(([applies]) => applies(symptoms))?.[1];
+  if (code) return code;
+  console.warn('[classifySyncError] UNKNOWN error:', {
+    message: fields.message,
+    code: fields.code,
+    name: fields.name,
+    status: fields.status,
+    gqlErrorType: symptoms.type,
+    gqlMsg: lower(first?.message),
+    stack: String(fields.stack ?? '')
+      .split('\n')
+      .slice(0, 3)
+      .join('\n'),
+  });
+  return 'UNKNOWN';
+}
+
+/** Others speak of databases and disks too; only SQLite's own errors say anything about ours. */
+function isSqliteError(error: unknown): boolean {
+  const { name, code } = (error ?? {}) as ErrorFields;
+  return name === 'SqliteError' || String(code ?? '').startsWith('SQLITE_');
+}
+
+const transientCodes: ReadonlySet<SyncErrorCode> = new Set([
+  'NETWORK',
+  'TIMEOUT',
+  'CLIENT_UNAVAILABLE',
+  'OFFLINE',
+]);
+
+/** True for conditions that pass by themselves. */
+export function isTransientSyncError(code: SyncErrorCode): boolean {
+  return transientCodes.has(code);
+}
+
+const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** The backend's own words for a failure, to be shown beside its code. */
+export function extractGraphqlErrorInfo(error: unknown): { errorType?: string; errorMessage?: string } {
+  const { message, graphqlErrors } = (error ?? {}) as ErrorFields;
+  const first = graphqlErrors?.[0];
+  if (!first) return { errorMessage: textOrNothing(message) };
+  return {
+    errorType: textOrNothing(first.errorType) ?? textOrNothing(first.extensions?.errorType),
+    errorMessage: textOrNothing(first.message) ?? textOrNothing(message),
+  };
+}

@@ -1,0 +1,214 @@
+import type { AccountLifecycle } from '../../core/account';
+import { tokenExpiryMs } from '../../core/session/token-claims';
+import type { Clock } from '../../shared/concurrency';
+import { graphqlOperationName, logOperation } from '../../shared/log-record';
+import { withDeadline } from '../timers';
+import { appsyncGraphqlUrl } from './endpoint';
+import {
+  errorOfAnswer,
+  type GraphqlError,
+  GraphqlRequestError,
+  isAuthFailure,
+  isForbidden,
+  isReauthRequired,
+  needsLegalAcceptance,
+} from './request-error';
+
+/** A token is only used without asking when it is valid for longer than this. */
+const TOKEN_REUSE_MARGIN_MS = 60_000;
+/** The longest time for one HTTP exchange; the backend itself gives up after 30 s. */
+const REQUEST_TIMEOUT_MS = 45_000;
+/** Sent every few seconds: not worth more than a debug line. */
+const quietOperations = new Set(['SyncOrganization', 'IntegrityStart']);
+
+export type TokenProvider = (request: { forceRefresh: boolean }) => Promise<string | null | undefined>;
+export type Variables = Record<string, unknown>;
+
+export interface GraphqlClientOptions {
+  endpoint?: string;
+  accountLifecycle: AccountLifecycle;
+  clock: Clock;
+}
+
+/** The one road to the backend's queries and mutations: supplies the token, and tells failures apart. */
+export class GraphqlClient {
+  readonly endpoint: string;
+  private tokenProvider: TokenProvider | null = null;
+  private authorizationFailureHandler: ((organizationId: string) => void) | null = null;
+  private cachedToken: string | null = null;
+  /** When the cached token expires, in ms since the epoch; null when it does not say. */
+  private cachedExpMs: number | null = null;
+  private refreshInFlight: Promise<string | null> | null = null;
+  /** Raised with every session, so that a renewal begun for an earlier one leaves no token behind. */
+  private tokenGeneration = 0;
+
+  constructor(private readonly options: GraphqlClientOptions) {
+    this.endpoint = options.endpoint ?? appsyncGraphqlUrl;
+  }
+
+  setTokenProvider(provider: TokenProvider): void {
+    this.tokenProvider = provider;
+  }
+
+  /** Installs who hears that the backend has refused something in a workspace. */
+  setAuthorizationFailureHandler(handler: (organizationId: string) => void): void {
+    this.authorizationFailureHandler = handler;
+  }
+
+  /** Begins a session with its token. */
+  setIdToken(token: string): void {
+    this.startTokenGeneration();
+    this.cacheToken(token);
+  }
+
+  /** Ends the session. */
+  clearIdToken(): void {
+    this.startTokenGeneration();
+    this.cachedToken = null;
+    this.cachedExpMs = null;
+  }
+
+  hasToken(): boolean {
+    return this.cachedToken !== null;
+  }
+
+  /** Sends a document and answers its data, by root field. */
+  async request<Data = Record<string, unknown>>(query: string, variables?: Variables): Promise<Data> {
+    const { accountLifecycle } = this.options;
+    const wasActive = accountLifecycle.isAccountActive();
+    const attempt = async (token: string): Promise<Data> => {
+      const data = await this.executeRequest(query, variables, token);
+      if (wasActive) accountLifecycle.assertActive(); // the answer belongs to an account that has left meanwhile
+      return data as Data;
+    };
+
+    const token = await this.getFreshToken(false);
+    try {
+      return await attempt(token);
+    } catch (error) {
+      if (needsLegalAcceptance(error)) throw error;
+      if (!isAuthFailure(error)) {
+        this.reportAuthorizationFailure(error, variables);
+        throw error;
+      }
+      const renewed = await this.getFreshToken(true);
+      if (renewed === token) throw error;
+      return attempt(renewed).catch((secondError) => {
+        if (!needsLegalAcceptance(secondError)) this.reportAuthorizationFailure(secondError, variables);
+        throw secondError;
+      });
+    }
+  }
+
+  /** A token that the backend should accept, renewed when it is about to expire or when forced. */
+  async getFreshToken(forceRefresh: boolean): Promise<string> {
+    const now = this.options.clock.now();
+    const remainingMs = () => (this.cachedExpMs === null ? 0 : this.cachedExpMs - now);
+    if (!forceRefresh && this.cachedToken && remainingMs() > TOKEN_REUSE_MARGIN_MS) return this.cachedToken;
+    const renewed = await this.refreshToken();
+    if (renewed) return renewed;
+    if (this.cachedToken && remainingMs() > 0) return this.cachedToken;
+    throw new Error('NO_AUTH_TOKEN');
+  }
+
+  /** Asks the provider for a new token; everybody who asks meanwhile shares the answer. */
+  refreshToken(): Promise<string | null> {
+    if (this.refreshInFlight) return this.refreshInFlight;
+    if (!this.tokenProvider) return Promise.resolve(this.cachedToken);
+    const renewal = this.renew(this.tokenProvider).finally(() => {
+      if (this.refreshInFlight === renewal) this.refreshInFlight = null;
+    });
+    this.refreshInFlight = renewal;
+    return renewal;
+  }
+
+  /** Tells the handler when somebody was refused a thing in a workspace that the request named. */
+  reportAuthorizationFailure(error: unknown, variables: Variables | undefined): void {
+    if (isReauthRequired(error) || !isForbidden(error)) return;
+    const input = variables?.input as { organizationId?: unknown } | undefined;
+    const organizationId = variables?.organizationId ?? input?.organizationId;
+    if (typeof organizationId === 'string') this.authorizationFailureHandler?.(organizationId);
+  }
+
+  private async renew(provider: TokenProvider): Promise<string | null> {
+    const generation = this.tokenGeneration;
+    const token = (await provider({ forceRefresh: true })) ?? null;
+    if (generation !== this.tokenGeneration) {
+      throw Object.assign(new Error('Token request was replaced by a newer auth session'), {
+        code: 'TOKEN_PROVIDER_UNAVAILABLE',
+      });
+    }
+    if (token) this.cacheToken(token);
+    return token;
+  }
+
+  private startTokenGeneration(): void {
+    this.tokenGeneration += 1;
+    this.refreshInFlight = null;
+  }
+
+  private cacheToken(token: string): void {
+    this.cachedToken = token;
+    this.cachedExpMs = tokenExpiryMs(token) || null;
+  }
+
+  /** One HTTP exchange. */
+  private async executeRequest(query: string, variables: Variables | undefined, token: string) {
+    const name = graphqlOperationName(query);
+    const operation = logOperation(
+      'graphql',
+      name,
+      { operation: name, variable_keys: Object.keys(variables ?? {}).sort() },
+      quietOperations.has(name) ? 'debug' : 'info',
+    );
+    try {
+      const { status, body } = await this.exchange(JSON.stringify({ query, variables }), token);
+      const errors = body?.errors?.length ? body.errors : undefined;
+      if (status < 200 || status > 299 || errors) throw errorOfAnswer(status, errors);
+      operation.success({ status });
+      return body?.data;
+    } catch (error) {
+      operation.error(error);
+      throw error;
+    }
+  }
+
+  private async exchange(body: string, token: string): Promise<{ status: number; body: AnswerBody | null }> {
+    let status: number;
+    let text: string;
+    try {
+      ({ status, text } = await withDeadline(this.options.clock, REQUEST_TIMEOUT_MS, async (signal) => {
+        const response = await fetch(this.endpoint, {
+          method: 'POST',
+          headers: { 'content-type': 'application/json', authorization: token },
+          body,
+          signal,
+        });
+        return { status: response.status, text: await response.text() };
+      }));
+    } catch (error) {
+      throw networkError(error);
+    }
+    try {
+      return { status, body: JSON.parse(text) as AnswerBody | null };
+    } catch {
+      throw new GraphqlRequestError(`Invalid JSON response (status ${status})`, {
+        status,
+        code: 'INVALID_SERVER_RESPONSE',
+      });
+    }
+  }
+}
+
+interface AnswerBody {
+  data?: unknown;
+  errors?: GraphqlError[];
+}
+
+/** `fetch` says only "fetch failed"; what happened stands in its cause. */
+function networkError(error: unknown): GraphqlRequestError {
+  const { message, cause } = error as Error & { cause?: { code?: string | number; message?: string } };
+  const code = cause?.code ?? (error as { code?: string | number }).code;
+  const details = cause?.message ? `${message}: ${cause.message}` : message;
+  return new GraphqlRequestError(`NetworkError: ${details}`, { code, cause: error });
+}

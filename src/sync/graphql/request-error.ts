@@ -1,0 +1,96 @@
+import { isRecord } from '../../shared/records';
+
+/** An error of the backend as it sends it; only what is read here. */
+export interface GraphqlError {
+  message?: string;
+  errorType?: string;
+  errorInfo?: Record<string, unknown> | null;
+  extensions?: Record<string, unknown> | null;
+}
+
+interface FailureFields {
+  /** "INVALID_SERVER_RESPONSE", or the network's code when there was no answer. */
+  code?: string | number;
+  /** The HTTP status; absent when there was no answer. */
+  status?: number;
+  /** The backend's errors as received. */
+  graphqlErrors?: GraphqlError[];
+  // Of the first of them:
+  extensions?: Record<string, unknown>;
+  errorInfo?: Record<string, unknown>;
+  errorType?: string;
+}
+
+export interface GraphqlRequestError extends FailureFields {}
+
+/** Why one request to the backend failed. */
+export class GraphqlRequestError extends Error {
+  constructor(message: string, { cause, ...fields }: FailureFields & { cause?: unknown }) {
+    super(message, cause === undefined ? undefined : { cause });
+    Object.assign(this, fields);
+    this.name = 'GraphqlRequestError';
+  }
+}
+
+/** The failure that an answer describes. */
+export function errorOfAnswer(
+  status: number,
+  graphqlErrors: GraphqlError[] | undefined,
+): GraphqlRequestError {
+  const first = graphqlErrors?.[0];
+  const errorInfo = isRecord(first?.errorInfo) ? first.errorInfo : undefined;
+  const reauthentication =
+    errorInfo?.reason === 'REAUTH_REQUIRED' ? { code: 'UNAUTHORIZED', details: errorInfo } : {};
+  return new GraphqlRequestError(first?.message || `GraphQL error (${status})`, {
+    status,
+    graphqlErrors,
+    extensions: isRecord(first?.extensions) ? first.extensions : reauthentication,
+    errorInfo,
+    errorType: typeof first?.errorType === 'string' && first.errorType ? first.errorType : undefined,
+  });
+}
+
+const messageOf = (error: unknown): string =>
+  String((error as { message?: unknown } | null)?.message ?? error).toLowerCase();
+
+/** The backend wants the password again; no new token helps. */
+export function isReauthRequired(error: unknown): boolean {
+  const { extensions, errorInfo, errorType } = (error ?? {}) as Partial<GraphqlRequestError>;
+  const details = extensions?.details as { reason?: unknown } | undefined;
+  const text = messageOf(error);
+  return (
+    [details?.reason, errorInfo?.reason, errorType].includes('REAUTH_REQUIRED') ||
+    text.includes('reauth') ||
+    text.includes('auth_time')
+  );
+}
+
+/** The token was refused; a new one may help. */
+export function isAuthFailure(error: unknown): boolean {
+  if (isReauthRequired(error)) return false;
+  const { status, errorType } = (error ?? {}) as Partial<GraphqlRequestError>;
+  const text = messageOf(error);
+  return (
+    status === 401 ||
+    errorType === 'UnauthorizedException' ||
+    text.includes('token has expired') ||
+    text.includes('not authorized for the beta')
+  );
+}
+
+/** The person may not do that in that workspace. */
+export function isForbidden(error: unknown): boolean {
+  const { status, errorType, extensions } = (error ?? {}) as Partial<GraphqlRequestError>;
+  const text = messageOf(error);
+  return (
+    status === 403 ||
+    errorType === 'ForbiddenError' ||
+    extensions?.code === 'FORBIDDEN' ||
+    ['not authorized', 'permission denied', 'forbidden'].some((sign) => text.includes(sign))
+  );
+}
+
+/** The person must accept new terms first, in the page. */
+export function needsLegalAcceptance(error: unknown): boolean {
+  return messageOf(error).includes('legal_acceptance_required');
+}

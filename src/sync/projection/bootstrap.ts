@@ -1,0 +1,117 @@
+import type { Db } from '../../services/sqlite';
+import { codedError } from '../../shared/coded-error';
+import type { Clock } from '../../shared/concurrency';
+import { normalizeInvitationStatus } from '../../shared/roles';
+import type { Membership, Organization } from '../../shared/workspace-records';
+import type { AccountDatabase } from '../account-database';
+import type { AvatarCache } from '../caches/avatar-cache';
+import type { BootstrapAnswer } from '../graphql/sync-api';
+import { clearContactProjection, clearOrgStructure, recordTables, upsertSql } from './tables';
+
+/** Brings the list of the user's workspaces, and their own memberships, into the database. */
+export class BootstrapApplier {
+  constructor(
+    private readonly database: AccountDatabase,
+    private readonly avatarCache: AvatarCache,
+    private readonly clock: Clock,
+  ) {}
+
+  /** `askedAtMs` is when the backend was asked; `isCurrent` turns false when the answer is no longer wanted. */
+  async applyBootstrap(
+    { bootstrap }: BootstrapAnswer,
+    telegramUserId: string | null,
+    isCurrent: () => boolean,
+    askedAtMs: number,
+  ): Promise<void> {
+    // Only a real list may empty the workspaces; an answer without one is a broken answer.
+    if (!Array.isArray(bootstrap?.organizations) || !Array.isArray(bootstrap.memberships)) {
+      throw new Error('BOOTSTRAP_INVALID');
+    }
+    const { memberships } = bootstrap;
+    const organizations = await this.avatarCache.cacheAvatarEntities(bootstrap.organizations, isCurrent);
+    if (!isCurrent()) throw codedError('ACCOUNT_IDENTITY_PENDING');
+    this.database.commit((db) =>
+      applyBootstrapProjection(db, {
+        organizations,
+        memberships,
+        telegramUserId,
+        askedAtMs,
+        now: this.clock.now(),
+      }),
+    );
+  }
+}
+
+export interface BootstrapProjection {
+  organizations: readonly Organization[];
+  memberships: readonly Membership[];
+  /** The signed-in user; null when not known. */
+  telegramUserId: string | null;
+  /** A record that was written since and is newer than the answer's stays. Without it the answer always wins. */
+  askedAtMs?: number;
+  now: number;
+}
+
+/** Applies a bootstrap inside the caller's transaction: what it does not list is forgotten. */
+export function applyBootstrapProjection(
+  db: Db,
+  {
+    organizations,
+    memberships,
+    telegramUserId,
+    askedAtMs = Number.POSITIVE_INFINITY,
+    now,
+  }: BootstrapProjection,
+): void {
+  const listed = new Set(organizations.map(({ id }) => id));
+  const unlisted = (
+    db.prepare('SELECT id FROM organizations WHERE updated_at_ms < ?').pluck().all(askedAtMs) as string[]
+  ).filter((id) => !listed.has(id));
+
+  const upsertOrganization = db.prepare(upsertSql(recordTables.organization, staleRecord('organizations')));
+  for (const organization of organizations) {
+    const { quickLinks } = organization;
+    const row = { ...withDefaults(organization), quickLinks: quickLinks ? JSON.stringify(quickLinks) : null };
+    upsertOrganization.run(...valuesOf('organization', row), now, askedAtMs);
+  }
+
+  if (telegramUserId !== null) {
+    const forget = db.prepare(
+      'DELETE FROM memberships WHERE organizationId = ? AND telegramUserId = ? AND updated_at_ms < ?',
+    );
+    for (const orgId of listed) forget.run(orgId, telegramUserId, askedAtMs);
+  }
+  const upsertMembership = db.prepare(upsertSql(recordTables.membership, staleRecord('memberships')));
+  for (const membership of memberships) {
+    const isOwn = telegramUserId === null || membership.telegramUserId === telegramUserId;
+    if (!isOwn || !listed.has(membership.organizationId)) continue;
+    const { entityType, invitationStatus } = membership;
+    const row = {
+      ...withDefaults(membership),
+      invitationStatus:
+        entityType === 'organization' ? normalizeInvitationStatus(invitationStatus) : 'accepted',
+    };
+    upsertMembership.run(...valuesOf('membership', row), now, askedAtMs);
+  }
+
+  for (const orgId of unlisted) forgetWorkspace(db, orgId);
+}
+
+/** A stored record gives way unless it is newer and was written after the backend had been asked. */
+const staleRecord = (table: string) => `NOT (${table}.rev > excluded.rev AND ${table}.updated_at_ms >= ?)`;
+
+const withDefaults = <R extends Organization | Membership>(record: R) => ({
+  ...record,
+  rev: record.rev ?? '',
+  status: record.status ?? 'active',
+});
+
+const valuesOf = (kind: 'organization' | 'membership', row: object) =>
+  recordTables[kind].columns.map((column) => (row as Record<string, unknown>)[column] ?? null);
+
+function forgetWorkspace(db: Db, orgId: string): void {
+  clearContactProjection(db, orgId);
+  clearOrgStructure(db, orgId);
+  db.prepare('DELETE FROM org_sync_state WHERE org_id = ?').run(orgId);
+  db.prepare('DELETE FROM organizations WHERE id = ?').run(orgId);
+}

@@ -1,0 +1,124 @@
+import type { Db } from '../../services/sqlite';
+import type { OrgEntityType } from '../../shared/workspace-records';
+
+const unitColumns = [
+  'name',
+  'creatorTelegramId',
+  'creationDate',
+  'chatsCount',
+  'usersCount',
+  'avatarType',
+  'avatarColor',
+  'avatarIcon',
+  'avatarImage',
+];
+
+interface RecordTable {
+  name: string;
+  /** All columns but `updated_at_ms`: the fields of the record. */
+  columns: readonly string[];
+}
+
+/** Where each kind of workspace record is kept. */
+export const recordTables: Readonly<Record<OrgEntityType, RecordTable>> = {
+  organization: {
+    name: 'organizations',
+    columns: ['id', ...unitColumns, 'subgroupsCount', 'quickLinks', 'rev', 'status'],
+  },
+  subgroup: { name: 'subgroups', columns: ['id', 'organizationId', ...unitColumns, 'rev', 'status'] },
+  group_chat: {
+    name: 'group_chats',
+    columns: [
+      'id',
+      'organizationId',
+      'telegramChatId',
+      'onboardedByOrgId',
+      'onboardedByUserId',
+      'subgroupId',
+      'subgroupAddedByUserId',
+      'creationDate',
+      'type',
+      'rev',
+      'status',
+    ],
+  },
+  membership: {
+    name: 'memberships',
+    columns: [
+      'id',
+      'organizationId',
+      'entityId',
+      'entityType',
+      'telegramUserId',
+      'role',
+      'joinedAt',
+      'invitationStatus',
+      'invitedByTelegramId',
+      'invitedAt',
+      'invitationNote',
+      'rev',
+      'status',
+    ],
+  },
+};
+
+/** The tables that an announcement of a change of the whole workspace names. */
+export const workspaceTables = [
+  'organizations',
+  'organization_quick_links',
+  'subgroups',
+  'group_chats',
+  'memberships',
+  'org_sync_state',
+];
+
+/** The contact tables with rows of a workspace, in the order in which they are emptied. */
+const contactProjectionTables = [
+  'workspace_contact_access_stage',
+  'workspace_contact_snapshot_stage',
+  'contact_attribute_snapshot_stage',
+  'workspace_contact_user_access',
+  'workspace_contact_access_state',
+  'workspace_contact_attribute_assignments',
+  'workspace_contact_subgroups',
+  'workspace_contact_timeline',
+  'workspace_contact_notes',
+  'workspace_contact_note_state',
+  'workspace_contact_viewer_overlays',
+  'workspace_contact_access_paths',
+  'workspace_contacts',
+  'workspace_contact_lifecycle',
+  'contact_attribute_options',
+  'contact_attribute_projection_state',
+  'contact_projection_state',
+];
+
+/** Forgets what the program knows of a workspace's contacts. */
+export function clearContactProjection(db: Db, orgId: string): void {
+  const existing = new Set(db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all());
+  for (const table of contactProjectionTables) {
+    if (existing.has(table)) db.prepare(`DELETE FROM ${table} WHERE organization_id = ?`).run(orgId);
+  }
+}
+
+/** Forgets what a workspace is made up of, but neither the workspace itself nor its contacts. */
+export function clearOrgStructure(db: Db, orgId: string): void {
+  db.prepare('DELETE FROM organization_quick_links WHERE organization_id = ?').run(orgId);
+  for (const table of ['subgroups', 'group_chats', 'memberships']) {
+    db.prepare(`DELETE FROM ${table} WHERE organizationId = ?`).run(orgId);
+  }
+}
+
+/** Adds a row or writes over the one of the same id, where the condition allows it; values in the columns' order. */
+export function upsertSql(
+  { name, columns }: RecordTable,
+  condition: string,
+  setters: Record<string, string> = {},
+): string {
+  const written = [...columns, 'updated_at_ms'];
+  const changes = written
+    .filter((column) => column !== 'id')
+    .map((column) => `${column} = ${setters[column] ?? `excluded.${column}`}`);
+  return `INSERT INTO ${name} (${written.join(', ')}) VALUES (${written.map(() => '?').join(', ')})
+    ON CONFLICT (id) DO UPDATE SET ${changes.join(', ')} WHERE ${condition}`;
+}

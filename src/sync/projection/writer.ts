@@ -1,0 +1,138 @@
+import type { Statement } from 'better-sqlite3';
+import type { Db } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import type { OrgEntityType, OrgPatchEvent, QuickLink } from '../../shared/workspace-records';
+import type { AccountDatabase } from '../account-database';
+import {
+  decodeSyncPayload,
+  entityTypeFromPayload,
+  normalizeGroupChatPayload,
+  normalizeMembershipPayload,
+  normalizeOrganizationPayload,
+  normalizeSubgroupPayload,
+  type Row,
+} from './normalize';
+import { recordTables, upsertSql } from './tables';
+
+export interface ApplyOptions {
+  /** Moves the workspace's sync cursor there, in the same transaction. */
+  advanceCursorTo?: string | null;
+}
+
+const normalizers: Readonly<
+  Record<OrgEntityType, (payload: unknown, orgId: string, event: OrgPatchEvent) => Row>
+> = {
+  organization: (payload, _orgId, event) => normalizeOrganizationPayload(payload, event),
+  subgroup: normalizeSubgroupPayload,
+  group_chat: normalizeGroupChatPayload,
+  membership: normalizeMembershipPayload,
+};
+
+/** The one road by which changes of a workspace reach the database, whoever received them. */
+export class ProjectionWriter {
+  private changes = 0;
+
+  constructor(
+    private readonly database: AccountDatabase,
+    private readonly clock: Clock,
+  ) {}
+
+  /** Grows with every call that may have changed a record, so that a long reader can tell. */
+  get revision(): number {
+    return this.changes;
+  }
+
+  /**
+   * Applies changes of a workspace in their order, all or none. A record that is not newer than the stored one is
+   * passed over, so that changes may arrive more than once and in any order. Announces nothing.
+   */
+  applyOrgEvents(orgId: string, events: readonly OrgPatchEvent[], options: ApplyOptions = {}): void {
+    this.changes += 1;
+    this.database.commit((db) => {
+      const now = this.clock.now();
+      const upserts = new Map<OrgEntityType, Statement>();
+      for (const event of events) {
+        const kind = entityTypeFromPayload(event);
+        const payload = decodeSyncPayload(event.payload);
+        if (event.op !== 'UPSERT' || !payload || !Object.hasOwn(normalizers, kind)) continue;
+        const row = normalizers[kind](payload, orgId, event);
+        const values = recordTables[kind].columns.map((column) => row[column] ?? null);
+        const upsert = upserts.get(kind) ?? db.prepare(newerRecordUpsert[kind]);
+        upserts.set(kind, upsert);
+        if (kind !== 'organization') {
+          upsert.run(...values, now);
+          continue;
+        }
+        upsert.run(...values, now, Number(row.hasQuickLinks));
+        if (row.hasQuickLinks) {
+          // They have a revision of their own: an older record can still bring newer links.
+          upsertQuickLinks(
+            db,
+            {
+              organizationId: row.id as string,
+              links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
+              linksIsSet: row.quickLinks !== null,
+              revision: row.rev as string,
+            },
+            now,
+          );
+        }
+      }
+      if (options.advanceCursorTo) {
+        db.prepare('UPDATE org_sync_state SET cursor = ?, updated_at_ms = ? WHERE org_id = ?').run(
+          options.advanceCursorTo,
+          now,
+          orgId,
+        );
+      }
+    });
+  }
+
+  /** Stores a workspace's quick links as the backend answered them. */
+  storeQuickLinks(quickLinks: StoredQuickLinks): void {
+    this.changes += 1;
+    this.database.commit((db) => upsertQuickLinks(db, quickLinks, this.clock.now()));
+  }
+}
+
+const newerRecord = (kind: OrgEntityType) => `excluded.rev > ${recordTables[kind].name}.rev`;
+
+const newerRecordUpsert: Readonly<Record<OrgEntityType, string>> = {
+  organization: upsertSql(recordTables.organization, newerRecord('organization'), {
+    // A record that says nothing of quick links leaves the stored ones alone.
+    quickLinks: 'CASE ? WHEN 1 THEN excluded.quickLinks ELSE organizations.quickLinks END',
+  }),
+  subgroup: upsertSql(recordTables.subgroup, newerRecord('subgroup')),
+  group_chat: upsertSql(recordTables.group_chat, newerRecord('group_chat')),
+  membership: upsertSql(recordTables.membership, newerRecord('membership')),
+};
+
+export interface StoredQuickLinks {
+  organizationId: string;
+  links: readonly QuickLink[];
+  /** Whether anybody has set them; absent when that is not known. */
+  linksIsSet?: boolean | null;
+  revision: string;
+}
+
+/** Stores quick links inside the caller's transaction unless newer ones are stored; equal revisions are written again. */
+export function upsertQuickLinks(
+  db: Db,
+  { organizationId, links, linksIsSet, revision }: StoredQuickLinks,
+  updatedAtMs: number,
+): void {
+  db.prepare(
+    `INSERT INTO organization_quick_links (organization_id, links_json, links_is_set, revision, updated_at_ms)
+     VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT (organization_id) DO UPDATE SET
+       links_json = excluded.links_json, links_is_set = excluded.links_is_set,
+       revision = excluded.revision, updated_at_ms = excluded.updated_at_ms
+     WHERE excluded.revision >= organization_quick_links.revision`,
+  ).run(
+    organizationId,
+    JSON.stringify(links ?? []),
+    typeof linksIsSet === 'boolean' ? Number(linksIsSet) : null,
+    String(revision ?? ''),
+    updatedAtMs,
+  );
+}

@@ -1,0 +1,230 @@
+import { WebSocket } from 'ws';
+import type { Clock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import {
+  buildRealtimeUrl,
+  parseServerMessage,
+  randomSubscriptionId,
+  realtimeSubprotocol,
+  type ServerMessage,
+  startMessage,
+} from './protocol';
+import { type StatusDetail, type SubscriptionRequest, statusDetail } from './status';
+
+/** How long the server may take to accept the connection, and then the subscription. */
+const CONNECTION_ACK_TIMEOUT_MS = 15_000;
+const SUBSCRIPTION_ACK_TIMEOUT_MS = 10_000;
+/** The silence is looked at no more often than this. */
+const SHORTEST_KEEP_ALIVE_CHECK_MS = 5_000;
+
+export interface ConnectionOptions {
+  endpoint: string;
+  idToken: string;
+  request: SubscriptionRequest;
+  clock: Clock;
+  /** The silence that the server has promised to stay within, in ms; outlives the connection. */
+  keepAlive: { timeoutMs: number };
+  /** An accepted subscription has ended by itself. */
+  onLost(): void;
+}
+
+/** What ended a connection, in the words for each stage that it can come at. */
+interface End {
+  beforeAck: Error;
+  beforeStart: Error;
+  later: { state: 'error' | 'disconnected'; detail: StatusDetail };
+  /** What the request hears when it was not yet accepted; by default the failure itself. */
+  detail?: StatusDetail;
+}
+
+type Stage = 'connecting' | 'subscribing' | 'streaming' | 'closed';
+
+/** One socket with one subscription, used once. */
+export class RealtimeConnection {
+  private stage: Stage = 'connecting';
+  private readonly socket: WebSocket;
+  private readonly subscriptionId: string;
+  private lastSignOfLifeMs = 0;
+  /** The wait for the next acknowledgement, and then the watch over the server's silence. */
+  private cancelTimer = () => {};
+  private settle: { resolve(): void; reject(error: Error): void } | null = null;
+
+  constructor(private readonly options: ConnectionOptions) {
+    const { endpoint, idToken, clock } = options;
+    this.subscriptionId = randomSubscriptionId(clock.now());
+    const url = buildRealtimeUrl(endpoint, idToken);
+    console.log(`[Subscription] WebSocket URL host: ${new URL(url).host}`);
+    this.socket = new WebSocket(url, realtimeSubprotocol);
+  }
+
+  get scopeId(): string {
+    return this.options.request.scopeId;
+  }
+
+  get idToken(): string {
+    return this.options.idToken;
+  }
+
+  get isStreaming(): boolean {
+    return this.stage === 'streaming';
+  }
+
+  /** Resolves when the server has accepted the subscription. */
+  open(): Promise<void> {
+    const { socket, scopeId } = this;
+    socket.on('open', () => {
+      if (this.stage === 'closed') return;
+      logEvent('info', 'subscription.connection_init');
+      socket.send(JSON.stringify({ type: 'connection_init' }));
+    });
+    socket.on('message', (data, isBinary) => {
+      const message = parseServerMessage(data, isBinary);
+      if (message && this.stage !== 'closed') this.receive(message);
+    });
+    socket.on('error', (error) => {
+      if (this.stage === 'connecting') logEvent('error', 'subscription.handshake_error');
+      this.end({
+        beforeAck: error,
+        beforeStart: new Error(`SUBSCRIPTION_REGISTRATION_FAILED scope=${scopeId}`),
+        later: { state: 'error', detail: statusDetail(error) },
+        detail: statusDetail(error),
+      });
+    });
+    socket.on('close', (code, reason) => {
+      if (this.stage === 'connecting') logEvent('error', 'subscription.handshake_closed', { code });
+      this.end({
+        beforeAck: new Error(`WS_CLOSED_BEFORE_ACK code=${code} reason=${reason}`),
+        beforeStart: new Error(`WS_CLOSED_BEFORE_SUBSCRIPTION_ACK code=${code} reason=${reason}`),
+        later: { state: 'disconnected', detail: { code, message: String(reason) } },
+      });
+    });
+    this.expectWithin(CONNECTION_ACK_TIMEOUT_MS, `CONNECTION_ACK_TIMEOUT scope=${scopeId}`);
+    return new Promise((resolve, reject) => {
+      this.settle = { resolve, reject };
+    });
+  }
+
+  /** Ends the connection without a word to the request; an `open` under way fails. */
+  close(): void {
+    if (this.stage === 'closed') return;
+    this.release();
+    this.settle?.reject(new Error('WS_CLOSED_BY_CLIENT'));
+  }
+
+  private receive({ type, id, payload }: ServerMessage): void {
+    switch (type) {
+      case 'ka':
+        if (this.stage !== 'connecting') this.noteSignOfLife();
+        return;
+      case 'connection_ack':
+        return this.onConnectionAck(payload?.connectionTimeoutMs);
+    }
+    if (id !== this.subscriptionId || this.stage === 'connecting') return;
+    switch (type) {
+      case 'start_ack':
+        return this.onStartAck();
+      case 'data':
+        return this.deliver(payload?.data);
+      case 'error': {
+        const detail = statusDetail({ graphqlErrors: payload?.errors });
+        return this.end({
+          beforeAck: new Error(detail.message),
+          beforeStart: new Error(`SUBSCRIPTION_REGISTRATION_FAILED scope=${this.scopeId}`),
+          later: { state: 'error', detail },
+          detail,
+        });
+      }
+      case 'complete': {
+        const failure = new Error(`SUBSCRIPTION_COMPLETED_BEFORE_ACK scope=${this.scopeId}`);
+        const later = { state: 'disconnected', detail: { message: 'complete' } } as const;
+        return this.end({ beforeAck: failure, beforeStart: failure, later });
+      }
+    }
+  }
+
+  private onConnectionAck(timeoutMs: unknown): void {
+    const { keepAlive, request, endpoint, idToken } = this.options;
+    if (typeof timeoutMs === 'number' && timeoutMs > 0) keepAlive.timeoutMs = timeoutMs;
+    if (this.stage !== 'connecting') return this.noteSignOfLife();
+    logEvent('info', 'subscription.connection_ack', { timeoutMs: keepAlive.timeoutMs });
+    this.stage = 'subscribing';
+    this.lastSignOfLifeMs = this.options.clock.now();
+    const { query, variables } = request;
+    this.socket.send(startMessage(this.subscriptionId, { endpoint, idToken, query, variables }));
+    this.expectWithin(SUBSCRIPTION_ACK_TIMEOUT_MS, `SUBSCRIPTION_ACK_TIMEOUT scope=${this.scopeId}`);
+  }
+
+  private onStartAck(): void {
+    if (this.stage !== 'subscribing') return;
+    this.stage = 'streaming';
+    this.watchSilence();
+    this.options.request.onStatus?.({ state: 'connected' });
+    logEvent('info', 'subscription.start_ack');
+    this.settle?.resolve();
+  }
+
+  private deliver(data: Record<string, unknown> | undefined): void {
+    const { isBatch, onBatch, responseField } = this.options.request;
+    const value = data?.[responseField];
+    if (isBatch(value)) onBatch(value);
+  }
+
+  private expectWithin(ms: number, failureText: string): void {
+    this.cancelTimer();
+    this.cancelTimer = this.options.clock.after(ms, () => {
+      const failure = new Error(failureText);
+      this.end({
+        beforeAck: failure,
+        beforeStart: failure,
+        later: { state: 'error', detail: statusDetail(failure) },
+      });
+    });
+  }
+
+  private noteSignOfLife(): void {
+    this.lastSignOfLifeMs = this.options.clock.now();
+    if (this.stage === 'streaming') this.watchSilence();
+  }
+
+  /** Gives the connection up when the server has been silent for twice the time that it promised. */
+  private watchSilence(): void {
+    const { clock, keepAlive } = this.options;
+    this.cancelTimer();
+    this.cancelTimer = clock.after(Math.max(SHORTEST_KEEP_ALIVE_CHECK_MS, keepAlive.timeoutMs), () => {
+      const ageMs = clock.now() - this.lastSignOfLifeMs;
+      if (ageMs <= 2 * keepAlive.timeoutMs) return this.watchSilence();
+      const failure = new Error(`KA_TIMEOUT ageMs=${ageMs}`);
+      this.end({
+        beforeAck: failure,
+        beforeStart: failure,
+        later: { state: 'error', detail: statusDetail(failure) },
+      });
+    });
+  }
+
+  private end({ beforeAck, beforeStart, later, detail }: End): void {
+    const { stage } = this;
+    if (stage === 'closed') return;
+    this.release();
+    const { request, onLost } = this.options;
+    if (stage === 'streaming') {
+      request.onStatus?.(later);
+      onLost();
+    } else if (stage === 'subscribing') {
+      request.onStatus?.({ state: 'error', detail: detail ?? statusDetail(beforeStart) });
+      this.settle?.reject(beforeStart);
+    } else {
+      this.settle?.reject(beforeAck);
+    }
+  }
+
+  private release(): void {
+    const wasSubscribed = this.stage === 'subscribing' || this.stage === 'streaming';
+    this.stage = 'closed';
+    this.cancelTimer();
+    if (wasSubscribed && this.socket.readyState === WebSocket.OPEN) {
+      this.socket.send(JSON.stringify({ id: this.subscriptionId, type: 'stop' }));
+    }
+    this.socket.close(1000, 'client-stop');
+  }
+}

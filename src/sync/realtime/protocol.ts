@@ -1,0 +1,65 @@
+// The messages of AppSync's real-time protocol, each one JSON text frame.
+
+export const realtimeSubprotocol = 'graphql-ws';
+
+export interface ServerMessage {
+  type?: string;
+  /** The subscription's; absent for messages about the connection. */
+  id?: string;
+  payload?: { connectionTimeoutMs?: unknown; data?: Record<string, unknown>; errors?: unknown };
+}
+
+/** The address that a connection is opened at. It carries the token: it is never logged or reported. */
+export function buildRealtimeUrl(endpoint: string, idToken: string): string {
+  const url = new URL(endpoint);
+  const { host } = url;
+  // A plain address is only ever one of this machine.
+  url.protocol = url.protocol === 'http:' ? 'ws:' : 'wss:';
+  url.host = host.replace('appsync-api', 'appsync-realtime-api');
+  url.searchParams.set('header', base64Json({ host, Authorization: idToken }));
+  url.searchParams.set('payload', base64Json({}));
+  return url.href;
+}
+
+export function base64Json(value: unknown): string {
+  return Buffer.from(JSON.stringify(value)).toString('base64');
+}
+
+export function randomSubscriptionId(nowMs: number): string {
+  return Math.random().toString(16).slice(2) + nowMs.toString(16);
+}
+
+/** A frame as a message; null for anything else. */
+export function parseServerMessage(data: unknown, isBinary: boolean): ServerMessage | null {
+  if (isBinary) return null;
+  try {
+    const message: unknown = JSON.parse(String(data));
+    return typeof message === 'object' ? (message as ServerMessage | null) : null;
+  } catch {
+    return null; // not a message of the protocol
+  }
+}
+
+export function startMessage(
+  id: string,
+  {
+    endpoint,
+    idToken,
+    query,
+    variables,
+  }: {
+    endpoint: string;
+    idToken: string;
+    query: string;
+    variables: Record<string, unknown>;
+  },
+): string {
+  return JSON.stringify({
+    id,
+    type: 'start',
+    payload: {
+      data: JSON.stringify({ query, variables }),
+      extensions: { authorization: { host: new URL(endpoint).host, Authorization: idToken } },
+    },
+  });
+}

@@ -1,0 +1,41 @@
+/**
+ * Runs one thing again and again as it is asked for: at most one run is under way and one more waits, with all the
+ * reasons that came up meanwhile.
+ */
+export class BootstrapQueue {
+  private reasons = new Set<string>();
+  private running: Promise<void> | null = null;
+
+  constructor(private readonly run: (reasons: string) => Promise<void>) {}
+
+  /** The runs under way and waiting; null when there are none. */
+  get inFlight(): Promise<void> | null {
+    return this.running;
+  }
+
+  /** Resolves when a run that began after the call has ended; fails with the first run that fails. */
+  request(reason: string): Promise<void> {
+    this.reasons.add(reason);
+    if (this.running) return this.running;
+    const running = this.drain().finally(() => {
+      if (this.running === running) this.running = null;
+    });
+    this.running = running;
+    return running;
+  }
+
+  /** Drops what waits, and lets the next request start a run of its own; one under way is the runner's to end. */
+  forget(): void {
+    this.reasons = new Set();
+    this.running = null;
+  }
+
+  private async drain(): Promise<void> {
+    const { reasons } = this; // a later session has reasons of its own
+    while (reasons.size > 0 && reasons === this.reasons) {
+      const text = [...reasons].sort().join(',');
+      reasons.clear();
+      await this.run(text);
+    }
+  }
+}

@@ -1,0 +1,63 @@
+import { delay } from '../../shared/concurrency';
+import { workspaceTables } from '../projection/tables';
+import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
+import type { RunnerServices } from './snapshot-runner';
+import { KeyedThrottle } from './throttle';
+
+const MAX_PAGES = 10_000;
+const ANNOUNCE_INTERVAL_MS = 500;
+/** The pause before an empty page is asked for again: a quarter of a second, doubling each time. */
+const FIRST_PAUSE_MS = 250;
+/** After so many empty pages in a row, 16 seconds in all, the pass gives up; later passes go on asking. */
+const MAX_EMPTY_PAGES = 6;
+
+/** Applies what has changed in a workspace since its cursor, up to the backend's newest change. */
+export class CatchUpRunner {
+  private readonly throttle: KeyedThrottle;
+
+  constructor(private readonly services: RunnerServices) {
+    this.throttle = new KeyedThrottle(services.clock);
+  }
+
+  /** Answers whether anything was applied. */
+  async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<boolean> {
+    const { api, syncStateRepo, writer, emitter, avatarCache, clock } = this.services;
+    const isWanted = () => !token.cancelled && isActiveOrg(orgId);
+    const stored = syncStateRepo.get(orgId)?.cursor;
+    if (!stored) throw new Error('CURSOR_MISSING');
+
+    let cursor = stored;
+    let changed = false;
+    let emptyPages = 0;
+    for (let pages = 1; isWanted(); pages++) {
+      syncStateRepo.heartbeat(orgId);
+      if (pages > MAX_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
+      const { syncOrganization } = await api.syncOrganizationPage({ orgId, cursor });
+      if (!isWanted()) break;
+      const events = syncOrganization?.events ?? [];
+      const next = syncOrganization?.nextCursor ?? cursor;
+      const tip = syncOrganization?.tipCursor;
+      const hasMoved = next !== cursor;
+
+      if (events.length > 0) {
+        if (!hasMoved) throw new Error('SYNC_CURSOR_NOT_ADVANCING');
+        const cached = await avatarCache.cacheOrgEvents(events, isWanted);
+        if (!isWanted()) break;
+        writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next });
+        changed = true;
+        this.throttle.throttleByKey(`dbchanged:sync:${orgId}`, ANNOUNCE_INTERVAL_MS, () =>
+          emitter.emitDbChanged({ orgId, tables: workspaceTables }),
+        );
+      } else if (hasMoved) {
+        writer.applyOrgEvents(orgId, [], { advanceCursorTo: next });
+      }
+      cursor = next;
+      if (!tip || cursor === tip) break;
+
+      emptyPages = hasMoved ? 0 : emptyPages + 1;
+      if (emptyPages > MAX_EMPTY_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
+      if (emptyPages > 0) await delay(clock, FIRST_PAUSE_MS * 2 ** (emptyPages - 1), token.signal);
+    }
+    return changed;
+  }
+}

@@ -1,0 +1,556 @@
+import type { AccountContext } from '../../core/account';
+import { subjectFromToken, telegramIdFromToken } from '../../core/session/token-claims';
+import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
+import { type ActivityMode, workspaceSubscriptions } from '../../shared/graphql';
+import { logEvent } from '../../shared/log-record';
+import { isUserOrgPatchBatch } from '../../shared/workspace-records';
+import type { AccountDatabase } from '../account-database';
+import { ActivityFetcher } from '../caches/activity-fetcher';
+import type { AvatarCache } from '../caches/avatar-cache';
+import type { GraphqlClient } from '../graphql/client';
+import { SyncApi } from '../graphql/sync-api';
+import { IntegrityRunner } from '../integrity/audit';
+import type { DatabaseCheck } from '../integrity/database-check';
+import { BootstrapApplier } from '../projection/bootstrap';
+import { SyncStateRepository } from '../projection/sync-state';
+import { workspaceTables } from '../projection/tables';
+import type { ProjectionWriter } from '../projection/writer';
+import { type SubscriptionState, type SubscriptionStatus, statusDetail } from '../realtime/status';
+import { SubscriptionClient } from '../realtime/subscription-client';
+import { every } from '../timers';
+import { ActiveOrg } from './active-org';
+import { BootstrapQueue } from './bootstrap-queue';
+import { CatchUpRunner } from './catch-up-runner';
+import type { ContactSync, CreateContactSync } from './contact-sync';
+import { DatabaseRebuild, type RestartHost } from './database-rebuild';
+import type { SyncEventEmitter } from './events';
+import { ProjectionLock } from './projection-lock';
+import { Reconnection } from './reconnection';
+import type { SyncReporter } from './reporter';
+import { SyncSession } from './session';
+import { SnapshotRunner } from './snapshot-runner';
+import { SyncStateMachine } from './state-machine';
+import { combineSubscriptionStates } from './subscription-states';
+import { WorkspaceStreams } from './workspace-streams';
+import { WorkspaceTicks } from './workspace-ticks';
+
+const RECONCILE_INTERVAL_MS = 300_000;
+/** The window's focus asks for the list of workspaces no more often than this. */
+const RECONCILE_SPACING_MS = 30_000;
+const FIRST_BOOTSTRAP_ATTEMPTS = 3;
+const FIRST_BOOTSTRAP_PAUSE_MS = 2_000;
+const LATER_BOOTSTRAP_PAUSE_MS = 5_000;
+/** How long the end of a session waits for work on the workspaces, unless the account is being locked. */
+const DRAIN_TIMEOUT_MS = 5_000;
+const MAX_REPAIR_REASON_LENGTH = 120;
+
+/** What a new list of workspaces may have changed. */
+const bootstrapTables = [
+  'organizations',
+  'memberships',
+  'subgroups',
+  'group_chats',
+  'org_sync_state',
+  'workspace_contacts',
+  'workspace_contact_subgroups',
+  'contact_projection_state',
+  'contact_attribute_options',
+  'contact_attribute_projection_state',
+];
+
+export interface SyncSupervisorOptions {
+  gql: GraphqlClient;
+  /** Hears how the streams stand that the session needs, taken together. */
+  onSubscriptionStatus(state: SubscriptionState): void;
+  account: AccountContext;
+  database: AccountDatabase;
+  writer: ProjectionWriter;
+  emitter: SyncEventEmitter;
+  avatarCache: AvatarCache;
+  checkDatabase(): DatabaseCheck;
+  restartHost: RestartHost;
+  reporter: SyncReporter;
+  clock: Clock;
+  /** Makes the contact half; a program without it syncs the workspaces alone. */
+  createContactSync?: CreateContactSync;
+}
+
+/**
+ * Keeps the local copy of the user's workspaces in step with the backend for as long as a session lasts: the list of
+ * workspaces by bootstraps, the open workspace by streams, ticks and audits. Outlives networks, tokens and windows.
+ */
+export class SyncSupervisor {
+  private readonly session = new SyncSession();
+  private readonly active = new ActiveOrg();
+  private readonly lock: ProjectionLock;
+  private readonly gqlApi: SyncApi;
+  private readonly syncStateRepo: SyncStateRepository;
+  private readonly bootstrapRepo: BootstrapApplier;
+  private readonly stateMachine: SyncStateMachine;
+  private readonly contactSync: ContactSync | null;
+  private readonly userSubs: SubscriptionClient;
+  private readonly streams: WorkspaceStreams;
+  private readonly ticks: WorkspaceTicks;
+  private readonly reconnection: Reconnection;
+
+  private readonly bootstraps: BootstrapQueue;
+  /** The session's first bootstrap: null before it, and when it did not come about. */
+  private firstBootstrap: Promise<void> | null = null;
+  private hasBootstrapped = false;
+  private cancelReconciliation: (() => void) | null = null;
+  private lastWorkspaceReconcileAt = 0;
+
+  private tokenProviderReady = false;
+  private readonly subscriptionStates = {
+    user: 'disconnected' as SubscriptionState,
+    org: 'disconnected' as SubscriptionState,
+  };
+  /** The user's stream was connected, failed or dropped before: what it has missed must be asked for. */
+  private userSubscriptionMayHaveMissed = false;
+
+  /** The workspace that the window last selected; restored after interruptions. */
+  private requestedOrgId: string | null = null;
+  private readonly selection = new Epoch();
+  private readonly repairs = new SingleFlight<string, void>();
+  private readonly lifecycleObservers = new Set<() => void>();
+
+  constructor(private readonly options: SyncSupervisorOptions) {
+    const { gql, account, database, writer, emitter, avatarCache, reporter, clock, checkDatabase } = options;
+    const { accountLifecycle } = account;
+    const { session, active } = this;
+    const api = new SyncApi(gql, clock);
+    const syncStateRepo = new SyncStateRepository(database, clock);
+    const lock = new ProjectionLock(accountLifecycle, clock);
+    const runners = { api, syncStateRepo, writer, emitter, avatarCache, clock };
+    const stateMachine = new SyncStateMachine({
+      syncStateRepo,
+      snapshotRunner: new SnapshotRunner(runners),
+      catchUpRunner: new CatchUpRunner(runners),
+      emitter,
+      clock,
+    });
+    const contactSync = options.createContactSync?.(gql, emitter) ?? null;
+    const isProviderReady = () => this.tokenProviderReady;
+    const createClient = () =>
+      new SubscriptionClient({
+        appsyncHttpUrl: gql.endpoint,
+        getIdToken: () => gql.getFreshToken(false),
+        clock,
+      });
+
+    this.gqlApi = api;
+    this.syncStateRepo = syncStateRepo;
+    this.lock = lock;
+    this.stateMachine = stateMachine;
+    this.contactSync = contactSync;
+    this.bootstrapRepo = new BootstrapApplier(database, avatarCache, clock);
+    this.bootstraps = new BootstrapQueue((reasons) =>
+      reporter.span('sync_bootstrap_user', 'sync.bootstrap', () => this.runBootstrap(reasons)),
+    );
+    this.userSubs = createClient();
+    this.ticks = new WorkspaceTicks({
+      accountLifecycle,
+      session,
+      active,
+      lock,
+      syncStateRepo,
+      stateMachine,
+      contactSync,
+      reporter,
+      clock,
+      checkDatabase,
+      isProviderReady,
+      activity: new ActivityFetcher({ gql, database, emitter, clock }),
+      integrityRunner: new IntegrityRunner({ api, database, writer, clock, checkDatabase }),
+      databaseRebuild: new DatabaseRebuild({
+        syncStateRepo,
+        stateMachine,
+        clock,
+        restartHost: options.restartHost,
+      }),
+    });
+    this.streams = new WorkspaceStreams({
+      session,
+      active,
+      lock,
+      syncStateRepo,
+      writer,
+      avatarCache,
+      emitter,
+      contactSync,
+      createClient,
+      onStatus: (status) => this.setSubscriptionStatus('org', status),
+      onMembersChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
+      onContactsChanged: (orgId) => this.ticks.scheduleBurstTick(orgId),
+    });
+    this.reconnection = new Reconnection({
+      restore: (isCurrent) => this.restoreNetworkWork(isCurrent),
+      canConnect: () => session.isOnline && session.isOpen,
+      isProviderReady,
+      reporter,
+      clock,
+    });
+  }
+
+  // -------------------------------------------------------------------------------------------------- session
+
+  /**
+   * Opens the session of the active account, or renews its token. Resolves when the list of workspaces is there;
+   * at once while offline. Only a session that never got its list fails.
+   */
+  async setSession({ idToken }: { idToken: string }): Promise<void> {
+    const { session, contactSync } = this;
+    this.options.account.accountLifecycle.assertActive();
+    if (!subjectFromToken(idToken)) throw new Error('ID_TOKEN_SUB_MISSING');
+    const isSameSession = session.begin();
+    session.idToken = idToken;
+    this.gqlApi.setIdToken(idToken);
+    this.startWorkspaceReconciliation();
+
+    const telegramUserId = telegramIdFromToken(idToken);
+    if (telegramUserId) contactSync?.activateViewer(telegramUserId);
+    session.telegramUserId = telegramUserId;
+    if (telegramUserId && session.isOnline) {
+      void this.startUserSubscription(telegramUserId);
+    } else {
+      this.userSubs.stop();
+      this.setSubscriptionStatus('user', { state: 'disconnected' });
+      if (!telegramUserId) {
+        console.warn('[user-org-subscription] ID token is missing custom:telegram_id');
+      }
+    }
+
+    if (session.isOnline) await this.awaitWorkspaceList();
+    if (!isSameSession()) return;
+    this.emitLifecycleChanged();
+    this.reconnection.onSessionRenewed();
+  }
+
+  /** Ends the session, and waits for what still changes the workspaces. */
+  async clearSession(): Promise<void> {
+    this.session.end();
+    this.firstBootstrap = null;
+    this.hasBootstrapped = false;
+    this.bootstraps.forget();
+    this.userSubscriptionMayHaveMissed = false;
+    this.stop();
+    this.options.gql.clearIdToken();
+    // A locked account is being left: nothing of it may be written once this has returned.
+    const isBeingLeft = this.options.account.accountLifecycle.getState().state === 'locked';
+    await this.lock.drain(isBeingLeft ? undefined : DRAIN_TIMEOUT_MS);
+    this.emitLifecycleChanged();
+  }
+
+  /** Ends all streams and timers and closes the workspace; the session stays. */
+  stop(): void {
+    this.reconnection.invalidate();
+    this.requestedOrgId = null;
+    this.selection.raise();
+    this.stopWorkspaceReconciliation();
+    this.ticks.stop();
+    this.active.close();
+    this.subscriptionStates.user = 'disconnected';
+    this.subscriptionStates.org = 'disconnected';
+    this.options.onSubscriptionStatus('disconnected');
+    this.emitLifecycleChanged();
+    this.stopStreams();
+  }
+
+  // ---------------------------------------------------------------------------------- the list of workspaces
+
+  /** Asks for the user's workspaces; requests that come up meanwhile share the next run. */
+  bootstrapUser(reason = 'manual'): Promise<void> {
+    return this.bootstraps.request(reason);
+  }
+
+  /** Asks for the user's workspaces if a session can, and unless forced only once in a while. */
+  async reconcileWorkspaceList(
+    reason = 'workspace-focus',
+    force = false,
+    requireSession = false,
+  ): Promise<void> {
+    if (!this.session.isOnline || !this.session.isOpen) {
+      if (requireSession) throw new Error('Workspace reconciliation requires a connected session');
+      return;
+    }
+    const now = this.options.clock.now();
+    if (!force && now - this.lastWorkspaceReconcileAt < RECONCILE_SPACING_MS) return;
+    this.lastWorkspaceReconcileAt = now;
+    await this.bootstrapUser(reason);
+  }
+
+  private async awaitWorkspaceList(): Promise<void> {
+    if (this.hasBootstrapped) {
+      // The list is there already: a token's renewal must not fail for want of a newer one.
+      await this.bootstraps.inFlight?.catch((error) =>
+        logEvent('warn', 'sync.bootstrap_failed', { error, renewal: true }),
+      );
+      return;
+    }
+    this.firstBootstrap ??= this.bootstrapWithRetry(FIRST_BOOTSTRAP_ATTEMPTS, 'session-start');
+    const { firstBootstrap } = this;
+    try {
+      await firstBootstrap;
+    } catch (error) {
+      logEvent('error', '[bootstrapUser] all retries exhausted:', { error });
+      throw error;
+    } finally {
+      if (this.firstBootstrap === firstBootstrap) this.firstBootstrap = null;
+    }
+  }
+
+  /** Ends without an error, and without a list, when the network or the session goes. */
+  private async bootstrapWithRetry(maxAttempts: number, reason: string): Promise<void> {
+    const { clock } = this.options;
+    const isSameSession = this.session.begin();
+    for (let attempt = 1; this.session.isOnline && isSameSession(); attempt++) {
+      try {
+        await this.bootstrapUser(reason);
+        return;
+      } catch (error) {
+        logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
+        if (attempt === maxAttempts) throw error;
+        const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
+        console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);
+        await new Promise<void>((resolve) => clock.after(pauseMs, resolve));
+      }
+    }
+  }
+
+  private async runBootstrap(reasons: string): Promise<void> {
+    const { account, clock, emitter } = this.options;
+    const isSameSession = this.session.begin();
+    const isWanted = () => isSameSession() && this.session.isOpen;
+    console.log(`[bootstrapUser] reason=${reasons}`);
+    const askedAtMs = clock.now();
+    const answer = await this.gqlApi.bootstrap();
+    const { organizations, memberships } = answer.bootstrap ?? {};
+    console.log('[bootstrapUser] orgs=', organizations?.length, 'memberships=', memberships?.length);
+    if (!isWanted()) return;
+    await this.lock.run(async () => {
+      if (!isWanted()) return;
+      const isCurrent = () => isWanted() && account.accountLifecycle.isAccountActive();
+      await this.bootstrapRepo.applyBootstrap(answer, this.session.telegramUserId, isCurrent, askedAtMs);
+      this.hasBootstrapped = true;
+      emitter.emitDbChanged({ tables: bootstrapTables });
+    });
+  }
+
+  private startWorkspaceReconciliation(): void {
+    if (this.cancelReconciliation || !this.session.isOnline || !this.session.isOpen) return;
+    this.cancelReconciliation = every(this.options.clock, RECONCILE_INTERVAL_MS, () => {
+      this.reconcileWorkspaceList('workspace-periodic', true).catch((error) =>
+        logEvent('warn', 'workspace.reconciliation_failed', { error }),
+      );
+    });
+  }
+
+  private stopWorkspaceReconciliation(): void {
+    this.cancelReconciliation?.();
+    this.cancelReconciliation = null;
+    this.lastWorkspaceReconcileAt = 0;
+  }
+
+  /** Opens the stream that tells of changes in the list of workspaces. Never fails: the list is also polled. */
+  private async startUserSubscription(
+    telegramUserId: string,
+    isCurrent: () => boolean = () => true,
+  ): Promise<void> {
+    const { session } = this;
+    const isSameSession = session.begin();
+    const isLive = () => isCurrent() && isSameSession() && session.isOnline && session.isOpen;
+    const bootstrap = (reason: string, failure: string) =>
+      this.bootstrapUser(reason).catch((error) => logEvent('error', failure, { error }));
+    const onStatus = (status: SubscriptionStatus) => {
+      if (!isLive()) return;
+      this.setSubscriptionStatus('user', status);
+      if (status.state === 'connected') {
+        const mayHaveMissed = this.userSubscriptionMayHaveMissed;
+        this.userSubscriptionMayHaveMissed = true; // at the next connection
+        if (mayHaveMissed) {
+          void bootstrap(
+            'user-subscription-reconnected',
+            '[user-org-subscription] reconnect reconciliation failed',
+          );
+        }
+      } else if (status.state !== 'connecting') {
+        this.userSubscriptionMayHaveMissed = true;
+        if (status.state === 'error' && status.detail) {
+          logEvent('warn', '[user-org-subscription] error', { detail: status.detail });
+        }
+      }
+    };
+    try {
+      await this.userSubs.setSubscription({
+        scopeId: 'current-user',
+        query: workspaceSubscriptions.onMyOrgsChange,
+        variables: { telegramUserId },
+        responseField: 'onMyOrgsChange',
+        isBatch: isUserOrgPatchBatch,
+        onBatch: () => {
+          if (isLive()) void bootstrap('user-org-event', '[user-org-subscription] reconciliation failed');
+        },
+        onStatus,
+      });
+    } catch (error) {
+      if (!isLive()) return;
+      this.userSubscriptionMayHaveMissed = true;
+      this.setSubscriptionStatus('user', { state: 'error', detail: statusDetail(error) });
+      logEvent('warn', '[user-org-subscription] initial connection failed; polling will reconcile');
+    }
+  }
+
+  // ------------------------------------------------------------------------------------- the open workspace
+
+  /** Opens a workspace in place of the present one; resolves after its first tick. */
+  async setActiveOrg(orgId: string | null | undefined): Promise<void> {
+    if (!orgId?.trim()) throw new Error(`Invalid orgId: ${orgId}`);
+    this.requestedOrgId = orgId;
+    this.selection.raise();
+    const isSelected = this.selection.begin();
+    const isSameSession = this.session.begin();
+    await this.activateOrg(orgId, () => isSelected() && isSameSession());
+  }
+
+  private async activateOrg(orgId: string, isCurrent: () => boolean): Promise<void> {
+    const { session, active, ticks } = this;
+    if (!isCurrent()) return;
+    await this.bootstraps.inFlight?.catch(() => {}); // whoever asked for the list hears of its failure
+    if (!isCurrent()) return;
+
+    const activation = active.open(orgId);
+    this.emitLifecycleChanged();
+    if (!session.isOpen) throw new Error('NO_AUTH_TOKEN');
+    this.syncStateRepo.ensureExists(orgId);
+    ticks.start();
+    if (!session.isOnline) return; // the network's return opens the workspace again
+    this.streams.start(activation);
+    await ticks.tick(activation);
+    if (active.isLive(activation)) this.options.emitter.emitDbChanged({ orgId, tables: workspaceTables });
+  }
+
+  /** Brings the workspace up to date if it is open. The outcome stands in its sync state. */
+  async reconcileOrganizationIfActive(orgId: string): Promise<void> {
+    const activation = this.active.activationOf(orgId);
+    if (activation) await this.ticks.tick(activation);
+  }
+
+  /** Loads the workspace anew if it is open; requests that come up meanwhile share the repair. */
+  async repairOrganizationProjectionIfActive(orgId: string, reason: string): Promise<void> {
+    const activation = this.active.activationOf(orgId);
+    if (!activation) return;
+    await this.repairs.run(orgId, async () => {
+      await this.lock.run(() => {
+        if (!this.active.isLive(activation)) return;
+        this.syncStateRepo.requestRepair(orgId, reason.slice(0, MAX_REPAIR_REASON_LENGTH));
+        this.stateMachine.publishState(orgId);
+      });
+      if (this.active.isLive(activation)) await this.ticks.tick(activation);
+    });
+  }
+
+  /** Has the contacts of a workspace checked again after somebody's rights may have changed. */
+  markContactPermissionsStale(orgId: string, reason: string): void {
+    const { telegramUserId } = this.session;
+    if (!telegramUserId) return;
+    this.contactSync?.markPermissionsStale(telegramUserId, orgId, reason);
+    if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick(orgId);
+  }
+
+  /** Fetches the open workspace's activity feed: what is new, the next older page, or a mark that it was read. */
+  fetchActivity(orgId: string, mode: ActivityMode = 'sync', cursor?: string): Promise<void> {
+    return this.ticks.fetchActivity(orgId, mode, cursor);
+  }
+
+  // ------------------------------------------------------------------------------------------- connectivity
+
+  /** Hears from the window whether there is a network. */
+  setOnline(online: boolean): void {
+    const { session } = this;
+    if (online === session.isOnline) return;
+    session.isOnline = online;
+    this.options.reporter.addBreadcrumb({
+      category: 'sync.connectivity',
+      level: 'info',
+      message: online ? 'sync resumed online' : 'sync paused offline',
+    });
+    if (online) {
+      this.reconnection.request();
+      return;
+    }
+    this.reconnection.invalidate();
+    this.stopWorkspaceReconciliation();
+    this.ticks.stop();
+    this.stopStreams();
+    this.setSubscriptionStatus('user', { state: 'disconnected' });
+    this.setSubscriptionStatus('org', { state: 'disconnected' });
+    this.options.onSubscriptionStatus('disconnected');
+  }
+
+  /** Hears whether a window can give out identity tokens; the same value may come twice. */
+  setTokenProviderReady(ready: boolean): void {
+    this.tokenProviderReady = ready;
+    if (!ready) return;
+    this.reconnection.onProviderReady();
+    this.ticks.onProviderReady();
+  }
+
+  private async restoreNetworkWork(isCurrent: () => boolean): Promise<void> {
+    const { session } = this;
+    this.startWorkspaceReconciliation();
+    await (this.hasBootstrapped
+      ? this.reconcileWorkspaceList('connectivity-restored', true)
+      : this.bootstrapUser('connectivity-restored'));
+    if (!isCurrent()) return;
+    if (session.telegramUserId) await this.startUserSubscription(session.telegramUserId, isCurrent);
+    if (!isCurrent()) return;
+    const orgId = this.requestedOrgId ?? this.active.current?.orgId;
+    const isSelected = this.selection.begin(); // what the window selects meanwhile wins
+    if (orgId) await this.activateOrg(orgId, () => isCurrent() && isSelected());
+  }
+
+  private stopStreams(): void {
+    this.userSubs.stop();
+    this.streams.stop();
+  }
+
+  private setSubscriptionStatus(kind: 'user' | 'org', { state }: SubscriptionStatus): void {
+    this.subscriptionStates[kind] = state;
+    const { user, org } = this.subscriptionStates;
+    this.options.onSubscriptionStatus(
+      combineSubscriptionStates([
+        ...(this.session.telegramUserId ? [user] : []),
+        ...(this.active.current ? [org] : []),
+      ]),
+    );
+  }
+
+  // ---------------------------------------------------------------------------------------------- for others
+
+  getGqlClient(): GraphqlClient {
+    return this.options.gql;
+  }
+
+  hasAuthenticatedSession(): boolean {
+    return this.session.isOpen;
+  }
+
+  getActiveOrganizationId(): string | null {
+    return this.active.current?.orgId ?? null;
+  }
+
+  getCurrentTelegramUserId(): string | null {
+    return this.session.telegramUserId;
+  }
+
+  /** Calls the listener now and whenever the session or the open workspace may have changed. */
+  onLifecycleChanged(listener: () => void): () => void {
+    this.lifecycleObservers.add(listener);
+    listener();
+    return () => this.lifecycleObservers.delete(listener);
+  }
+
+  private emitLifecycleChanged(): void {
+    for (const listener of [...this.lifecycleObservers]) listener();
+  }
+}

@@ -1,0 +1,24 @@
+import type { Clock } from '../../shared/concurrency';
+
+/** Runs an action at most once an interval for each key: at once, or one last time when the interval is over. */
+export class KeyedThrottle {
+  private readonly lastRunMs = new Map<string, number>();
+  private readonly pending = new Set<string>();
+
+  constructor(private readonly clock: Clock) {}
+
+  throttleByKey(key: string, intervalMs: number, action: () => void): void {
+    const run = () => {
+      this.lastRunMs.set(key, this.clock.now());
+      action();
+    };
+    const waitMs = (this.lastRunMs.get(key) ?? Number.NEGATIVE_INFINITY) + intervalMs - this.clock.now();
+    if (waitMs <= 0) return run();
+    if (this.pending.has(key)) return;
+    this.pending.add(key);
+    this.clock.after(waitMs, () => {
+      this.pending.delete(key);
+      run();
+    });
+  }
+}

@@ -1,0 +1,77 @@
+import type { AccountLifecycle } from '../../core/account';
+import { logEvent } from '../../shared/log-record';
+import { deferredVerdict, type IntegrityRunner, type IntegrityVerdict } from '../integrity/audit';
+import type { SyncStateRepository } from '../projection/sync-state';
+import type { Activation, ActiveOrg } from './active-org';
+import type { DatabaseRebuild } from './database-rebuild';
+import type { ProjectionLock } from './projection-lock';
+import type { SyncReporter } from './reporter';
+import type { SyncStateMachine } from './state-machine';
+
+const FOLLOW_UP_DELAY_MS = 250;
+
+export interface WorkspaceAuditServices {
+  accountLifecycle: AccountLifecycle;
+  active: ActiveOrg;
+  lock: ProjectionLock;
+  syncStateRepo: SyncStateRepository;
+  stateMachine: SyncStateMachine;
+  integrityRunner: IntegrityRunner;
+  databaseRebuild: DatabaseRebuild;
+  reporter: SyncReporter;
+}
+
+/** Has a workspace that was just synced audited, and does what the verdict asks for. */
+export class WorkspaceAudit {
+  constructor(
+    private readonly services: WorkspaceAuditServices,
+    private readonly scheduleTick: (orgId: string, delayMs: number) => void,
+  ) {}
+
+  /** Never fails. */
+  async run(activation: Activation): Promise<void> {
+    const { accountLifecycle, active, lock, syncStateRepo, integrityRunner } = this.services;
+    const { orgId } = activation;
+    const isWanted = () => active.isLive(activation) && accountLifecycle.isAccountActive();
+    try {
+      const verdict = await lock.run(async () => {
+        const state = syncStateRepo.get(orgId);
+        if (state?.status !== 'SYNCED' || !state.cursor) return deferredVerdict;
+        return integrityRunner.verify(orgId, state.cursor, isWanted);
+      });
+      if (isWanted()) this.follow(orgId, verdict);
+    } catch (error) {
+      logEvent('warn', 'sync.integrity_failed', { error });
+      if (isWanted()) integrityRunner.recordFailure(orgId, error);
+    }
+  }
+
+  private follow(orgId: string, verdict: IntegrityVerdict): void {
+    const { syncStateRepo, stateMachine, databaseRebuild, reporter } = this.services;
+    const { quickLinksState, verified } = verdict;
+    if (verdict.quickLinksMetadataRefreshed) {
+      reporter.addBreadcrumb({
+        category: 'sync.integrity',
+        level: 'info',
+        message: 'quick-links integrity metadata refreshed',
+        data: { quickLinksState, verified },
+      });
+    }
+    if (verdict.databaseCorrupt) {
+      databaseRebuild.schedule(orgId, `integrity quick_check failed for org ${orgId}`);
+    } else if (verdict.syncRequired) {
+      this.scheduleTick(orgId, FOLLOW_UP_DELAY_MS);
+    } else if (verdict.rebuildRequired) {
+      reporter.captureMessage('Frontend integrity mismatch requires projection rebuild', {
+        tags: {
+          organizationPresent: true,
+          integrityAction: 'full_snapshot_rebuild',
+          quickLinksState: quickLinksState ?? 'unknown',
+        },
+      });
+      syncStateRepo.requestRepair(orgId, 'INTEGRITY_REBUILD');
+      stateMachine.publishState(orgId);
+      this.scheduleTick(orgId, FOLLOW_UP_DELAY_MS);
+    }
+  }
+}

@@ -1,0 +1,310 @@
+import type { Clock } from '../../shared/concurrency';
+import type { ActivityMode } from '../../shared/graphql';
+import { logEvent } from '../../shared/log-record';
+import type { ActivityFetcher } from '../caches/activity-fetcher';
+import {
+  classifySyncError,
+  extractGraphqlErrorInfo,
+  isTransientSyncError,
+  type SyncErrorCode,
+} from '../graphql/classify-error';
+import type { DatabaseCheck } from '../integrity/database-check';
+import { retryDelayMs } from '../retry-delay';
+import { every } from '../timers';
+import type { Activation } from './active-org';
+import type { ContactSync } from './contact-sync';
+import { FailureStreak } from './failure-streak';
+import type { SyncSession } from './session';
+import { TickSlot } from './tick-slot';
+import { TokenProviderDiagnostics } from './token-provider-diagnostics';
+import { WorkspaceAudit, type WorkspaceAuditServices } from './workspace-audit';
+
+const PERIODIC_TICK_MS = 45_000;
+/** Gathers what arrives in a burst into one tick. */
+const BURST_DELAY_MS = 75;
+
+/** What becomes of a workspace after a failed pass; every other failure leaves it degraded, to be tried again. */
+const repairingCodes: ReadonlySet<SyncErrorCode> = new Set(['CURSOR_TOO_OLD', 'SQLITE', 'SNAPSHOT_EXPIRED']);
+/** Trying again helps only once something else has changed. */
+const waitingCodes: ReadonlySet<SyncErrorCode> = new Set([
+  'NO_AUTH_TOKEN',
+  'UNAUTHORIZED',
+  'CLIENT_UNAVAILABLE',
+  'OFFLINE',
+]);
+const SHORTEST_REPAIR_DELAY_MS = 500;
+const SHORTEST_RETRY_DELAY_MS = 250;
+
+export interface WorkspaceTickServices extends WorkspaceAuditServices {
+  session: SyncSession;
+  isProviderReady(): boolean;
+  /** Null in a program without contacts. */
+  contactSync: ContactSync | null;
+  activity: ActivityFetcher;
+  checkDatabase(): DatabaseCheck;
+  clock: Clock;
+}
+
+/**
+ * Brings the open workspace up to date again and again: at a steady pace, when something asks for it, and after a
+ * failure with growing pauses. One tick runs at a time.
+ */
+export class WorkspaceTicks {
+  private readonly slot = new TickSlot<Activation>(
+    (activation) => this.runTick(activation),
+    ({ token }) => !token.cancelled,
+  );
+  private readonly audit: WorkspaceAudit;
+  private readonly scheduled = new Set<() => void>();
+  private cancelPeriodic: (() => void) | null = null;
+  private cancelContactRetry: (() => void) | null = null;
+  /** Failed ticks of the open workspace, and failures of its contacts, in a row. */
+  private failureCount = 0;
+  private contactFailureCount = 0;
+  private readonly transientFailures = new FailureStreak();
+  private readonly tokenProviderDiagnostics = new TokenProviderDiagnostics();
+  private waitingForTokenProvider = false;
+
+  constructor(private readonly services: WorkspaceTickServices) {
+    this.audit = new WorkspaceAudit(services, (orgId, delayMs) => this.scheduleTick(orgId, delayMs));
+  }
+
+  /** Begins the steady pace for a workspace that was just opened. */
+  start(): void {
+    this.failureCount = 0;
+    this.clearContactRetry();
+    this.stopPeriodic();
+    this.startPeriodic();
+  }
+
+  /** Ends every timer; a tick under way goes on. */
+  stop(): void {
+    this.stopPeriodic();
+    this.clearContactRetry();
+    for (const cancel of this.scheduled) cancel();
+    this.scheduled.clear();
+  }
+
+  /**
+   * Runs a tick, or lets it wait for the one that runs. Failures of the sync end in the workspace's state; only an
+   * account that stopped being active fails the tick.
+   */
+  async tick(activation: Activation): Promise<void> {
+    if (this.services.session.isOnline) await this.slot.run(activation);
+  }
+
+  /** A tick of the workspace after a while, if it is open then. */
+  scheduleTick(orgId: string, delayMs: number): void {
+    this.schedule(delayMs, () => this.tickInBackground(orgId));
+  }
+
+  /** A tick soon, one for a whole burst of calls. */
+  scheduleBurstTick(orgId: string): void {
+    this.scheduleTick(orgId, BURST_DELAY_MS);
+  }
+
+  /** A window gives out tokens again. */
+  onProviderReady(): void {
+    const { active, session } = this.services;
+    this.tokenProviderDiagnostics.onProviderReady();
+    if (!this.waitingForTokenProvider || !session.isOnline) return;
+    this.waitingForTokenProvider = false;
+    if (active.current) this.scheduleTick(active.current.orgId, 0);
+  }
+
+  async fetchActivity(orgId: string, mode: ActivityMode = 'sync', cursor?: string): Promise<void> {
+    const { activity, active, session, accountLifecycle } = this.services;
+    const { telegramUserId } = session;
+    const activation = active.activationOf(orgId);
+    if (!telegramUserId || !activation) return;
+    const isSameSession = session.begin();
+    const isCurrent = () =>
+      isSameSession() && active.isLive(activation) && accountLifecycle.isAccountActive();
+    await activity.run(telegramUserId, orgId, isCurrent, mode, cursor);
+  }
+
+  /** Calls back once unless everything is stopped first; the answer calls it off. */
+  private schedule(delayMs: number, callback: () => void): () => void {
+    if (!this.services.session.isOnline) return () => {};
+    const cancelTimer = this.services.clock.after(delayMs, () => {
+      this.scheduled.delete(cancel);
+      callback();
+    });
+    const cancel = () => {
+      this.scheduled.delete(cancel);
+      cancelTimer();
+    };
+    this.scheduled.add(cancel);
+    return cancel;
+  }
+
+  private startPeriodic(): void {
+    if (this.cancelPeriodic || !this.services.session.isOnline) return;
+    this.cancelPeriodic = every(this.services.clock, PERIODIC_TICK_MS, () => {
+      const { current } = this.services.active;
+      if (current) this.tickInBackground(current.orgId);
+    });
+  }
+
+  private stopPeriodic(): void {
+    this.cancelPeriodic?.();
+    this.cancelPeriodic = null;
+  }
+
+  private tickInBackground(orgId: string): void {
+    const activation = this.services.active.activationOf(orgId);
+    if (!activation) return;
+    this.tick(activation).catch((error) => {
+      // Nobody waits for this tick, and an account that has left needs none.
+      logEvent('debug', 'sync.tick_refused', { code: (error as { code?: string }).code });
+    });
+  }
+
+  private async runTick(activation: Activation): Promise<void> {
+    const { reporter, lock, session, syncStateRepo } = this.services;
+    const { orgId } = activation;
+    if (!session.isOnline) return;
+    let didSync: boolean;
+    try {
+      didSync = await reporter.span('sync_tick', 'sync.tick', () => lock.run(() => this.runPass(activation)));
+    } catch (error) {
+      this.onPassFailed(activation, error);
+      return;
+    }
+    this.fetchActivity(orgId).catch((error) => logEvent('warn', 'sync.activity_failed', { error }));
+    this.transientFailures.reset();
+    this.waitingForTokenProvider = false;
+    if (!didSync) return;
+    this.failureCount = 0;
+    if (!this.services.active.isLive(activation)) return;
+    this.startPeriodic();
+    const state = syncStateRepo.get(orgId);
+    if (state?.status === 'SYNCED' && state.cursor) void this.audit.run(activation);
+  }
+
+  /** The workspace's own records, then its contacts. */
+  private async runPass(activation: Activation): Promise<boolean> {
+    const { stateMachine, active, contactSync, session } = this.services;
+    const { isActiveOrg } = active;
+    const { didSync } = await stateMachine.tickOnce({ ...activation, isActiveOrg });
+    const viewerId = session.telegramUserId;
+    if (contactSync && viewerId && active.isLive(activation)) {
+      await this.runContacts(contactSync, viewerId, activation);
+    }
+    return didSync;
+  }
+
+  /** A failure of the contacts leaves the rest of the workspace in peace. */
+  private async runContacts(contacts: ContactSync, viewerId: string, activation: Activation): Promise<void> {
+    const { active } = this.services;
+    const { orgId, token } = activation;
+    const steps = [
+      {
+        run: () => contacts.runAttributes(orgId, viewerId, token, active.isActiveOrg),
+        markFailure: (message: string) => contacts.markAttributeFailure(viewerId, orgId, message),
+        event: 'sync.contact_attributes_failed',
+      },
+      {
+        run: () => contacts.runContacts(orgId, viewerId, token, active.isActiveOrg),
+        markFailure: (message: string) => contacts.markContactFailure(viewerId, orgId, message),
+        event: 'sync.contacts_failed',
+      },
+    ];
+    for (const { run, markFailure, event } of steps) {
+      try {
+        await run();
+      } catch (error) {
+        if (!active.isLive(activation)) return;
+        markFailure(String((error as Error | null)?.message ?? error));
+        this.scheduleContactRetry(activation, error);
+        logEvent('warn', event, { error });
+        return;
+      }
+    }
+    if (active.isLive(activation)) this.clearContactRetry();
+  }
+
+  private scheduleContactRetry(activation: Activation, error: unknown): void {
+    const { session, active } = this.services;
+    if (waitingCodes.has(classifySyncError(error))) return;
+    if (!session.isOnline || !active.isLive(activation) || this.cancelContactRetry) return;
+    this.contactFailureCount += 1;
+    this.cancelContactRetry = this.schedule(retryDelayMs(this.contactFailureCount), () => {
+      this.cancelContactRetry = null;
+      this.tickInBackground(activation.orgId);
+    });
+  }
+
+  private clearContactRetry(): void {
+    this.cancelContactRetry?.();
+    this.cancelContactRetry = null;
+    this.contactFailureCount = 0;
+  }
+
+  private onPassFailed(activation: Activation, error: unknown): void {
+    const { active, stateMachine, syncStateRepo, databaseRebuild, clock } = this.services;
+    const { orgId } = activation;
+    logEvent('error', 'sync.tick_failed', {
+      errorName: error instanceof Error ? error.name : 'UnknownError',
+    });
+    const { errorMessage, errorType } = extractGraphqlErrorInfo(error);
+    stateMachine.setLastErrorMessage(orgId, errorMessage);
+    stateMachine.setLastErrorType(orgId, errorType);
+    const code = classifySyncError(error);
+    this.reportSyncFailure(error, code);
+    if (code === 'CLIENT_UNAVAILABLE') {
+      this.waitingForTokenProvider = true;
+      this.tokenProviderDiagnostics.onRefreshParked();
+    }
+    logEvent('info', 'sync.error_classified', { code });
+    if (active.isLive(activation)) this.failureCount += 1;
+
+    if (code === 'SQLITE') {
+      const { corrupt, findings } = this.services.checkDatabase();
+      if (corrupt) {
+        databaseRebuild.schedule(orgId, `sync SQLite failure; quick_check=${findings}`);
+        return;
+      }
+    }
+    const delayMs = waitingCodes.has(code) ? null : retryDelayMs(this.failureCount);
+    const retryAtMs = delayMs === null ? null : clock.now() + delayMs;
+    if (repairingCodes.has(code)) {
+      console.log(`[sync] Triggering REPAIRING for code=${code}`);
+      syncStateRepo.requestRepair(orgId, code, retryAtMs);
+    } else {
+      syncStateRepo.markDegraded(orgId, code, retryAtMs);
+    }
+    stateMachine.publishState(orgId);
+    if (delayMs === null) return;
+    const shortest = repairingCodes.has(code) ? SHORTEST_REPAIR_DELAY_MS : SHORTEST_RETRY_DELAY_MS;
+    this.scheduleTick(orgId, Math.max(shortest, delayMs));
+  }
+
+  /** Reports what is wrong with the program at once, and what is wrong with the network only when it lasts. */
+  private reportSyncFailure(error: unknown, code: SyncErrorCode): void {
+    const { reporter, session, clock, isProviderReady } = this.services;
+    if (!isTransientSyncError(code)) {
+      reporter.captureException(error, { syncPhase: 'tick', syncErrorCode: code });
+      return;
+    }
+    reporter.addBreadcrumb({
+      category: 'sync.retry',
+      level: 'warning',
+      message: 'transient sync failure',
+      data: {
+        code,
+        attempt: this.transientFailures.count + 1,
+        online: session.isOnline,
+        token_provider_ready: isProviderReady(),
+      },
+    });
+    if (code === 'CLIENT_UNAVAILABLE' || code === 'OFFLINE') return;
+    const { attempts, durationMs, shouldReport } = this.transientFailures.fail(clock.now());
+    if (!shouldReport) return;
+    reporter.captureMessage('Sustained sync connectivity failure', {
+      fingerprint: ['sync-connectivity-degraded'],
+      tags: { syncErrorCode: code },
+      extra: { attempts, durationMs },
+    });
+  }
+}

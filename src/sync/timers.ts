@@ -1,0 +1,55 @@
+import type { Clock } from '../shared/concurrency';
+
+/**
+ * Runs the work with a signal that is aborted after `ms` milliseconds, or as soon as the outer signal is. The work
+ * must end when its signal is aborted, as `fetch` does.
+ */
+export async function withDeadline<T>(
+  clock: Clock,
+  ms: number,
+  work: (signal: AbortSignal) => Promise<T>,
+  outer?: AbortSignal | null,
+): Promise<T> {
+  const controller = new AbortController();
+  const follow = () => controller.abort(outer?.reason);
+  if (outer?.aborted) follow();
+  outer?.addEventListener('abort', follow);
+  const cancel = clock.after(ms, () => controller.abort(new Error(`timeout after ${ms} ms`)));
+  try {
+    return await work(controller.signal);
+  } finally {
+    cancel();
+    outer?.removeEventListener('abort', follow);
+  }
+}
+
+/** Fails with the error when the promise has not settled after `ms` milliseconds; the work itself goes on. */
+export async function failAfter<T>(
+  clock: Clock,
+  ms: number,
+  promise: Promise<T>,
+  makeError: () => Error,
+): Promise<T> {
+  let cancel = () => {};
+  const timeout = new Promise<never>((_, reject) => {
+    cancel = clock.after(ms, () => reject(makeError()));
+  });
+  try {
+    return await Promise.race([promise, timeout]);
+  } finally {
+    cancel();
+  }
+}
+
+/** Calls back every `ms` milliseconds until the answer is called. */
+export function every(clock: Clock, ms: number, callback: () => void): () => void {
+  let cancel = () => {};
+  const next = () => {
+    cancel = clock.after(ms, () => {
+      next();
+      callback();
+    });
+  };
+  next();
+  return () => cancel();
+}

@@ -4,15 +4,17 @@ import {
   type ExecutionResult,
   execute,
   GraphQLError,
+  type GraphQLObjectType,
   type GraphQLScalarType,
   type GraphQLSchema,
+  getArgumentValues,
   Kind,
   type OperationDefinitionNode,
   parse,
   validate,
 } from 'graphql';
 import { Refusal } from './errors';
-import type { OperationFamily, RequestContext } from './operations/family';
+import type { OperationFamily, RequestContext, Resolver } from './operations/family';
 
 /** A document that has been parsed and checked, ready to run any number of times. */
 export interface PreparedDocument {
@@ -47,14 +49,17 @@ const maxPreparedDocuments = 500;
 /** Runs GraphQL documents against the schema that the operation families make up together. */
 export class Executor {
   private readonly schema: GraphQLSchema;
-  private readonly resolvers: OperationFamily['resolvers'];
+  private readonly resolvers: Record<string, Resolver>;
+  private readonly admissions: Record<string, Resolver>;
   private readonly prepared = new Map<string, PreparedDocument>();
 
-  constructor(types: string[], families: OperationFamily[]) {
-    this.schema = buildSchema([rootTypes, ...types, ...families.map((family) => family.schema)].join('\n'));
+  constructor(families: OperationFamily[]) {
+    this.schema = buildSchema([rootTypes, ...families.map((family) => family.schema)].join('\n'));
     giveJsonScalar(this.schema);
     this.resolvers = Object.assign({}, ...families.map((family) => family.resolvers));
-    this.checkResolvers();
+    this.admissions = Object.assign({}, ...families.map((family) => family.admissions));
+    checkFields(this.resolvers, [this.schema.getQueryType(), this.schema.getMutationType()]);
+    checkFields(this.admissions, [this.schema.getSubscriptionType()]);
   }
 
   /** Parses and checks a document; fails when it is not GraphQL at all. */
@@ -101,11 +106,21 @@ export class Executor {
 
   /** Runs one root field directly, as the given viewer. */
   async call(field: string, args: Record<string, unknown>, context: RequestContext): Promise<unknown> {
-    const resolver = this.resolvers[field] as
-      | ((args: Record<string, unknown>, context: RequestContext) => unknown)
-      | undefined;
-    if (!resolver) throw new Error(`The backend has no operation ${field}`);
-    return resolver(args, context);
+    return invoke(this.resolvers, field, args, context);
+  }
+
+  /** The arguments of a subscription's field; fails unless the viewer may listen to what they name. */
+  admit(
+    document: PreparedDocument,
+    variables: Record<string, unknown>,
+    context: RequestContext,
+  ): Record<string, unknown> {
+    const definition = this.schema.getSubscriptionType()?.getFields()[document.field];
+    const selection = document.operation.selectionSet.selections[0];
+    if (!definition || selection?.kind !== Kind.FIELD) throw new GraphQLError('This is no subscription');
+    const args = getArgumentValues(definition, selection, variables);
+    invoke(this.admissions, document.field, args, context);
+    return args;
   }
 
   private async executeWith(
@@ -124,17 +139,32 @@ export class Executor {
     const data = (result.data ?? null) as WireResult['data'];
     return result.errors ? { data, errors: result.errors.map(wireError) } : { data };
   }
+}
 
-  /** A root field without a function would answer null for ever; better to fail when the program starts. */
-  private checkResolvers(): void {
-    const fields = [this.schema.getQueryType(), this.schema.getMutationType()]
-      .flatMap((type) => Object.keys(type?.getFields() ?? {}))
-      .filter((field) => field !== unusedField);
-    const missing = fields.filter((field) => !this.resolvers[field]);
-    const unknown = Object.keys(this.resolvers).filter((field) => !fields.includes(field));
-    if (missing.length > 0 || unknown.length > 0) {
-      throw new Error(`Schema and resolvers differ: ${[...missing, ...unknown].join(', ')}`);
-    }
+function invoke(
+  functions: Record<string, Resolver>,
+  field: string,
+  args: Record<string, unknown>,
+  context: RequestContext,
+): unknown {
+  const resolver = functions[field] as
+    | ((args: Record<string, unknown>, context: RequestContext) => unknown)
+    | undefined;
+  if (!resolver) throw new Error(`The backend has no operation ${field}`);
+  return resolver(args, context);
+}
+
+/** A field without a function would answer null for ever; better to fail when the backend starts. */
+function checkFields(
+  functions: Record<string, Resolver>,
+  types: (GraphQLObjectType | null | undefined)[],
+): void {
+  const fields = types.flatMap((type) => Object.keys(type?.getFields() ?? {}));
+  const expected = fields.filter((field) => field !== unusedField);
+  const missing = expected.filter((field) => !functions[field]);
+  const unknown = Object.keys(functions).filter((field) => !expected.includes(field));
+  if (missing.length > 0 || unknown.length > 0) {
+    throw new Error(`Schema and functions differ: ${[...missing, ...unknown].join(', ')}`);
   }
 }
 

@@ -31,8 +31,9 @@ import { Executor } from './executor';
 import { createGraphqlEndpoint } from './graphql-endpoint';
 import { createIdentityProvider, type IdentityProvider } from './identity';
 import { type ListenerHandlers, listen, sendJson } from './listener';
+import { publishChanges } from './live-changes';
 import { createObjectStore, objectStorePath } from './object-store';
-import { operationFamilies, workspaceTypes } from './operations';
+import { operationFamilies } from './operations';
 import { createPrivilegedSessions } from './privileged-sessions';
 import { createRealtime, type LiveEvents } from './realtime';
 import { type Answer, type Failure, type RecordedRequest, Script } from './script';
@@ -120,11 +121,12 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const objectStore = createObjectStore(clock);
   const privilegedSessions = createPrivilegedSessions(clock, () => world.newId('session'));
   const services = { world, clock, objectStore, privilegedSessions };
-  const executor = new Executor([workspaceTypes], operationFamilies(services));
+  const executor = new Executor(operationFamilies(services));
   const script = new Script();
-  const parts = { world, executor, identity, script, clock };
+  const parts = { executor, identity, script, clock };
   const graphql = createGraphqlEndpoint(parts);
   const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
+  const stopPublishing = publishChanges(world, realtime);
   /** What answers below which path. */
   const routes: [path: string, handle: ListenerHandlers['request']][] = [
     [graphqlPath, graphql],
@@ -173,6 +175,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     expireTokens: identity.expireTokens,
     setReachable: listener.setReachable,
     async close() {
+      stopPublishing();
       script.releaseAll();
       realtime.close();
       await listener.close();

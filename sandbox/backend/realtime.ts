@@ -1,17 +1,18 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
-import { seatOf } from './access';
-import { refusals } from './errors';
-import { type Executor, type PreparedDocument, refusedResult, type WireError } from './executor';
+import {
+  type Executor,
+  type PreparedDocument,
+  refusedResult,
+  type WireError,
+  type WireResult,
+} from './executor';
 import { identify, isLinked, notLinked } from './graphql-endpoint';
 import { type IdentityProvider, TokenRefusal } from './identity';
 import type { LinkedViewer } from './operations/family';
-import type { OrgPatchEvent, WorkspaceRecord } from './records';
 import type { RecordedRequest, Script } from './script';
 import { createGate, createSignal } from './signals';
-import type { WorkspaceChange } from './workspace';
-import type { BackendWorld } from './world';
 
 export interface RealtimeOptions {
   /** What the client is told about the longest silence, in ms. */
@@ -32,8 +33,20 @@ export interface LiveEvents {
   repeat(count: number): void;
 }
 
+/** Somebody who listens to a subscription field. */
+export interface Subscriber {
+  viewer: LinkedViewer;
+  /** The field's arguments. */
+  args: Record<string, unknown>;
+  /** Sends a value of the field, in the selection that the subscriber asked for. */
+  send(value: Record<string, unknown>): void;
+  /** Ends the subscription after everything that was sent before. */
+  end(): void;
+}
+
 export interface Realtime {
   live: LiveEvents;
+  subscribers(field: string): Subscriber[];
   /** The subscriptions that stand, by their operation's name. */
   subscriptions(): string[];
   /** Waits until a subscription of that name stands. */
@@ -45,7 +58,6 @@ export interface Realtime {
 }
 
 interface Parts {
-  world: BackendWorld;
   executor: Executor;
   identity: IdentityProvider;
   script: Script;
@@ -57,11 +69,10 @@ interface Subscription {
   socket: WebSocket;
   document: PreparedDocument;
   variables: Record<string, unknown>;
+  args: Record<string, unknown>;
   viewer: LinkedViewer;
 }
 
-/** The protocol's limit for one message keeps large changes from travelling as one batch. */
-const maxEventsPerBatch = 100;
 const protocol = 'graphql-ws';
 /** The subprotocol that carries the authorization, for clients that keep it out of the address. */
 const headerProtocol = 'header-';
@@ -69,7 +80,7 @@ const policyViolation = 1008;
 
 /** AppSync's real-time protocol: one WebSocket, any number of subscriptions, each authorized on its own. */
 export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime {
-  const { world, executor, identity, script, clock } = parts;
+  const { executor, identity, script, clock } = parts;
   const server = new WebSocketServer({
     noServer: true,
     handleProtocols: (protocols) => (protocols.has(protocol) ? protocol : false),
@@ -77,7 +88,6 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
   const subscriptions = new Set<Subscription>();
   const subscribed = createSignal();
   const deliveries = createDeliveries(executor);
-  const stopListening = world.onChange(publish);
 
   function accept(socket: WebSocket, request: IncomingMessage): void {
     const refusal = refuseConnection(request, identity);
@@ -145,18 +155,18 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
     if (!isLinked(viewer)) return refuse(notLinked);
     const fault = document.faults[0];
     if (fault) return refuse(fault);
-    const outcome = await script.play(document, recorded, async () => {
-      try {
-        authorize(world, document.field, request.variables, viewer);
-        return { data: {} };
-      } catch (error) {
-        return refusedResult(document, error);
-      }
-    });
+    let args: Record<string, unknown> = {};
+    let admission: WireResult = { data: {} };
+    try {
+      args = executor.admit(document, request.variables, { viewer });
+    } catch (error) {
+      admission = refusedResult(document, error);
+    }
+    const outcome = await script.play(document, recorded, async () => admission);
     if (!('data' in outcome)) return socket.terminate();
     if (outcome.errors) return refuse(outcome.errors[0]!);
     if (socket.readyState !== socket.OPEN) return;
-    subscriptions.add({ id, socket, document, variables: request.variables, viewer });
+    subscriptions.add({ id, socket, document, variables: request.variables, args, viewer });
     send(socket, { type: 'start_ack', id });
     subscribed.tell();
   }
@@ -169,36 +179,23 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
     }
   }
 
-  function publish(change: WorkspaceChange): void {
-    const orgId = change.workspace.id;
-    for (let start = 0; start < change.events.length; start += maxEventsPerBatch) {
-      emit('onOrgChange', { orgId, events: change.events.slice(start, start + maxEventsPerBatch) });
-    }
-    for (const subscription of [...subscriptions]) {
-      const { telegramUserId } = subscription.viewer;
-      if (subscription.document.field === 'onMyOrgsChange') {
-        const events = change.events.filter((event) => concerns(telegramUserId, event, change));
-        if (events.length > 0) deliveries.send(subscription, { telegramUserId, events });
-      }
-      // Somebody who has left hears of the leaving and of nothing after it.
-      if (subscription.document.field === 'onOrgChange' && subscription.variables.orgId === orgId) {
-        const stays = change.workspace.memberOf(telegramUserId)?.invitationStatus === 'accepted';
-        if (!stays || change.workspace.organization.status === 'removed') {
-          subscriptions.delete(subscription);
-          deliveries.complete(subscription);
-        }
-      }
-    }
+  function subscribers(field: string): Subscriber[] {
+    const listening = [...subscriptions].filter((subscription) => subscription.document.field === field);
+    return listening.map((subscription) => ({
+      viewer: subscription.viewer,
+      args: subscription.args,
+      send: (value) => deliveries.send(subscription, value),
+      end() {
+        subscriptions.delete(subscription);
+        deliveries.complete(subscription);
+      },
+    }));
   }
 
   function emit(field: string, value: Record<string, unknown>): void {
-    for (const subscription of subscriptions) {
-      const { document, variables } = subscription;
-      if (document.field !== field) continue;
-      const fits = Object.entries(variables).every(
-        ([name, wanted]) => !(name in value) || value[name] === wanted,
-      );
-      if (fits) deliveries.send(subscription, value);
+    for (const { args, send } of subscribers(field)) {
+      const fits = Object.entries(args).every(([name, wanted]) => !(name in value) || value[name] === wanted);
+      if (fits) send(value);
     }
   }
 
@@ -208,6 +205,7 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
   };
   return {
     live: { emit, hold: deliveries.hold, lose: deliveries.lose, repeat: deliveries.repeat },
+    subscribers,
     subscriptions: subscriptionNames,
     async subscribed(operationName) {
       while (!subscriptionNames().includes(operationName)) await subscribed.next();
@@ -217,7 +215,6 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
     },
     dropSockets,
     close() {
-      stopListening();
       dropSockets();
       server.close();
     },
@@ -263,33 +260,6 @@ function createDeliveries(executor: Executor) {
       toRepeat += count;
     },
   };
-}
-
-/** Whether the viewer may listen to what the subscription names. */
-function authorize(
-  world: BackendWorld,
-  field: string,
-  variables: Record<string, unknown>,
-  viewer: LinkedViewer,
-): void {
-  if (field === 'onOrgChange') seatOf(world, viewer, String(variables.orgId));
-  if (field === 'onMyOrgsChange' && variables.telegramUserId !== viewer.telegramUserId) {
-    throw refusals.forbidden('this is the workspace list of somebody else');
-  }
-}
-
-/** Whether an event changes what the person sees in the list of workspaces. */
-function concerns(telegramUserId: string, event: OrgPatchEvent, change: WorkspaceChange): boolean {
-  const record = event.payload;
-  if (record.__typename === 'Membership') return record.telegramUserId === telegramUserId;
-  if (record.__typename !== 'Organization' || !change.workspace.memberOf(telegramUserId)) return false;
-  const before = change.previous.get(event.cursor);
-  return !before || describe(before) !== describe(record);
-}
-
-/** The workspace without what merely counts along. */
-function describe(record: WorkspaceRecord): string {
-  return JSON.stringify({ ...record, rev: 0, usersCount: 0, chatsCount: 0, subgroupsCount: 0 });
 }
 
 interface ClientMessage {

@@ -10,6 +10,8 @@ export interface OperationFamily {
   schema: string;
   /** One function for each query and mutation field. */
   resolvers: Record<string, Resolver>;
+  /** One function for each subscription field; it fails unless the viewer may listen. */
+  admissions?: Record<string, Resolver>;
 }
 
 /** What the families work on. */

@@ -3,6 +3,7 @@ import { activityOperations } from './activity';
 import { avatarOperations } from './avatars';
 import { bulkJobOperations } from './bulk-jobs';
 import { changeLogOperations } from './change-log';
+import { changeOperations } from './changes';
 import { chatOperations } from './chats';
 import type { OperationFamily, Services } from './family';
 import { memberOperations } from './members';
@@ -10,9 +11,8 @@ import { organizationOperations } from './organizations';
 import { subgroupOperations } from './subgroups';
 import { syncOperations } from './sync';
 
-export { workspaceTypes } from './workspace-types';
-
 const families = [
+  changeOperations,
   syncOperations,
   activityOperations,
   changeLogOperations,

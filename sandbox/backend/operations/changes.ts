@@ -1,5 +1,24 @@
-/** The workspace records and their change events, which the other families answer with. */
-export const workspaceTypes = /* GraphQL */ `
+import { seatOf } from '../access';
+import { refusals } from '../errors';
+import type { OperationFamily, Services } from './family';
+
+/** The workspace records and their changes: what the other families answer with, and whoever may hear of them. */
+export function changeOperations({ world }: Services): OperationFamily {
+  return {
+    schema,
+    resolvers: {},
+    admissions: {
+      onOrgChange: ({ orgId }: { orgId: string }, { viewer }) => seatOf(world, viewer, orgId),
+      onMyOrgsChange({ telegramUserId }: { telegramUserId: string }, { viewer }) {
+        if (telegramUserId !== viewer.telegramUserId) {
+          throw refusals.forbidden('this is the workspace list of somebody else');
+        }
+      },
+    },
+  };
+}
+
+const schema = /* GraphQL */ `
   type QuickLink {
     id: ID!
     displayText: String!

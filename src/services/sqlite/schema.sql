@@ -40,7 +40,9 @@ CREATE TABLE td_chats (
   basic_group_id TEXT GENERATED ALWAYS AS (json_extract(raw_json, '$.type.basic_group_id')) STORED,
   peer_user_id TEXT GENERATED ALWAYS AS (json_extract(raw_json, '$.type.user_id')) STORED,
   is_channel INTEGER GENERATED ALWAYS AS (json_extract(raw_json, '$.type.is_channel')) STORED,
+  is_forum INTEGER GENERATED ALWAYS AS (json_extract(raw_json, '$.type.is_forum')) STORED,
   is_marked_as_unread INTEGER GENERATED ALWAYS AS (json_extract(raw_json, '$.is_marked_as_unread')) STORED,
+  draft_json TEXT GENERATED ALWAYS AS (raw_json -> '$.draft_message') STORED,
   avatar_small_local_path TEXT,
   last_message_text TEXT,
   last_message_sending_state_json TEXT,
@@ -322,7 +324,7 @@ CREATE TABLE memberships (
 
 -- Who belongs to a workspace or subgroup, and the counts by role.
 CREATE INDEX memberships_of_entity
-  ON memberships (organizationId, entityType, entityId, telegramUserId, status, role);
+  ON memberships (organizationId, entityType, entityId, telegramUserId, status, role, invitationStatus);
 
 -- Where one person belongs, and in which role.
 CREATE INDEX memberships_of_user

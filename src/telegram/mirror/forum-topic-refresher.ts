@@ -1,0 +1,132 @@
+import { type Clock, systemClock } from '../../shared/concurrency';
+import type { ForumTopicActivity } from './forum-topic-activity';
+import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
+import { idText } from './td';
+
+/** From the last activity of a topic to its fetch, in milliseconds. */
+const defaultDebounceMs = 400;
+
+/** After a fetch, updates of the same topic mostly repeat what was fetched; so long they start no other, in milliseconds. */
+const holdOffMs = 1_500;
+
+/** Answers activity in forum topics by fetching the topic anew, once for each burst. */
+export interface ForumTopicRefresher {
+  schedule(activity: ForumTopicActivity): void;
+  /** Holds back single fetches while all topics of the chat are loaded. To be ended, with the loaded topics, in any case. */
+  beginChatSnapshot(chatId: string): (topics?: readonly ForumTopic[]) => void;
+  stop(): void;
+}
+
+export interface ForumTopicRefresherOptions {
+  /** Sends one request to Telegram. */
+  invoke: (request: { _: 'getForumTopic'; chat_id: number; forum_topic_id: number }) => Promise<unknown>;
+  /** Stores a fetched topic; `now` is in milliseconds. */
+  upsertForumTopic: (chatId: string, topic: ForumTopic, now: number) => void;
+  markForumTopicsChanged: (chatId: string) => void;
+  debounceMs?: number;
+  clock?: Clock;
+}
+
+export function createForumTopicRefresher({
+  invoke,
+  upsertForumTopic,
+  markForumTopicsChanged,
+  debounceMs = defaultDebounceMs,
+  clock = systemClock,
+}: ForumTopicRefresherOptions): ForumTopicRefresher {
+  const pendingFetches = new Map<string, () => void>();
+  /** By topic and by chat: the time until which their own updates start no fetch; without end while one runs. */
+  const topicHeldUntil = new Map<string, number>();
+  const chatHeldUntil = new Map<string, number>();
+  /** How far the account had read when the topic was last fetched. */
+  const knownReadMarkers = new Map<string, string>();
+  /** The newest held-off activity of each topic that told how far the account has read. */
+  const heldActivities = new Map<string, ForumTopicActivity>();
+  let stopped = false;
+
+  const keyOf = (chatId: string, topicId: string) => `${chatId}:${topicId}`;
+
+  function schedule(activity: ForumTopicActivity): void {
+    if (stopped) return;
+    const key = keyOf(activity.chatId, activity.threadId);
+    const heldUntil = Math.max(topicHeldUntil.get(key) ?? 0, chatHeldUntil.get(activity.chatId) ?? 0);
+    if (activity.source !== 'updateForumTopic' || heldUntil <= clock.now()) {
+      debounce(activity);
+      return;
+    }
+    if (activity.lastReadInboxMessageId === undefined) return;
+    heldActivities.set(key, activity);
+    const isFetching = heldUntil === Number.POSITIVE_INFINITY;
+    if (!isFetching) release(key);
+  }
+
+  /** Fetches after all when the held activity tells a read marker that the fetched topic did not show. */
+  function release(key: string): void {
+    const activity = heldActivities.get(key);
+    heldActivities.delete(key);
+    if (activity && activity.lastReadInboxMessageId !== knownReadMarkers.get(key)) debounce(activity);
+  }
+
+  function debounce({ chatId, threadId }: ForumTopicActivity): void {
+    if (stopped) return;
+    const key = keyOf(chatId, threadId);
+    pendingFetches.get(key)?.();
+    pendingFetches.set(
+      key,
+      clock.after(debounceMs, () => {
+        pendingFetches.delete(key);
+        void fetchTopic(chatId, threadId);
+      }),
+    );
+  }
+
+  async function fetchTopic(chatId: string, topicId: string): Promise<void> {
+    const key = keyOf(chatId, topicId);
+    topicHeldUntil.set(key, Number.POSITIVE_INFINITY);
+    try {
+      const answer = await invoke({
+        _: 'getForumTopic',
+        chat_id: Number(chatId),
+        forum_topic_id: Number(topicId),
+      });
+      if (stopped) return;
+      const topic = answer as ForumTopic | null;
+      if (topic?.info) {
+        learnReadMarker(chatId, topic);
+        upsertForumTopic(chatId, topic, clock.now());
+        markForumTopicsChanged(chatId);
+      }
+    } catch (error) {
+      console.error('[forumTopicRefresher] getForumTopic failed', chatId, topicId, error);
+    } finally {
+      topicHeldUntil.set(key, clock.now() + holdOffMs);
+      if (!stopped) release(key);
+    }
+  }
+
+  function learnReadMarker(chatId: string, topic: ForumTopic): void {
+    const topicId = topicIdOfInfo(topic.info);
+    const marker = idText(topic.last_read_inbox_message_id);
+    if (topicId && marker) knownReadMarkers.set(keyOf(chatId, topicId), marker);
+  }
+
+  return {
+    schedule,
+    beginChatSnapshot(chatId) {
+      chatHeldUntil.set(chatId, Number.POSITIVE_INFINITY);
+      return (topics = []) => {
+        for (const topic of topics) learnReadMarker(chatId, topic);
+        chatHeldUntil.set(chatId, clock.now() + holdOffMs);
+        if (stopped) return;
+        for (const [key, activity] of [...heldActivities]) if (activity.chatId === chatId) release(key);
+      };
+    },
+    stop() {
+      stopped = true;
+      for (const cancel of pendingFetches.values()) cancel();
+      pendingFetches.clear();
+      heldActivities.clear();
+      knownReadMarkers.clear();
+    },
+  };
+}

@@ -1,0 +1,80 @@
+import { isRecord } from '../../shared/records';
+import type { ForumTopic } from './forum-topics-repository';
+import { idText } from './td';
+
+/** A chat with more pages than this is left partly loaded. */
+const maxPages = 100;
+
+const defaultPageSize = 100;
+
+interface TopicsOffset {
+  offset_date: number;
+  offset_message_id: number;
+  offset_forum_topic_id: number;
+}
+
+export interface GetForumTopics extends TopicsOffset {
+  _: 'getForumTopics';
+  chat_id: number;
+  query: string;
+  limit: number;
+}
+
+export interface LoadedForumTopics {
+  /** In the order of loading, each topic once. */
+  topics: ForumTopic[];
+  /** Whether the last page was reached. */
+  fullyLoaded: boolean;
+}
+
+/** Loads every topic of a chat, page by page. A page that fails fails the whole. */
+export async function loadAllForumTopics(
+  invoke: (request: GetForumTopics) => Promise<unknown>,
+  chatId: number,
+  pageSize = defaultPageSize,
+): Promise<LoadedForumTopics> {
+  const topics: ForumTopic[] = [];
+  const seenTopicIds = new Set<string>();
+  const seenOffsets = new Set<string>();
+  let offset: TopicsOffset = { offset_date: 0, offset_message_id: 0, offset_forum_topic_id: 0 };
+
+  for (let pageCount = 0; pageCount < maxPages; pageCount++) {
+    const answer = await invoke({
+      _: 'getForumTopics',
+      chat_id: chatId,
+      query: '',
+      ...offset,
+      limit: pageSize,
+    });
+    const page = isRecord(answer) ? answer : {};
+    const pageTopics = Array.isArray(page.topics) ? (page.topics as ForumTopic[]) : [];
+    if (pageTopics.length === 0) return { topics, fullyLoaded: true };
+    for (const topic of pageTopics) {
+      const topicId = forumTopicIdOf(topic);
+      if (topicId && seenTopicIds.has(topicId)) continue;
+      if (topicId) seenTopicIds.add(topicId);
+      topics.push(topic);
+    }
+    offset = {
+      offset_date: Number(page.next_offset_date ?? 0),
+      offset_message_id: Number(page.next_offset_message_id ?? 0),
+      offset_forum_topic_id: Number(
+        page.next_offset_forum_topic_id ?? page.next_offset_message_thread_id ?? 0,
+      ),
+    };
+    if (Object.values(offset).every((value) => value === 0)) return { topics, fullyLoaded: true };
+    // Telegram may answer the same page for ever.
+    const offsetKey = forumTopicsOffsetKey(offset);
+    if (seenOffsets.has(offsetKey)) return { topics, fullyLoaded: false };
+    seenOffsets.add(offsetKey);
+  }
+  return { topics, fullyLoaded: false };
+}
+
+export function forumTopicIdOf({ info }: ForumTopic): string | null {
+  return idText(info?.forum_topic_id ?? info?.message_thread_id);
+}
+
+export function forumTopicsOffsetKey(offset: TopicsOffset): string {
+  return `${offset.offset_date}:${offset.offset_message_id}:${offset.offset_forum_topic_id}`;
+}

@@ -1,0 +1,292 @@
+import type { TdChangeBus } from './change-bus';
+import { chatListKeyOf, parseChatList, storedFolderId } from './chat-lists';
+import type { ChatPositionsRepository, HydrationGenerationOf } from './chat-positions-repository';
+import { type ChatsRepository, isMuted } from './chats-repository';
+import type { FoldersRepository } from './folders-repository';
+import type { ForumTopicsRepository, ForumTopicUpdate } from './forum-topics-repository';
+import type {
+  createBasicGroupFullInfoRepository,
+  createBasicGroupsRepository,
+  createSupergroupFullInfoRepository,
+  createSupergroupsRepository,
+  UnreadCountsRepository,
+} from './group-repositories';
+import { forumTopicIdOfMessage, idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
+import type { TdUsersRepository } from './users-repository';
+
+/** Where updates are written, and who is told. */
+export interface ProjectionRepositories {
+  chatsRepo: ChatsRepository;
+  positionsRepo: ChatPositionsRepository;
+  foldersRepo: FoldersRepository;
+  forumTopicsRepo: ForumTopicsRepository;
+  usersRepo: TdUsersRepository;
+  basicGroupsRepo: ReturnType<typeof createBasicGroupsRepository>;
+  basicGroupFullInfoRepo: ReturnType<typeof createBasicGroupFullInfoRepository>;
+  supergroupsRepo: ReturnType<typeof createSupergroupsRepository>;
+  supergroupFullInfoRepo: ReturnType<typeof createSupergroupFullInfoRepository>;
+  unreadCountsRepo: UnreadCountsRepository;
+  hydrationGenerationForList?: HydrationGenerationOf;
+  /** Without it nobody is told. */
+  changeBus?: TdChangeBus;
+}
+
+export interface ProjectionContext extends ProjectionRepositories {
+  /** The time of the batch, in milliseconds. */
+  now: number;
+}
+
+/** Applies one update of Telegram to the mirror and marks what it touched. Unknown kinds change nothing. */
+export function projectTdlibUpdate(update: unknown, context: ProjectionContext): void {
+  const kind = typeName(update);
+  if (kind && Object.hasOwn(projections, kind)) {
+    projections[kind as keyof typeof projections]?.(update as never, context);
+  }
+}
+
+type Kind = Td.Update['_'];
+type UpdateOf<K extends Kind> = Loose<Extract<Td.Update, { _: K }>>;
+type Projections = { [K in Kind]?: (update: UpdateOf<K>, context: ProjectionContext) => void };
+
+/** What each kind of update writes. An update that lacks the id it is about changes nothing. */
+const projections: Projections = {
+  updateNewChat({ chat }, context) {
+    const { chatsRepo, positionsRepo, supergroupsRepo, hydrationGenerationForList, changeBus, now } = context;
+    const chatId = idText(chat?.id);
+    if (!chat || !chatId) return;
+    chatsRepo.upsertFromChat(chat, now);
+    positionsRepo.upsertMany(chatId, chat.positions, now, hydrationGenerationForList);
+    if (typeName(chat.type) === 'chatTypeSupergroup') {
+      const supergroupId = idText((chat.type as Td.chatTypeSupergroup).supergroup_id);
+      const isForum = supergroupId && readIsForum(supergroupsRepo.getById(supergroupId)?.rawJson);
+      if (typeof isForum === 'boolean') chatsRepo.updateIsForumInRawJson(chatId, isForum, now);
+    }
+    changeBus?.markChatChanged(chatId);
+    if (markPositionListsChanged(chat.positions, changeBus) === 0) changeBus?.markListChanged('main');
+  },
+
+  updateChatTitle: ofChat((chatId, { title }, { chatsRepo, now }) => {
+    chatsRepo.updateTitle(chatId, title ?? '', now);
+  }),
+
+  updateChatLastMessage: ofChat((chatId, update, context) => {
+    const { chatsRepo, positionsRepo, hydrationGenerationForList, changeBus, now } = context;
+    if ('last_message' in update) chatsRepo.updateLastMessage(chatId, update.last_message ?? null, now);
+    positionsRepo.upsertMany(chatId, update.positions, now, hydrationGenerationForList);
+    markPositionListsChanged(update.positions, changeBus);
+  }),
+
+  updateChatReadInbox: ofChat((chatId, { unread_count }, { chatsRepo, now }) => {
+    chatsRepo.updateUnreadCount(chatId, Number(unread_count ?? 0), now);
+  }),
+
+  updateChatIsMarkedAsUnread: ofChat((chatId, { is_marked_as_unread }, { chatsRepo, now }) => {
+    return (
+      typeof is_marked_as_unread === 'boolean' &&
+      chatsRepo.updateIsMarkedAsUnreadInRawJson(chatId, is_marked_as_unread, now)
+    );
+  }),
+
+  updateChatReadOutbox: ofChat((chatId, { last_read_outbox_message_id }, { chatsRepo, now }) => {
+    const messageId = idText(last_read_outbox_message_id);
+    if (messageId) chatsRepo.updateLastReadOutboxMessageId(chatId, messageId, now);
+  }),
+
+  updateChatPosition: ofChat((chatId, { position }, context) => {
+    const { positionsRepo, hydrationGenerationForList, changeBus, now } = context;
+    if (position) {
+      const generation = position.list ? hydrationGenerationForList?.(position.list) : null;
+      positionsRepo.upsertPosition(chatId, position, now, generation ?? null);
+    }
+    changeBus?.markListChanged(chatListKeyOf(position?.list) ?? 'main');
+  }),
+
+  updateChatAddedToList: ofChat((_chatId, { chat_list }, { changeBus }) => {
+    changeBus?.markListChanged(chatListKeyOf(chat_list) ?? 'main');
+  }),
+
+  updateChatRemovedFromList({ chat_id, chat_list }, { positionsRepo, changeBus, now }) {
+    const chatId = idText(chat_id);
+    const listKey = chatListKeyOf(chat_list);
+    if (chatId && listKey) positionsRepo.deletePosition(chatId, chat_list, now);
+    if (chatId) changeBus?.markChatChanged(chatId);
+    changeBus?.markListChanged((chatId && listKey) || 'main');
+  },
+
+  updateMessageSendSucceeded: replaceSentMessage,
+  updateMessageSendFailed: replaceSentMessage,
+
+  updateNewMessage({ message }, { chatsRepo, forumTopicsRepo, changeBus, now }) {
+    const chatId = idText(message?.chat_id);
+    if (!message || !chatId) return;
+    chatsRepo.updateLastMessage(chatId, message, now);
+    changeBus?.markChatChanged(chatId);
+    const topicId = forumTopicIdOfMessage(message);
+    if (!topicId) return;
+    if (message.date !== undefined) forumTopicsRepo.touchLastMessageDate(chatId, topicId, message.date, now);
+    changeBus?.markForumTopicsChanged(chatId);
+  },
+
+  updateChatPhoto: ofChat((chatId, { photo }, { chatsRepo, now }) => {
+    const { avatar_small_file_id, avatar_small_local_path } = smallPhoto(photo);
+    chatsRepo.updateAvatar(chatId, avatar_small_file_id, avatar_small_local_path, now);
+  }),
+
+  updateChatDraftMessage: ofChat((chatId, { positions, draft_message }, context) => {
+    const { chatsRepo, positionsRepo, changeBus, now } = context;
+    positionsRepo.upsertMany(chatId, positions, now);
+    chatsRepo.updateDraftInRawJson(chatId, jsonOrNull(draft_message), now);
+    markPositionListsChanged(positions, changeBus);
+  }),
+
+  updateChatPermissions: ofChat((chatId, { permissions }, { chatsRepo, now }) => {
+    if (permissions) chatsRepo.updatePermissions(chatId, JSON.stringify(permissions), now);
+  }),
+
+  updateChatAvailableReactions: ofChat((chatId, { available_reactions }, { chatsRepo, now }) => {
+    chatsRepo.updateAvailableReactionsInRawJson(chatId, jsonOrNull(available_reactions), now);
+  }),
+
+  updateChatNotificationSettings: ofChat((chatId, { notification_settings }, { chatsRepo, now }) => {
+    if (notification_settings) chatsRepo.updateMuted(chatId, isMuted(notification_settings), now);
+  }),
+
+  updateChatBlockList: ofChat((chatId, { block_list }, { chatsRepo, now }) => {
+    chatsRepo.updateBlockList(chatId, block_list ?? null, now);
+  }),
+
+  updateChatFolders({ chat_folders }, { foldersRepo, changeBus, now }) {
+    foldersRepo.upsertFolders(chat_folders, now);
+    changeBus?.markFoldersChanged();
+    changeBus?.markListChanged('main');
+  },
+
+  updateUser({ user }, { usersRepo, changeBus, now }) {
+    const userId = idText(user?.id);
+    if (!userId) return;
+    usersRepo.upsertFromUpdate(user, now);
+    changeBus?.markUserChanged(userId);
+  },
+
+  updateUserStatus({ user_id, status }, { usersRepo, changeBus, now }) {
+    const userId = idText(user_id);
+    if (!userId) return;
+    usersRepo.updateStatus(userId, status, now);
+    changeBus?.markUserChanged(userId);
+  },
+
+  updateBasicGroup({ basic_group }, { basicGroupsRepo, changeBus, now }) {
+    const groupId = idText(basic_group?.id);
+    if (!basic_group || !groupId) return;
+    basicGroupsRepo.upsertFromUpdate(basic_group, now);
+    changeBus?.markBasicGroupChanged(groupId);
+  },
+
+  updateBasicGroupFullInfo({ basic_group_id, basic_group_full_info }, context) {
+    const { basicGroupFullInfoRepo, changeBus, now } = context;
+    if (!basic_group_full_info) return;
+    const info = { basic_group_id, ...basic_group_full_info };
+    const groupId = idText(info.basic_group_id);
+    if (!groupId) return;
+    basicGroupFullInfoRepo.upsertFromUpdate(info, now);
+    changeBus?.markBasicGroupFullInfoChanged(groupId);
+  },
+
+  updateSupergroup({ supergroup }, context) {
+    const { supergroupsRepo, chatsRepo, forumTopicsRepo, changeBus, now } = context;
+    const supergroupId = idText(supergroup?.id);
+    if (!supergroup || !supergroupId) return;
+    supergroupsRepo.upsertFromUpdate(supergroup, now);
+    changeBus?.markSupergroupChanged(supergroupId);
+    const isForum = supergroup.is_forum;
+    if (isForum === undefined) return;
+    for (const chatId of chatsRepo.updateIsForumBySupergroupId(supergroupId, isForum, now)) {
+      if (!isForum) forumTopicsRepo.deleteByChatId(chatId);
+      changeBus?.markForumTopicsChanged(chatId);
+      changeBus?.markChatChanged(chatId);
+    }
+  },
+
+  updateSupergroupFullInfo({ supergroup_id, supergroup_full_info }, context) {
+    const { supergroupFullInfoRepo, changeBus, now } = context;
+    if (!supergroup_full_info) return;
+    const info = { supergroup_id, ...supergroup_full_info };
+    const groupId = idText(info.supergroup_id);
+    if (!groupId) return;
+    supergroupFullInfoRepo.upsertFromUpdate(info, now);
+    changeBus?.markSupergroupFullInfoChanged(groupId);
+  },
+
+  updateForumTopicInfo({ info }, { forumTopicsRepo, changeBus, now }) {
+    const chatId = idText(info?.chat_id);
+    if (!chatId) return;
+    forumTopicsRepo.upsertFromInfo(chatId, info, now);
+    changeBus?.markForumTopicsChanged(chatId);
+  },
+
+  updateForumTopic(update, { forumTopicsRepo, changeBus, now }) {
+    const { chat_id, forum_topic_id, topic }: ForumTopicUpdate = update;
+    const chatId = idText(chat_id);
+    if (!chatId || !idText(forum_topic_id)) return;
+    if (topic?.info) forumTopicsRepo.upsertFromForumTopic(chatId, topic, now);
+    else forumTopicsRepo.applyForumTopicUpdate(chatId, update, now);
+    changeBus?.markForumTopicsChanged(chatId);
+  },
+
+  updateUnreadChatCount(update, { unreadCountsRepo, changeBus, now }) {
+    const list = parseChatList(update.chat_list);
+    if (!list) return;
+    unreadCountsRepo.upsert(
+      list.listKind,
+      storedFolderId(list),
+      Number(update.unread_count ?? 0),
+      Number(update.unread_unmuted_count ?? 0),
+      Number(update.marked_as_unread_count ?? 0),
+      now,
+    );
+    changeBus?.markUnreadCountsChanged();
+  },
+};
+
+/** A projection of an update about one chat, which it marks as changed unless the write answers that it changed nothing. */
+function ofChat<U extends { chat_id?: number }>(
+  write: (chatId: string, update: U, context: ProjectionContext) => boolean | undefined,
+) {
+  return (update: U, context: ProjectionContext) => {
+    const chatId = idText(update.chat_id);
+    if (!chatId) return;
+    if (write(chatId, update, context) !== false) context.changeBus?.markChatChanged(chatId);
+  };
+}
+
+function replaceSentMessage(
+  { message, old_message_id }: { message?: Loose<Td.message>; old_message_id?: number },
+  { chatsRepo, changeBus, now }: ProjectionContext,
+): void {
+  const chatId = idText(message?.chat_id);
+  const oldMessageId = idText(old_message_id);
+  if (!message || !chatId || !oldMessageId) return;
+  if (chatsRepo.updateLastMessageSendState(chatId, oldMessageId, message, now)) {
+    changeBus?.markChatChanged(chatId);
+  }
+}
+
+/** Marks the list of every position and answers how many there were. */
+function markPositionListsChanged(
+  positions: readonly Loose<Td.chatPosition>[] | undefined,
+  changeBus: TdChangeBus | undefined,
+): number {
+  if (!changeBus) return 0;
+  const keys = (positions ?? []).flatMap(({ list }) => chatListKeyOf(list) ?? []);
+  for (const key of keys) changeBus.markListChanged(key);
+  return keys.length;
+}
+
+function readIsForum(supergroupJson: string | null | undefined): unknown {
+  if (!supergroupJson) return null;
+  try {
+    return (JSON.parse(supergroupJson) as Loose<Td.supergroup>).is_forum;
+  } catch {
+    return null; // an unreadable supergroup tells nothing; its next update does
+  }
+}

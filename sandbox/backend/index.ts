@@ -18,7 +18,7 @@
  *     const release = backend.hold('SnapshotMemberships');      // answers wait until release()
  *     backend.fail('SyncOrganization', { kind: 'answer-lost' }); // the next one; see `Failure` for the kinds
  *     backend.repeat('SyncOrganization');                       // the next answer is the previous one again
- *     backend.answer('IntegrityStart', async ({ proceed }) => ({ ...await proceed(), ... }));
+ *     backend.answer('Bootstrap', () => ({ bootstrap: { organizations: [], memberships: [] } })); // its `data`
  *     backend.live.lose(1); backend.live.repeat(1); backend.live.hold();
  *     backend.dropSockets(); backend.expireTokens(); backend.setReachable(false);
  *

@@ -19,6 +19,8 @@ export interface ReleaseChannelConfig {
   region: string;
   /** Telegram username of the sign-in bot. */
   authBotUsername: string;
+  /** Domains of the service that gives out the icons of web sites: for requests, and for the pictures themselves. */
+  faviconDomains: { service: string; content: string };
 }
 
 /** What a build may fix about its channel; both halves of one build must agree. */

@@ -22,8 +22,8 @@ export interface SyncEngineOptions {
   files: Pick<FileAccessGuard, 'avatarCacheDir' | 'allowFile'>;
   restartHost: RestartHost;
   clock: Clock;
-  /** The backend's GraphQL endpoint; by default that of the build. */
-  endpoint?: string;
+  /** The backend's GraphQL endpoint. */
+  endpoint: string;
   reporter?: SyncReporter;
   createContactSync?: CreateContactSync;
   onSubscriptionStatus?(state: SubscriptionState): void;

@@ -3,7 +3,6 @@ import { tokenExpiryMs } from '../../core/session/token-claims';
 import type { Clock } from '../../shared/concurrency';
 import { graphqlOperationName, logOperation } from '../../shared/log-record';
 import { withDeadline } from '../timers';
-import { appsyncGraphqlUrl } from './endpoint';
 import {
   errorOfAnswer,
   type GraphqlError,
@@ -25,7 +24,8 @@ export type TokenProvider = (request: { forceRefresh: boolean }) => Promise<stri
 export type Variables = Record<string, unknown>;
 
 export interface GraphqlClientOptions {
-  endpoint?: string;
+  /** The backend's GraphQL endpoint. */
+  endpoint: string;
   accountLifecycle: AccountLifecycle;
   clock: Clock;
 }
@@ -43,7 +43,7 @@ export class GraphqlClient {
   private tokenGeneration = 0;
 
   constructor(private readonly options: GraphqlClientOptions) {
-    this.endpoint = options.endpoint ?? appsyncGraphqlUrl;
+    this.endpoint = options.endpoint;
   }
 
   setTokenProvider(provider: TokenProvider): void {

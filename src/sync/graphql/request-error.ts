@@ -8,27 +8,32 @@ export interface GraphqlError {
   extensions?: Record<string, unknown> | null;
 }
 
-interface FailureFields {
-  /** "INVALID_SERVER_RESPONSE", or the network's code when there was no answer. */
+interface FailureDetails {
   code?: string | number;
-  /** The HTTP status; absent when there was no answer. */
   status?: number;
-  /** The backend's errors as received. */
   graphqlErrors?: GraphqlError[];
-  // Of the first of them:
   extensions?: Record<string, unknown>;
   errorInfo?: Record<string, unknown>;
   errorType?: string;
+  cause?: unknown;
 }
-
-export interface GraphqlRequestError extends FailureFields {}
 
 /** Why one request to the backend failed. */
 export class GraphqlRequestError extends Error {
-  constructor(message: string, { cause, ...fields }: FailureFields & { cause?: unknown }) {
+  /** "INVALID_SERVER_RESPONSE", or the network's code when there was no answer. */
+  readonly code?: string | number;
+  /** The HTTP status; absent when there was no answer. */
+  readonly status?: number;
+  /** The backend's errors as received; the next three are those of the first. */
+  readonly graphqlErrors?: GraphqlError[];
+  readonly extensions?: Record<string, unknown>;
+  readonly errorInfo?: Record<string, unknown>;
+  readonly errorType?: string;
+
+  constructor(message: string, { cause, ...details }: FailureDetails) {
     super(message, cause === undefined ? undefined : { cause });
-    Object.assign(this, fields);
     this.name = 'GraphqlRequestError';
+    Object.assign(this, details);
   }
 }
 

@@ -30,7 +30,9 @@ export interface ConnectionOptions {
 
 /** What ended a connection, in the words for each stage that it can come at. */
 interface End {
-  beforeAck: Error;
+  /** Before the server accepted the connection; by default as in the next stage. */
+  beforeAck?: Error;
+  /** Before it accepted the subscription. */
   beforeStart: Error;
   later: { state: 'error' | 'disconnected'; detail: StatusDetail };
   /** What the request hears when it was not yet accepted; by default the failure itself. */
@@ -111,33 +113,31 @@ export class RealtimeConnection {
     this.settle?.reject(new Error('WS_CLOSED_BY_CLIENT'));
   }
 
-  private receive({ type, id, payload }: ServerMessage): void {
-    switch (type) {
-      case 'ka':
-        if (this.stage !== 'connecting') this.noteSignOfLife();
-        return;
-      case 'connection_ack':
-        return this.onConnectionAck(payload?.connectionTimeoutMs);
-    }
-    if (id !== this.subscriptionId || this.stage === 'connecting') return;
+  private receive(message: ServerMessage): void {
+    if (message.type === 'connection_ack') this.onConnectionAck(message.payload?.connectionTimeoutMs);
+    else if (this.stage === 'connecting') return;
+    else if (message.type === 'ka') this.noteSignOfLife();
+    else if (message.id === this.subscriptionId) this.receiveForSubscription(message);
+  }
+
+  private receiveForSubscription({ type, payload }: ServerMessage): void {
     switch (type) {
       case 'start_ack':
-        return this.onStartAck();
+        this.onStartAck();
+        break;
       case 'data':
-        return this.deliver(payload?.data);
+        this.deliver(payload?.data);
+        break;
       case 'error': {
-        const detail = statusDetail({ graphqlErrors: payload?.errors });
-        return this.end({
-          beforeAck: new Error(detail.message),
-          beforeStart: new Error(`SUBSCRIPTION_REGISTRATION_FAILED scope=${this.scopeId}`),
-          later: { state: 'error', detail },
-          detail,
-        });
+        const detail = statusDetail({ graphqlErrors: payload?.errors ?? [] });
+        const failure = new Error(`SUBSCRIPTION_REGISTRATION_FAILED scope=${this.scopeId}`);
+        this.end({ beforeStart: failure, later: { state: 'error', detail }, detail });
+        break;
       }
       case 'complete': {
         const failure = new Error(`SUBSCRIPTION_COMPLETED_BEFORE_ACK scope=${this.scopeId}`);
-        const later = { state: 'disconnected', detail: { message: 'complete' } } as const;
-        return this.end({ beforeAck: failure, beforeStart: failure, later });
+        this.end({ beforeStart: failure, later: { state: 'disconnected', detail: { message: 'complete' } } });
+        break;
       }
     }
   }
@@ -145,7 +145,10 @@ export class RealtimeConnection {
   private onConnectionAck(timeoutMs: unknown): void {
     const { keepAlive, request, endpoint, idToken } = this.options;
     if (typeof timeoutMs === 'number' && timeoutMs > 0) keepAlive.timeoutMs = timeoutMs;
-    if (this.stage !== 'connecting') return this.noteSignOfLife();
+    if (this.stage !== 'connecting') {
+      this.noteSignOfLife();
+      return;
+    }
     logEvent('info', 'subscription.connection_ack', { timeoutMs: keepAlive.timeoutMs });
     this.stage = 'subscribing';
     this.lastSignOfLifeMs = this.options.clock.now();
@@ -172,12 +175,7 @@ export class RealtimeConnection {
   private expectWithin(ms: number, failureText: string): void {
     this.cancelTimer();
     this.cancelTimer = this.options.clock.after(ms, () => {
-      const failure = new Error(failureText);
-      this.end({
-        beforeAck: failure,
-        beforeStart: failure,
-        later: { state: 'error', detail: statusDetail(failure) },
-      });
+      this.endWith(new Error(failureText));
     });
   }
 
@@ -192,14 +190,13 @@ export class RealtimeConnection {
     this.cancelTimer();
     this.cancelTimer = clock.after(Math.max(SHORTEST_KEEP_ALIVE_CHECK_MS, keepAlive.timeoutMs), () => {
       const ageMs = clock.now() - this.lastSignOfLifeMs;
-      if (ageMs <= 2 * keepAlive.timeoutMs) return this.watchSilence();
-      const failure = new Error(`KA_TIMEOUT ageMs=${ageMs}`);
-      this.end({
-        beforeAck: failure,
-        beforeStart: failure,
-        later: { state: 'error', detail: statusDetail(failure) },
-      });
+      if (ageMs > 2 * keepAlive.timeoutMs) this.endWith(new Error(`KA_TIMEOUT ageMs=${ageMs}`));
+      else this.watchSilence();
     });
+  }
+
+  private endWith(failure: Error): void {
+    this.end({ beforeStart: failure, later: { state: 'error', detail: statusDetail(failure) } });
   }
 
   private end({ beforeAck, beforeStart, later, detail }: End): void {
@@ -214,7 +211,7 @@ export class RealtimeConnection {
       request.onStatus?.({ state: 'error', detail: detail ?? statusDetail(beforeStart) });
       this.settle?.reject(beforeStart);
     } else {
-      this.settle?.reject(beforeAck);
+      this.settle?.reject(beforeAck ?? beforeStart);
     }
   }
 

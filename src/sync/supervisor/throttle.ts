@@ -13,12 +13,14 @@ export class KeyedThrottle {
       action();
     };
     const waitMs = (this.lastRunMs.get(key) ?? Number.NEGATIVE_INFINITY) + intervalMs - this.clock.now();
-    if (waitMs <= 0) return run();
-    if (this.pending.has(key)) return;
-    this.pending.add(key);
-    this.clock.after(waitMs, () => {
-      this.pending.delete(key);
+    if (waitMs <= 0) {
       run();
-    });
+    } else if (!this.pending.has(key)) {
+      this.pending.add(key);
+      this.clock.after(waitMs, () => {
+        this.pending.delete(key);
+        run();
+      });
+    }
   }
 }

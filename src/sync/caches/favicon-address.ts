@@ -1,0 +1,51 @@
+import { isIP } from 'node:net';
+
+const MAX_ADDRESS_LENGTH = 8_192;
+const MAX_HOST_LENGTH = 253;
+const label = /^(?!-)[a-z0-9-]{1,63}(?<!-)$/;
+/** Names that never lead to a public site. */
+const privateTopLevels: ReadonlySet<string | undefined> = new Set([
+  'localhost',
+  'local',
+  'internal',
+  'lan',
+  'home',
+  'test',
+  'invalid',
+]);
+
+/** The public host of a web address, whose icon may be asked for; null for anything else. */
+export function faviconHostFromUrl(value: unknown): string | null {
+  if (typeof value !== 'string' || value.length > MAX_ADDRESS_LENGTH) return null;
+  const url = parseUrl(value);
+  if (!url || !['http:', 'https:'].includes(url.protocol)) return null;
+  const host = url.hostname.toLowerCase().replace(/\.$/, '');
+  if (isIP(host.replace(/^\[|\]$/g, '')) || host.length > MAX_HOST_LENGTH) return null;
+  const labels = host.split('.');
+  const isPublic = labels.length > 1 && labels.every((part) => label.test(part));
+  return isPublic && !privateTopLevels.has(labels.at(-1)) ? host : null;
+}
+
+export interface FaviconDomains {
+  /** Answers the requests for icons. */
+  service: string;
+  /** Holds the pictures, to which the service redirects. */
+  content: string;
+}
+
+/** Whether an address belongs to the icon service, so that no redirect leads anywhere else. */
+export function isAllowedFaviconUrl(address: string, { service, content }: FaviconDomains): boolean {
+  const url = parseUrl(address);
+  if (!url) return false;
+  return (
+    url.protocol === 'https:' &&
+    !url.username &&
+    !url.password &&
+    !url.port && // the standard port, 443, reads as none
+    [service, content].some((domain) => url.hostname === domain || url.hostname.endsWith(`.${domain}`))
+  );
+}
+
+function parseUrl(text: string): URL | null {
+  return URL.canParse(text) ? new URL(text) : null;
+}

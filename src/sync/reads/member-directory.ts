@@ -1,0 +1,196 @@
+import type { Db } from '../../services/sqlite';
+import { foldText } from '../../shared/fold';
+import { LruMap } from '../../shared/lru-map';
+import type { MembershipPageRequest } from '../../shared/workspace-records';
+
+// The member lists of workspaces and subgroups in the order in which people see them: by role, the reader first, then
+// by name. That order spans three tables, which no index can; so the lists that are being looked at are kept sorted in
+// memory, and the database itself says, through triggers on this connection, whose entry has changed.
+
+/** Lists kept sorted; a member takes about a quarter of a kilobyte. */
+const MAX_LISTS = 8;
+/** With more changes than this a list is read anew as a whole. */
+const MAX_TOUCHED = 1_000;
+
+const roleRanks = new Map([
+  ['owner', 0],
+  ['admin', 1],
+  ['team_lead', 2],
+  ['member', 3],
+]);
+const UNKNOWN_ROLE_RANK = 99;
+
+/** What a list must know of a member to sort and search; the rest is read for the page alone. */
+export interface Member {
+  rowid: number;
+  telegramUserId: string;
+  /** The stored role. */
+  role: string;
+  roleRank: number;
+  elevatedRole: 'owner' | 'admin' | null;
+  isInSubgroup: boolean;
+  /** The Telegram client has seen the person. */
+  isKnown: boolean;
+  sortName: string;
+  username: string;
+}
+
+export type ListScope = Pick<MembershipPageRequest, 'orgId' | 'entityType' | 'entityId'>;
+
+const directories = new WeakMap<Db, MemberDirectory>();
+
+/** The lists of one database connection; its triggers can report to one directory only. */
+export function directoryOf(db: Db): MemberDirectory {
+  const known = directories.get(db);
+  if (known) return known;
+  const directory = new MemberDirectory(db);
+  directories.set(db, directory);
+  return directory;
+}
+
+class MemberDirectory {
+  private readonly lists = new LruMap<string, Member[]>(MAX_LISTS);
+  /** The people whose entries may have changed since the lists were last read. */
+  private readonly touched = new Set<string>();
+
+  constructor(private readonly db: Db) {
+    db.function('touch_member', { directOnly: false }, (userId) => {
+      if (this.lists.size > 0 && this.touched.size <= MAX_TOUCHED) this.touched.add(String(userId));
+      return null;
+    });
+    for (const [table, column, events] of touchingEvents) {
+      for (const [event, row] of events) {
+        const name = `${table}_${event.replaceAll(/\W+/g, '_')}_touch`;
+        db.exec(`CREATE TEMP TRIGGER IF NOT EXISTS ${name} AFTER ${event} ON main.${table}
+          BEGIN SELECT touch_member(${row}.${column}); END`);
+      }
+    }
+  }
+
+  /** The members in list order, the reader first among those of their role. */
+  list(scope: ListScope, currentUserId: string): Member[] {
+    const members = this.sorted(scope);
+    const own = members.find(({ telegramUserId }) => telegramUserId === currentUserId);
+    if (!own) return members;
+    const others = members.filter((member) => member !== own);
+    const place = others.findIndex(({ roleRank }) => roleRank >= own.roleRank);
+    others.splice(place < 0 ? others.length : place, 0, own);
+    return others;
+  }
+
+  private sorted(scope: ListScope): Member[] {
+    this.applyTouched();
+    const key = JSON.stringify([scope.orgId, scope.entityType, scope.entityId]);
+    const known = this.lists.get(key);
+    if (known) return known;
+    const members = readMembers(this.db, scope).sort(compareMembers);
+    if (!this.db.inTransaction) this.lists.set(key, members); // else it may hold what is never committed
+    return members;
+  }
+
+  private applyTouched(): void {
+    if (this.touched.size === 0) return;
+    if (this.touched.size > MAX_TOUCHED || this.db.inTransaction) {
+      this.lists.clear();
+    } else {
+      for (const [key, members] of [...this.lists]) {
+        const [orgId, entityType, entityId] = JSON.parse(key);
+        const current = members.filter(({ telegramUserId }) => !this.touched.has(telegramUserId));
+        for (const userId of this.touched) {
+          current.push(...readMembers(this.db, { orgId, entityType, entityId }, userId));
+        }
+        this.lists.set(key, current.sort(compareMembers));
+      }
+    }
+    this.touched.clear();
+  }
+}
+
+/** What can move a member within a list, or into it and out of it. */
+const touchingEvents: ReadonlyArray<
+  [table: string, column: string, events: ReadonlyArray<[event: string, row: 'NEW' | 'OLD']>]
+> = [
+  [
+    'memberships',
+    'telegramUserId',
+    [
+      ['INSERT', 'NEW'],
+      ['UPDATE', 'NEW'],
+      ['DELETE', 'OLD'],
+    ],
+  ],
+  [
+    'td_users',
+    'user_id',
+    [
+      ['INSERT', 'NEW'],
+      ['UPDATE OF first_name, last_name, username', 'NEW'],
+      ['DELETE', 'OLD'],
+    ],
+  ],
+];
+
+interface MemberRow {
+  rowid: number;
+  telegramUserId: string;
+  role: string;
+  elevatedRole: 'owner' | 'admin' | null;
+  leadsTeam: number | null;
+  user_id: string | null;
+  first_name: string | null;
+  last_name: string | null;
+  username: string | null;
+}
+
+/** The list's members, or one of them, unsorted. */
+function readMembers(db: Db, { orgId, entityType, entityId }: ListScope, userId?: string): Member[] {
+  const rows = db
+    .prepare(
+      `SELECT m.rowid AS rowid, m.telegramUserId, m.role, u.user_id, u.first_name, u.last_name, u.username,
+         (SELECT role FROM memberships
+          WHERE telegramUserId = m.telegramUserId AND organizationId = m.organizationId
+            AND entityType = 'organization' AND status <> 'removed' AND role IN ('owner', 'admin')
+          ORDER BY role DESC LIMIT 1) AS elevatedRole,
+         (SELECT max(role = 'team_lead') FROM memberships
+          WHERE telegramUserId = m.telegramUserId AND organizationId = m.organizationId
+            AND entityType = 'subgroup' AND status = 'active') AS leadsTeam
+       FROM memberships AS m LEFT JOIN td_users AS u ON u.user_id = m.telegramUserId
+       WHERE m.organizationId = ? AND m.entityType = ? AND m.entityId = ? AND m.status <> 'removed'
+         ${userId === undefined ? '' : 'AND m.telegramUserId = ?'}`,
+    )
+    .all(orgId, entityType, entityId, ...(userId === undefined ? [] : [userId])) as MemberRow[];
+  return rows.map((row) => {
+    const { rowid, telegramUserId, role, elevatedRole, leadsTeam } = row;
+    const name = `${row.first_name ?? ''} ${row.last_name ?? ''}`.trim();
+    return {
+      rowid,
+      telegramUserId,
+      role,
+      elevatedRole,
+      roleRank: roleRanks.get(listRole(entityType, row)) ?? UNKNOWN_ROLE_RANK,
+      isInSubgroup: leadsTeam !== null,
+      isKnown: row.user_id !== null,
+      sortName: foldText(name),
+      username: foldText(row.username ?? ''),
+    };
+  });
+}
+
+/** The role that somebody is listed by: team leads stand out in a workspace, its managers in a subgroup. */
+function listRole(entityType: string, { role, elevatedRole, leadsTeam }: MemberRow): string {
+  if (entityType === 'organization') return role === 'member' && leadsTeam ? 'team_lead' : role;
+  return (entityType === 'subgroup' && elevatedRole) || role;
+}
+
+function compareMembers(a: Member, b: Member): number {
+  return a.roleRank - b.roleRank || comparePlaces(a, b);
+}
+
+/** Among members of one role. Telegram user ids stay far below the largest exact number. */
+export function comparePlaces(
+  a: { sortName: string; telegramUserId: string },
+  b: { sortName: string; telegramUserId: string },
+): number {
+  if (a.sortName !== b.sortName) return a.sortName < b.sortName ? -1 : 1;
+  return Number(a.telegramUserId) - Number(b.telegramUserId);
+}

@@ -164,6 +164,19 @@ export interface ContactDisplay {
 /** One chat or person of a search or of a workspace's list. */
 export type TelegramEntitySearchItem = ChatSearchItem | UserSearchItem;
 
+export interface TelegramEntitySearchRequest {
+  query: string;
+  limit?: number;
+  /** The list that the window shows. */
+  listKey?: ChatListKey;
+  /** The kinds of chats that may be answered. */
+  kind: ChatKind | 'both';
+  filters?: ChatListFilters;
+  /** Whether Telegram's servers are asked too; true by default, as the next one. */
+  includeGlobal?: boolean;
+  includeRecentlyFound?: boolean;
+}
+
 /** How many of a workspace's chats and contacts are in one subgroup; null counts those in none. */
 export interface SubgroupCount {
   subgroupId: string | null;

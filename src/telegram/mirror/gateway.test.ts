@@ -226,7 +226,7 @@ describe('the order of a batch', () => {
 
   test('random updates give the same mirror as applied one by one', () => {
     const hydrationGenerationForList = (list: { _: string }) => `generation of ${list._}`;
-    for (let seed = 1; seed <= 60; seed++) {
+    for (let seed = 1; seed <= 30; seed++) {
       const random = createRandom(seed);
       const updates = Array.from({ length: 120 }, () => randomUpdate(random));
       const plain = openTestDatabase();

@@ -1,14 +1,15 @@
 import type { Db } from '../../services/sqlite';
 import { createProjectionRepositories } from './gateway';
 import { type ProjectionContext, projectTdlibUpdate } from './projector';
+import type { Td } from './td';
 
 type Fields = Record<string, unknown>;
 
-export const mainList = { _: 'chatListMain' };
-export const archiveList = { _: 'chatListArchive' };
-export const folderList = (id: number) => ({ _: 'chatListFolder', chat_folder_id: id });
+export const mainList: Td.ChatList = { _: 'chatListMain' };
+export const archiveList: Td.ChatList = { _: 'chatListArchive' };
+export const folderList = (id: number): Td.ChatList => ({ _: 'chatListFolder', chat_folder_id: id });
 
-export const position = (list: Fields, order: string, isPinned = false) => ({
+export const position = (list: Td.ChatList, order: string, isPinned = false): Td.chatPosition => ({
   _: 'chatPosition',
   list,
   order,

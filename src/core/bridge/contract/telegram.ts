@@ -1,26 +1,62 @@
 import type { TdChangeSet } from '../../../shared/events';
+import type {
+  BasicGroupFullInfoRecord,
+  BasicGroupRecord,
+  ChatFolderSummary,
+  ChatListKey,
+  ChatListPage,
+  ChatListRequest,
+  ChatSummary,
+  ForumTopicRow,
+  ListUnreadCounts,
+  OrgChatPage,
+  OrgChatPageRequest,
+  SubgroupCount,
+  SubgroupUnreadCount,
+  SupergroupFullInfoRecord,
+  SupergroupRecord,
+  TelegramEntitySearchItem,
+  TelegramEntitySearchRequest,
+  UserSummary,
+} from '../../../shared/telegram-records';
 import type { Channel } from './kinds';
+
+/** A Telegram id; the mirror reads it as text. */
+type Id = string | number;
+
+interface Items<Item> {
+  items: Item[];
+}
 
 /** What the channels carry: Telegram: mirror reads, raw requests, media, history, messages, views and notifications. */
 export interface TelegramInvokes {
   'tdlib-invoke': Channel<unknown, unknown>;
-  'td:listChats': Channel<unknown, unknown>;
-  'td:getWorkspaceSubgroupCounts': Channel<unknown, unknown>;
-  'td:getChatSummaries': Channel<unknown, unknown>;
-  'td:searchChats': Channel<unknown, unknown>;
-  'td:searchTelegramEntities': Channel<unknown, unknown>;
-  'td:listFolders': Channel<unknown, unknown>;
-  'td:deleteFolder': Channel<unknown, unknown>;
-  'td:getUnreadCounts': Channel<unknown, unknown>;
-  'td:getUser': Channel<unknown, unknown>;
-  'td:getUsers': Channel<unknown, unknown>;
-  'td:getBasicGroup': Channel<unknown, unknown>;
-  'td:getBasicGroupFullInfo': Channel<unknown, unknown>;
-  'td:getSupergroup': Channel<unknown, unknown>;
-  'td:getSupergroupFullInfo': Channel<unknown, unknown>;
-  'td:getOrgChatPage': Channel<unknown, unknown>;
-  'td:listForumTopics': Channel<unknown, unknown>;
-  'td:getOrgChatSubgroupUnreadCounts': Channel<unknown, unknown>;
+  'td:listChats': Channel<ChatListRequest, ChatListPage>;
+  'td:getWorkspaceSubgroupCounts': Channel<
+    Pick<ChatListRequest, 'listKey' | 'filters'>,
+    Items<SubgroupCount>
+  >;
+  'td:getChatSummaries': Channel<{ chatIds: Id[] }, Items<ChatSummary>>;
+  'td:searchChats': Channel<
+    { query: string; scope?: ChatListKey | 'all'; limit?: number },
+    Items<ChatSummary>
+  >;
+  'td:searchTelegramEntities': Channel<TelegramEntitySearchRequest, Items<TelegramEntitySearchItem>>;
+  'td:listFolders': Channel<void, Items<ChatFolderSummary>>;
+  'td:deleteFolder': Channel<{ folderId: number }, { ok: true }>;
+  'td:getUnreadCounts': Channel<void, Items<ListUnreadCounts>>;
+  'td:getUser': Channel<{ userId: Id }, UserSummary | null>;
+  'td:getUsers': Channel<{ userIds: Id[] }, UserSummary[]>;
+  'td:getBasicGroup': Channel<{ basicGroupId: Id }, BasicGroupRecord | null>;
+  'td:getBasicGroupFullInfo': Channel<{ basicGroupId: Id }, BasicGroupFullInfoRecord | null>;
+  'td:getSupergroup': Channel<{ supergroupId: Id }, SupergroupRecord | null>;
+  'td:getSupergroupFullInfo': Channel<{ supergroupId: Id }, SupergroupFullInfoRecord | null>;
+  'td:getOrgChatPage': Channel<OrgChatPageRequest, OrgChatPage>;
+  'td:listForumTopics': Channel<{ chatId: Id }, Items<ForumTopicRow>>;
+  'td:getOrgChatSubgroupUnreadCounts': Channel<
+    Pick<OrgChatPageRequest, 'orgId' | 'searchQuery'>,
+    Items<SubgroupUnreadCount>
+  >;
   'td:bulkAddUsersToChats': Channel<unknown, unknown>;
   'td:bulkRemoveUsersFromChats': Channel<unknown, unknown>;
   'notifications:getPreferences': Channel<unknown, unknown>;

@@ -1,0 +1,207 @@
+import { type Db, flag, prepared } from '../../services/sqlite';
+import { isRecord } from '../../shared/records';
+import type {
+  ChatAccessState,
+  ChatPosition,
+  ChatSummary,
+  ChatTypeMeta,
+  MessageSendingState,
+} from '../../shared/telegram-records';
+
+/** Joins the supergroup `sg` of a chat `c`. */
+export const joinSupergroup =
+  "LEFT JOIN td_supergroups sg ON c.type = 'chatTypeSupergroup' AND sg.supergroup_id = c.supergroup_id";
+
+/** Joins the supergroup or the basic group `bg`. */
+export const joinGroups = `${joinSupergroup}
+  LEFT JOIN td_basic_groups bg ON c.type = 'chatTypeBasicGroup' AND bg.basic_group_id = c.basic_group_id`;
+
+const tagOf = (json: string) => `CASE WHEN json_valid(${json}) THEN json_extract(${json}, '$._') END`;
+
+/** The name of the account's status in that group; null when none is known. */
+export const membershipStatus = `COALESCE(${tagOf('sg.status_raw')}, ${tagOf('bg.status_raw')})`;
+
+/** The unread messages of a forum whose topics are known; null for any other chat. */
+export const topicsUnreadCount = `
+  CASE WHEN sg.is_forum = 1 THEN (SELECT SUM(t.unread_count) FROM td_forum_topics t WHERE t.chat_id = c.chat_id) END`;
+
+/** Every place of a chat, as the JSON text of a `ChatPosition` list. */
+export const positionsOf = (chatId: string) => `(
+  SELECT json_group_array(json_object(
+    'listKey', CASE list_kind WHEN 'folder' THEN 'folder:' || folder_id ELSE list_kind END,
+    'isPinned', is_pinned,
+    'orderKey', CAST(COALESCE(order_key, 0) AS TEXT),
+    'pinOrderKey', CAST(pin_order_key AS TEXT)))
+  FROM td_chat_positions WHERE chat_id = ${chatId})`;
+
+/** What every summary takes from the chat `c` under its own name. */
+export const chatColumns = `
+  c.type AS chatType, c.peer_user_id, c.basic_group_id, c.supergroup_id, c.is_channel, c.is_forum,
+  c.avatar_small_file_id AS avatarSmallFileId, c.avatar_small_local_path AS avatarSmallLocalPath,
+  c.last_message_id AS lastMessageId, c.last_message_text AS lastMessageText,
+  c.last_message_date AS lastMessageDate, c.last_message_is_outgoing AS lastMessageIsOutgoing,
+  c.last_message_sending_state_json AS sendingStateJson, c.is_marked_as_unread AS isMarkedAsUnread,
+  c.last_read_outbox_message_id AS lastReadOutboxMessageId, c.is_muted AS isMuted,
+  COALESCE(c.access_state, 'unknown') AS accessState, c.permissions_json AS permissionsJson`;
+
+/** The chat's own fields as `chatColumns` reads them; all null where the chat is not stored. */
+export interface ChatColumns {
+  chatType: string | null;
+  peer_user_id: string | null;
+  basic_group_id: string | null;
+  supergroup_id: string | null;
+  is_channel: unknown;
+  is_forum: unknown;
+  avatarSmallFileId: string | null;
+  avatarSmallLocalPath: string | null;
+  lastMessageId: string | null;
+  lastMessageText: string | null;
+  lastMessageDate: number | null;
+  lastMessageIsOutgoing: unknown;
+  sendingStateJson: string | null;
+  isMarkedAsUnread: unknown;
+  lastReadOutboxMessageId: string | null;
+  isMuted: unknown;
+  accessState: ChatAccessState;
+  permissionsJson: string | null;
+}
+
+interface SummaryRow extends ChatColumns {
+  chatId: string;
+  title: string | null;
+  unreadCount: number | null;
+  blockListJson: string | null;
+  canBeDeletedForAllUsers: unknown;
+  draftJson: string | null;
+  membershipStatus: string | null;
+  positionsJson: string;
+}
+
+const selectSummaries = `
+  SELECT c.chat_id AS chatId, c.title, ${chatColumns},
+    COALESCE(${topicsUnreadCount}, c.unread_count) AS unreadCount, c.block_list AS blockListJson,
+    c.can_be_deleted_for_all_users AS canBeDeletedForAllUsers, NULLIF(c.draft_json, 'null') AS draftJson,
+    ${membershipStatus} AS membershipStatus, ${positionsOf('c.chat_id')} AS positionsJson
+  FROM td_chats c ${joinGroups}
+  WHERE c.chat_id IN (SELECT value FROM json_each(?))`;
+
+/** The summaries of the chats that are stored, in the order of the ids. */
+export function loadChatSummariesByIds(db: Db, chatIds: readonly string[]): ChatSummary[] {
+  if (chatIds.length === 0) return [];
+  const rows = prepared<SummaryRow>(db, selectSummaries).all(JSON.stringify(chatIds));
+  const byId = new Map(rows.map((row) => [row.chatId, toSummary(row)]));
+  return chatIds.flatMap((chatId) => byId.get(chatId) ?? []);
+}
+
+function toSummary(row: SummaryRow): ChatSummary {
+  return {
+    chatId: row.chatId,
+    title: row.title ?? '',
+    ...chatFields(row),
+    chatTypeMeta: chatTypeMeta(row),
+    unreadCount: row.unreadCount,
+    blockListJson: row.blockListJson,
+    canBeDeletedForAllUsers: row.canBeDeletedForAllUsers === null ? null : bit(row.canBeDeletedForAllUsers),
+    draftJson: row.draftJson,
+    membershipStatus: row.membershipStatus,
+    isCreator: row.membershipStatus === creatorStatus,
+    positions: JSON.parse(row.positionsJson) as ChatPosition[],
+  };
+}
+
+export const creatorStatus = 'chatMemberStatusCreator';
+
+/** The fields that a chat's summary and a workspace's summary of it share. */
+export function chatFields(row: ChatColumns) {
+  return {
+    chatType: row.chatType,
+    avatarSmallFileId: row.avatarSmallFileId,
+    avatarSmallLocalPath: row.avatarSmallLocalPath,
+    lastMessageId: row.lastMessageId,
+    lastMessageText: row.lastMessageText,
+    lastMessageDate: row.lastMessageDate,
+    lastMessageIsOutgoing: bit(row.lastMessageIsOutgoing),
+    lastMessageSendingState: parseSendingState(row.sendingStateJson),
+    isMarkedAsUnread: bit(row.isMarkedAsUnread),
+    lastReadOutboxMessageId: row.lastReadOutboxMessageId,
+    isMuted: bit(row.isMuted),
+    accessState: row.accessState,
+    permissionsJson: row.permissionsJson,
+  };
+}
+
+/** Whom or what the chat is with; only what its type has. */
+export function chatTypeMeta(row: ChatColumns): ChatTypeMeta | null {
+  if (row.chatType === null) return null;
+  return {
+    ...(row.peer_user_id !== null && { userId: Number(row.peer_user_id) }),
+    ...(row.basic_group_id !== null && { basicGroupId: Number(row.basic_group_id) }),
+    ...(row.supergroup_id !== null && { supergroupId: Number(row.supergroup_id) }),
+    ...(row.is_channel !== null && { isChannel: flag(row.is_channel) }),
+    ...(row.is_forum !== null && { isForum: flag(row.is_forum) }),
+  };
+}
+
+const bit = (value: unknown): 0 | 1 => (flag(value) ? 1 : 0);
+
+/** The stored sending state when it is whole; null for a message that was sent. */
+export function parseSendingState(json: string | null): MessageSendingState | null {
+  if (!json) return null;
+  let state: unknown;
+  try {
+    state = JSON.parse(json);
+  } catch {
+    return null;
+  }
+  if (!isRecord(state)) return null;
+  const isWhole =
+    state._ === 'messageSendingStatePending'
+      ? typeof state.sending_id === 'number'
+      : state._ === 'messageSendingStateFailed' &&
+        typeof state.can_retry === 'boolean' &&
+        typeof state.retry_after === 'number' &&
+        typeof state.need_another_sender === 'boolean' &&
+        typeof state.need_another_reply_quote === 'boolean' &&
+        isRecord(state.error) &&
+        typeof state.error.message === 'string';
+  return isWhole ? (state as unknown as MessageSendingState) : null;
+}
+
+/** A summary for every id, so that each row of a list has something to show. */
+export function withPlaceholderTitles(
+  chatIds: readonly string[],
+  summaries: readonly ChatSummary[],
+): ChatSummary[] {
+  const byId = new Map(summaries.map((summary) => [summary.chatId, summary]));
+  return chatIds.map((chatId) => {
+    const summary = byId.get(chatId) ?? unknownChat(chatId);
+    if (summary.title) return summary;
+    const title = summary.accessState === 'unavailable' ? 'Unavailable chat' : 'Loading chat…';
+    return { ...summary, title };
+  });
+}
+
+function unknownChat(chatId: string): ChatSummary {
+  return {
+    chatId,
+    title: '',
+    chatType: null,
+    chatTypeMeta: null,
+    avatarSmallFileId: null,
+    avatarSmallLocalPath: null,
+    lastMessageId: null,
+    lastMessageText: null,
+    lastMessageDate: null,
+    lastMessageIsOutgoing: null,
+    unreadCount: null,
+    isMarkedAsUnread: 0,
+    lastReadOutboxMessageId: null,
+    isMuted: 0,
+    accessState: 'unknown',
+    permissionsJson: null,
+    blockListJson: null,
+    canBeDeletedForAllUsers: null,
+    draftJson: null,
+    positions: [],
+  };
+}

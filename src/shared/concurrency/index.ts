@@ -2,5 +2,7 @@ export { type Clock, delay, ManualClock, systemClock } from './clock';
 export { CoalescingTimer } from './coalescing-timer';
 export { Epoch } from './epoch';
 export { KeyedLanes, SerialLane } from './lanes';
+export { failAfter, failWhenAborted } from './limits';
 export { SingleFlight } from './single-flight';
+export { Slots } from './slots';
 export { mapBounded } from './workers';

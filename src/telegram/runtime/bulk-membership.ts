@@ -1,0 +1,278 @@
+import type { AccountLifecycle } from '../../core/account';
+import type {
+  BulkMembershipAnswer,
+  BulkMembershipRequest,
+  BulkMembershipResult,
+  MembershipPair,
+  MembershipProgress,
+} from '../../shared/bulk-membership';
+import { type Clock, failWhenAborted } from '../../shared/concurrency';
+import type { SendRequest } from '../requests';
+import { classifyTelegramError, isRetryableMembershipError, mentions } from './membership-errors';
+import { MembershipPacer, type PauseRange } from './membership-pacer';
+
+const greatestConcurrency = 3;
+const greatestRetryLimit = 5;
+const defaultRetryLimit = 2;
+const defaultDelayMs = 500;
+const defaultForwardLimit = 100;
+
+/** How long a change that is under way may still answer after the account's session has ended. */
+const lastAnswersMs = 5_000;
+
+export interface BulkMembershipOptions {
+  accountLifecycle: AccountLifecycle;
+  hasClient: () => boolean;
+  /** Sends through the client of the moment. */
+  send: SendRequest;
+  clock: Clock;
+  /** From 0 up to, but not including, 1. */
+  random?: () => number;
+}
+
+type OnProgress = (progress: MembershipProgress) => void;
+
+/** Whether a pair was changed, or needed no change. */
+type ChangeOutcome = 'ok' | 'already' | 'already_not_participant';
+
+interface ChangeLimits extends PauseRange {
+  retryLimit: number;
+}
+
+/** Adds and removes many users in many chats, as slowly as Telegram wants it. */
+export class BulkMembership {
+  private readonly pacer: MembershipPacer;
+
+  constructor(private readonly options: BulkMembershipOptions) {
+    this.pacer = new MembershipPacer(options.clock, options.random ?? Math.random);
+  }
+
+  bulkAddUsersToChats(
+    request: BulkMembershipRequest,
+    onProgress?: OnProgress,
+  ): Promise<BulkMembershipAnswer> {
+    const forwardLimit = Math.max(0, numberOr(request.forwardLimit, defaultForwardLimit));
+    return this.run('alreadyParticipant', request, onProgress, (pair, limits, session) =>
+      this.addMemberWithRetry({ ...pair, forwardLimit }, limits, session),
+    );
+  }
+
+  bulkRemoveUsersFromChats(
+    request: BulkMembershipRequest,
+    onProgress?: OnProgress,
+  ): Promise<BulkMembershipAnswer> {
+    return this.run('alreadyNotParticipant', request, onProgress, (pair, limits, session) =>
+      this.removeMemberWithRetry(pair, limits, session),
+    );
+  }
+
+  private async run(
+    alreadyField: AlreadyField,
+    request: BulkMembershipRequest,
+    onProgress: OnProgress | undefined,
+    change: (pair: MembershipPair, limits: ChangeLimits, session: SessionWatch) => Promise<ChangeOutcome>,
+  ): Promise<BulkMembershipAnswer> {
+    if (!this.options.hasClient()) {
+      console.error('TDLib client not initialized yet!');
+      return { error: 'TDLib client not initialized' };
+    }
+    const operations = normalizeMembershipPairs(request);
+    const { concurrency, ...limits } = readLimits(request);
+    const tally = new Tally(operations.length, alreadyField);
+    const session = watchSession(this.options.accountLifecycle, this.options.clock);
+    try {
+      await this.pacer.runPacedOperations({
+        ...limits,
+        operations,
+        concurrency,
+        signal: session.ended,
+        execute: (pair) => change(pair, limits, session),
+        onSettled(pair, result) {
+          tally.add(pair, result);
+          onProgress?.(tally.progress);
+        },
+      });
+    } finally {
+      session.unwatch();
+    }
+    return tally.result;
+  }
+
+  private addMemberWithRetry(
+    { userId, chatId, forwardLimit }: MembershipPair & { forwardLimit: number },
+    limits: ChangeLimits,
+    session: SessionWatch,
+  ): Promise<ChangeOutcome> {
+    return this.withRetry(limits, session, async () => {
+      try {
+        const { failed_to_add_members } = await this.options.send('addChatMember', {
+          chat_id: chatId,
+          user_id: userId,
+          forward_limit: forwardLimit,
+        });
+        // Telegram reports no error when the user does not let others add them.
+        if (failed_to_add_members?.some(({ user_id }) => user_id === userId)) {
+          throw new Error('USER_PRIVACY_RESTRICTED');
+        }
+        return 'ok';
+      } catch (error) {
+        if (mentions(error, 'USER_ALREADY_PARTICIPANT')) return 'already';
+        throw error;
+      }
+    });
+  }
+
+  private removeMemberWithRetry(
+    { userId, chatId }: MembershipPair,
+    limits: ChangeLimits,
+    session: SessionWatch,
+  ): Promise<ChangeOutcome> {
+    return this.withRetry(limits, session, async () => {
+      try {
+        await this.options.send('setChatMemberStatus', {
+          chat_id: chatId,
+          member_id: { _: 'messageSenderUser', user_id: userId },
+          status: { _: 'chatMemberStatusLeft' },
+        });
+        return 'ok';
+      } catch (error) {
+        if (mentions(error, 'USER_NOT_PARTICIPANT')) return 'already_not_participant';
+        throw error;
+      }
+    });
+  }
+
+  private async withRetry<T>(
+    limits: ChangeLimits,
+    session: SessionWatch,
+    change: () => Promise<T>,
+  ): Promise<T> {
+    for (let attempt = 0; ; attempt++) {
+      await this.pacer.waitForGate(session.ended);
+      try {
+        return await failWhenAborted(session.givenUp, change());
+      } catch (error) {
+        if (attempt >= limits.retryLimit || !isRetryableMembershipError(error)) throw error;
+        await this.pacer.backOff(error, attempt, session.ended);
+        await this.pacer.takeSlot(limits, session.ended);
+      }
+    }
+  }
+}
+
+type AlreadyField = 'alreadyParticipant' | 'alreadyNotParticipant';
+
+/** Counts and lists how the pairs of one run ended. */
+class Tally {
+  readonly result: BulkMembershipResult;
+
+  constructor(
+    total: number,
+    private readonly alreadyField: AlreadyField,
+  ) {
+    this.result = {
+      total,
+      succeeded: 0,
+      alreadyCorrect: 0,
+      [alreadyField]: 0,
+      failed: 0,
+      outcomes: [],
+      failures: [],
+    };
+  }
+
+  add(pair: MembershipPair, settled: PromiseSettledResult<ChangeOutcome>): void {
+    const { result } = this;
+    if (settled.status === 'rejected') {
+      const { errorCode, errorMessage } = classifyTelegramError(settled.reason);
+      result.failed += 1;
+      result.failures.push({ ...pair, error: errorMessage, errorCode });
+      result.outcomes.push({ ...pair, status: 'failed', errorCode, errorMessage });
+    } else if (settled.value === 'ok') {
+      result.succeeded += 1;
+      result.outcomes.push({ ...pair, status: 'succeeded' });
+    } else {
+      result.alreadyCorrect += 1;
+      result[this.alreadyField] = result.alreadyCorrect;
+      result.outcomes.push({ ...pair, status: 'already_correct' });
+    }
+  }
+
+  get progress(): MembershipProgress {
+    const { outcomes, succeeded, alreadyCorrect, failed, total } = this.result;
+    return { processed: outcomes.length, succeeded, alreadyCorrect, failed, total };
+  }
+}
+
+/** Both signals carry the lifecycle's own error. */
+interface SessionWatch {
+  /** Aborted as soon as the account is no longer active: nothing more is begun. */
+  ended: AbortSignal;
+  /** Aborted a little later: nothing more is waited for. Offline, Telegram may not answer for hours. */
+  givenUp: AbortSignal;
+  unwatch(): void;
+}
+
+function watchSession(lifecycle: AccountLifecycle, clock: Clock): SessionWatch {
+  const ended = new AbortController();
+  const givenUp = new AbortController();
+  let cancelTimer = () => {};
+  const check = () => {
+    if (ended.signal.aborted) return;
+    try {
+      lifecycle.assertActive();
+    } catch (error) {
+      ended.abort(error);
+      cancelTimer = clock.after(lastAnswersMs, () => givenUp.abort(error));
+    }
+  };
+  const unsubscribe = lifecycle.subscribe(check);
+  check();
+  return {
+    ended: ended.signal,
+    givenUp: givenUp.signal,
+    unwatch() {
+      unsubscribe();
+      cancelTimer();
+    },
+  };
+}
+
+/** The different pairs of a request, in their order; those without two usable ids are dropped. */
+export function normalizeMembershipPairs(request: BulkMembershipRequest): MembershipPair[] {
+  const { pairs = [], userIds = [], chatIds = [] } = request;
+  const asked =
+    pairs.length > 0 ? pairs : userIds.flatMap((userId) => chatIds.map((chatId) => ({ userId, chatId })));
+  const unique = new Map<string, MembershipPair>();
+  for (const { userId, chatId } of asked) {
+    const pair = { userId: toId(userId), chatId: toId(chatId) };
+    const key = `${pair.userId}:${pair.chatId}`;
+    if (Number.isFinite(pair.userId) && Number.isFinite(pair.chatId) && !unique.has(key))
+      unique.set(key, pair);
+  }
+  return [...unique.values()];
+}
+
+function toId(id: unknown): number {
+  const isGiven = typeof id === 'number' || (typeof id === 'string' && id.trim() !== '');
+  return isGiven ? Number(id) : Number.NaN;
+}
+
+function readLimits(request: BulkMembershipRequest) {
+  const minDelayMs = Math.max(0, numberOr(request.minDelayMs, numberOr(request.delayMs, defaultDelayMs)));
+  const maxDelayMs = Math.max(minDelayMs, numberOr(request.maxDelayMs, minDelayMs));
+  return {
+    concurrency: clamp(numberOr(request.batchSize, greatestConcurrency), 1, greatestConcurrency),
+    retryLimit: clamp(numberOr(request.retryLimit, defaultRetryLimit), 0, greatestRetryLimit),
+    minDelayMs,
+    maxDelayMs,
+  };
+}
+
+function numberOr(value: unknown, fallback: number): number {
+  return typeof value === 'number' && !Number.isNaN(value) ? value : fallback;
+}
+
+function clamp(value: number, least: number, greatest: number): number {
+  return Math.min(Math.max(Math.floor(value), least), greatest);
+}

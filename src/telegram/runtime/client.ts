@@ -1,0 +1,55 @@
+import { mkdirSync } from 'node:fs';
+import { release, type as systemType } from 'node:os';
+import { join } from 'node:path';
+import type { BuildSecrets } from '../../core/build-secrets';
+import type { ShellApp } from '../../platform/shell';
+import type { TelegramClient, TelegramPort } from '../port';
+
+/** Where Telegram's library keeps its data. */
+export interface TelegramFolders {
+  database: string;
+  files: string;
+}
+
+export function telegramFolders(app: Pick<ShellApp, 'getPath'>): TelegramFolders {
+  const profile = app.getPath('userData');
+  return { database: join(profile, 'tdlib-db'), files: join(profile, 'tdlib-files') };
+}
+
+export interface ClientOptions {
+  port: TelegramPort;
+  app: Pick<ShellApp, 'getPath' | 'platform' | 'version'>;
+  secrets: Pick<BuildSecrets, 'telegramApiId' | 'telegramApiHash'>;
+  /** The application's language, such as "de-DE"; empty when unknown. */
+  locale: string;
+  /** Fails while the key of the local database is not prepared. */
+  getTelegramDatabaseKey: () => string;
+}
+
+export function createTdlibClient(options: ClientOptions): TelegramClient {
+  const { port, app, secrets, locale, getTelegramDatabaseKey } = options;
+  const folders = telegramFolders(app);
+  mkdirSync(folders.database, { recursive: true });
+  mkdirSync(folders.files, { recursive: true });
+  return port.createClient({
+    apiId: secrets.telegramApiId,
+    apiHash: secrets.telegramApiHash,
+    databaseDirectory: folders.database,
+    filesDirectory: folders.files,
+    databaseEncryptionKey: getTelegramDatabaseKey(),
+    systemLanguageCode: locale || 'en-US',
+    applicationVersion: app.version,
+    deviceModel: 'Zulvo Desktop',
+    systemVersion: tdlibSystemVersion(app.platform),
+  });
+}
+
+const systemNames: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: 'macOS',
+  win32: 'Windows',
+  linux: 'Linux',
+};
+
+export function tdlibSystemVersion(platform: NodeJS.Platform): string {
+  return `${systemNames[platform] ?? systemType()} ${release()}`;
+}

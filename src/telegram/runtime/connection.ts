@@ -1,0 +1,93 @@
+import type { AccountLifecycle } from '../../core/account';
+import type { TelegramClient } from '../port';
+import { requestsTo, type SendRequest } from '../requests';
+
+/** The client as one piece of work found it, and whether its results still count. */
+export interface ClientHold {
+  send: SendRequest;
+  /** False once the client, the projection or the account's session is another; to be asked after every wait. */
+  isCurrent(): boolean;
+}
+
+/** The one Telegram client, and what everybody must know before using it. */
+export class TelegramConnection {
+  private current: TelegramClient | null = null;
+  private stopListening = () => {};
+  private closing = false;
+  private authorized = false;
+  private readonly authorizationListeners = new Set<(authorized: boolean) => void>();
+  private generationCount = 0;
+
+  constructor(private readonly lifecycle: AccountLifecycle) {}
+
+  get client(): TelegramClient | null {
+    return this.current;
+  }
+
+  /** Counts the bindings of the projection and their ends; results of an older generation are dropped. */
+  get generation(): number {
+    return this.generationCount;
+  }
+
+  raiseGeneration(): number {
+    this.generationCount += 1;
+    return this.generationCount;
+  }
+
+  /** True from the first call of `shutdown` for the rest of the process. */
+  get isShuttingDown(): boolean {
+    return this.closing;
+  }
+
+  beginShutdown(): void {
+    this.closing = true;
+  }
+
+  /** Takes over a client; `stopListening` ends what the runtime hears of it. */
+  attach(client: TelegramClient, stopListening: () => void): void {
+    this.current = client;
+    this.stopListening = stopListening;
+  }
+
+  release(): void {
+    this.stopListening();
+    this.stopListening = () => {};
+    this.current = null;
+  }
+
+  isAuthorized(): boolean {
+    return this.authorized;
+  }
+
+  setAuthorized(authorized: boolean): void {
+    if (authorized === this.authorized) return;
+    this.authorized = authorized;
+    for (const listener of [...this.authorizationListeners]) listener(authorized);
+  }
+
+  /** Tells the listener the present state at once, then every change. */
+  onAuthorizationChanged(listener: (authorized: boolean) => void): () => void {
+    this.authorizationListeners.add(listener);
+    listener(this.authorized);
+    return () => this.authorizationListeners.delete(listener);
+  }
+
+  /** The client for one request; fails with the reason when there is none to be used. */
+  requireClient(): TelegramClient {
+    if (!this.current) throw new Error('TDLib client not initialized');
+    if (this.closing) throw new Error('TDLib runtime is shutting down');
+    return this.current;
+  }
+
+  /** Begins a piece of work; null without a client. */
+  hold(): ClientHold | null {
+    const client = this.current;
+    const generation = this.generationCount;
+    if (!client) return null;
+    return {
+      send: requestsTo(client),
+      isCurrent: () =>
+        this.current === client && this.generationCount === generation && this.lifecycle.isAccountActive(),
+    };
+  }
+}

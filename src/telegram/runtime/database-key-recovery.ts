@@ -1,0 +1,35 @@
+import { type SecureSessionRecovery, SecureStorageError } from '../../core/secure-storage';
+import { logEvent } from '../../shared/log-record';
+import { errorName } from './errors';
+
+/**
+ * Leads the user out when Telegram refuses the key of its database: closes the client, then offers to reset the
+ * session. Happens at most once in a process.
+ */
+export function createDatabaseKeyRecovery(
+  recovery: Pick<SecureSessionRecovery, 'showSecureSessionRecoveryDialog'>,
+  shutdown: () => Promise<void>,
+): () => Promise<void> {
+  let started: Promise<void> | null = null;
+
+  async function recover(): Promise<void> {
+    try {
+      await shutdown();
+      await recovery.showSecureSessionRecoveryDialog(
+        new SecureStorageError('unreadable', 'Wrong database encryption key'),
+      );
+    } catch (error) {
+      logEvent('warn', 'tdlib.db_key.recovery_failed', { errorName: errorName(error) });
+      const message = 'Could not close Telegram safely. Quit and retry.';
+      // Nobody is left to be told when even this dialog cannot be shown.
+      await recovery
+        .showSecureSessionRecoveryDialog(new SecureStorageError('unavailable', message), shutdown)
+        .catch(() => {});
+    }
+  }
+
+  return () => {
+    started ??= recover();
+    return started;
+  };
+}

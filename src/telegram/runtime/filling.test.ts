@@ -1,0 +1,234 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import {
+  createTestRuntime,
+  laterAnswer,
+  madeChat,
+  serveChats,
+  type TestRuntime,
+  telegramError,
+} from './testing';
+
+let test: TestRuntime;
+
+beforeEach(async () => {
+  vi.spyOn(console, 'info').mockImplementation(() => {});
+  test = await createTestRuntime();
+});
+afterEach(async () => {
+  await test.dispose();
+  vi.restoreAllMocks();
+});
+
+const accessState = (chatId: string) =>
+  test.db.prepare('SELECT access_state FROM td_chats WHERE chat_id = ?').pluck().get(chatId);
+
+describe('fetching single entities', () => {
+  it('stores a chat and its places, and announces both', async () => {
+    test.establish();
+    await test.clock.advance(1_000);
+    const positions = [
+      { list: { _: 'chatListMain' }, order: '9223372036854775807' },
+      { list: { _: 'chatListFolder', chat_folder_id: 3 }, order: '5' },
+    ];
+    test.telegram.answers.getChat = () => madeChat(5, { positions });
+    expect(await test.runtime.primeChat({ chatId: '5' })).toMatchObject({ ok: true, chat: { id: 5 } });
+    await test.clock.advance(100);
+    expect(test.page.received('td:changed').at(-1)).toMatchObject({
+      chatsChanged: ['5'],
+      listsChanged: ['main', 'folder:3'],
+    });
+    expect(accessState('5')).toBe('available');
+  });
+
+  it('asks no more for a chat that Telegram does not find, and again for one that it could not tell', async () => {
+    const { runtime, telegram } = test;
+    test.establish();
+    telegram.answers.getChat = ({ chat_id }) => {
+      throw chat_id === 1 ? telegramError(400, 'Chat not found') : telegramError(500, 'Internal');
+    };
+    expect(await runtime.primeChat({ chatId: 1 })).toMatchObject({ error: 'chat_not_found' });
+    expect(await runtime.primeChat({ chatId: 1 })).toMatchObject({ skipped: true });
+    expect(await runtime.primeChat({ chatId: 2 })).toMatchObject({ error: 'tdlib_error' });
+    expect(telegram.sent('getChat')).toHaveLength(2);
+    expect([accessState('1'), accessState('2')]).toEqual(['unavailable', 'unknown']);
+    expect(await runtime.primeChat({ chatId: '' })).toMatchObject({ error: 'tdlib_error' });
+  });
+
+  it('drops what comes after the projection has been stopped', async () => {
+    test.establish();
+    const answer = laterAnswer();
+    test.telegram.answers.getChat = () => answer.promise;
+    const primed = test.runtime.primeChat({ chatId: 1 });
+    await test.clock.advance(0);
+    test.runtime.stopAccountProjection();
+    answer.give(madeChat(1));
+    expect(await primed).toMatchObject({ error: 'stale_client' });
+    expect(accessState('1')).toBe('unknown');
+  });
+
+  it('answers summaries after asking once for each chat that lacks one, and for no more than 16 at a time', async () => {
+    const { runtime, telegram } = test;
+    test.establish();
+    await test.clock.advance(1_000);
+    let underWay = 0;
+    let most = 0;
+    telegram.answers.getChat = async ({ chat_id }) => {
+      underWay += 1;
+      most = Math.max(most, underWay);
+      await Promise.resolve();
+      underWay -= 1;
+      return madeChat(Number(chat_id));
+    };
+    const chatIds = Array.from({ length: 40 }, (_, index) => index + 1);
+    const [first, second] = await Promise.all([
+      runtime.ensureChatSummaries({ chatIds: [...chatIds, '5', ''], concurrency: 100 }),
+      runtime.ensureChatSummaries({ chatIds: [5] }),
+    ]);
+    expect(first.items.map(({ chatId }) => chatId)).toEqual(chatIds.map(String));
+    expect(second.items).toMatchObject([{ chatId: '5', title: 'Chat 5' }]);
+    expect(telegram.sent('getChat')).toHaveLength(40);
+    expect(most).toBe(16);
+    test.account.accountLifecycle.markIdentityPending();
+    await expect(runtime.ensureChatSummaries({ chatIds: [99] })).rejects.toThrow('ACCOUNT_IDENTITY_PENDING');
+  });
+
+  it('stores groups under the id that was asked for, and answers null for those it cannot get', async () => {
+    const { runtime, telegram, db } = test;
+    test.establish();
+    telegram.answers.getSupergroupFullInfo = () => ({ _: 'supergroupFullInfo', description: 'About' });
+    telegram.answers.getBasicGroup = () => {
+      throw telegramError(400, 'Group not found');
+    };
+    expect(await runtime.primeSupergroupFullInfo({ supergroupId: 7 })).toMatchObject({
+      description: 'About',
+    });
+    expect(db.prepare('SELECT supergroup_id, description FROM td_supergroup_full_info').get()).toEqual({
+      supergroup_id: '7',
+      description: 'About',
+    });
+    expect(await runtime.primeBasicGroup({ basicGroupId: 7 })).toBeNull();
+  });
+
+  it('replaces a forum’s topics by all that Telegram has, be it none', async () => {
+    const { runtime, telegram, db } = test;
+    test.establish();
+    const topic = { info: { forum_topic_id: 2, name: 'News' }, order: '1' };
+    telegram.answers.getForumTopics = () => ({ topics: [topic] });
+    expect(await runtime.primeForumTopics({ chatId: 1 })).toEqual({ ok: true, count: 1, fullyLoaded: true });
+    telegram.answers.getForumTopics = () => ({ topics: [] });
+    expect(await runtime.primeForumTopics({ chatId: 1 })).toEqual({ ok: true, count: 0, fullyLoaded: true });
+    expect(db.prepare('SELECT count(*) FROM td_forum_topics').pluck().get()).toBe(0);
+  });
+});
+
+describe('the people catalog', () => {
+  const contacts = new Set([1, 2, 3]);
+
+  beforeEach(() => {
+    serveChats(test.telegram, { main: [madeChat(9)] });
+    test.telegram.answers.getContacts = () => ({ _: 'users', user_ids: [...contacts] });
+    test.telegram.answers.getUser = ({ user_id }) => ({
+      _: 'user',
+      id: user_id,
+      first_name: `User ${user_id}`,
+    });
+  });
+
+  const storedContacts = () =>
+    test.db.prepare('SELECT user_id FROM td_users WHERE is_contact = 1 ORDER BY user_id').pluck().all();
+
+  it('is ready once people and chat lists are complete, and follows a contact that is given up', async () => {
+    const { runtime, clock, telegram, db } = test;
+    expect(runtime.ensurePeopleProjection()).toBe('loading');
+    test.establish();
+    expect(runtime.ensurePeopleProjection()).toBe('loading');
+    await clock.advance(1_000);
+    expect(runtime.ensurePeopleProjection()).toBe('ready');
+    await clock.advance(0);
+    expect(telegram.sent('getContacts')).toHaveLength(2); // once more, because the lists are complete now
+    expect(storedContacts()).toEqual(['1', '2', '3']);
+    expect(db.prepare('SELECT is_contact FROM td_users WHERE user_id = 9').pluck().get()).toBe(0);
+
+    contacts.delete(3);
+    telegram.requests.length = 0;
+    expect(runtime.ensurePeopleProjection(true)).toBe('ready');
+    runtime.ensurePeopleProjection(true);
+    await clock.advance(100);
+    contacts.add(3);
+    expect(telegram.sent('getContacts')).toHaveLength(1);
+    expect(storedContacts()).toEqual(['1', '2']);
+    expect(test.page.received('td:changed').at(-1)).toMatchObject({
+      peopleChanged: true,
+      usersChanged: expect.arrayContaining(['3']),
+    });
+  });
+
+  it('is partial while somebody is missing, and tried again after a growing pause', async () => {
+    const { runtime, clock, telegram } = test;
+    test.establish();
+    await clock.advance(1_000);
+    telegram.answers.getUser = ({ user_id }) =>
+      user_id === 2 ? Promise.reject(telegramError(500, 'Internal')) : { _: 'user', id: user_id };
+    runtime.ensurePeopleProjection();
+    await clock.advance(0);
+    expect(runtime.ensurePeopleProjection()).toBe('partial');
+    await clock.advance(1_900);
+    runtime.ensurePeopleProjection();
+    expect(telegram.sent('getContacts')).toHaveLength(1);
+    await clock.advance(100);
+    runtime.ensurePeopleProjection();
+    await clock.advance(0);
+    expect(telegram.sent('getContacts')).toHaveLength(2);
+  });
+});
+
+describe('a workspace’s chats and members', () => {
+  const addChats = (workspaceId: string, from: number, count: number) => {
+    const insert = test.db.prepare(
+      "INSERT INTO group_chats (id, organizationId, telegramChatId, status) VALUES (?, ?, ?, 'active')",
+    );
+    for (let id = from; id < from + count; id++) insert.run(`chat-${id}`, workspaceId, String(id));
+  };
+  const askedChats = () => test.telegram.sent('getChat').map(({ chat_id }) => chat_id);
+
+  it('are fetched where the mirror lacks them, once now and once more when asked again meanwhile', async () => {
+    const { runtime, clock, telegram, db } = test;
+    addChats('a', 100, 70);
+    db.exec(`INSERT INTO memberships (id, organizationId, entityType, entityId, status, invitationStatus, telegramUserId)
+             VALUES ('m', 'a', 'organization', 'a', 'active', 'accepted', '500'),
+                    ('s', 'a', 'subgroup', 'x', 'active', 'accepted', '501')`);
+    telegram.answers.getChat = ({ chat_id }) =>
+      chat_id === 100 ? Promise.reject(telegramError(500, 'Internal')) : madeChat(Number(chat_id));
+    telegram.answers.getUser = ({ user_id }) => ({ _: 'user', id: user_id, first_name: 'Member' });
+    test.establish();
+    await clock.advance(1_000);
+    runtime.hydrateWorkspaceChats('a');
+    runtime.hydrateWorkspaceChats('a');
+    await clock.advance(500);
+    expect(askedChats()).toHaveLength(70);
+    expect(telegram.sent('getUser')).toEqual([{ _: 'getUser', user_id: 500 }]);
+    expect(db.prepare('SELECT first_name FROM td_users').pluck().all()).toEqual(['Member']);
+    await clock.advance(5_000);
+    expect(askedChats().slice(70)).toEqual([100]);
+    await clock.advance(60_000);
+    expect(askedChats()).toHaveLength(71);
+  });
+
+  it('give way to another workspace at once', async () => {
+    const { runtime, clock, telegram } = test;
+    addChats('a', 100, 70);
+    addChats('b', 300, 1);
+    test.establish();
+    await clock.advance(1_000);
+    const answer = laterAnswer();
+    telegram.answers.getChat = ({ chat_id }) => (chat_id === 300 ? madeChat(300) : answer.promise);
+    runtime.hydrateWorkspaceChats('a');
+    runtime.hydrateWorkspaceChats('b');
+    await clock.advance(0);
+    expect(askedChats()).toEqual([100, 101, 102, 103, 300]);
+    telegram.answers.getChat = ({ chat_id }) => madeChat(Number(chat_id));
+    answer.refuse(telegramError(500, 'Internal'));
+    await clock.advance(10_000);
+    expect(askedChats()).toHaveLength(33); // the page that had been begun
+  });
+});

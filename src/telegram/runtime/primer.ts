@@ -1,0 +1,431 @@
+import type { TaskDrainController } from '../../core/account';
+import {
+  type Clock,
+  delay,
+  failAfter,
+  failWhenAborted,
+  SerialLane,
+  systemClock,
+} from '../../shared/concurrency';
+import { isRecord } from '../../shared/records';
+import type { ChatListKey } from '../../shared/telegram-records';
+import { chatListKeyOf, chatListObject, type FlushResult, type Td, typeName } from '../mirror';
+import type { TelegramClient } from '../port';
+import { requestsTo } from '../requests';
+
+const chatsPerBatch = 200;
+const largestBatch = 500;
+/** Leaves Telegram time to send a batch's chats after its answer, in milliseconds. */
+const settlingMs = 10;
+/** Between two batches of a list, and between two looks at what holds them back. */
+const workerPauseMs = 25;
+const firstBackoffMs = 500;
+const firstReconciliationRetryMs = 1_000;
+const longestBackoffMs = 30_000;
+const snapshotTimeoutMs = 15_000;
+/** As many chats as Telegram can be asked for. */
+const wholeList = 2 ** 31 - 1;
+
+/**
+ * Makes the stored list equal to the complete snapshot of it, while the projection is paused; answers whether that
+ * succeeded.
+ */
+export type SnapshotReconciler = (
+  chatList: Td.ChatList$Input,
+  hydrationGeneration: string,
+  snapshotChatIds: string[],
+  batchCount: number,
+) => Promise<boolean>;
+
+/** What the primer needs of the projection that it fills. */
+export interface PrimerCallbacks {
+  flushProjection(): FlushResult;
+  /** Leaves the projection paused until it is resumed. */
+  pauseAndFlushProjection(): FlushResult;
+  resumeAndFlushProjection(): FlushResult;
+  /** False once the projection is another's, or has lost updates. */
+  canReconcile(): boolean;
+  reconcileSnapshot: SnapshotReconciler;
+}
+
+/** How far one chat list has been loaded. */
+export interface ChatListState {
+  reachedEnd: boolean;
+  /** The stored list has been made equal to Telegram's. */
+  reconciled: boolean;
+  /** Batches asked for so far. */
+  batchCount: number;
+  batchTask: Promise<BatchResult> | null;
+  workerTask: Promise<void> | null;
+  /** Failures in a row. */
+  retryCount: number;
+  /** Stored with the list's positions: tells those of this load from older ones. */
+  hydrationGeneration: string;
+  /** Cancels the pending attempt to reconcile. */
+  reconciliationRetry: (() => void) | null;
+}
+
+export interface BatchResult {
+  ok: boolean;
+  reachedEnd: boolean;
+}
+
+/**
+ * Loads every chat list of the account to its end, in the background and in batches, and then reconciles the stored
+ * list with Telegram's. Work of an older generation gives up at its next step.
+ */
+export class TdListPrimer {
+  private client: TelegramClient | null = null;
+  private callbacks: Partial<PrimerCallbacks> = {};
+  private authorized = false;
+  private generation = 0;
+  private generationEnd = new AbortController();
+  private hydrationSequence = 0;
+  private foregroundTasks = 0;
+  private readonly listStates = new Map<ChatListKey, ChatListState>();
+  /** Reconciliations run one after another, because each pauses the one gateway. */
+  private readonly reconciliations = new SerialLane();
+  /** Batches whose chats may still be coming in. */
+  private readonly incomingBatches = new Set<Promise<unknown>>();
+  /** Resolves when the projection is no longer paused for a snapshot. */
+  private snapshotEnd: Promise<void> | null = null;
+
+  constructor(
+    private readonly taskDrain: Pick<TaskDrainController, 'track'>,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  /** Binds the primer to a client and its projection, or to none; it rests until it is authorized. */
+  setClient(client: TelegramClient | null, callbacks: Partial<PrimerCallbacks> = {}): void {
+    this.endGeneration();
+    this.client = client;
+    this.callbacks = callbacks;
+    this.authorized = false;
+    this.snapshotEnd = null; // the new projection is not paused
+  }
+
+  /** Names the present load of a list; null without a client. */
+  getHydrationGeneration(chatList: unknown): string | null {
+    const key = chatListKeyOf(chatList);
+    return key && this.client ? this.stateFor(key).hydrationGeneration : null;
+  }
+
+  /** Starts or ends the loading of the lists. */
+  setAuthorized(authorized: boolean): void {
+    if (authorized === this.authorized) return;
+    this.authorized = authorized;
+    if (!authorized) {
+      this.endGeneration();
+      return;
+    }
+    this.stateFor('main');
+    this.stateFor('archive');
+    for (const key of this.listStates.keys()) void this.startBackgroundWorker(key);
+  }
+
+  clearListStates(): void {
+    for (const state of this.listStates.values()) state.reconciliationRetry?.();
+    this.listStates.clear();
+  }
+
+  stateFor(key: ChatListKey): ChatListState {
+    let state = this.listStates.get(key);
+    if (!state) {
+      this.hydrationSequence += 1;
+      state = {
+        reachedEnd: false,
+        reconciled: false,
+        batchCount: 0,
+        batchTask: null,
+        workerTask: null,
+        retryCount: 0,
+        hydrationGeneration: `${this.generation}:${this.hydrationSequence}:${key}`,
+        reconciliationRetry: null,
+      };
+      this.listStates.set(key, state);
+    }
+    return state;
+  }
+
+  isReconciled(key: ChatListKey): boolean {
+    return this.listStates.get(key)?.reconciled ?? false;
+  }
+
+  /** Makes sure that the list is being loaded, now or as soon as the primer is authorized. */
+  prepareList(key: ChatListKey): void {
+    this.stateFor(key);
+    if (this.authorized) void this.startBackgroundWorker(key);
+  }
+
+  /** The same for the list of every folder; those of other folders are forgotten, for Telegram no longer has them. */
+  prepareFolders(folderIds: readonly number[]): void {
+    const keys = new Set(folderIds.map((folderId): ChatListKey => `folder:${folderId}`));
+    for (const [key, state] of this.listStates) {
+      if (!key.startsWith('folder:') || keys.has(key)) continue;
+      state.reconciliationRetry?.();
+      this.listStates.delete(key);
+    }
+    for (const key of keys) this.prepareList(key);
+  }
+
+  /** Loads the list's next chats; a caller joins the batch that is under way. */
+  async loadOneBatch(key: ChatListKey, limit = chatsPerBatch): Promise<BatchResult> {
+    const state = this.stateFor(key);
+    const { client, generation } = this;
+    if (!client || !this.authorized) return { ok: false, reachedEnd: false };
+    if (state.reachedEnd) return { ok: true, reachedEnd: true };
+    if (!state.batchTask) {
+      const size = Math.min(Math.max(1, limit || chatsPerBatch), largestBatch);
+      const batch = this.runBatch(key, state, client, generation, size).finally(() => {
+        state.batchTask = null;
+      });
+      state.batchTask = this.taskDrain.track(batch);
+    }
+    return state.batchTask;
+  }
+
+  private async runBatch(
+    key: ChatListKey,
+    state: ChatListState,
+    client: TelegramClient,
+    generation: number,
+    limit: number,
+  ): Promise<BatchResult> {
+    state.batchCount += 1;
+    const incoming = this.receiveChats(key, client, limit);
+    this.incomingBatches.add(incoming);
+    try {
+      const { ok } = await incoming;
+      if (ok) state.retryCount = 0;
+      return { ok, reachedEnd: false };
+    } catch (error) {
+      if (this.generation !== generation) return { ok: false, reachedEnd: false };
+      if (!isEndOfChatList(error)) {
+        state.retryCount += 1;
+        console.warn(`[td:catalog] loadChats failed list=${key}`, error);
+        return { ok: false, reachedEnd: false };
+      }
+    } finally {
+      this.incomingBatches.delete(incoming);
+    }
+    state.reachedEnd = true;
+    state.retryCount = 0;
+    state.reconciled = await this.enqueueReconciliation(key, state, client, generation);
+    if (!state.reconciled) this.scheduleReconciliationRetry(key, state, client, generation);
+    console.info(`[td:catalog] hydration complete list=${key}`);
+    return { ok: true, reachedEnd: true };
+  }
+
+  /** Asks for chats, which come as updates, and has them stored. Fails when Telegram refuses or the generation ends. */
+  private async receiveChats(
+    key: ChatListKey,
+    client: TelegramClient,
+    limit: number,
+  ): Promise<Pick<FlushResult, 'ok'>> {
+    const { signal } = this.generationEnd;
+    // Offline Telegram answers late or never: a sign-out must not wait for it.
+    await failWhenAborted(signal, requestsTo(client)('loadChats', { chat_list: chatListObject(key), limit }));
+    await delay(this.clock, settlingMs, signal);
+    signal.throwIfAborted();
+    return this.callbacks.flushProjection?.() ?? { ok: true };
+  }
+
+  async reconcileCompletedList(
+    key: ChatListKey,
+    state: ChatListState,
+    client: TelegramClient,
+    generation: number,
+  ): Promise<boolean> {
+    // Kept for the whole attempt: the projection that was paused is the one to be resumed.
+    const { callbacks } = this;
+    if (!callbacks.pauseAndFlushProjection) {
+      callbacks.flushProjection?.();
+      return false;
+    }
+    const { signal } = this.generationEnd;
+    const endSnapshot = this.beginSnapshot();
+    try {
+      await this.waitForIncomingBatches(signal);
+      if (!this.isCurrent(client, generation)) return false;
+      const paused = callbacks.pauseAndFlushProjection();
+      try {
+        return (
+          paused.ok &&
+          !paused.overflowed &&
+          (await this.reconcileWhilePaused(key, state, client, generation, callbacks))
+        );
+      } catch (error) {
+        if (!signal.aborted) console.warn(`[td:catalog] authoritative snapshot skipped list=${key}`, error);
+        return false;
+      } finally {
+        const resumed = callbacks.resumeAndFlushProjection?.();
+        if (resumed?.ok === false && !signal.aborted) {
+          console.warn(`[td:catalog] post-snapshot projection flush failed list=${key}`);
+        }
+      }
+    } finally {
+      endSnapshot();
+    }
+  }
+
+  private async reconcileWhilePaused(
+    key: ChatListKey,
+    state: ChatListState,
+    client: TelegramClient,
+    generation: number,
+    { canReconcile, reconcileSnapshot }: Partial<PrimerCallbacks>,
+  ): Promise<boolean> {
+    const { signal } = this.generationEnd;
+    const mayReconcile = () => this.isCurrent(client, generation) && (canReconcile?.() ?? true);
+    if (!mayReconcile()) return false;
+    const chatList = chatListObject(key);
+    const request = requestsTo(client)('getChats', { chat_list: chatList, limit: wholeList });
+    const snapshot = await failAfter(
+      this.clock,
+      snapshotTimeoutMs,
+      failWhenAborted(signal, request),
+      () => new Error('getChats snapshot timed out'),
+    );
+    if (!mayReconcile()) return false;
+    const chatIds = readChatIds(snapshot);
+    if (!chatIds) return false;
+    const reconciled = await reconcileSnapshot?.(
+      chatList,
+      state.hydrationGeneration,
+      chatIds,
+      state.batchCount,
+    );
+    if (!reconciled) return false;
+    console.info(`[td:catalog] authoritative reconciliation complete list=${key} count=${chatIds.length}`);
+    return true;
+  }
+
+  async enqueueReconciliation(
+    key: ChatListKey,
+    state: ChatListState,
+    client: TelegramClient,
+    generation: number,
+  ): Promise<boolean> {
+    try {
+      return await this.reconciliations.run(
+        () =>
+          this.isCurrent(client, generation) && this.reconcileCompletedList(key, state, client, generation),
+      );
+    } catch (error) {
+      console.warn(`[td:catalog] serialized reconciliation failed list=${key}`, error);
+      return false;
+    }
+  }
+
+  scheduleReconciliationRetry(
+    key: ChatListKey,
+    state: ChatListState,
+    client: TelegramClient,
+    generation: number,
+  ): void {
+    if (state.reconciliationRetry || this.generation !== generation) return;
+    if (this.listStates.get(key) !== state) return; // its folder is gone
+    const delayMs = Math.min(
+      firstReconciliationRetryMs * 2 ** Math.min(state.retryCount, 5),
+      longestBackoffMs,
+    );
+    state.retryCount += 1;
+    state.reconciliationRetry = this.clock.after(delayMs, async () => {
+      state.reconciliationRetry = null;
+      if (!this.isCurrent(client, generation) || state.reconciled) return;
+      state.reconciled = await this.enqueueReconciliation(key, state, client, generation);
+      if (!state.reconciled) this.scheduleReconciliationRetry(key, state, client, generation);
+    });
+  }
+
+  /** Loads the list to its end; a caller joins the worker that is under way. */
+  startBackgroundWorker(key: ChatListKey): Promise<void> {
+    const state = this.stateFor(key);
+    state.workerTask ??= this.work(key, state).finally(() => {
+      state.workerTask = null;
+    });
+    return state.workerTask;
+  }
+
+  private async work(key: ChatListKey, state: ChatListState): Promise<void> {
+    const { signal } = this.generationEnd;
+    const isWanted = () => !signal.aborted && this.listStates.get(key) === state;
+    while (isWanted() && this.authorized && this.client && !state.reachedEnd) {
+      if (this.foregroundTasks > 0 || this.snapshotEnd) {
+        await delay(this.clock, workerPauseMs, signal);
+        continue;
+      }
+      const { ok } = await this.loadOneBatch(key);
+      if (!isWanted() || state.reachedEnd) return;
+      const backoffMs = Math.min(firstBackoffMs * 2 ** Math.max(0, state.retryCount - 1), longestBackoffMs);
+      await delay(this.clock, ok ? workerPauseMs : backoffMs, signal);
+    }
+  }
+
+  /** Runs what a user waits for; no further batch is asked for meanwhile. */
+  async runForegroundTask<T>(task: () => Promise<T>): Promise<T> {
+    const { generation } = this;
+    this.foregroundTasks += 1;
+    try {
+      return await task();
+    } finally {
+      if (this.generation === generation) this.foregroundTasks -= 1;
+    }
+  }
+
+  /**
+   * Resolves when the projection takes updates again. Whoever feeds it many of its own waits for this before each:
+   * what comes during a snapshot is only kept up to a limit, and a loss would end reconciliation for the session.
+   */
+  async whenProjecting(): Promise<void> {
+    while (this.snapshotEnd) await this.snapshotEnd;
+  }
+
+  private isCurrent(client: TelegramClient, generation: number): boolean {
+    return this.generation === generation && this.client === client && this.authorized;
+  }
+
+  private endGeneration(): void {
+    this.generation += 1;
+    this.generationEnd.abort(new Error('The chat lists are no longer loaded'));
+    this.generationEnd = new AbortController();
+    this.foregroundTasks = 0;
+    this.clearListStates();
+  }
+
+  /** Holds back the batches of all lists; the answer lets them go on. */
+  private beginSnapshot(): () => void {
+    let resolve = () => {};
+    const end = new Promise<void>((resolveEnd) => {
+      resolve = resolveEnd;
+    });
+    this.snapshotEnd = end;
+    return () => {
+      if (this.snapshotEnd === end) this.snapshotEnd = null;
+      resolve();
+    };
+  }
+
+  /** Gives up on a batch that hangs: the chats of one fit into the paused projection's buffer. */
+  private async waitForIncomingBatches(signal: AbortSignal): Promise<void> {
+    if (this.incomingBatches.size === 0) return;
+    const settled = failWhenAborted(signal, Promise.allSettled(this.incomingBatches));
+    const expired = () => new Error('loadChats still runs');
+    await failAfter(this.clock, snapshotTimeoutMs, settled, expired).catch(() => {});
+  }
+}
+
+/** The ids of a complete snapshot; null for an answer that is none or names a chat twice. */
+function readChatIds(snapshot: unknown): string[] | null {
+  if (!isRecord(snapshot) || typeName(snapshot) !== 'chats') return null;
+  const ids = snapshot.chat_ids ?? snapshot.chatIds;
+  if (!Array.isArray(ids)) return null;
+  const chatIds = ids.map(String);
+  return new Set(chatIds).size === chatIds.length ? chatIds : null;
+}
+
+/** Telegram's way to say that the whole list has been loaded. */
+function isEndOfChatList(error: unknown): boolean {
+  const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
+  return code === 404 || (typeof message === 'string' && /not found/i.test(message));
+}

@@ -1,0 +1,237 @@
+import type { AccountContext } from '../../core/account';
+import { type Db, prepared } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import {
+  createForumTopicRefresher,
+  createForumTopicsRepository,
+  createProjectionGateway,
+  type FlushResult,
+  type ForumTopicRefresher,
+  type ProjectionGateway,
+  type TdChangeBus,
+} from '../mirror';
+import type { TelegramClient, TelegramObject } from '../port';
+import { requestsTo } from '../requests';
+import type { TelegramConnection } from './connection';
+import { EarlyUpdates } from './early-updates';
+import { errorName } from './errors';
+import type { TdListPrimer } from './primer';
+import { createSnapshotReconciler } from './snapshot-reconciliation';
+
+const firstFlushRetryMs = 250;
+
+export interface AccountProjectionOptions {
+  connection: TelegramConnection;
+  account: AccountContext;
+  getDb: () => Db;
+  changeBus: TdChangeBus;
+  primer: TdListPrimer;
+  clock: Clock;
+}
+
+/** Lets the account's Telegram flow into the mirror, from the account's establishment to its end. */
+export class AccountProjection {
+  /** While false, updates are neither kept nor projected. */
+  private enabled = true;
+  /** The gateway has applied everything that was there when it was bound. */
+  private ready = false;
+  private readonly earlyUpdates = new EarlyUpdates();
+  private gateway: ProjectionGateway | null = null;
+  private topicRefresher: ForumTopicRefresher | null = null;
+  private cancelFirstFlush = () => {};
+
+  constructor(private readonly options: AccountProjectionOptions) {}
+
+  /** True while what is ingested reaches the mirror, and the mirror has caught up. */
+  get isReady(): boolean {
+    return this.ready && this.gateway !== null;
+  }
+
+  get forumTopicRefresher(): ForumTopicRefresher | null {
+    return this.topicRefresher;
+  }
+
+  /** Keeps an update that no gateway hears. */
+  keepEarlyUpdate(update: TelegramObject): void {
+    if (this.enabled && !this.gateway) this.earlyUpdates.push(update);
+  }
+
+  /** Projects an update that the program has made itself; nothing without a gateway. */
+  ingest(update: TelegramObject): void {
+    this.gateway?.ingest(update);
+  }
+
+  flush(): boolean {
+    return this.gateway?.flushNow().ok ?? false;
+  }
+
+  start(): void {
+    if (this.options.connection.isShuttingDown || (this.enabled && this.gateway)) return;
+    this.enabled = true;
+    this.bindIfReady();
+  }
+
+  /** Binds a new gateway to the client while the account is active. */
+  bindIfReady(): void {
+    const { account, connection } = this.options;
+    const { client } = connection;
+    if (!client || connection.isShuttingDown || !this.enabled) return;
+    if (!account.accountLifecycle.isAccountActive()) return;
+    try {
+      this.bind(client);
+    } catch {
+      // Without a gateway the updates are still kept, and the next start binds again.
+    }
+  }
+
+  /** Ends the binding; updates that have not been applied are dropped. */
+  stop(): void {
+    this.enabled = false;
+    this.ready = false;
+    this.cancelFirstFlush();
+    this.earlyUpdates.clear();
+    this.options.connection.raiseGeneration();
+    this.options.primer.setAuthorized(false);
+    this.options.primer.setClient(null);
+    this.giveUpBinding();
+  }
+
+  /** Ends the loading of chats. The gateway stays: what Telegram sends while it closes still counts. */
+  beginShutdown(): void {
+    this.ready = false;
+    this.cancelFirstFlush();
+    this.topicRefresher?.stop();
+    this.topicRefresher = null;
+    this.options.primer.setAuthorized(false);
+    this.options.primer.setClient(null);
+  }
+
+  /** The last flush, also of a gateway that was paused for a snapshot. */
+  flushForGood(): boolean {
+    return this.gateway?.resumeAndFlush().ok ?? true;
+  }
+
+  /** Gives up the binding after the last flush. */
+  finish(): void {
+    this.giveUpBinding();
+    this.options.connection.raiseGeneration();
+  }
+
+  /** The primer loads chats only while they reach the mirror of an active account. */
+  updatePrimerAuthorization(): void {
+    const { account, connection, primer } = this.options;
+    primer.setAuthorized(
+      connection.isAuthorized() &&
+        this.isReady &&
+        account.accountLifecycle.isAccountActive() &&
+        !connection.isShuttingDown,
+    );
+  }
+
+  private giveUpBinding(): void {
+    this.gateway?.stop();
+    this.gateway = null;
+    this.topicRefresher?.stop();
+    this.topicRefresher = null;
+  }
+
+  private bind(client: TelegramClient): void {
+    const { account, changeBus, clock, connection, primer } = this.options;
+    const { accountLifecycle, accountStore } = account;
+    const db = this.options.getDb();
+    this.giveUpBinding();
+    const generation = connection.raiseGeneration();
+    this.ready = false;
+    this.cancelFirstFlush();
+
+    const isBound = () => connection.generation === generation && connection.client === client;
+    const isUsable = () => isBound() && !connection.isShuttingDown && accountLifecycle.isAccountActive();
+
+    const refresher = createForumTopicRefresher({
+      invoke: (request) => client.invoke({ ...request }),
+      upsertForumTopic: (chatId, topic, now) =>
+        accountStore.commit(db, () =>
+          createForumTopicsRepository(db).upsertFromForumTopic(chatId, topic, now),
+        ),
+      markForumTopicsChanged: changeBus.markForumTopicsChanged,
+      clock,
+    });
+    this.topicRefresher = refresher;
+
+    // The callbacks reach the gateway of this binding alone, as long as it is bound.
+    const boundGateway = () => (isBound() ? this.gateway : null);
+    const flushBy = (flush: (gateway: ProjectionGateway) => FlushResult) => () => {
+      const gateway = boundGateway();
+      return gateway ? flush(gateway) : { ok: false, flushed: 0, overflowed: true };
+    };
+    const isLoading = () => isUsable() && connection.isAuthorized() && this.gateway !== null;
+    primer.setClient(client, {
+      flushProjection: flushBy((gateway) => gateway.flushNow()),
+      pauseAndFlushProjection: flushBy((gateway) => gateway.pauseAndFlush()),
+      resumeAndFlushProjection: flushBy((gateway) => gateway.resumeAndFlush()),
+      canReconcile: () => isLoading() && boundGateway()?.hasOverflowed() === false,
+      reconcileSnapshot: createSnapshotReconciler({
+        db,
+        accountStore,
+        send: requestsTo(client),
+        gateway: boundGateway,
+        isCurrent: isLoading,
+      }),
+    });
+    const prepareFolders = () => primer.prepareFolders(readFolderIds(db));
+    prepareFolders();
+
+    const gateway = createProjectionGateway({
+      client,
+      db,
+      changeBus,
+      onForumTopicActivity: refresher.schedule,
+      hydrationGenerationForList: (list) => primer.getHydrationGeneration(list),
+      // Shutting down, the account is no longer active, and what Telegram still sends is written all the same.
+      isCurrent: () => isBound() && (connection.isShuttingDown || accountLifecycle.isAccountActive()),
+      assertCurrent: () => {
+        if (!connection.isShuttingDown) accountLifecycle.assertActive();
+      },
+      onFlushComplete: prepareFolders,
+      initialOverflowed: this.earlyUpdates.overflowed,
+      clock,
+    });
+    this.gateway = gateway;
+    for (const update of this.earlyUpdates.take()) gateway.ingest(update);
+    this.flushFirst(gateway, isUsable);
+    void this.readAuthorization(client, isUsable);
+    logEvent('info', 'tdlib.gateway.started');
+  }
+
+  /** Applies what was there before the binding; until that has succeeded no chats are loaded. */
+  private flushFirst(gateway: ProjectionGateway, isUsable: () => boolean): void {
+    if (!isUsable()) return;
+    if (gateway.flushNow().ok) {
+      this.ready = true;
+      this.updatePrimerAuthorization();
+      return;
+    }
+    this.cancelFirstFlush = this.options.clock.after(firstFlushRetryMs, () =>
+      this.flushFirst(gateway, isUsable),
+    );
+  }
+
+  /** Telegram announces its authorization only when it changes. */
+  private async readAuthorization(client: TelegramClient, isUsable: () => boolean): Promise<void> {
+    try {
+      const state = await requestsTo(client)('getAuthorizationState');
+      if (!isUsable() || state._ !== 'authorizationStateReady') return;
+      this.options.connection.setAuthorized(true);
+      this.updatePrimerAuthorization();
+    } catch (error) {
+      logEvent('warn', 'td.catalog.authorization_read_failed', { errorName: errorName(error) });
+    }
+  }
+}
+
+function readFolderIds(db: Db): number[] {
+  return prepared<{ folder_id: number }>(db, 'SELECT folder_id FROM td_folders')
+    .all()
+    .map(({ folder_id }) => folder_id);
+}

@@ -1,0 +1,430 @@
+import { rm } from 'node:fs/promises';
+import type { AccountContext } from '../../core/account';
+import type { BuildSecrets } from '../../core/build-secrets';
+import type { Broadcasts } from '../../core/ipc';
+import type { MainObservability } from '../../core/observability';
+import {
+  isDatabaseKeyError,
+  type SecureSessionRecovery,
+  type TelegramDatabaseKey,
+} from '../../core/secure-storage';
+import type { TelegramResetResult, TelegramSession } from '../../core/session';
+import type { ShellApp } from '../../platform/shell';
+import { type Db, prepared } from '../../services/sqlite';
+import type {
+  BulkMembershipAnswer,
+  BulkMembershipRequest,
+  MembershipProgress,
+} from '../../shared/bulk-membership';
+import { type Clock, mapBounded, systemClock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import type { ChatSummary, TelegramEntitySearchItem } from '../../shared/telegram-records';
+import type { Td, TdChangeBus } from '../mirror';
+import type { TelegramClient, TelegramPort } from '../port';
+import { checked, type SendRequest } from '../requests';
+import { BulkMembership } from './bulk-membership';
+import { createTdlibClient, telegramFolders } from './client';
+import { TelegramConnection } from './connection';
+import { createDatabaseKeyRecovery } from './database-key-recovery';
+import { type AccentColors, UpdateDispatcher, type UpdateObserver } from './dispatcher';
+import { errorMessage, errorName } from './errors';
+import { logOutOrDestroyClient } from './log-out';
+import { createPeopleCatalogLoader, type PeopleReadiness } from './people-catalog';
+import type { TdListPrimer } from './primer';
+import { EntityPriming, type PrimeChatResult, type PrimeForumTopicsResult } from './priming';
+import { AccountProjection } from './projection';
+import { RuntimeShutdown } from './shutdown';
+import { createWorkspaceHydrator } from './workspace-hydrator';
+
+/** Users fetched at once for a workspace. */
+const usersAtOnce = 4;
+
+type Id = string | number;
+
+/** What entity search reads and asks with. */
+export interface EntitySearchContext {
+  db: Db;
+  tdInvoke: SendRequest;
+  /** The account's own Telegram user. */
+  viewerId: string;
+}
+
+export interface EntitySearchRequest {
+  query?: string;
+  filters?: { workspaceId?: string };
+}
+
+export interface TelegramRuntimeOptions<SearchRequest extends EntitySearchRequest = EntitySearchRequest> {
+  port: TelegramPort;
+  app: Pick<ShellApp, 'getPath' | 'platform' | 'version'>;
+  secrets: Pick<BuildSecrets, 'telegramApiId' | 'telegramApiHash'>;
+  /** The application's language, such as "de-DE". */
+  locale?: string;
+  observability: Pick<MainObservability, 'crashReporter' | 'setTdlibConnected'>;
+  telegramKey: Pick<TelegramDatabaseKey, 'getTelegramDatabaseKey' | 'invalidateTelegramDatabaseKey'>;
+  recovery: Pick<SecureSessionRecovery, 'showSecureSessionRecoveryDialog'>;
+  account: AccountContext;
+  broadcasts: Pick<Broadcasts, 'sendToAll'>;
+  getDb: () => Db;
+  tdChangeBus: TdChangeBus;
+  tdListPrimer: TdListPrimer;
+  desktopNotificationService: { handleTdlibUpdate: UpdateObserver };
+  runTelegramEntitySearch: (
+    request: SearchRequest,
+    context: EntitySearchContext,
+  ) => Promise<{ items: TelegramEntitySearchItem[] }>;
+  clock?: Clock;
+  /** From 0 up to, but not including, 1. */
+  random?: () => number;
+}
+
+export function createTelegramRuntime<SearchRequest extends EntitySearchRequest>(
+  options: TelegramRuntimeOptions<SearchRequest>,
+): TelegramRuntime<SearchRequest> {
+  return new TelegramRuntime(options);
+}
+
+/** The one owner of the Telegram client, from its first parameters to its orderly close. */
+export class TelegramRuntime<SearchRequest extends EntitySearchRequest = EntitySearchRequest>
+  implements TelegramSession
+{
+  private readonly clock: Clock;
+  private readonly connection: TelegramConnection;
+  private readonly projection: AccountProjection;
+  private readonly dispatcher: UpdateDispatcher;
+  private readonly shutdownTask: RuntimeShutdown;
+  private readonly recoverDatabaseKey: () => Promise<void>;
+  private readonly membership: BulkMembership;
+  private readonly priming: EntityPriming;
+  private readonly loadPeople: (force?: boolean) => PeopleReadiness;
+  private readonly hydrateWorkspace: (workspaceId?: string | null) => void;
+
+  constructor(private readonly options: TelegramRuntimeOptions<SearchRequest>) {
+    const { account, broadcasts, getDb, observability, tdChangeBus, tdListPrimer } = options;
+    const { accountLifecycle, accountStore } = account;
+    const clock = options.clock ?? systemClock;
+    const connection = new TelegramConnection(accountLifecycle);
+    const projection = new AccountProjection({
+      connection,
+      account,
+      getDb,
+      changeBus: tdChangeBus,
+      primer: tdListPrimer,
+      clock,
+    });
+    this.clock = clock;
+    this.connection = connection;
+    this.projection = projection;
+    this.dispatcher = new UpdateDispatcher({
+      connection,
+      isAccountActive: () => accountLifecycle.isAccountActive(),
+      keepForProjection: (update) => projection.keepEarlyUpdate(update),
+      onAuthorizationState: () => projection.updatePrimerAuthorization(),
+      notify: (update) => options.desktopNotificationService.handleTdlibUpdate(update),
+      sendToWindows: (update) => broadcasts.sendToAll('tdlib-update', update),
+    });
+    this.shutdownTask = new RuntimeShutdown({
+      connection,
+      projection,
+      setTdlibConnected: (connected) => observability.setTdlibConnected(connected),
+      clock,
+    });
+    this.recoverDatabaseKey = createDatabaseKeyRecovery(options.recovery, () => this.shutdown());
+    this.membership = new BulkMembership({
+      accountLifecycle,
+      hasClient: () => connection.client !== null,
+      send: this.invokeDirect,
+      clock,
+      random: options.random,
+    });
+    this.priming = new EntityPriming({
+      connection,
+      accountStore,
+      getDb,
+      changeBus: tdChangeBus,
+      primer: tdListPrimer,
+      forumTopicRefresher: () => projection.forumTopicRefresher,
+      clock,
+    });
+    this.loadPeople = createPeopleCatalogLoader({
+      generation: () => connection.generation,
+      available: () =>
+        connection.client !== null &&
+        connection.isAuthorized() &&
+        projection.isReady &&
+        !connection.isShuttingDown &&
+        accountLifecycle.isAccountActive(),
+      catalogReady: () => tdListPrimer.isReconciled('main') && tdListPrimer.isReconciled('archive'),
+      send: this.invokeWhileProjecting,
+      missingPrivateUserIds: () => readMissingPrivateUserIds(getDb()),
+      project: (user) => projection.ingest({ _: 'updateUser', user }),
+      flush: () => projection.flush(),
+      complete: (contactIds) =>
+        accountStore.commit(getDb(), (db) => {
+          for (const userId of forgetOtherContacts(db, contactIds)) tdChangeBus.markUserChanged(userId);
+        }),
+      changed: tdChangeBus.markPeopleChanged,
+      clock,
+    });
+    this.hydrateWorkspace = createWorkspaceHydrator({
+      getDb,
+      getGeneration: () => connection.generation,
+      canHydrate: () =>
+        connection.client !== null && !connection.isShuttingDown && accountLifecycle.isAccountActive(),
+      ensure: (request) => this.ensureChatSummaries(request),
+      ensureUsers: (userIds) => this.ensureUsers(userIds),
+      reportError: (error) =>
+        logEvent('warn', 'td.workspace.hydration_failed', { errorName: errorName(error) }),
+      clock,
+    });
+  }
+
+  // ------------------------------------------------------------------------------------- client and updates
+
+  /** The client, made on the first call. */
+  ensureClient(): TelegramClient {
+    if (this.connection.isShuttingDown) throw new Error('TDLib runtime is shutting down');
+    return this.connection.client ?? this.openClient();
+  }
+
+  getClient(): TelegramClient | null {
+    return this.connection.client;
+  }
+
+  /** Hears every update before anybody else. */
+  observeUpdates(observer: UpdateObserver): () => void {
+    return this.dispatcher.observe(observer);
+  }
+
+  /** The last updates about accent colours, which Telegram sends once. */
+  getCachedAccentColors(): AccentColors {
+    return this.dispatcher.accentColors;
+  }
+
+  /** Whether the user is signed in to Telegram. */
+  isAuthorized(): boolean {
+    return this.connection.isAuthorized();
+  }
+
+  /** Tells the listener the present state at once, then every change. */
+  onAuthorizationChanged(listener: (authorized: boolean) => void): () => void {
+    return this.connection.onAuthorizationChanged(listener);
+  }
+
+  // ----------------------------------------------------------------------------------- projection and close
+
+  /** Binds the projection to the client while the account is active. */
+  bindGatewayIfReady(): void {
+    this.projection.bindIfReady();
+  }
+
+  /** Closes the client for good; fails when it does not close in time, and may then be called again. */
+  shutdown(timeoutMs?: number): Promise<void> {
+    return this.shutdownTask.run(timeoutMs);
+  }
+
+  /** Signs out of Telegram, or at least forgets the session, and removes everything that Telegram has stored here. */
+  async resetAccount(): Promise<TelegramResetResult> {
+    const { client } = this.connection;
+    this.projection.stop();
+    this.connection.setAuthorized(false);
+    const telegramReset = client && !client.isClosed() ? await this.logOut(client) : 'logged_out';
+    if (this.connection.client === client) this.connection.release();
+    this.dispatcher.forgetAccentColors();
+    this.options.observability.setTdlibConnected(false);
+    for (const folder of Object.values(telegramFolders(this.options.app))) {
+      await rm(folder, { recursive: true, force: true });
+    }
+    await this.options.telegramKey.invalidateTelegramDatabaseKey();
+    return { telegramReset, nativeClosed: true };
+  }
+
+  /** Ends the mirroring of the account; updates are dropped until it is started again. */
+  stopAccountProjection(): void {
+    this.projection.stop();
+  }
+
+  startAccountProjection(): void {
+    this.projection.start();
+  }
+
+  // ----------------------------------------------------------------------------------------------- requests
+
+  /** Sends one request; Telegram's refusal reaches the caller as it is. */
+  readonly invokeDirect = checked(async (method, fields) =>
+    this.connection.requireClient().invoke({ ...fields, _: method }),
+  );
+
+  /** The same, with a failure of its own for a client that has been closed. */
+  readonly invokeWithRecovery = checked(async (method, fields) => {
+    const client = this.connection.requireClient();
+    try {
+      return await client.invoke({ ...fields, _: method });
+    } catch (error) {
+      if (!errorMessage(error).includes('closed client')) throw error;
+      throw new Error(`TDLIB_CLIENT_CLOSED_RESTART_REQUIRED:${method}`, { cause: error });
+    }
+  });
+
+  // --------------------------------------------------------------------------------------------- membership
+
+  bulkAddUsersToChats(
+    request: BulkMembershipRequest,
+    onProgress?: (progress: MembershipProgress) => void,
+  ): Promise<BulkMembershipAnswer> {
+    return this.membership.bulkAddUsersToChats(request, onProgress);
+  }
+
+  bulkRemoveUsersFromChats(
+    request: BulkMembershipRequest,
+    onProgress?: (progress: MembershipProgress) => void,
+  ): Promise<BulkMembershipAnswer> {
+    return this.membership.bulkRemoveUsersFromChats(request, onProgress);
+  }
+
+  // ------------------------------------------------------------------------------------ filling the mirror
+
+  /** Fetches one chat, unless Telegram has said that it does not exist. */
+  primeChat(request: { chatId: Id }): Promise<PrimeChatResult> {
+    return this.priming.primeChat(request);
+  }
+
+  /** Answers the chats' summaries, after fetching the chats that have none to show. */
+  ensureChatSummaries(request: {
+    chatIds: readonly Id[];
+    concurrency?: number;
+  }): Promise<{ items: ChatSummary[] }> {
+    return this.priming.ensureChatSummaries(request);
+  }
+
+  /** Fetches what the mirror lacks of a workspace, in the background; without one, ends what is under way. */
+  hydrateWorkspaceChats(workspaceId?: string | null): void {
+    this.hydrateWorkspace(workspaceId);
+  }
+
+  /** How far the people that the account knows are in the mirror; loads them where that is due or forced. */
+  ensurePeopleProjection(force = false): PeopleReadiness {
+    return this.loadPeople(force);
+  }
+
+  primeSupergroup(request: { supergroupId: Id }): Promise<Td.supergroup | null> {
+    return this.priming.primeSupergroup(request);
+  }
+
+  primeBasicGroup(request: { basicGroupId: Id }): Promise<Td.basicGroup | null> {
+    return this.priming.primeBasicGroup(request);
+  }
+
+  primeSupergroupFullInfo(request: { supergroupId: Id }): Promise<Td.supergroupFullInfo | null> {
+    return this.priming.primeSupergroupFullInfo(request);
+  }
+
+  primeBasicGroupFullInfo(request: { basicGroupId: Id }): Promise<Td.basicGroupFullInfo | null> {
+    return this.priming.primeBasicGroupFullInfo(request);
+  }
+
+  /** Replaces the stored topics of a forum with all that Telegram has. */
+  primeForumTopics(request: { chatId: Id }): Promise<PrimeForumTopicsResult> {
+    return this.priming.primeForumTopics(request);
+  }
+
+  async searchTelegramEntities(request: SearchRequest): Promise<{ items: TelegramEntitySearchItem[] }> {
+    this.hydrateWorkspaceChats(request.filters?.workspaceId);
+    return this.options.runTelegramEntitySearch(request, {
+      db: this.options.getDb(),
+      tdInvoke: this.invokeDirect,
+      viewerId: this.options.account.accountLifecycle.getActiveTelegramUserId(),
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------ private
+
+  private openClient(): TelegramClient {
+    const { app, locale, observability, port, secrets, telegramKey } = this.options;
+    this.connection.setAuthorized(false);
+    return observability.crashReporter.span('tdlib_init', 'tdlib.init', () => {
+      const client = createTdlibClient({
+        port,
+        app,
+        secrets,
+        locale: locale ?? Intl.DateTimeFormat().resolvedOptions().locale,
+        getTelegramDatabaseKey: () => telegramKey.getTelegramDatabaseKey(),
+      });
+      const stopUpdates = client.onUpdate((update) => this.dispatcher.dispatch(update));
+      const stopErrors = client.onError((error) => this.onClientError(error));
+      this.connection.attach(client, () => {
+        stopUpdates();
+        stopErrors();
+      });
+      observability.setTdlibConnected(true);
+      return client;
+    });
+  }
+
+  private onClientError(error: unknown): void {
+    if (isDatabaseKeyError(error)) void this.recoverDatabaseKey();
+    else logEvent('warn', 'tdlib.client_error', { error: errorMessage(error) });
+  }
+
+  private async logOut(client: TelegramClient): Promise<TelegramResetResult['telegramReset']> {
+    const warn = (event: string) => (error: unknown) =>
+      logEvent('warn', event, { error: errorMessage(error) });
+    try {
+      return await logOutOrDestroyClient(
+        client,
+        {
+          onLogoutFallback: warn('tdlib.logout.local_destroy_fallback'),
+          onDestroyFailure: warn('tdlib.logout.destroy_failed'),
+        },
+        this.clock,
+      );
+    } catch (error) {
+      warn('tdlib.logout.close_failed')(error);
+      throw error;
+    }
+  }
+
+  /** For work that projects what it fetches: waits until the projection takes it. */
+  private readonly invokeWhileProjecting = checked(async (method, fields) => {
+    await this.options.tdListPrimer.whenProjecting();
+    return this.connection.requireClient().invoke({ ...fields, _: method });
+  });
+
+  private async ensureUsers(userIds: string[]): Promise<void> {
+    const hold = this.connection.hold();
+    if (!hold) return;
+    await mapBounded(userIds, usersAtOnce, async (userId) => {
+      if (!hold.isCurrent()) return;
+      try {
+        const user = await this.invokeWhileProjecting('getUser', { user_id: Number(userId) });
+        if (hold.isCurrent()) this.projection.ingest({ _: 'updateUser', user });
+      } catch (error) {
+        logEvent('warn', 'td.workspace.member_hydration_failed', { errorName: errorName(error) });
+      }
+    });
+  }
+}
+
+/** A private chat's id is its user's. */
+function readMissingPrivateUserIds(db: Db): string[] {
+  return prepared<{ chat_id: string }>(
+    db,
+    `SELECT DISTINCT c.chat_id
+     FROM td_chats c JOIN td_chat_positions p ON p.chat_id = c.chat_id AND p.list_kind IN ('main', 'archive')
+     WHERE c.type = 'chatTypePrivate'
+       AND NOT EXISTS (SELECT 1 FROM td_users u WHERE u.user_id = c.chat_id)`,
+  )
+    .all()
+    .map(({ chat_id }) => chat_id);
+}
+
+/** Takes the contact flag from every user that is not among these, and answers whom. */
+function forgetOtherContacts(db: Db, contactIds: ReadonlySet<string>): string[] {
+  const forget = prepared(db, 'UPDATE td_users SET is_contact=0 WHERE user_id=?');
+  const former = prepared<{ user_id: string }>(db, 'SELECT user_id FROM td_users WHERE is_contact=1')
+    .all()
+    .map(({ user_id }) => user_id)
+    .filter((userId) => !contactIds.has(userId));
+  for (const userId of former) forget.run(userId);
+  return former;
+}

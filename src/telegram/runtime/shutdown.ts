@@ -1,0 +1,79 @@
+import { type Clock, failAfter } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import type { TelegramClient } from '../port';
+import type { TelegramConnection } from './connection';
+import { errorMessage } from './errors';
+import type { AccountProjection } from './projection';
+
+const defaultTimeoutMs = 12_000;
+
+export interface RuntimeShutdownOptions {
+  connection: TelegramConnection;
+  projection: AccountProjection;
+  setTdlibConnected: (connected: boolean) => void;
+  clock: Clock;
+}
+
+/** Closes the client for good. Everybody who asks shares one attempt; after a failed one, the next call tries again. */
+export class RuntimeShutdown {
+  private attempt: Promise<void> | null = null;
+  private client: TelegramClient | null = null;
+  /** Goes on when an attempt has run out of time; the next one waits for it. */
+  private pendingClose: Promise<void> | null = null;
+  private flushHasFailed = false;
+
+  constructor(private readonly options: RuntimeShutdownOptions) {}
+
+  run(timeoutMs = defaultTimeoutMs): Promise<void> {
+    this.attempt ??= this.close(timeoutMs).catch((error) => {
+      this.attempt = null;
+      throw error;
+    });
+    return this.attempt;
+  }
+
+  private async close(timeoutMs: number): Promise<void> {
+    const { connection, projection, setTdlibConnected } = this.options;
+    connection.beginShutdown();
+    connection.setAuthorized(false);
+    logEvent('info', 'tdlib.shutdown.begin', { hasClient: connection.client !== null });
+    projection.beginShutdown();
+    this.client ??= connection.client;
+    try {
+      if (this.client && !this.client.isClosed()) await this.closeClient(this.client, timeoutMs);
+      this.flushProjection();
+      projection.finish();
+      connection.release();
+      this.client = null;
+      logEvent('info', 'tdlib.shutdown.closed');
+    } catch (error) {
+      logEvent('warn', 'tdlib.shutdown.close_failed', { error: errorMessage(error) });
+      throw error;
+    } finally {
+      setTdlibConnected(false);
+    }
+  }
+
+  private async closeClient(client: TelegramClient, timeoutMs: number): Promise<void> {
+    this.pendingClose ??= client.close().finally(() => {
+      this.pendingClose = null;
+    });
+    await failAfter(
+      this.options.clock,
+      timeoutMs,
+      this.pendingClose,
+      () => new Error(`TDLib close timed out after ${timeoutMs}ms`),
+    );
+  }
+
+  /** Fails once, so that the user can make room on the disk; the mirror is not worth holding the program open twice. */
+  private flushProjection(): void {
+    if (this.options.projection.flushForGood()) return;
+    const error = new Error('TDLib projection flush failed during shutdown');
+    if (!this.flushHasFailed) {
+      this.flushHasFailed = true;
+      throw error;
+    }
+    logEvent('warn', 'tdlib.shutdown.flush_given_up', { error: error.message });
+  }
+}

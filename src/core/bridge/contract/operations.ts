@@ -1,16 +1,22 @@
 import type { BulkProgressEvent, LegacyChatRepairReport } from '../../../shared/events';
+import type {
+  BulkMembershipJobInput,
+  BulkMembershipJobRecord,
+  BulkMembershipJobReport,
+  BulkMembershipReportRequest,
+} from '../../../shared/membership-jobs';
 import type { Channel } from './kinds';
 
 /** What the channels of the workspace commands, membership jobs and account deletion carry. */
 export interface OperationsInvokes {
-  'td:bulkMembershipJobs:create': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:list': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:report': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:pause': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:resume': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:cancel': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:dismiss': Channel<unknown, unknown>;
-  'td:bulkMembershipJobs:retryFailures': Channel<unknown, unknown>;
+  'td:bulkMembershipJobs:create': Channel<BulkMembershipJobInput, BulkMembershipJobRecord>;
+  'td:bulkMembershipJobs:list': Channel<void, BulkMembershipJobRecord[]>;
+  'td:bulkMembershipJobs:report': Channel<BulkMembershipReportRequest, BulkMembershipJobReport>;
+  'td:bulkMembershipJobs:pause': Channel<{ jobId: string }, void>;
+  'td:bulkMembershipJobs:resume': Channel<{ jobId: string }, void>;
+  'td:bulkMembershipJobs:cancel': Channel<{ jobId: string }, void>;
+  'td:bulkMembershipJobs:dismiss': Channel<{ jobId: string }, void>;
+  'td:bulkMembershipJobs:retryFailures': Channel<{ jobId: string }, void>;
   'org:createOrganization': Channel<unknown, unknown>;
   'org:updateOrganization': Channel<unknown, unknown>;
   'org:uploadOrganizationAvatar': Channel<unknown, unknown>;
@@ -56,7 +62,7 @@ export interface OperationsInvokes {
 }
 
 export interface OperationsEvents {
-  'td:bulkMembershipJobsChanged': unknown;
+  'td:bulkMembershipJobsChanged': { jobId: string };
   'account:deletionEligibility': unknown;
   'org:legacyChatRepairReport': LegacyChatRepairReport;
   'bulk:progress': BulkProgressEvent;

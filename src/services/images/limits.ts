@@ -1,0 +1,18 @@
+/** The largest image file that is accepted anywhere: 5 MiB. */
+export const maxAvatarImageBytes = 5 * 1024 * 1024;
+export const maxPixels = 25_000_000;
+const maxSide = 8_192; // pixels
+
+export interface ImageSize {
+  width: number;
+  height: number;
+}
+
+export function assertAvatarImageSize(bytes: number): void {
+  if (!Number.isSafeInteger(bytes) || bytes < 1) throw new Error('Choose a non-empty image.');
+  if (bytes > maxAvatarImageBytes) throw new Error('Image must be 5 MiB or smaller.');
+}
+
+export function isWithinLimits({ width, height }: ImageSize): boolean {
+  return width <= maxSide && height <= maxSide && width * height <= maxPixels;
+}

@@ -1,0 +1,84 @@
+/** Membership changes that go on in the background, also after a restart, as slowly as Telegram wants them. */
+
+export type MembershipExecutionMode = 'bulk' | 'single';
+
+export interface BulkMembershipJobInput {
+  organizationId: string;
+  /** Empty for the whole workspace. */
+  subgroupId: string;
+  action: 'add' | 'remove';
+  userIds: Array<number | string>;
+  /** Read only without `chatTargets`. */
+  chatIds: Array<number | string>;
+  chatTargets?: Array<{ chatId: number | string; executionMode: MembershipExecutionMode }>;
+  /** Chats found unusable before: they are reported as failed. */
+  chatFailures?: Array<{ chatId: number | string; errorCode: string; errorMessage: string }>;
+  /** The pause between two changes, in milliseconds. */
+  minDelayMs?: number;
+  maxDelayMs?: number;
+}
+
+/** A change of one user in one chat is an assignment; a task changes several users of one chat. */
+export interface BulkMembershipJobRecord {
+  jobId: string;
+  /** The Telegram user who began the job; it goes on only for that account. */
+  accountUserId: string;
+  organizationId: string;
+  subgroupId: string;
+  action: 'add' | 'remove';
+  status: 'queued' | 'running' | 'paused' | 'waiting_auth' | 'completed' | 'cancelled' | 'failed';
+  totalAssignments: number;
+  totalTasks: number;
+  completedTasks: number;
+  succeededAssignments: number;
+  failedAssignments: number;
+  retryableFailedAssignments: number;
+  cancelledAssignments: number;
+  minDelayMs: number;
+  maxDelayMs: number;
+  /** Nothing is begun before this time; 0 when Telegram has not asked for a pause. */
+  pauseUntilMs: number;
+  errorMessage: string | null;
+  createdAtMs: number;
+  updatedAtMs: number;
+  completedAtMs: number | null;
+}
+
+export interface BulkMembershipReportRequest {
+  jobId: string;
+  offset?: number;
+  limit?: number;
+  failuresOnly?: boolean;
+  search?: string;
+}
+
+export interface FailedMembershipUser {
+  userId: number;
+  userLabel: string;
+  errorCode: string;
+  errorMessage: string;
+  premiumWouldAllowInvite?: boolean;
+  premiumRequiredToSendMessages?: boolean;
+}
+
+export interface BulkMembershipTaskRecord {
+  taskId: string;
+  chatId: string;
+  executionMode: MembershipExecutionMode;
+  chatTitle: string | null;
+  /** The task's place among those of its chat. */
+  chunkIndex: number;
+  logicalCount: number;
+  successCount: number;
+  failedUsers: FailedMembershipUser[];
+  status: 'pending' | 'running' | 'completed' | 'failed' | 'cancelled';
+  attemptCount: number;
+  errorMessage: string | null;
+}
+
+export interface BulkMembershipJobReport {
+  items: BulkMembershipTaskRecord[];
+  total: number;
+  /** Null at the end. */
+  nextOffset: number | null;
+}

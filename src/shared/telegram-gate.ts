@@ -1,0 +1,22 @@
+/** One of Telegram's own requests, as the page sends it. */
+export interface TdlibRequest {
+  method: string;
+  params?: Record<string, unknown> | null;
+}
+
+/** Why a request did not reach Telegram. */
+export type TdlibRefusalCode =
+  | 'INVALID_TDLIB_REQUEST'
+  | 'TDLIB_METHOD_NOT_ALLOWED'
+  | 'ACCOUNT_LIFECYCLE_CONTROLLER_REQUIRED'
+  | 'ACCOUNT_IDENTITY_PENDING'
+  | 'LOCAL_FILE_NOT_ALLOWED';
+
+/** A refusal of the program carries a code; one of Telegram, and every other failure, none. */
+export interface TdlibFailure {
+  error: string;
+  code?: TdlibRefusalCode;
+}
+
+/** Telegram's answer as it came, or why there is none. */
+export type TdlibAnswer = TdlibFailure | { error?: undefined; [field: string]: unknown };

@@ -2,10 +2,10 @@ import type { AccountLifecycle } from '../../core/account';
 import type { TelegramClient } from '../port';
 import { requestsTo, type SendRequest } from '../requests';
 
-/** The client as one piece of work found it, and whether its results still count. */
+/** The client as one piece of work found it. */
 export interface ClientHold {
   send: SendRequest;
-  /** False once the client, the projection or the account's session is another; to be asked after every wait. */
+  /** Whether the work's results still count; to be asked after every wait. */
   isCurrent(): boolean;
 }
 
@@ -79,15 +79,15 @@ export class TelegramConnection {
     return this.current;
   }
 
-  /** Begins a piece of work; null without a client. */
+  /** A test for work that begins now: false once the client, the projection or the account's session is another. */
+  begin(): () => boolean {
+    const { current: client, generationCount: generation } = this;
+    return () =>
+      this.current === client && this.generationCount === generation && this.lifecycle.isAccountActive();
+  }
+
+  /** The client for a piece of work that begins now; null without one. */
   hold(): ClientHold | null {
-    const client = this.current;
-    const generation = this.generationCount;
-    if (!client) return null;
-    return {
-      send: requestsTo(client),
-      isCurrent: () =>
-        this.current === client && this.generationCount === generation && this.lifecycle.isAccountActive(),
-    };
+    return this.current && { send: requestsTo(this.current), isCurrent: this.begin() };
   }
 }

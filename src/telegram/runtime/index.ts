@@ -7,7 +7,6 @@ export type { PrimeChatResult, PrimeForumTopicsResult } from './priming';
 export {
   createTelegramRuntime,
   type EntitySearchContext,
-  type EntitySearchRequest,
   TelegramRuntime,
   type TelegramRuntimeOptions,
 } from './runtime';

@@ -1,6 +1,5 @@
-import type { AccountStoreGuard } from '../../core/account';
+import { type AccountStoreGuard, identityPendingError } from '../../core/account';
 import type { Db } from '../../services/sqlite';
-import { codedError } from '../../shared/coded-error';
 import { type Clock, mapBounded, SingleFlight } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
 import type { ChatAccessState, ChatSummary } from '../../shared/telegram-records';
@@ -112,9 +111,9 @@ export class EntityPriming {
   }): Promise<{ items: ChatSummary[] }> {
     const ids = [...new Set(chatIds.flatMap((chatId) => idText(chatId) ?? []))];
     if (ids.length === 0) return { items: [] };
-    const { accountStore, changeBus, connection, getDb, primer } = this.options;
-    const { client, generation } = connection;
-    const isCurrent = () => connection.client === client && connection.generation === generation;
+    const { changeBus, connection, getDb, primer } = this.options;
+    const { generation } = connection;
+    const isCurrent = connection.begin();
 
     const known = new Map(loadChatSummariesByIds(getDb(), ids).map((summary) => [summary.chatId, summary]));
     const incomplete = ids.filter((id) => {
@@ -127,13 +126,11 @@ export class EntityPriming {
     await primer.runForegroundTask(() =>
       mapBounded(incomplete, workerCount, async (chatId) => {
         if (!isCurrent()) return;
-        accountStore.assertActive();
         // A later generation must not join the requests of an earlier one, whose results are dropped.
         await this.runningChats.run(`${generation}:${chatId}`, () => this.primeChat({ chatId }));
       }),
     );
-    if (!isCurrent()) throw codedError('ACCOUNT_IDENTITY_PENDING');
-    accountStore.assertActive();
+    if (!isCurrent()) throw identityPendingError();
     changeBus.flushNow(); // the page hears of the chats before it gets the answer
     return { items: loadChatSummariesByIds(getDb(), ids) };
   }

@@ -20,6 +20,8 @@ import type { TdListPrimer } from './primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 
 const firstFlushRetryMs = 250;
+/** More early updates than this are not applied in one go. */
+const updatesPerFirstFlush = 1_000;
 
 export interface AccountProjectionOptions {
   connection: TelegramConnection;
@@ -198,8 +200,12 @@ export class AccountProjection {
       clock,
     });
     this.gateway = gateway;
-    for (const update of this.earlyUpdates.take()) gateway.ingest(update);
-    this.flushFirst(gateway, isUsable);
+    const earlyUpdates = this.earlyUpdates.take();
+    for (const update of earlyUpdates) gateway.ingest(update);
+    const flushFirst = () => this.flushFirst(gateway, isUsable);
+    if (earlyUpdates.length <= updatesPerFirstFlush) flushFirst();
+    // Many at once would hold up the program; the gateway has applied them piece by piece by then.
+    else this.cancelFirstFlush = clock.after(firstFlushRetryMs, flushFirst);
     void this.readAuthorization(client, isUsable);
     logEvent('info', 'tdlib.gateway.started');
   }

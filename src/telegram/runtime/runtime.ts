@@ -18,7 +18,11 @@ import type {
 } from '../../shared/bulk-membership';
 import { type Clock, mapBounded, systemClock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
-import type { ChatSummary, TelegramEntitySearchItem } from '../../shared/telegram-records';
+import type {
+  ChatSummary,
+  TelegramEntitySearchItem,
+  TelegramEntitySearchRequest,
+} from '../../shared/telegram-records';
 import type { Td, TdChangeBus } from '../mirror';
 import type { TelegramClient, TelegramPort } from '../port';
 import { checked, type SendRequest } from '../requests';
@@ -49,12 +53,7 @@ export interface EntitySearchContext {
   viewerId: string;
 }
 
-export interface EntitySearchRequest {
-  query?: string;
-  filters?: { workspaceId?: string };
-}
-
-export interface TelegramRuntimeOptions<SearchRequest extends EntitySearchRequest = EntitySearchRequest> {
+export interface TelegramRuntimeOptions {
   port: TelegramPort;
   app: Pick<ShellApp, 'getPath' | 'platform' | 'version'>;
   secrets: Pick<BuildSecrets, 'telegramApiId' | 'telegramApiHash'>;
@@ -70,7 +69,7 @@ export interface TelegramRuntimeOptions<SearchRequest extends EntitySearchReques
   tdListPrimer: TdListPrimer;
   desktopNotificationService: { handleTdlibUpdate: UpdateObserver };
   runTelegramEntitySearch: (
-    request: SearchRequest,
+    request: TelegramEntitySearchRequest,
     context: EntitySearchContext,
   ) => Promise<{ items: TelegramEntitySearchItem[] }>;
   clock?: Clock;
@@ -78,16 +77,12 @@ export interface TelegramRuntimeOptions<SearchRequest extends EntitySearchReques
   random?: () => number;
 }
 
-export function createTelegramRuntime<SearchRequest extends EntitySearchRequest>(
-  options: TelegramRuntimeOptions<SearchRequest>,
-): TelegramRuntime<SearchRequest> {
+export function createTelegramRuntime(options: TelegramRuntimeOptions): TelegramRuntime {
   return new TelegramRuntime(options);
 }
 
 /** The one owner of the Telegram client, from its first parameters to its orderly close. */
-export class TelegramRuntime<SearchRequest extends EntitySearchRequest = EntitySearchRequest>
-  implements TelegramSession
-{
+export class TelegramRuntime implements TelegramSession {
   private readonly clock: Clock;
   private readonly connection: TelegramConnection;
   private readonly projection: AccountProjection;
@@ -99,7 +94,7 @@ export class TelegramRuntime<SearchRequest extends EntitySearchRequest = EntityS
   private readonly loadPeople: (force?: boolean) => PeopleReadiness;
   private readonly hydrateWorkspace: (workspaceId?: string | null) => void;
 
-  constructor(private readonly options: TelegramRuntimeOptions<SearchRequest>) {
+  constructor(private readonly options: TelegramRuntimeOptions) {
     const { account, broadcasts, getDb, observability, tdChangeBus, tdListPrimer } = options;
     const { accountLifecycle, accountStore } = account;
     const clock = options.clock ?? systemClock;
@@ -328,7 +323,9 @@ export class TelegramRuntime<SearchRequest extends EntitySearchRequest = EntityS
     return this.priming.primeForumTopics(request);
   }
 
-  async searchTelegramEntities(request: SearchRequest): Promise<{ items: TelegramEntitySearchItem[] }> {
+  async searchTelegramEntities(
+    request: TelegramEntitySearchRequest,
+  ): Promise<{ items: TelegramEntitySearchItem[] }> {
     this.hydrateWorkspaceChats(request.filters?.workspaceId);
     return this.options.runTelegramEntitySearch(request, {
       db: this.options.getDb(),

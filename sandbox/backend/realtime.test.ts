@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { generateWorld } from '../world';
 import { type Backend, createBackend } from './index';
-import { createSignal } from './signals';
+import { createSignal } from '../signals';
 
 const world = generateWorld({ workspaceSizes: [40] });
 const organizationId = world.workspaces[0]!.id;

@@ -12,7 +12,7 @@ import { identify, isLinked, notLinked } from './graphql-endpoint';
 import { type IdentityProvider, TokenRefusal } from './identity';
 import type { LinkedViewer } from './operations/family';
 import type { RecordedRequest, Script } from './script';
-import { createGate, createSignal } from './signals';
+import { createGate, createSignal } from '../signals';
 
 export interface RealtimeOptions {
   /** What the client is told about the longest silence, in ms. */

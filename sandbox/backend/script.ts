@@ -1,6 +1,6 @@
+import { RequestScript } from '../script';
 import { Refusal } from './errors';
 import { type PreparedDocument, refusedResult, type WireResult } from './executor';
-import { createGate, createSignal, type Gate } from './signals';
 
 /** One request as a test sees it. */
 export interface RecordedRequest {
@@ -35,66 +35,29 @@ export interface ScriptedRequest {
 export type Answer = (request: ScriptedRequest) => Record<string, unknown> | Promise<Record<string, unknown>>;
 
 interface Step {
-  operationName: string;
-  /** How many requests it still applies to. */
-  left: number;
   failure?: Failure;
   answer?: Answer;
   repeats?: boolean;
 }
 
 /** What tests ask of the answers: to be held back, failed, repeated or replaced, by the operation's name. */
-export class Script {
-  readonly requests: RecordedRequest[] = [];
-  private readonly steps: Step[] = [];
-  private readonly gates = new Map<string, Set<Gate>>();
+export class Script extends RequestScript<RecordedRequest, Step> {
   private readonly lastAnswers = new Map<string, WireResult>();
-  private readonly arrival = createSignal();
 
-  /** Holds every answer to the operation back until the returned function is called. */
-  hold(operationName: string): () => void {
-    const gate = createGate();
-    const gates = this.gates.get(operationName) ?? new Set();
-    this.gates.set(operationName, gates.add(gate));
-    return () => {
-      gates.delete(gate);
-      gate.open();
-    };
-  }
-
-  /** Opens whatever is still held, so that nothing waits for ever. */
-  releaseAll(): void {
-    for (const gates of this.gates.values()) {
-      for (const gate of gates) gate.open();
-      gates.clear();
-    }
+  constructor() {
+    super((request) => request.operationName);
   }
 
   fail(operationName: string, failure: Failure, times: number): () => void {
-    return this.add({ operationName, left: times, failure });
+    return this.add(operationName, times, { failure });
   }
 
   answer(operationName: string, answer: Answer, times: number): () => void {
-    return this.add({ operationName, left: times, answer });
+    return this.add(operationName, times, { answer });
   }
 
   repeat(operationName: string, times: number): () => void {
-    return this.add({ operationName, left: times, repeats: true });
-  }
-
-  /** Waits until the operation has been asked for `count` times since the backend started. */
-  async arrived(operationName: string, count: number): Promise<void> {
-    while (this.named(operationName).length < count) await this.arrival.next();
-  }
-
-  named(operationName?: string): RecordedRequest[] {
-    if (operationName === undefined) return [...this.requests];
-    return this.requests.filter((request) => request.operationName === operationName);
-  }
-
-  record(request: RecordedRequest): void {
-    this.requests.push(request);
-    this.arrival.tell();
+    return this.add(operationName, times, { repeats: true });
   }
 
   /**
@@ -108,7 +71,7 @@ export class Script {
   ): Promise<WireResult | Exclude<Failure, { kind: 'graphql' }>> {
     const step = this.take(request.operationName);
     const result = await this.outcome(step, document, request, work);
-    for (const gate of [...(this.gates.get(request.operationName) ?? [])]) await gate.opened;
+    await this.released(request.operationName);
     if ('data' in result && !step) this.lastAnswers.set(request.operationName, result);
     return result;
   }
@@ -142,22 +105,5 @@ export class Script {
     }
     if (failure.kind === 'answer-lost') await work();
     return failure;
-  }
-
-  private add(step: Step): () => void {
-    this.steps.push(step);
-    return () => {
-      step.left = 0;
-    };
-  }
-
-  /** The first step that applies to the operation, or to any operation ("*"). */
-  private take(operationName: string): Step | undefined {
-    const step = this.steps.find(
-      (candidate) =>
-        candidate.left > 0 && (candidate.operationName === operationName || candidate.operationName === '*'),
-    );
-    if (step) step.left -= 1;
-    return step;
   }
 }

@@ -9,6 +9,7 @@ import {
   workspaceNames,
 } from './names';
 import { createRandom, type Random } from './random';
+import { describeTelegram } from './telegram';
 import type {
   AvatarDescription,
   InvitationStatus,
@@ -31,6 +32,8 @@ export interface WorldOptions {
   workspaceSizes?: number[];
   /** The present moment of the story. */
   nowMs?: number;
+  /** How many chats the user's Telegram has at least, of every kind; by default what the workspaces need. */
+  chats?: number;
 }
 
 const dayMs = 24 * 60 * 60 * 1000;
@@ -39,14 +42,25 @@ const historyMs = 400 * dayMs;
 /** Groups of the user that no workspace manages yet, as a supply for onboarding. */
 const unmanagedChatCount = 24;
 const contactCount = 30;
+/** People and bots with whom the user has written; with a wished number of chats, this share of them. */
+const privateChatCount = 42;
+const privateShare = 0.6;
+/** People around each of the groups that only fill the chat list. */
+const smallGroup = 30;
 const maxSubgroupMembers = 200;
 /** The largest group; the real limit is far higher and would only cost memory here. */
 const maxChatMembers = 800;
 
 export function generateWorld(options: WorldOptions = {}): World {
-  const { seed = 1, workspaceSizes = [40, 5000], nowMs = Date.UTC(2026, 2, 2, 9) } = options;
+  const {
+    seed = 1,
+    workspaceSizes = [40, 5000],
+    nowMs = Date.UTC(2026, 2, 2, 9),
+    chats: wishedChats = 0,
+  } = options;
   const random = createRandom(seed);
-  const people = makePeople(random, Math.max(...workspaceSizes, contactCount) + 200);
+  const privateChats = Math.max(privateChatCount, Math.floor(wishedChats * privateShare));
+  const people = makePeople(random, Math.max(...workspaceSizes, contactCount, privateChats) + 200);
   const user = people[0]!;
   const chats: TelegramGroup[] = [];
   const builder: Builder = { random, nowMs, people, user, chats, nextChat: 1, nextSubgroup: 1 };
@@ -60,12 +74,23 @@ export function generateWorld(options: WorldOptions = {}): World {
       withUser: true,
     });
   }
+  const contactIds = random.sample(people.slice(1), contactCount).map((person) => person.id);
+  for (let index = chats.length + privateChats; index < wishedChats; index += 1) {
+    const neighbours = random.between(0, people.length - smallGroup);
+    makeGroup(builder, {
+      title: `${random.pick(chatTopics)} ${index + 1}`,
+      candidates: people.slice(neighbours, neighbours + smallGroup),
+      kind: index % 5 === 0 ? 'channel' : index % 5 === 1 ? 'basicGroup' : 'supergroup',
+      creator: people[neighbours]!,
+      withUser: true,
+    });
+  }
   return {
     seed,
     nowMs,
     userId: user.id,
     people,
-    contactIds: random.sample(people.slice(1), contactCount).map((person) => person.id),
+    contactIds,
     chats,
     accounts: [
       {
@@ -76,6 +101,7 @@ export function generateWorld(options: WorldOptions = {}): World {
       },
     ],
     workspaces,
+    telegram: describeTelegram({ seed, people, user, contactIds, chats, privateChats }),
   };
 }
 

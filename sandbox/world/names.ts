@@ -37,3 +37,8 @@ export const invitationNotes = [
 
 export const avatarColors = ['#8B5DFF', '#66e0c7', '#ff8a65', '#4fc3f7', '#ffd54f', '#ef5da8'];
 export const avatarIcons = ['rocket', 'star', 'globe', 'heart', 'bolt'];
+
+export const topicNames =
+  `General|Announcements|Questions|Introductions|Photos|Next meetup|Rides|Lost and found|Ideas|Jobs|Music|Books`.split(
+    '|',
+  );

@@ -18,6 +18,50 @@ export interface World {
   chats: TelegramGroup[];
   accounts: ZulvoAccount[];
   workspaces: WorkspaceDescription[];
+  telegram: TelegramStory;
+}
+
+/** What only Telegram knows of the story. Chats are named as the user sees them: a private one by its person. */
+export interface TelegramStory {
+  /** The two-step verification of the user's account; null without one. */
+  password: { text: string; hint: string } | null;
+  /** People and bots with whom the user has written, the user included: that chat holds the saved messages. */
+  privateChatIds: string[];
+  bots: Bot[];
+  folders: ChatFolder[];
+  archivedChatIds: string[];
+  /** From the top of the main list downwards. */
+  pinnedChatIds: string[];
+  mutedChatIds: string[];
+  /** Groups and channels that everybody can find. */
+  publicNames: { chatId: string; username: string }[];
+  /** Supergroups whose messages are sorted into topics. */
+  forums: { chatId: string; topics: string[] }[];
+  /** Supergroups that began as basic groups, with the id of that group. */
+  upgradedGroups: { chatId: string; basicGroupId: string }[];
+  /** Channels with the group in which their posts are discussed. */
+  discussions: { channelId: string; groupId: string }[];
+  /** People who let nobody add them to groups. */
+  reluctantIds: string[];
+}
+
+export interface Bot {
+  id: string;
+  name: string;
+  username: string;
+  /** Without the leading slash. */
+  commands: { command: string; description: string }[];
+  /** What people see before they type, for a bot that answers while somebody writes its name; null for others. */
+  inlinePlaceholder: string | null;
+}
+
+export interface ChatFolder {
+  id: number;
+  name: string;
+  icon: string;
+  chatIds: string[];
+  /** Whole kinds of chats that belong to it. */
+  kinds: ('contacts' | 'nonContacts' | 'groups' | 'channels' | 'bots')[];
 }
 
 export interface Person {

@@ -1,0 +1,150 @@
+import type { Td } from '../td';
+
+/** Telegram's own messages have ids that are multiples of this; those between them are still on their way. */
+export const messageIdStep = 2 ** 20;
+
+/** What was written before the sandbox began; each message is made when somebody reads it. */
+export interface Past {
+  /** The messages are numbered from 1 to this. */
+  count: number;
+  /** So many of the last messages have not been read; none of them is the viewer's own. */
+  unreadCount: number;
+  dateOf(number: number): number;
+  message(number: number): Td.message;
+}
+
+export const noPast: Past = {
+  count: 0,
+  unreadCount: 0,
+  dateOf: () => 0,
+  message() {
+    throw new Error('Nothing was written before');
+  },
+};
+
+/** The messages of one chat, thousands of which cost nothing until they are read. */
+export class History {
+  private readonly messages = new Map<number, Td.message>();
+  /** In ascending order; null while only the past is there. */
+  private order: number[] | null = null;
+  private lastNumber: number;
+  private pendingCount = 0;
+
+  constructor(private readonly past: Past) {
+    this.lastNumber = past.count;
+  }
+
+  get size(): number {
+    return this.order?.length ?? this.past.count;
+  }
+
+  /** In ascending order. */
+  get ids(): readonly number[] {
+    this.order ??= Array.from({ length: this.past.count }, (_, place) => (place + 1) * messageIdStep);
+    return this.order;
+  }
+
+  /** 0 for an empty chat. */
+  get lastId(): number {
+    return this.order ? (this.order.at(-1) ?? 0) : this.past.count * messageIdStep;
+  }
+
+  get lastDate(): number {
+    const id = this.lastId;
+    if (id === 0) return 0;
+    return this.messages.get(id)?.date ?? this.past.dateOf(id / messageIdStep);
+  }
+
+  get last(): Td.message | undefined {
+    return this.get(this.lastId);
+  }
+
+  get(id: number): Td.message | undefined {
+    const made = this.messages.get(id);
+    if (made) return made;
+    const number = id / messageIdStep;
+    if (!Number.isInteger(number) || number < 1 || number > this.past.count) return undefined;
+    if (this.order && !this.order.includes(id)) return undefined;
+    const message = this.past.message(number);
+    this.messages.set(id, message);
+    return message;
+  }
+
+  /** How many of the messages after that one other people wrote. */
+  incomingAfter(id: number): number {
+    let count = 0;
+    for (let place = this.ids.length - 1; place >= 0 && this.ids[place]! > id; place -= 1) {
+      if (!this.get(this.ids[place]!)?.is_outgoing) count += 1;
+    }
+    return count;
+  }
+
+  /** The id for the next message that Telegram accepts. */
+  nextId(): number {
+    this.lastNumber += 1;
+    return this.lastNumber * messageIdStep;
+  }
+
+  /** An id for a message on its way: above everything accepted so far. */
+  temporaryId(): number {
+    this.pendingCount += 1;
+    return this.lastNumber * messageIdStep + (this.pendingCount % 100_000) * 8 + 1;
+  }
+
+  add(message: Td.message): void {
+    const ids = this.ids as number[];
+    const place = firstFrom(ids, message.id);
+    ids.splice(place, 0, message.id);
+    this.messages.set(message.id, message);
+  }
+
+  remove(id: number): boolean {
+    const ids = this.ids as number[];
+    const place = ids.indexOf(id);
+    if (place < 0) return false;
+    ids.splice(place, 1);
+    this.messages.delete(id);
+    return true;
+  }
+
+  clear(): void {
+    this.order = [];
+    this.messages.clear();
+  }
+
+  /**
+   * A page as Telegram cuts it, newest first: the messages below `fromId` (0 for all), and before them `-offset` others
+   * that begin with that message itself and go on to newer ones; together at most `limit`.
+   */
+  page(
+    { fromId, offset, limit }: { fromId: number; offset: number; limit: number },
+    keep: (message: Td.message) => boolean = () => true,
+  ): Td.message[] {
+    const { ids } = this;
+    const start = fromId === 0 ? ids.length : firstFrom(ids, fromId);
+    const collect = (places: { from: number; step: 1 | -1 }, count: number) => {
+      const found: Td.message[] = [];
+      for (let place = places.from; found.length < count; place += places.step) {
+        const id = ids[place];
+        if (id === undefined) break;
+        const message = this.get(id);
+        if (message && keep(message)) found.push(message);
+      }
+      return found;
+    };
+    const newer = collect({ from: start, step: 1 }, Math.min(-offset, limit)).reverse();
+    return [...newer, ...collect({ from: start - 1, step: -1 }, limit - newer.length)];
+  }
+}
+
+/** The place of the first id that is not below the given one, in an ascending list. */
+export function firstFrom(ids: readonly number[], id: number): number {
+  let low = 0;
+  let high = ids.length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (ids[middle]! < id) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

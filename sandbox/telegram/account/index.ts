@@ -1,0 +1,208 @@
+import type { Clock } from '../../../src/shared/concurrency';
+import type { Td } from '../td';
+import type { WorldIndex } from '../world-index';
+import { ChatLists, type ListKey, listObject } from './chat-lists';
+import { type Chat, Chats } from './chats';
+import { Files } from './files';
+import { type Group, Groups } from './groups';
+import { People } from './people';
+import { isInside, left, member } from './rights';
+import { Settings } from './settings';
+
+/** A device that is signed in to the account, as the account's state sees it. */
+export interface Listener {
+  tell(update: Td.Update): void;
+  /** Tells the chat's present places in the lists, as far as the device has loaded them. */
+  tellPlaces(chat: Chat): void;
+  /** The same for every chat that the device knows. */
+  tellAllPlaces(): void;
+  /** Tells the chat's last message together with its places. */
+  tellLastMessage(chat: Chat): void;
+}
+
+/** All that one person's Telegram holds. Handlers change it and then tell the devices. */
+export class Account {
+  readonly files = new Files();
+  readonly people: People;
+  readonly groups: Groups;
+  readonly chats: Chats;
+  readonly lists: ChatLists;
+  readonly settings = new Settings();
+  readonly devices = new Set<Listener>();
+  private readonly counts = new Map<ListKey, string>();
+  private isCounting = false;
+
+  constructor(
+    readonly index: WorldIndex,
+    readonly viewerId: number,
+    readonly clock: Clock,
+  ) {
+    this.people = new People(index, viewerId, this.files);
+    this.groups = new Groups(index, viewerId);
+    this.chats = new Chats(index, this.people, this.groups, this.files);
+    this.lists = new ChatLists(this.chats, this.people);
+    if (Number(index.world.userId) === viewerId) this.tellStory();
+  }
+
+  /** The present moment in seconds. */
+  now(): number {
+    return Math.floor(this.clock.now() / 1000);
+  }
+
+  emit(update: Td.Update): void {
+    for (const device of [...this.devices]) device.tell(update);
+  }
+
+  /** To be called after a chat may have moved in a list, or left or entered one. */
+  chatMoved(chat: Chat): void {
+    this.lists.forgetOrder();
+    for (const device of [...this.devices]) device.tellPlaces(chat);
+    this.recount();
+  }
+
+  /** To be called after a change that may have moved any chat. */
+  allMoved(): void {
+    this.lists.forgetOrder();
+    for (const device of [...this.devices]) device.tellAllPlaces();
+    this.recount();
+  }
+
+  /** Marks the chat's messages read, up to the given one. */
+  readChat(chat: Chat, messageId: number): void {
+    if (chat.isMarkedAsUnread) {
+      chat.record.is_marked_as_unread = false;
+      this.emit({ _: 'updateChatIsMarkedAsUnread', chat_id: chat.id, is_marked_as_unread: false });
+    }
+    if (messageId > chat.lastReadInboxId) {
+      chat.lastReadInboxId = messageId;
+      chat.unreadCount = chat.history.incomingAfter(messageId);
+      this.emit({
+        _: 'updateChatReadInbox',
+        chat_id: chat.id,
+        last_read_inbox_message_id: messageId,
+        unread_count: chat.unreadCount,
+      });
+    }
+    this.chatMoved(chat); // folders may hold only unread chats
+  }
+
+  /** The groups that the viewer shares with somebody. */
+  groupsInCommon(userId: number): Group[] {
+    return [...this.groups.all()].filter(
+      (group) => group.kind !== 'channel' && isInside(group.status) && isInside(group.statusOf(userId)),
+    );
+  }
+
+  /** Makes the user a member of a group, whose chat comes into the main list. */
+  enter(chat: Chat): void {
+    chat.group?.setStatus(this.viewerId, member, this.now());
+    chat.list = 'main';
+    this.chatMoved(chat);
+  }
+
+  /** Takes the user out of a group, or a private chat out of the lists. */
+  leave(chat: Chat): void {
+    chat.list = null;
+    const { group } = chat;
+    if (group && group.upgradedToId === 0) {
+      group.setStatus(this.viewerId, left, this.now());
+      this.emit(groupUpdate(group));
+    }
+    this.chatMoved(chat);
+  }
+
+  /** To be called when another message has become the last one. */
+  lastMessageChanged(chat: Chat): void {
+    this.lists.forgetOrder();
+    for (const device of [...this.devices]) device.tellLastMessage(chat);
+    this.recount();
+  }
+
+  /** Tells the unread counts that have changed, once for all changes of a turn. */
+  recount(): void {
+    if (this.isCounting) return;
+    this.isCounting = true;
+    setImmediate(() => {
+      this.isCounting = false;
+      for (const key of this.lists.keys()) {
+        const updates = this.unreadCounts(key);
+        const text = JSON.stringify(updates);
+        if (this.counts.get(key) === text) continue;
+        this.counts.set(key, text);
+        for (const update of updates) this.emit(update);
+      }
+    });
+  }
+
+  unreadCounts(key: ListKey): Td.Update[] {
+    const chat_list = listObject(key);
+    const chats = { total: 0, unread: 0, unmuted: 0, marked: 0, markedUnmuted: 0 };
+    const messages = { unread: 0, unmuted: 0 };
+    for (const chat of this.lists.of(key)) {
+      chats.total += 1;
+      const isMarked = chat.isMarkedAsUnread;
+      if (chat.unreadCount === 0 && !isMarked) continue;
+      const unmuted = chat.record.notification_settings.mute_for > 0 ? 0 : 1;
+      chats.unread += 1;
+      chats.unmuted += unmuted;
+      if (isMarked && chat.unreadCount === 0) {
+        chats.marked += 1;
+        chats.markedUnmuted += unmuted;
+      }
+      messages.unread += chat.unreadCount;
+      messages.unmuted += chat.unreadCount * unmuted;
+    }
+    return [
+      {
+        _: 'updateUnreadMessageCount',
+        chat_list,
+        unread_count: messages.unread,
+        unread_unmuted_count: messages.unmuted,
+      },
+      {
+        _: 'updateUnreadChatCount',
+        chat_list,
+        total_count: chats.total,
+        unread_count: chats.unread,
+        unread_unmuted_count: chats.unmuted,
+        marked_as_unread_count: chats.marked,
+        marked_as_unread_unmuted_count: chats.markedUnmuted,
+      },
+    ];
+  }
+
+  /** What the world says of the lists of the person who sits at the program. */
+  private tellStory(): void {
+    const { folders, pinnedChatIds } = this.index.world.telegram;
+    for (const { id, name, icon, chatIds, kinds } of folders) {
+      this.lists.folders.set(id, {
+        _: 'chatFolder',
+        name: {
+          _: 'chatFolderName',
+          text: { _: 'formattedText', text: name, entities: [] },
+          animate_custom_emoji: true,
+        },
+        icon: { _: 'chatFolderIcon', name: icon },
+        color_id: -1,
+        is_shareable: false,
+        pinned_chat_ids: [],
+        included_chat_ids: chatIds.map(Number),
+        excluded_chat_ids: [],
+        exclude_muted: false,
+        exclude_read: false,
+        exclude_archived: false,
+        include_contacts: kinds.includes('contacts'),
+        include_non_contacts: kinds.includes('nonContacts'),
+        include_bots: kinds.includes('bots'),
+        include_groups: kinds.includes('groups'),
+        include_channels: kinds.includes('channels'),
+      });
+    }
+    this.lists.setPinned('main', pinnedChatIds.map(Number));
+  }
+}
+
+export function groupUpdate(group: Group): Td.updateBasicGroup | Td.updateSupergroup {
+  if (group.kind === 'basicGroup') return { _: 'updateBasicGroup', basic_group: group.basicGroup() };
+  return { _: 'updateSupergroup', supergroup: group.supergroup() };
+}

@@ -1,0 +1,81 @@
+import type { Td } from '../td';
+
+/** Everything that members may do where nothing is restricted. */
+export const allPermissions: Td.chatPermissions = {
+  _: 'chatPermissions',
+  can_send_basic_messages: true,
+  can_send_audios: true,
+  can_send_documents: true,
+  can_send_photos: true,
+  can_send_videos: true,
+  can_send_video_notes: true,
+  can_send_voice_notes: true,
+  can_send_polls: true,
+  can_send_other_messages: true,
+  can_add_link_previews: true,
+  can_edit_tag: true,
+  can_change_info: true,
+  can_invite_users: true,
+  can_pin_messages: true,
+  can_create_topics: true,
+};
+
+/** What members of most groups may do: everything but change the group itself. */
+export const memberPermissions: Td.chatPermissions = {
+  ...allPermissions,
+  can_edit_tag: false,
+  can_change_info: false,
+  can_pin_messages: false,
+  can_create_topics: false,
+};
+
+export const noPermissions = Object.fromEntries(
+  Object.entries(allPermissions).map(([name, value]) => [name, value === true ? false : value]),
+) as Td.chatPermissions;
+
+export const allRights: Td.chatAdministratorRights = {
+  _: 'chatAdministratorRights',
+  can_manage_chat: true,
+  can_change_info: true,
+  can_post_messages: true,
+  can_edit_messages: true,
+  can_delete_messages: true,
+  can_invite_users: true,
+  can_restrict_members: true,
+  can_pin_messages: true,
+  can_manage_topics: true,
+  can_promote_members: true,
+  can_manage_video_chats: true,
+  can_post_stories: true,
+  can_edit_stories: true,
+  can_delete_stories: true,
+  can_manage_direct_messages: true,
+  can_manage_tags: true,
+  is_anonymous: false,
+};
+
+export const usualRights: Td.chatAdministratorRights = { ...allRights, can_promote_members: false };
+
+export const creator: Td.chatMemberStatusCreator = {
+  _: 'chatMemberStatusCreator',
+  is_anonymous: false,
+  is_member: true,
+};
+export const member: Td.chatMemberStatusMember = { _: 'chatMemberStatusMember', member_until_date: 0 };
+export const left: Td.chatMemberStatusLeft = { _: 'chatMemberStatusLeft' };
+
+/** Whether the status is one of somebody who is in the chat now. */
+export function isInside(status: Td.ChatMemberStatus): boolean {
+  if (status._ === 'chatMemberStatusCreator' || status._ === 'chatMemberStatusRestricted')
+    return status.is_member;
+  return status._ === 'chatMemberStatusAdministrator' || status._ === 'chatMemberStatusMember';
+}
+
+export type Right = Exclude<keyof Td.chatAdministratorRights, '_'>;
+export type Permission = Exclude<keyof Td.chatPermissions, '_'>;
+
+/** Whether the status carries an administrator's right. */
+export function hasRight(status: Td.ChatMemberStatus, right: Right): boolean {
+  if (status._ === 'chatMemberStatusCreator') return right !== 'is_anonymous';
+  return status._ === 'chatMemberStatusAdministrator' && status.rights[right];
+}

@@ -1,0 +1,94 @@
+/**
+ * A stand-in for Telegram, in process: it speaks the library's requests and updates over one world that tests can
+ * change. See `SandboxTelegram` for what they can do.
+ */
+import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src/telegram/port';
+import type { Link } from '../link';
+import { Device } from './device';
+import { Refusal } from './refusal';
+import { codeFor } from './requests/authorization';
+import { servePort } from './served-port';
+import { type RecordedRequest, type ScriptedAnswer, Telegram, type TelegramOptions } from './telegram';
+
+export type { RecordedRequest, ScriptedAnswer, ScriptedRequest, TelegramOptions } from './telegram';
+
+export interface SandboxTelegram {
+  /** For a program in this process. */
+  port: TelegramPort;
+  /** Serves a program in another process, which uses `createRemoteTelegramPort`. */
+  serve(link: Link): void;
+  /**
+   * Signs the world's user in on the device that waits for it, as if the code on its screen had been scanned with the
+   * user's phone. Settles when the device is in.
+   */
+  signIn(): Promise<void>;
+  /** The code that Telegram sends to a phone number. */
+  codeFor(phoneNumber: string): string;
+  /** Sends an update of the caller's own to every connected client. */
+  emit(update: TelegramObject): void;
+  /** The requests received so far, of one method or of all. */
+  requests(method?: string): RecordedRequest[];
+  /** Waits until the method has been asked for `count` times in all; once by default. */
+  arrived(method: string, count?: number): Promise<void>;
+  /** Answers the method in Telegram's place, every time or the next `times`, until the returned function is called. */
+  answer(method: string, answer: ScriptedAnswer, times?: number): () => void;
+  /** Keeps the method's requests on their way to Telegram until the returned function is called. */
+  hold(method: string): () => void;
+  /** Refuses the method's next request, or the next `times`, until the returned function is called. */
+  fail(method: string, error: { code: number; message: string }, times?: number): () => void;
+  /** Lets go of everything held back. */
+  close(): void;
+}
+
+export function createTelegram(options: TelegramOptions): SandboxTelegram {
+  const telegram = new Telegram(options);
+  const { script } = telegram;
+  const createDevice = (parameters: TelegramParameters) => {
+    for (const device of telegram.devices) {
+      // whoever used the folder before is dead: a living program would not open it twice
+      if (device.parameters.databaseDirectory === parameters.databaseDirectory) device.drop();
+    }
+    const device = new Device(telegram, parameters);
+    telegram.devices.add(device);
+    return device;
+  };
+  return {
+    port: { createClient: createDevice },
+    serve: (link) => servePort(createDevice, link),
+    signIn: () => signIn(telegram),
+    codeFor,
+    emit(update) {
+      for (const device of telegram.devices) device.tell(update as never);
+    },
+    requests: (method) => script.named(method),
+    arrived: (method, count = 1) => script.arrived(method, count),
+    answer: (method, answer, times = Number.POSITIVE_INFINITY) => script.add(method, times, answer),
+    hold: (method) => script.hold(method),
+    fail: (method, { code, message }, times = 1) =>
+      script.add(method, times, () => {
+        throw new Refusal(code, message);
+      }),
+    close: () => script.releaseAll(),
+  };
+}
+
+async function signIn(telegram: Telegram): Promise<void> {
+  for (;;) {
+    const devices = [...telegram.devices];
+    if (devices.some(({ authorization }) => authorization._ === 'authorizationStateReady')) return;
+    const waiting = devices.find(({ authorization }) => authorization._ in statesOfSignIn);
+    if (waiting) {
+      waiting.signIn(telegram.userAccount.viewerId);
+      return waiting.delivered();
+    }
+    await telegram.progress.next();
+  }
+}
+
+const statesOfSignIn = {
+  authorizationStateWaitPhoneNumber: true,
+  authorizationStateWaitCode: true,
+  authorizationStateWaitPassword: true,
+  authorizationStateWaitRegistration: true,
+  authorizationStateWaitOtherDeviceConfirmation: true,
+};

@@ -1,0 +1,47 @@
+/** What Telegram promises to describe before it names it. */
+export type Subject = 'user' | 'chat' | 'supergroup' | 'basicGroup';
+
+const subjectsByField: [ending: RegExp, subject: Subject][] = [
+  [/(^|_)user_ids?$/, 'user'],
+  [/(^|_)chat_ids?$/, 'chat'],
+  [/(^|_)supergroup_id$/, 'supergroup'],
+  [/(^|_)basic_group_id$/, 'basicGroup'],
+];
+const known = new Map<string, Subject | null>();
+
+function subjectOf(field: string): Subject | null {
+  let subject = known.get(field);
+  if (subject === undefined) {
+    subject = subjectsByField.find(([ending]) => ending.test(field))?.[1] ?? null;
+    known.set(field, subject);
+  }
+  return subject;
+}
+
+/**
+ * The object as it leaves Telegram: a copy of its own, without empty fields. `meet` hears of everybody and every chat
+ * that the object names.
+ */
+export function depart<Value>(value: Value, meet: (subject: Subject, id: number) => void): Value {
+  return copy(value, meet) as Value;
+}
+
+function copy(value: unknown, meet: (subject: Subject, id: number) => void): unknown {
+  if (typeof value !== 'object' || value === null) return value;
+  if (Array.isArray(value)) return value.map((item) => copy(item, meet));
+  // copied as a whole first, which is several times faster than field by field
+  const result = { ...value } as Record<string, unknown>;
+  for (const field in result) {
+    const item = result[field];
+    if (item === undefined || item === null) {
+      delete result[field];
+      continue;
+    }
+    const subject = subjectOf(field);
+    if (subject) {
+      for (const id of Array.isArray(item) ? item : [item]) if (id) meet(subject, Number(id));
+    }
+    if (typeof item === 'object') result[field] = copy(item, meet);
+  }
+  return result;
+}

@@ -1,0 +1,84 @@
+import type { TelegramClient, TelegramObject, TelegramPort } from '../../src/telegram/port';
+import type { Link } from '../link';
+
+/** Telegram for a program whose world lives in another process: everything goes over the link. */
+export function createRemoteTelegramPort(link: Link): TelegramPort {
+  const clients: RemoteClient[] = [];
+  link.on('telegram:event', ({ client, ...event }: RemoteEvent & { client: number }) =>
+    clients[client]?.hear(event),
+  );
+  return {
+    createClient(parameters) {
+      const id = clients.length;
+      const client = new RemoteClient(
+        (request) => link.call('telegram:invoke', id, request) as Promise<TelegramObject>,
+      );
+      clients.push(client);
+      link.emit('telegram:create', { client: id, parameters });
+      return client;
+    },
+  };
+}
+
+export type RemoteEvent =
+  { kind: 'update'; update: TelegramObject } | { kind: 'error'; code: number; message: string };
+
+class RemoteClient implements TelegramClient {
+  private readonly updateListeners = new Set<(update: TelegramObject) => void>();
+  private readonly errorListeners = new Set<(error: unknown) => void>();
+  private closed = false;
+  private announceEnd = () => {};
+  private readonly ended = new Promise<void>((resolve) => {
+    this.announceEnd = resolve;
+  });
+
+  constructor(private readonly send: (request: TelegramObject) => Promise<TelegramObject>) {}
+
+  async invoke(request: TelegramObject): Promise<TelegramObject> {
+    if (this.closed) throw new Error('A closed client cannot be reused, create a new client');
+    return this.send(request);
+  }
+
+  onUpdate(listener: (update: TelegramObject) => void): () => void {
+    this.updateListeners.add(listener);
+    return () => this.updateListeners.delete(listener);
+  }
+
+  onError(listener: (error: unknown) => void): () => void {
+    this.errorListeners.add(listener);
+    return () => this.errorListeners.delete(listener);
+  }
+
+  async close(): Promise<void> {
+    if (this.closed) return;
+    this.send({ _: 'close' }).catch(() => {}); // the end itself is what counts
+    await this.ended;
+  }
+
+  isClosed(): boolean {
+    return this.closed;
+  }
+
+  hear(event: RemoteEvent): void {
+    if (event.kind === 'error') {
+      this.report(Object.assign(new Error(event.message), { code: event.code }));
+      return;
+    }
+    const { update } = event;
+    const isEnd =
+      (update.authorization_state as TelegramObject | undefined)?._ === 'authorizationStateClosed';
+    if (isEnd) this.closed = true;
+    for (const listener of [...this.updateListeners]) {
+      try {
+        listener(update);
+      } catch (error) {
+        this.report(error); // the listeners after it must not miss the update
+      }
+    }
+    if (isEnd) this.announceEnd();
+  }
+
+  private report(error: unknown): void {
+    for (const listener of [...this.errorListeners]) listener(error);
+  }
+}

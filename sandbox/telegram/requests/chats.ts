@@ -1,0 +1,83 @@
+import { groupUpdate } from '../account';
+import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
+import { invalid } from '../refusal';
+import { type Handlers, ok } from './handlers';
+
+export const chatRequests = {
+  getChat: ({ chat_id }, device) => device.chatObject(device.chat(chat_id)),
+
+  openChat({ chat_id }, device) {
+    device.openChats.add(device.chat(chat_id).id);
+    return ok;
+  },
+
+  closeChat({ chat_id }, device) {
+    device.openChats.delete(device.chat(chat_id).id);
+    return ok;
+  },
+
+  createPrivateChat({ user_id = 0 }, device) {
+    device.account.people.get(user_id);
+    return device.chatObject(device.account.chats.open(user_id)!);
+  },
+
+  createBasicGroupChat({ basic_group_id }, device) {
+    const group = device.account.groups.basicGroup(basic_group_id);
+    return device.chatObject(device.account.chats.open(group.chatId)!);
+  },
+
+  createSupergroupChat({ supergroup_id }, device) {
+    const group = device.account.groups.supergroup(supergroup_id);
+    return device.chatObject(device.account.chats.open(group.chatId)!);
+  },
+
+  getBasicGroup: ({ basic_group_id }, { account }) => account.groups.basicGroup(basic_group_id).basicGroup(),
+
+  getBasicGroupFullInfo({ basic_group_id }, { account }) {
+    const group = account.groups.basicGroup(basic_group_id);
+    const basic_group_full_info = basicGroupFullInfo(account, group);
+    account.emit({ _: 'updateBasicGroupFullInfo', basic_group_id: group.id, basic_group_full_info });
+    return basic_group_full_info;
+  },
+
+  getSupergroup: ({ supergroup_id }, { account }) => account.groups.supergroup(supergroup_id).supergroup(),
+
+  getSupergroupFullInfo({ supergroup_id }, { account }) {
+    const group = account.groups.supergroup(supergroup_id);
+    const supergroup_full_info = supergroupFullInfo(account, group);
+    account.emit({ _: 'updateSupergroupFullInfo', supergroup_id: group.id, supergroup_full_info });
+    return supergroup_full_info;
+  },
+
+  toggleChatIsMarkedAsUnread({ chat_id, is_marked_as_unread = false }, device) {
+    const { account } = device;
+    const chat = device.chat(chat_id);
+    if (chat.record.is_marked_as_unread === is_marked_as_unread) return ok;
+    chat.record.is_marked_as_unread = is_marked_as_unread;
+    account.emit({ _: 'updateChatIsMarkedAsUnread', chat_id: chat.id, is_marked_as_unread });
+    account.chatMoved(chat);
+    return ok;
+  },
+
+  joinChat({ chat_id }, device) {
+    const { account } = device;
+    const chat = device.chat(chat_id);
+    const { group } = chat;
+    if (!group) throw invalid("Can't join private chats");
+    const status = group.status._;
+    if (status === 'chatMemberStatusBanned') throw invalid('CHANNEL_PRIVATE');
+    if (status !== 'chatMemberStatusLeft') return ok;
+    if (!group.isPublic && !group.linkedChatId) throw invalid('CHANNEL_PRIVATE');
+    if (group.switches.join_by_request) throw invalid('INVITE_REQUEST_SENT');
+    account.enter(chat);
+    account.emit(groupUpdate(group));
+    return ok;
+  },
+
+  leaveChat({ chat_id }, device) {
+    const chat = device.chat(chat_id);
+    if (!chat.group) throw invalid("Can't leave private chats");
+    device.account.leave(chat);
+    return ok;
+  },
+} satisfies Handlers;

@@ -1,0 +1,27 @@
+import type { TelegramObject } from '../../../src/telegram/port';
+import type { Device } from '../device';
+import { invalid } from '../refusal';
+import { authorizationRequests } from './authorization';
+import { chatListRequests } from './chat-lists';
+import { chatRequests } from './chats';
+import { folderRequests } from './folders';
+import type { Handlers } from './handlers';
+import { optionRequests } from './options';
+import { userRequests } from './users';
+
+const handlers = new Map<string, (request: never, device: Device) => unknown>(
+  Object.entries({
+    ...authorizationRequests,
+    ...optionRequests,
+    ...chatListRequests,
+    ...folderRequests,
+    ...chatRequests,
+    ...userRequests,
+  } satisfies Handlers),
+);
+
+export function answerRequest(request: TelegramObject, device: Device): unknown {
+  const handle = handlers.get(request._);
+  if (!handle) throw invalid(`Failed to parse JSON object as TDLib request: Unknown class "${request._}"`);
+  return handle(request as never, device);
+}

@@ -1,0 +1,2 @@
+/// <reference types="@prebuilt-tdlib/types" />
+export type * as Td from 'tdlib-types';

@@ -1,12 +1,27 @@
 import { type CrashReportOptions, filterCrashBreadcrumb, sanitizeCrashEvent } from '../../shared/redaction';
 
+interface Breadcrumb {
+  category: string;
+  level: 'info' | 'warning';
+  message: string;
+  data?: Record<string, unknown>;
+}
+
+interface MessageDetails {
+  fingerprint?: string[];
+  tags?: Record<string, string | boolean>;
+  extra?: Record<string, unknown>;
+}
+
 /** What the program tells the crash-report service; without a configured address nobody listens. */
 export interface CrashReporter {
   setTags(tags: Record<string, string>): void;
   setUser(id: string): void;
-  addBreadcrumb(message: string, data: Record<string, unknown>): void;
-  captureWarning(message: string, fingerprint: string[], extra: Record<string, unknown>): void;
-  /** Runs the work inside a tracing span. */
+  addBreadcrumb(breadcrumb: Breadcrumb): void;
+  /** Sends a message of the level "warning". */
+  captureMessage(message: string, details: MessageDetails): void;
+  captureException(error: unknown, tags: Record<string, string>): void;
+  /** Runs the work inside a timed span. */
   span<T>(name: string, op: string, work: () => T): T;
   /** Starts a span that ends when the answer is called. */
   startSpan(name: string, op: string): () => void;
@@ -18,7 +33,8 @@ export const silentCrashReporter: CrashReporter = {
   setTags() {},
   setUser() {},
   addBreadcrumb() {},
-  captureWarning() {},
+  captureMessage() {},
+  captureException() {},
   span: (_name, _op, work) => work(),
   startSpan: () => () => {},
   setMeasurement() {},
@@ -27,9 +43,9 @@ export const silentCrashReporter: CrashReporter = {
 
 /** Starts the service's client when the options say so; every event and breadcrumb passes the scrubber. */
 export async function startCrashReporting(options: CrashReportOptions): Promise<CrashReporter> {
-  if (!options.enabled) return silentCrashReporter;
+  const { enabled, ...clientOptions } = options;
+  if (!enabled) return silentCrashReporter;
   const sentry = await import('@sentry/node'); // loaded only where it is used: it costs start-up time
-  const { enabled: _enabled, ...clientOptions } = options;
   sentry.init({
     ...clientOptions,
     beforeSend: sanitizeCrashEvent,
@@ -39,10 +55,10 @@ export async function startCrashReporting(options: CrashReportOptions): Promise<
   return {
     setTags: (tags) => sentry.setTags(tags),
     setUser: (id) => sentry.setUser({ id }),
-    addBreadcrumb: (message, data) =>
-      sentry.addBreadcrumb({ category: 'health', level: 'info', message, data }),
-    captureWarning: (message, fingerprint, extra) =>
-      void sentry.captureMessage(message, { level: 'warning', fingerprint, extra }),
+    addBreadcrumb: (breadcrumb) => sentry.addBreadcrumb(breadcrumb),
+    captureMessage: (message, details) =>
+      void sentry.captureMessage(message, { level: 'warning', ...details }),
+    captureException: (error, tags) => void sentry.captureException(error, { tags }),
     span: (name, op, work) => sentry.startSpan({ name, op }, work),
     startSpan: (name, op) => {
       const span = sentry.startInactiveSpan({ name, op });

@@ -92,7 +92,12 @@ export class HealthBeacon {
       crashReporter.setMeasurement('heap_used_mb', figures.heap_used_mb, 'megabyte');
       crashReporter.setMeasurement('renderer_private_mb', rendererPrivateMb, 'megabyte');
       crashReporter.setMeasurement('event_loop_lag_ms', lagMs, 'millisecond');
-      crashReporter.addBreadcrumb('main health beacon', figures);
+      crashReporter.addBreadcrumb({
+        category: 'health',
+        level: 'info',
+        message: 'main health beacon',
+        data: figures,
+      });
       this.watchPressure(rendererPrivateMb, renderers.length, figures.rss_mb);
     });
   }
@@ -106,11 +111,10 @@ export class HealthBeacon {
         renderer_count: rendererCount,
         rss_mb: rssMb,
       });
-      this.services.crashReporter.captureWarning(
-        'Renderer private memory pressure',
-        ['renderer-memory-pressure'],
-        { rendererPrivateMb, rendererCount },
-      );
+      this.services.crashReporter.captureMessage('Renderer private memory pressure', {
+        fingerprint: ['renderer-memory-pressure'],
+        extra: { rendererPrivateMb, rendererCount },
+      });
     } else if (rendererPrivateMb < REARM_MB) {
       this.underPressure = false;
     }

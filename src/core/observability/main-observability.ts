@@ -179,7 +179,12 @@ export class MainObservability {
     this.logger.info('health.renderer_beacon', { event: 'health.renderer_beacon', ...data });
     if (typeof heartbeat.backlogCount === 'number') this.state.backlogCount = heartbeat.backlogCount;
     if (typeof heartbeat.online === 'boolean') this.state.online = heartbeat.online;
-    this.crashReporter.addBreadcrumb('renderer health beacon', data);
+    this.crashReporter.addBreadcrumb({
+      category: 'health',
+      level: 'info',
+      message: 'renderer health beacon',
+      data,
+    });
   }
 
   startHealthBeacon(): void {

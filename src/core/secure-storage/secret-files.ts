@@ -1,6 +1,6 @@
-import { mkdir, open, readFile, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { writeFileAtomic } from '../../platform/files';
+import { syncFolder, writeFileAtomic } from '../../platform/files';
 import type { ShellCredentials } from '../../platform/shell';
 import { SecureStorageError } from './errors';
 
@@ -49,7 +49,7 @@ export class SecretFiles {
     try {
       const folder = dirname(path);
       await mkdir(folder, { recursive: true, mode: FOLDER_MODE });
-      await syncDirectory(dirname(folder));
+      await syncFolder(dirname(folder));
       await writeFileAtomic(path, bytes, { mode: FILE_MODE });
     } catch (cause) {
       const message = 'Could not persist secure storage. Check disk space and permissions.';
@@ -84,16 +84,5 @@ export class SecretFiles {
 
   async removeSecret(name: string): Promise<void> {
     await rm(this.secretFilePath(name), { force: true });
-  }
-}
-
-/** Makes a folder's entries last through a power cut; Windows does so by itself. */
-async function syncDirectory(folder: string): Promise<void> {
-  if (process.platform === 'win32') return;
-  const handle = await open(folder, 'r');
-  try {
-    await handle.sync();
-  } finally {
-    await handle.close();
   }
 }

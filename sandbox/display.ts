@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import type { Readable } from 'node:stream';
+
+/** A place where windows can be shown. */
+export interface Display {
+  /** What a program needs in its environment to show its windows there. */
+  env: Record<string, string>;
+  release(): void;
+}
+
+const SCREEN = '1280x900x24';
+
+/** The display of this session, or a virtual one where there is none (Linux; other systems always have one). */
+export async function ensureDisplay(): Promise<Display> {
+  const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+  if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return { env: {}, release: () => {} };
+
+  // The server chooses a free number itself and tells it on descriptor 3 when it is ready for windows.
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const stop = () => {
+    server.kill();
+  };
+  process.once('exit', stop);
+  const failed = once(server, 'error').then(([error]) => {
+    throw new Error('There is no display, and no virtual one: install the package xvfb', { cause: error });
+  });
+  const ended = once(server, 'exit').then(([code]) => {
+    throw new Error(`The virtual display ended at once (exit code ${code})`);
+  });
+  const told = server.stdio[3] as Readable;
+  const number = once(told, 'data').then(([data]) => String(data).trim());
+  const display = await Promise.race([number, failed, ended]);
+  // Once it runs, its end is no failure of ours.
+  failed.catch(() => {});
+  ended.catch(() => {});
+  told.destroy();
+  server.unref();
+  return {
+    env: { DISPLAY: `:${display}` },
+    release() {
+      process.removeListener('exit', stop);
+      stop();
+    },
+  };
+}

@@ -7,8 +7,11 @@ export type TelegramMethod = Td.$FunctionName;
 
 /** What a request of that name carries. A name that is known only at run time, such as one from the page, carries anything. */
 export type RequestFields<Method extends string> = Method extends TelegramMethod
-  ? Omit<Td.$FunctionInputByName[Method], '_'>
+  ? OrNull<Omit<Td.$FunctionInputByName[Method], '_'>>
   : Record<string, unknown>;
+
+/** Telegram reads a field that is null as an absent one. */
+type OrNull<Fields> = { [Field in keyof Fields]: Fields[Field] | null };
 
 export type AnswerTo<Method extends string> = Method extends TelegramMethod
   ? Td.$FunctionResultByName[Method]

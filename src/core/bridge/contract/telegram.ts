@@ -1,4 +1,30 @@
+/// <reference types="@prebuilt-tdlib/types" />
+import type * as Td from 'tdlib-types';
+import type { BulkMembershipAnswer, BulkMembershipRequest } from '../../../shared/bulk-membership';
 import type { TdChangeSet } from '../../../shared/events';
+import type { TelegramWorkflowRequest, TelegramWorkflowResult } from '../../../shared/telegram-commands';
+import type {
+  ChatHistoryPage,
+  ChatHistoryProgress,
+  ChatHistoryRequest,
+  ChatMembersPage,
+  ChatMembersRequest,
+  GifPage,
+  GroupBotCommand,
+  MessageCollectionOptions,
+  MessageInterest,
+  MessageSearchPage,
+  MessageSearchRequest,
+  MessagingEditRequest,
+  MessagingForwardRequest,
+  MessagingForwardResult,
+  MessagingSendRequest,
+  MessagingSendResult,
+  MigratedHistory,
+  TelegramEntities,
+} from '../../../shared/telegram-conversations';
+import type { DownloadIntent, FileSnapshot } from '../../../shared/telegram-files';
+import type { TdlibAnswer, TdlibRequest } from '../../../shared/telegram-gate';
 import type {
   BasicGroupFullInfoRecord,
   BasicGroupRecord,
@@ -30,7 +56,7 @@ interface Items<Item> {
 
 /** What the channels carry: Telegram: mirror reads, raw requests, media, history, messages, views and notifications. */
 export interface TelegramInvokes {
-  'tdlib-invoke': Channel<unknown, unknown>;
+  'tdlib-invoke': Channel<TdlibRequest, TdlibAnswer>;
   'td:listChats': Channel<ChatListRequest, ChatListPage>;
   'td:getWorkspaceSubgroupCounts': Channel<
     Pick<ChatListRequest, 'listKey' | 'filters'>,
@@ -57,46 +83,55 @@ export interface TelegramInvokes {
     Pick<OrgChatPageRequest, 'orgId' | 'searchQuery'>,
     Items<SubgroupUnreadCount>
   >;
-  'td:bulkAddUsersToChats': Channel<unknown, unknown>;
-  'td:bulkRemoveUsersFromChats': Channel<unknown, unknown>;
+  'td:bulkAddUsersToChats': Channel<BulkMembershipRequest, BulkMembershipAnswer>;
+  'td:bulkRemoveUsersFromChats': Channel<BulkMembershipRequest, BulkMembershipAnswer>;
   'notifications:getPreferences': Channel<unknown, unknown>;
   'notifications:setPreferences': Channel<unknown, unknown>;
   'notifications:consumePendingOpenChat': Channel<unknown, unknown>;
   'notifications:testDesktopNotification': Channel<unknown, unknown>;
   'notifications:openSystemSettings': Channel<unknown, unknown>;
-  'messaging:edit': Channel<unknown, unknown>;
-  'messaging:send': Channel<unknown, unknown>;
-  'messaging:forward': Channel<unknown, unknown>;
-  'media:copyImage': Channel<unknown, unknown>;
-  'media:saveAs': Channel<unknown, unknown>;
-  'media:watch': Channel<unknown, unknown>;
-  'media:unwatch': Channel<unknown, unknown>;
-  'media:download': Channel<unknown, unknown>;
-  'media:export': Channel<unknown, unknown>;
-  'telegram:workflow': Channel<unknown, unknown>;
-  'entity:stickerSet': Channel<unknown, unknown>;
-  'entity:gifs': Channel<unknown, unknown>;
-  'entity:botCommands': Channel<unknown, unknown>;
-  'entity:members': Channel<unknown, unknown>;
-  'entity:customEmoji': Channel<unknown, unknown>;
-  'entity:customEmojiPreview': Channel<unknown, unknown>;
-  'entity:mediaCounts': Channel<unknown, unknown>;
-  'entity:read': Channel<unknown, unknown>;
-  'entity:openDetails': Channel<unknown, unknown>;
-  'entity:hydrateUsers': Channel<unknown, unknown>;
-  'entity:administrators': Channel<unknown, unknown>;
-  'entity:migratedHistory': Channel<unknown, unknown>;
-  'entity:user': Channel<unknown, unknown>;
-  'topics:watch': Channel<unknown, unknown>;
-  'topics:unwatch': Channel<unknown, unknown>;
-  'entity:searchPage': Channel<unknown, unknown>;
-  'entity:searchAll': Channel<unknown, unknown>;
-  'entity:historyPage': Channel<unknown, unknown>;
-  'view:watchMessages': Channel<unknown, unknown>;
-  'view:unwatchMessages': Channel<unknown, unknown>;
-  'view:visibility': Channel<unknown, unknown>;
-  'view:watchChat': Channel<unknown, unknown>;
-  'view:unwatchChat': Channel<unknown, unknown>;
+  'messaging:edit': Channel<MessagingEditRequest, MessagingSendResult>;
+  'messaging:send': Channel<MessagingSendRequest, MessagingSendResult>;
+  'messaging:forward': Channel<MessagingForwardRequest, MessagingForwardResult>;
+  'media:copyImage': Channel<number, void>;
+  'media:saveAs': Channel<number, string | null>;
+  'media:watch': Channel<{ subscriptionId: string; fileId: number; intent: DownloadIntent }, void>;
+  'media:unwatch': Channel<string, void>;
+  'media:download': Channel<number, string | null>;
+  'media:export': Channel<{ fileId: number; destination: string }, string>;
+  'telegram:workflow': Channel<TelegramWorkflowRequest, TelegramWorkflowResult>;
+  'entity:stickerSet': Channel<string, Td.stickerSet>;
+  'entity:gifs': Channel<{ chatId: number; query: string; offset: string }, GifPage>;
+  'entity:botCommands': Channel<{ chatId: number; refresh?: boolean }, GroupBotCommand[]>;
+  'entity:members': Channel<ChatMembersRequest, ChatMembersPage>;
+  'entity:customEmoji': Channel<string, Td.sticker>;
+  'entity:customEmojiPreview': Channel<string, string | null>;
+  'entity:mediaCounts': Channel<
+    { chatId: number; filters: Record<string, Td.SearchMessagesFilter$Input>; returnLocal?: boolean },
+    Record<string, number>
+  >;
+  'entity:read': Channel<{ kind: string; id: Id }, TelegramEntities[keyof TelegramEntities]>;
+  'entity:openDetails': Channel<{ chatId: number }, void>;
+  'entity:hydrateUsers': Channel<{ userIds: Id[] }, Array<{ userId: Id; user: Td.user | null }>>;
+  'entity:administrators': Channel<{ chatId: number }, Td.chatAdministrators>;
+  'entity:migratedHistory': Channel<{ chatId: number }, MigratedHistory | null>;
+  'entity:user': Channel<{ userId: number }, Td.user>;
+  'topics:watch': Channel<
+    { subscriptionId: string; chatId: number },
+    { ok: boolean; count: number; fullyLoaded: boolean }
+  >;
+  'topics:unwatch': Channel<string, void>;
+  'entity:searchPage': Channel<MessageSearchRequest, MessageSearchPage>;
+  'entity:searchAll': Channel<
+    Pick<MessageSearchRequest, 'chatId' | 'filter'> & { options?: MessageCollectionOptions },
+    Td.message[]
+  >;
+  'entity:historyPage': Channel<ChatHistoryRequest, ChatHistoryPage>;
+  'view:watchMessages': Channel<MessageInterest, void>;
+  'view:unwatchMessages': Channel<string, void>;
+  'view:visibility': Channel<boolean, void>;
+  'view:watchChat': Channel<{ subscriptionId: string; chatId: number; protect: boolean }, void>;
+  'view:unwatchChat': Channel<string, void>;
 }
 
 export interface TelegramSends {
@@ -109,6 +144,6 @@ export interface TelegramEvents {
   'td:changed': TdChangeSet;
   'notifications:openChat': unknown;
   'notifications:playTone': unknown;
-  'media:snapshot': unknown;
-  'entity:historyProgress': unknown;
+  'media:snapshot': { subscriptionId: string; snapshot: FileSnapshot };
+  'entity:historyProgress': { progressId: string; page: ChatHistoryProgress };
 }

@@ -1,0 +1,72 @@
+import { type Clock, Epoch, Slots } from '../../shared/concurrency';
+import { LruMap } from '../../shared/lru-map';
+import { accountChanged } from '../page-service';
+
+const lookupsAtOnce = 12;
+const keptAnswers = 512;
+
+interface KeptAnswer {
+  answer: unknown;
+  /** Milliseconds since the epoch. */
+  expires: number;
+}
+
+/** Runs a bounded number of look-ups at a time, joins those that ask for the same, and keeps some answers for a while. */
+export class Lookups {
+  private readonly epoch = new Epoch();
+  private readonly slots = new Slots(lookupsAtOnce);
+  private readonly pending = new Map<string, Promise<unknown>>();
+  private readonly kept = new LruMap<string, KeptAnswer>(keptAnswers);
+
+  constructor(private readonly clock: Clock) {}
+
+  /**
+   * Answers what is kept or under way for the key, or begins the look-up. A loader must not wait for another
+   * look-up: both would need a place among the running ones.
+   */
+  query<Answer>(key: string, load: () => Promise<Answer>, keepMs = 0): Promise<Answer> {
+    const kept = this.kept.get(key);
+    if (kept && kept.expires > this.clock.now()) return Promise.resolve(kept.answer as Answer);
+    const known = this.pending.get(key);
+    if (known) return known as Promise<Answer>;
+
+    const assertCurrent = this.epoch.guard(accountChanged);
+    const lookup = this.slots.run(async () => {
+      assertCurrent();
+      const answer = await load();
+      assertCurrent();
+      return answer;
+    });
+    this.pending.set(key, lookup);
+    const settle = () => {
+      const isForgotten = this.pending.get(key) !== lookup;
+      if (!isForgotten) this.pending.delete(key);
+      return !isForgotten;
+    };
+    lookup.then(
+      (answer) => {
+        if (settle() && keepMs > 0) this.kept.set(key, { answer, expires: this.clock.now() + keepMs });
+      },
+      settle, // the caller has the failure
+    );
+    return lookup;
+  }
+
+  /** Makes the next look-up of the key ask anew, whatever is kept or under way. */
+  forget(key: string): void {
+    this.pending.delete(key);
+    this.kept.delete(key);
+  }
+
+  /** A test that fails with ACCOUNT_CHANGED once a reset has happened. */
+  guard(): () => void {
+    return this.epoch.guard(accountChanged);
+  }
+
+  /** Forgets everything; look-ups under way end with ACCOUNT_CHANGED. */
+  reset(): void {
+    this.epoch.raise();
+    this.pending.clear();
+    this.kept.clear();
+  }
+}

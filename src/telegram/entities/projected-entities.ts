@@ -1,0 +1,122 @@
+import type { AccountStoreGuard } from '../../core/account';
+import { type Db, prepared } from '../../services/sqlite';
+import { codedError } from '../../shared/coded-error';
+import type { Clock } from '../../shared/concurrency';
+import { isRecord } from '../../shared/records';
+import { createChatsRepository } from '../mirror';
+import type { SendRequest } from '../requests';
+import type { TelegramRuntime } from '../runtime';
+
+/** How long a stored entity passes for a fresh one. */
+const freshMs = 30_000;
+
+/** What fetches entities from Telegram into the mirror. */
+export type EntitySource = Pick<
+  TelegramRuntime,
+  'primeChat' | 'primeBasicGroup' | 'primeBasicGroupFullInfo' | 'primeSupergroup' | 'primeSupergroupFullInfo'
+>;
+
+interface StoredEntity {
+  raw_json: string | null;
+  updated_at: number;
+}
+
+interface ProjectedKind {
+  select: string;
+  /** Fetches the entity; null when Telegram did not give it. */
+  prime(source: EntitySource, id: number): Promise<unknown>;
+}
+
+const selectFrom = (table: string, key: string) =>
+  `SELECT raw_json, updated_at FROM ${table} WHERE ${key} = ?`;
+
+const projectedKinds = new Map<string, ProjectedKind>([
+  [
+    'chat',
+    {
+      select: selectFrom('td_chats', 'chat_id'),
+      async prime(source, chatId) {
+        const primed = await source.primeChat({ chatId });
+        if (!primed.ok) throw codedError('CHAT_UNAVAILABLE');
+        return primed.chat;
+      },
+    },
+  ],
+  [
+    'basicGroup',
+    {
+      select: selectFrom('td_basic_groups', 'basic_group_id'),
+      prime: (source, basicGroupId) => source.primeBasicGroup({ basicGroupId }),
+    },
+  ],
+  [
+    'basicGroupFullInfo',
+    {
+      select: selectFrom('td_basic_group_full_info', 'basic_group_id'),
+      prime: (source, basicGroupId) => source.primeBasicGroupFullInfo({ basicGroupId }),
+    },
+  ],
+  [
+    'supergroup',
+    {
+      select: selectFrom('td_supergroups', 'supergroup_id'),
+      prime: (source, supergroupId) => source.primeSupergroup({ supergroupId }),
+    },
+  ],
+  [
+    'supergroupFullInfo',
+    {
+      select: selectFrom('td_supergroup_full_info', 'supergroup_id'),
+      prime: (source, supergroupId) => source.primeSupergroupFullInfo({ supergroupId }),
+    },
+  ],
+]);
+
+export interface EntityLoaderOptions {
+  /** Sends a request in the account's name. */
+  send: SendRequest;
+  source: EntitySource;
+  account: Pick<AccountStoreGuard, 'assertActive'>;
+  getDb: () => Db;
+  clock: Clock;
+}
+
+/** Reads a chat or group from the mirror when it is fresh there, and through Telegram otherwise. */
+export async function loadEntityForRead(
+  { account, clock, getDb, send, source }: EntityLoaderOptions,
+  kind: string,
+  id: number,
+  refresh: boolean,
+): Promise<unknown> {
+  account.assertActive();
+  if (!Number.isSafeInteger(id)) throw codedError('INVALID_ENTITY_ID');
+  if (kind === 'userFullInfo') return send('getUserFullInfo', { user_id: id });
+  const projected = projectedKinds.get(kind);
+  if (!projected) throw codedError('INVALID_ENTITY_KIND');
+
+  const db = getDb();
+  if (kind === 'chat' && createChatsRepository(db).getAccessState(String(id)).accessState === 'unavailable') {
+    throw codedError('CHAT_UNAVAILABLE');
+  }
+  const readStored = () => prepared<StoredEntity>(db, projected.select).get(String(id));
+  const stored = refresh ? undefined : readStored();
+  if (stored && clock.now() - stored.updated_at < freshMs) {
+    const fresh = parseObject(stored.raw_json);
+    if (fresh) return fresh;
+  }
+  const primed = await projected.prime(source, id);
+  const entity = parseObject(readStored()?.raw_json) ?? primed;
+  if (!entity) throw codedError('ENTITY_UNAVAILABLE');
+  return entity;
+}
+
+/** The stored Telegram object; null for none, and for damaged text, which a fresh copy then replaces. */
+export function parseObject(json: string | null | undefined): Record<string, unknown> | null {
+  if (!json) return null;
+  try {
+    const value: unknown = JSON.parse(json);
+    return isRecord(value) ? value : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,51 @@
+import { Epoch, KeyedLanes } from '../../shared/concurrency';
+import { accountChanged } from '../page-service';
+import type { SendRequest } from '../requests';
+
+/** Tells a chat's drafts apart by their age. */
+export type DraftVersion = number;
+
+/** Writes the saved drafts of chats, one after another in each chat. */
+export class ChatDrafts {
+  private readonly epoch = new Epoch();
+  private readonly lanes = new KeyedLanes<number>();
+  /** How many drafts were saved in each chat. */
+  private readonly versions = new Map<number, DraftVersion>();
+
+  /** `send` sends a request in the account's name. */
+  constructor(private readonly send: SendRequest) {}
+
+  /** Saves what the request carries, as the page sends it, and answers Telegram's answer. */
+  save(params: Record<string, unknown>): Promise<unknown> {
+    const chatId = Number(params.chat_id);
+    this.versions.set(chatId, this.versionOf(chatId) + 1); // at once: a send under way must not clear this draft
+    return this.run(chatId, () => this.send('setChatDraftMessage' as string, params));
+  }
+
+  versionOf(chatId: number): DraftVersion {
+    return this.versions.get(chatId) ?? 0;
+  }
+
+  /** Clears the chat's draft, unless another one was saved since that version. */
+  clear(chatId: number, version: DraftVersion): Promise<void> {
+    return this.run(chatId, async () => {
+      if (this.versionOf(chatId) !== version) return;
+      const params = { chat_id: chatId, message_thread_id: 0, draft_message: null };
+      await this.send('setChatDraftMessage' as string, params);
+    });
+  }
+
+  /** Lets waiting writes fail with ACCOUNT_CHANGED. */
+  reset(): void {
+    this.epoch.raise();
+    this.versions.clear();
+  }
+
+  private run<T>(chatId: number, write: () => Promise<T>): Promise<T> {
+    const assertCurrent = this.epoch.guard(accountChanged);
+    return this.lanes.run(chatId, () => {
+      assertCurrent();
+      return write();
+    });
+  }
+}

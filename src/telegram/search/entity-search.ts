@@ -1,0 +1,178 @@
+import { clampLimit, type Db } from '../../services/sqlite';
+import type {
+  ChatKind,
+  ChatSearchItem,
+  ChatSummary,
+  EntityMatchReason,
+  EntitySearchSource,
+  TelegramEntitySearchItem,
+  TelegramEntitySearchRequest,
+  UserSearchItem,
+  UserSummary,
+} from '../../shared/telegram-records';
+import { type ChatListQueries, createChatListQueries } from '../reads';
+import type { SendRequest } from '../requests';
+import type { EntitySearchContext } from '../runtime';
+import { mapUserSummary } from './foreign-summaries';
+import { describeForeignChat, type FoundChat, isChatMember, resolveChats, withGroups } from './found-chats';
+import { chatSearchScore, matchReason, typedUsername, userSearchScore } from './ranking';
+
+const searchLimits = [30, 60] as const;
+/** The greatest answer, in multiples of the limit: a search asks several sources for that many each. */
+const answerFactor = 3;
+
+/**
+ * Finds chats and people by a typed text. A workspace or a narrowed list is searched in the mirror alone; otherwise
+ * Telegram is asked too, and every find is ranked by where it came from, how it matches and how recent it is.
+ */
+export async function runTelegramEntitySearch(
+  request: TelegramEntitySearchRequest,
+  { db, tdInvoke, viewerId }: EntitySearchContext,
+): Promise<{ items: TelegramEntitySearchItem[] }> {
+  const query = (request.query ?? '').trim();
+  if (!query) return { items: [] };
+  const search = { ...request, query, limit: clampLimit(request.limit, ...searchLimits) };
+  const { filters, listKey = 'main' } = request;
+  const lists = createChatListQueries(db, viewerId);
+  if (filters?.workspaceId) return { items: lists.searchWorkspaceItems({ ...search, listKey }) };
+  if (listKey !== 'main' || (filters?.category ?? 'all') !== 'all') {
+    return { items: searchNarrowedList(lists, { ...search, listKey }) };
+  }
+  return { items: await new GlobalSearch(search, db, tdInvoke).run(lists) };
+}
+
+function searchNarrowedList(
+  lists: ChatListQueries,
+  { query, kind, filters, listKey, limit }: TelegramEntitySearchRequest,
+): ChatSearchItem[] {
+  return lists.searchTelegramLocalChats({ query, kind, filters, listKey, limit }).flatMap((chat) => {
+    const chatSubtype = chatSubtypeOf(chat);
+    if (!chatSubtype || !admits(kind, chatSubtype)) return [];
+    const reason = matchReason(query, chat.title, null);
+    return {
+      entityType: 'chat' as const,
+      chatSubtype,
+      chatId: chat.chatId,
+      chat,
+      source: 'local_projection' as const,
+      matchReason: reason,
+      rank: 0,
+    };
+  });
+}
+
+/** One search of everything, source by source; what several sources find counts by its best rank. */
+class GlobalSearch {
+  private readonly chats = new Map<string, ChatSearchItem>();
+  private readonly users = new Map<string, UserSearchItem>();
+
+  constructor(
+    private readonly request: TelegramEntitySearchRequest & { limit: number },
+    private readonly db: Db,
+    private readonly send: SendRequest,
+  ) {}
+
+  async run(lists: ChatListQueries): Promise<TelegramEntitySearchItem[]> {
+    const { query, limit, listKey = 'all', includeGlobal, includeRecentlyFound } = this.request;
+    const local = lists.searchTelegramLocalChats({ query, listKey, limit });
+    for (const found of withGroups(this.db, local)) this.addChat(found, 'local_projection');
+
+    await this.addFound('td_known_local', this.send('searchChats', { query, limit }));
+    if (includeRecentlyFound !== false) {
+      await this.addFound(
+        'td_recently_found',
+        this.send('searchRecentlyFoundChats', { query, limit }),
+        'recent',
+      );
+    }
+    if (includeGlobal !== false) {
+      await this.addFound('td_known_server', this.send('searchChatsOnServer', { query, limit }));
+      await this.addFound('td_public', this.send('searchPublicChats', { query }));
+      await this.addNamedChat(typedUsername(query));
+      if (admits(this.request.kind, 'private')) await this.addUsersOfPublicChats();
+    }
+    return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, answerFactor * limit);
+  }
+
+  /** Adds what Telegram answers; a search that fails finds nothing, and the others still count. */
+  private async addFound(
+    source: EntitySearchSource,
+    answer: Promise<{ chat_ids?: number[] }>,
+    reason?: EntityMatchReason,
+  ): Promise<void> {
+    const { chat_ids = [] } = await answer.catch(() => ({ chat_ids: [] }));
+    for (const found of await resolveChats(this.db, this.send, chat_ids)) {
+      this.addChat(found, source, reason);
+    }
+  }
+
+  private async addNamedChat(username: string): Promise<void> {
+    if (!username || /\s/.test(username)) return;
+    const chat = await this.send('searchPublicChat', { username }).catch(() => null); // nobody has that name
+    if (chat) this.addChat(await describeForeignChat(this.send, chat), 'td_public_exact', 'exact_username');
+  }
+
+  /** Public private chats are found by their people, who are then answered as people too. */
+  private async addUsersOfPublicChats(): Promise<void> {
+    for (const { chat, chatId, chatSubtype, source } of [...this.chats.values()]) {
+      const userId = chat.chatTypeMeta?.userId;
+      const isPublic = source === 'td_public' || source === 'td_public_exact';
+      if (!isPublic || chatSubtype !== 'private' || !userId) continue;
+      const user = await this.send('getUser', { user_id: userId }).catch(() => null); // the chat still is a find
+      if (user && user.type?._ !== 'userTypeBot') this.addUser(mapUserSummary(user), source, chatId);
+    }
+  }
+
+  private addChat(found: FoundChat, source: EntitySearchSource, reason?: EntityMatchReason): void {
+    const { chat, username } = found;
+    const { kind, listKey, query } = this.request;
+    const chatSubtype = chatSubtypeOf(chat);
+    if (!chatSubtype || !admits(kind, chatSubtype)) return;
+    const item = {
+      entityType: 'chat' as const,
+      chatSubtype,
+      chatId: chat.chatId,
+      chat,
+      source,
+      matchReason: reason ?? matchReason(query, chat.title, username),
+      username,
+      isMember: isChatMember(found),
+    };
+    keepBest(this.chats, item.chatId, { ...item, rank: chatSearchScore(item, listKey) });
+  }
+
+  private addUser(user: UserSummary, source: EntitySearchSource, existingChatId: string): void {
+    const name = `${user.firstName ?? ''} ${user.lastName ?? ''}`.trim();
+    const item = {
+      entityType: 'user' as const,
+      userId: user.userId,
+      user,
+      source,
+      matchReason: matchReason(this.request.query, name, user.username),
+      existingChatId,
+    };
+    keepBest(this.users, item.userId, { ...item, rank: userSearchScore(item) });
+  }
+}
+
+/** An id keeps the place of its first find. */
+function keepBest<Item extends { rank: number }>(items: Map<string, Item>, id: string, item: Item): void {
+  const known = items.get(id);
+  if (!known || item.rank > known.rank) items.set(id, item);
+}
+
+function byRank(a: TelegramEntitySearchItem, b: TelegramEntitySearchItem): number {
+  if (a.rank !== b.rank || a.entityType !== 'chat' || b.entityType !== 'chat') return b.rank - a.rank;
+  return (b.chat.lastMessageDate ?? 0) - (a.chat.lastMessageDate ?? 0);
+}
+
+/** Null for a chat that no search answers, such as a secret one. */
+function chatSubtypeOf({ chatType, chatTypeMeta }: ChatSummary): ChatKind | null {
+  if (chatType === 'chatTypePrivate') return 'private';
+  if (chatType === 'chatTypeBasicGroup') return 'group';
+  if (chatType === 'chatTypeSupergroup') return chatTypeMeta?.isChannel ? 'channel' : 'group';
+  return null;
+}
+
+const admits = (kind: TelegramEntitySearchRequest['kind'] | undefined, subtype: ChatKind) =>
+  !kind || kind === 'both' || kind === subtype;

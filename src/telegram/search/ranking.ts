@@ -1,0 +1,72 @@
+import type {
+  ChatListKey,
+  ChatSearchItem,
+  EntityMatchReason,
+  EntitySearchSource,
+  UserSearchItem,
+} from '../../shared/telegram-records';
+
+/** How much it speaks for a find where it came from. */
+export const searchSourceScore: Record<EntitySearchSource, number> = {
+  local_projection: 1_000,
+  td_public_exact: 950,
+  td_known_local: 850,
+  td_recently_found: 775,
+  td_known_server: 700,
+  td_public: 650,
+};
+
+/** How much it speaks for a find in what way it matches. */
+export const searchMatchScore: Record<EntityMatchReason, number> = {
+  exact_username: 120,
+  username_prefix: 80,
+  title_prefix: 50,
+  recent: 30,
+  username: 20,
+  title: 0,
+};
+
+const shownListScore = 40;
+const knownPrivateChatScore = 25;
+/** A message that is this much newer counts one point more. */
+const secondsPerPoint = 100_000;
+
+/** The typed text as a username: without its leading at signs. */
+export const typedUsername = (query: string) => query.replace(/^@+/, '');
+
+export function matchReason(
+  query: string,
+  title: string,
+  username: string | null | undefined,
+): EntityMatchReason {
+  const name = username?.toLowerCase() || null;
+  const typedName = typedUsername(query).toLowerCase();
+  if (name === typedName) return 'exact_username';
+  if (name?.startsWith(typedName)) return 'username_prefix';
+  if (title.toLowerCase().startsWith(query.toLowerCase())) return 'title_prefix';
+  if (name?.includes(typedName)) return 'username';
+  return 'title';
+}
+
+export function chatSearchScore(
+  { source, matchReason, chat }: Omit<ChatSearchItem, 'rank'>,
+  listKey: ChatListKey | undefined,
+): number {
+  const isInShownList = listKey !== undefined && chat.positions.some((place) => place.listKey === listKey);
+  return (
+    searchSourceScore[source] +
+    searchMatchScore[matchReason] +
+    (isInShownList ? shownListScore : 0) +
+    Math.floor((chat.lastMessageDate ?? 0) / secondsPerPoint)
+  );
+}
+
+export function userSearchScore({
+  source,
+  matchReason,
+  existingChatId,
+}: Omit<UserSearchItem, 'rank'>): number {
+  return (
+    searchSourceScore[source] + searchMatchScore[matchReason] + (existingChatId ? knownPrivateChatScore : 0)
+  );
+}

@@ -1,0 +1,103 @@
+import { createRandom } from '../sandbox/world/random';
+import { createScriptedShell } from '../src/platform/scripted';
+import type { ShellContents } from '../src/platform/shell';
+import { nodeValues } from '../src/platform/values';
+import { createTestPage } from '../src/telegram/gate/testing';
+import { TelegramFileManager } from '../src/telegram/media';
+import { ObjectMaker } from './made-account';
+import { type BenchResult, limited, median } from './result';
+
+const watchCount = 1_000;
+const updatesPerRound = 20_000;
+const messagesPerPage = 50;
+const requestsPerRound = 100;
+const rounds = 15;
+
+/** What the page's way to Telegram costs beside Telegram's own work. */
+export async function run(): Promise<BenchResult[]> {
+  return [await measureFileNews(), await measureGate()];
+}
+
+/** News of files that nobody watches, with many other files on screen and with none. */
+async function measureFileNews(): Promise<BenchResult> {
+  const shell = createScriptedShell();
+  const { contents } = await shell.openPage();
+  const idle = createFileManager(contents, 0);
+  const busy = createFileManager(contents, watchCount);
+  await new Promise(setImmediate);
+  const sentBefore = contents.sent.length;
+  const times = { idle: [] as number[], busy: [] as number[] };
+  for (let round = 0; round < rounds; round++) {
+    times.idle.push(timeOfNews(idle));
+    times.busy.push(timeOfNews(busy));
+  }
+  const sent = contents.sent.length - sentBefore;
+  shell.dispose();
+  if (sent > 0) throw new Error(`${sent} snapshots were sent of files that nobody watches`);
+  const baseline = median(times.idle);
+  const name = `News of ${updatesPerRound} unwatched files with ${watchCount} watches, against none`;
+  return limited(name, median(times.busy) / baseline, 'x', 1.5, baseline);
+}
+
+function createFileManager(contents: ShellContents, watches: number): TelegramFileManager {
+  const files = new TelegramFileManager({
+    send: (async (_method: string, { file_id }: { file_id: number }) => madeFile(file_id)) as never,
+    account: { assertActive() {} },
+    allowEmbeddedLocalFiles() {},
+    dataStorage: { getPreferences: () => ({}) as never, onDataStorageSettingsChanged: () => () => {} },
+  });
+  for (let id = 1; id <= watches; id++) files.watch(contents, `watch ${id}`, id, 'manual');
+  return files;
+}
+
+function timeOfNews(files: TelegramFileManager): number {
+  const updates = Array.from({ length: updatesPerRound }, (_, index) => ({
+    _: 'updateFile',
+    file: madeFile(watchCount + 1 + index),
+  }));
+  const begin = performance.now();
+  for (const update of updates) files.update(update);
+  return performance.now() - begin;
+}
+
+const madeFile = (id: number) => ({
+  _: 'file',
+  id,
+  size: 9_000,
+  local: { _: 'localFile', path: '', is_downloading_active: true, downloaded_size: 4_500 },
+});
+
+/**
+ * A page of history through the gate, against the answer itself and its way to the page. The answer comes as text,
+ * as the library gives it.
+ */
+async function measureGate(): Promise<BenchResult> {
+  const page = await createTestPage();
+  const maker = new ObjectMaker(createRandom(1));
+  const messages = Array.from({ length: messagesPerPage }, () => maker.message(-100));
+  const text = JSON.stringify({ _: 'messages', total_count: messagesPerPage, messages });
+  const answer = async () => JSON.parse(text);
+  page.telegram.answers.getChatHistory = answer;
+  const request = { chat_id: -100, from_message_id: 0, offset: 0, limit: messagesPerPage, only_local: false };
+  const bare = async () => {
+    nodeValues.decode(nodeValues.encode([{ method: 'getChatHistory', params: request }]));
+    nodeValues.decode(nodeValues.encode(await answer()));
+  };
+
+  const times = { bare: [] as number[], gate: [] as number[] };
+  for (let round = 0; round < rounds; round++) {
+    times.bare.push(await timeOf(bare));
+    times.gate.push(await timeOf(() => page.invoke('getChatHistory', request)));
+  }
+  await page.dispose();
+  const baseline = median(times.bare);
+  const name = `A page of ${messagesPerPage} messages through the gate, against the bare answer`;
+  return limited(name, median(times.gate) / baseline, 'x', 1.5, baseline);
+}
+
+/** Milliseconds for one of many requests in a row. */
+async function timeOf(request: () => Promise<unknown>): Promise<number> {
+  const begin = performance.now();
+  for (let count = 0; count < requestsPerRound; count++) await request();
+  return (performance.now() - begin) / requestsPerRound;
+}

@@ -1,0 +1,41 @@
+import { isRecord } from '../../shared/records';
+import type { ForumTopicRow } from '../../shared/telegram-records';
+
+type Fields = Record<string, unknown>;
+
+/** Whether the stored topic shows what the request of that name has changed. */
+const shownChanges = new Map<string, (topic: ForumTopicRow, fields: Fields) => boolean>([
+  ['createForumTopic', () => true],
+  ['editForumTopic', (topic, { name }) => topic.name === name],
+  ['toggleForumTopicIsPinned', (topic, { is_pinned }) => (topic.isPinned === 1) === is_pinned],
+  ['toggleForumTopicIsClosed', (topic, { is_closed }) => (topic.isClosed === 1) === is_closed],
+  ['toggleGeneralForumTopicIsHidden', (topic, { is_hidden }) => (topic.isHidden === 1) === is_hidden],
+  [
+    'setForumTopicNotificationSettings',
+    ({ rawJson }, { notification_settings }) => {
+      const stored = notificationSettingsIn(rawJson);
+      return stored?.use_default_mute_for === false && isMuted(stored) === isMuted(notification_settings);
+    },
+  ],
+]);
+
+/** The requests that change the topics of a forum. */
+export const forumTopicMutationMethods: ReadonlySet<string> = new Set([
+  ...shownChanges.keys(),
+  'deleteForumTopic',
+]);
+
+export function showsChange(topic: ForumTopicRow, method: string, fields: Fields): boolean {
+  return shownChanges.get(method)?.(topic, fields) ?? false;
+}
+
+function notificationSettingsIn(rawJson: string | null): Fields | null {
+  try {
+    const { notification_settings } = JSON.parse(rawJson ?? '{}');
+    return isRecord(notification_settings) ? notification_settings : null;
+  } catch {
+    return null; // unreadable: the topic is fetched anew
+  }
+}
+
+const isMuted = (settings: unknown) => isRecord(settings) && Number(settings.mute_for ?? 0) > 0;

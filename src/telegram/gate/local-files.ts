@@ -1,0 +1,28 @@
+import type { FileAccessGuard } from '../../core/files';
+import { codedError } from '../../shared/coded-error';
+
+/** Fails with LOCAL_FILE_NOT_ALLOWED when a request names a file of this machine that the page may not read. */
+export async function assertLocalFilesAllowed(
+  guard: Pick<FileAccessGuard, 'isPathAllowedForPage'>,
+  request: unknown,
+): Promise<void> {
+  for (const path of localPathsIn(request)) {
+    if (!(await guard.isPathAllowedForPage(path))) throw codedError('LOCAL_FILE_NOT_ALLOWED');
+  }
+}
+
+/** Whatever stands where a path belongs in an `inputFileLocal`, however deep the request hides it. */
+function localPathsIn(request: unknown): unknown[] {
+  const paths: unknown[] = [];
+  const seen = new Set<unknown>();
+  const waiting = [request];
+  while (waiting.length > 0) {
+    const part = waiting.pop();
+    if (typeof part !== 'object' || part === null || ArrayBuffer.isView(part) || seen.has(part)) continue;
+    seen.add(part);
+    const { _, '@type': type, path } = part as Record<string, unknown>;
+    if (_ === 'inputFileLocal' || type === 'inputFileLocal') paths.push(path);
+    for (const member of Object.values(part)) waiting.push(member);
+  }
+  return paths;
+}

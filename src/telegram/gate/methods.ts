@@ -1,0 +1,85 @@
+/** What the page needs to sign in and to link its accounts, before it is known whose session this is. */
+export const tdlibMethodsWhilePending: ReadonlySet<string> = new Set([
+  'getAccentColors',
+  'getAuthorizationState',
+  'getMe',
+  'setAuthenticationPhoneNumber',
+  'checkAuthenticationCode',
+  'resendAuthenticationCode',
+  'checkAuthenticationPassword',
+  'requestQrCodeAuthentication',
+  'registerUser',
+  'searchPublicChat',
+  'openChat',
+  'sendMessage',
+]);
+
+/** These end the session, which only the main process does, in its order. */
+export const tdlibLifecycleMethods: ReadonlySet<string> = new Set(['logOut', 'destroy', 'close']);
+
+/** What the page may never ask for: the account's keys and credentials, the library itself, and its files. */
+export const tdlibRefusedMethods: ReadonlySet<string> = new Set([
+  'confirmQrCodeAuthentication',
+  'deleteAccount',
+  'setPassword',
+  'recoverPassword',
+  'setRecoveryEmailAddress',
+  'changePhoneNumber',
+  'sendPhoneNumberCode',
+  'checkPhoneNumberCode',
+  'resetPassword',
+  'setDatabaseEncryptionKey',
+  'setTdlibParameters',
+  'setLogStream',
+  'setLogVerbosityLevel',
+  'setLogTagVerbosityLevel',
+  'addProxy',
+  'editProxy',
+  'enableProxy',
+  'preliminaryUploadFile',
+  'deleteFile',
+]);
+
+/** The options that `setOption` may set. */
+export const tdlibAllowedOptions: ReadonlySet<unknown> = new Set(['disable_top_chats', 'online']);
+
+/** Failures of these may carry what the user has typed to sign in. */
+export const quietAuthMethods: ReadonlySet<string> = new Set([
+  'setAuthenticationPhoneNumber',
+  'checkAuthenticationCode',
+  'resendAuthenticationCode',
+  'checkAuthenticationPassword',
+  'getAuthorizationState',
+]);
+
+/** For these "not found" is an ordinary answer. */
+export const searchingMethods: ReadonlySet<string> = new Set([
+  'getChatMessageByDate',
+  'getChatMessageCalendar',
+]);
+
+/** After these the chat and its group are read anew. */
+export const chatRefreshMethods: ReadonlySet<string> = new Set([
+  'addChatToList',
+  'joinChat',
+  'leaveChat',
+  'setChatNotificationSettings',
+  'setChatPermissions',
+  'setChatSlowModeDelay',
+  'setChatAvailableReactions',
+  'setChatTitle',
+  'setChatDescription',
+  'setChatPhoto',
+  'setChatMemberStatus',
+  'addChatMember',
+  'addChatMembers',
+  'toggleChatHasProtectedContent',
+]);
+
+/** After these the supergroup is read anew. */
+export const supergroupRefreshMethods: ReadonlySet<string> = new Set([
+  'toggleSupergroupIsAllHistoryAvailable',
+  'toggleSupergroupIsForum',
+  'toggleSupergroupJoinByRequest',
+  'setSupergroupUsername',
+]);

@@ -18,6 +18,7 @@ export interface DesktopShell {
   power: ShellPower;
   credentials: ShellCredentials;
   opener: ShellOpener;
+  updater: ShellUpdater;
 }
 
 /** Ends what the call that returned it has started; a second call does nothing. */
@@ -62,6 +63,8 @@ export interface ShellApp {
   /** The processes of the program with their memory in KiB and their share of one processor in percent. */
   processMetrics(): Promise<ShellProcessMetric[]>;
   on<E extends keyof ShellAppEvents>(event: E, listener: (detail: ShellAppEvents[E]) => void): Undo;
+  /** Raises `activate`, as if the user had called the running program up. */
+  activate(): void;
   /** Asks the program to quit: `before-quit`, then the windows close, `will-quit`, `quit`, and the process ends. */
   quit(): void;
   /** Starts the program again once this process has ended. */
@@ -157,6 +160,8 @@ export interface ShellContents {
 
 export interface ShellContentsEvents {
   destroyed: undefined;
+  /** The page's document is being replaced, by a reload too; moves within the document do not count. */
+  navigated: undefined;
   'load-finished': undefined;
   'load-failed': { code: number; description: string; url: string };
 }
@@ -364,4 +369,28 @@ export interface ShellOpener {
   openPath(path: string): Promise<string>;
   /** Shows a file in the file manager. */
   revealFile(path: string): Promise<void>;
+}
+
+// -------------------------------------------------------------------------------------------------- updates
+
+export interface ShellUpdaterEvents {
+  checking: undefined;
+  available: undefined;
+  'not-available': undefined;
+  /** The new version is ready to be put in place. */
+  downloaded: { releaseName?: string };
+  error: Error;
+}
+
+/** What replacing the program by a newer version needs of the system. */
+export interface ShellUpdater {
+  /** Lets the system's own updater read a feed and download what it offers; the events tell how that goes. */
+  checkFeed(url: string): Support;
+  /** Ends the program, puts the downloaded version in its place and starts it. */
+  quitAndInstall(): void;
+  on<E extends keyof ShellUpdaterEvents>(event: E, listener: (detail: ShellUpdaterEvents[E]) => void): Undo;
+  /** Whether a file carries a valid code signature of the publisher who signed the running program. */
+  isSignedByPublisher(path: string): Promise<boolean | 'unsupported'>;
+  /** Starts a program that outlives this one, its output discarded; fails when it cannot be started. */
+  startDetached(command: string, args: string[]): Promise<void>;
 }

@@ -28,6 +28,7 @@ import {
   createScriptedOpener,
   createScriptedPower,
   createScriptedSession,
+  createScriptedUpdater,
   type ScriptedAttention,
   type ScriptedClipboard,
   type ScriptedCredentials,
@@ -37,6 +38,7 @@ import {
   type ScriptedOpener,
   type ScriptedPower,
   type ScriptedSession,
+  type ScriptedUpdater,
 } from './services';
 import { createScriptedWindows, type ScriptedWindow, type ScriptedWindows } from './windows';
 
@@ -67,8 +69,6 @@ export interface ScriptedApp extends ShellApp {
   /** How the process would have ended; null while it runs. */
   readonly ended: { exitCode: number; relaunched: boolean } | null;
   becomeReady(): void;
-  /** The user calls the running program up. */
-  activate(): void;
   /** The program is started again on the same profile. */
   startAgain(): void;
   /** A process of the shell ends by itself. */
@@ -87,6 +87,7 @@ export interface ScriptedShell extends DesktopShell {
   power: ScriptedPower;
   credentials: ScriptedCredentials;
   opener: ScriptedOpener;
+  updater: ScriptedUpdater;
   /** The folder that holds the shell's paths. */
   readonly root: string;
   /** Opens a window with options that a test need not care about. */
@@ -163,13 +164,13 @@ export function createScriptedShell(options: ScriptedShellOptions = {}): Scripte
       relaunched = true;
     },
     exit: end,
+    activate: () => events.emit('activate', undefined),
 
     heard: events.heard,
     get ended() {
       return ended;
     },
     becomeReady: () => becomeReady(),
-    activate: () => events.emit('activate', undefined),
     startAgain: () => events.emit('second-instance', undefined),
     loseChild: (detail) => events.emit('child-gone', detail),
   };
@@ -187,6 +188,7 @@ export function createScriptedShell(options: ScriptedShellOptions = {}): Scripte
     power: createScriptedPower(),
     credentials: createScriptedCredentials(options.credentialKey),
     opener: createScriptedOpener(),
+    updater: createScriptedUpdater(),
     root,
     openPage: (changes) =>
       windows.create({

@@ -16,6 +16,8 @@ import type {
   ShellPermissionRules,
   ShellPower,
   ShellSession,
+  ShellUpdater,
+  ShellUpdaterEvents,
   ShellWindow,
 } from '../shell';
 
@@ -232,6 +234,54 @@ export function createScriptedOpener(): ScriptedOpener {
     },
   };
   return opener;
+}
+
+// -------------------------------------------------------------------------------------------------- updates
+
+export interface ScriptedUpdater extends ShellUpdater {
+  /** The feeds that the system's updater was sent to, oldest first. */
+  readonly feeds: string[];
+  /** The programs started to outlive this one. */
+  readonly started: Array<{ command: string; args: string[] }>;
+  /** How often the downloaded version was to be installed. */
+  readonly installs: number;
+  /** What the signature check answers; true at first. */
+  signed: boolean | 'unsupported';
+  /** Whether the system has an updater of its own; true at first. */
+  supported: boolean;
+  /** The system's updater reports. */
+  report<E extends keyof ShellUpdaterEvents>(event: E, detail: ShellUpdaterEvents[E]): void;
+}
+
+export function createScriptedUpdater(): ScriptedUpdater {
+  const events = new Listeners<ShellUpdaterEvents>();
+  const feeds: string[] = [];
+  const started: ScriptedUpdater['started'] = [];
+  let installs = 0;
+  const updater: ScriptedUpdater = {
+    feeds,
+    started,
+    get installs() {
+      return installs;
+    },
+    signed: true,
+    supported: true,
+    checkFeed(url) {
+      if (!updater.supported) return 'unsupported';
+      feeds.push(url);
+      return 'done';
+    },
+    quitAndInstall() {
+      installs++;
+    },
+    on: (event, listener) => events.on(event, listener),
+    isSignedByPublisher: async () => updater.signed,
+    async startDetached(command, args) {
+      started.push({ command, args });
+    },
+    report: (event, detail) => events.emit(event, detail),
+  };
+  return updater;
 }
 
 // -------------------------------------------------------------------------------------- menus and attention

@@ -52,6 +52,7 @@ export interface ScriptedContents extends ShellContents {
   failLoad(detail: ShellContentsEvents['load-failed']): void;
   /** Whether the page got to that address. */
   navigate(url: string): boolean;
+  reload(): void;
   /** The page asks for a new window. */
   openWindow(url: string): void;
   /** Whether the key press reached the page. */
@@ -83,6 +84,8 @@ interface WindowEvents {
 
 /** What the other half would receive: a copy by the rules of the real channel. */
 const crossing = (value: unknown) => nodeValues.decode(nodeValues.encode(value));
+
+const documentOf = (url: string) => url.split('#', 1)[0];
 
 export function createScriptedWindows(surroundings: Surroundings): ScriptedWindows {
   const windows: ScriptedWindow[] = [];
@@ -157,9 +160,12 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
       failLoad: (detail) => events.emit('load-failed', detail),
       navigate(target) {
         if (!mayNavigate(target)) return false;
+        const isSameDocument = documentOf(target) === documentOf(url);
         url = target;
+        if (!isSameDocument) events.emit('navigated', undefined);
         return true;
       },
+      reload: () => events.emit('navigated', undefined),
       openWindow: (target) => newWindow(target),
       pressKey: (key) => !dropKey({ control: false, shift: false, alt: false, meta: false, ...key }),
       openEditMenu: (context) => editMenu({ misspelledWord: '', suggestions: [], ...context }),

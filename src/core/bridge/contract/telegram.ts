@@ -2,6 +2,7 @@
 import type * as Td from 'tdlib-types';
 import type { BulkMembershipAnswer, BulkMembershipRequest } from '../../../shared/bulk-membership';
 import type { TdChangeSet } from '../../../shared/events';
+import type { NotificationPreferences, NotificationTone } from '../../../shared/preferences';
 import type { TelegramWorkflowRequest, TelegramWorkflowResult } from '../../../shared/telegram-commands';
 import type {
   ChatHistoryPage,
@@ -54,6 +55,20 @@ interface Items<Item> {
   items: Item[];
 }
 
+/** Where a click on a notification leads. */
+export interface OpenChatTarget {
+  chatId: number;
+  /** Null when the message has no numeric id. */
+  messageId: number | null;
+}
+
+/** The chat that a window shows, and whether its user can be looking at it. */
+export interface ShownChat {
+  chatId: Id | null;
+  visible: boolean;
+  focused: boolean;
+}
+
 /** What the channels carry: Telegram: mirror reads, raw requests, media, history, messages, views and notifications. */
 export interface TelegramInvokes {
   'tdlib-invoke': Channel<TdlibRequest, TdlibAnswer>;
@@ -85,11 +100,17 @@ export interface TelegramInvokes {
   >;
   'td:bulkAddUsersToChats': Channel<BulkMembershipRequest, BulkMembershipAnswer>;
   'td:bulkRemoveUsersFromChats': Channel<BulkMembershipRequest, BulkMembershipAnswer>;
-  'notifications:getPreferences': Channel<unknown, unknown>;
-  'notifications:setPreferences': Channel<unknown, unknown>;
-  'notifications:consumePendingOpenChat': Channel<unknown, unknown>;
-  'notifications:testDesktopNotification': Channel<unknown, unknown>;
-  'notifications:openSystemSettings': Channel<unknown, unknown>;
+  'notifications:getPreferences': Channel<void, NotificationPreferences>;
+  'notifications:setPreferences': Channel<
+    Partial<NotificationPreferences> | undefined,
+    NotificationPreferences
+  >;
+  /** The chat that a click was waiting to open; the page asks once it can open chats. */
+  'notifications:consumePendingOpenChat': Channel<void, OpenChatTarget | null>;
+  /** False when the system has no notifications. */
+  'notifications:testDesktopNotification': Channel<void, boolean>;
+  /** False when the system has no such settings. */
+  'notifications:openSystemSettings': Channel<void, boolean>;
   'messaging:edit': Channel<MessagingEditRequest, MessagingSendResult>;
   'messaging:send': Channel<MessagingSendRequest, MessagingSendResult>;
   'messaging:forward': Channel<MessagingForwardRequest, MessagingForwardResult>;
@@ -135,15 +156,16 @@ export interface TelegramInvokes {
 }
 
 export interface TelegramSends {
-  'notifications:setActiveChat': unknown;
-  'notifications:setRouterReady': unknown;
+  'notifications:setActiveChat': Partial<ShownChat>;
+  /** Whether the page can open chats now. */
+  'notifications:setRouterReady': boolean;
 }
 
 export interface TelegramEvents {
   'tdlib-update': unknown;
   'td:changed': TdChangeSet;
-  'notifications:openChat': unknown;
-  'notifications:playTone': unknown;
+  'notifications:openChat': OpenChatTarget;
+  'notifications:playTone': { tone: NotificationTone };
   'media:snapshot': { subscriptionId: string; snapshot: FileSnapshot };
   'entity:historyProgress': { progressId: string; page: ChatHistoryProgress };
 }

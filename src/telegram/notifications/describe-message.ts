@@ -1,0 +1,32 @@
+import { type Loose, type Td, typeName } from '../mirror';
+
+type Contents = { [Content in Td.MessageContent as Content['_']]: Loose<Content> };
+type Describers = { [Kind in keyof Contents]?: (content: Contents[Kind]) => string };
+
+const unknownContent = 'New message';
+
+const textOf = (text: Loose<Td.formattedText> | undefined) => trimmed(text?.text);
+const trimmed = (text: string | undefined) => text?.trim() ?? '';
+
+const describers: Describers = {
+  messageText: ({ text }) => textOf(text),
+  messagePhoto: ({ caption }) => textOf(caption) || 'Photo',
+  messageVideo: ({ caption }) => textOf(caption) || 'Video',
+  messageAnimation: ({ caption }) => textOf(caption) || 'GIF',
+  messageDocument: ({ caption, document }) => textOf(caption) || trimmed(document?.file_name) || 'Document',
+  messageAudio: ({ caption, audio }) => textOf(caption) || trimmed(audio?.title) || 'Audio',
+  messageVoiceNote: ({ caption }) => textOf(caption) || 'Voice message',
+  messageVideoNote: () => 'Video message',
+  messageSticker: ({ sticker }) => `${sticker?.emoji ?? ''} Sticker`.trim(),
+  messageContact: () => 'Contact',
+  messageLocation: () => 'Location',
+  messagePoll: ({ poll }) => textOf(poll?.question) || 'Poll',
+};
+
+/** What a notification says of a message. */
+export function describeMessageForNotification({ content }: Loose<Td.message>): string {
+  const kind = typeName(content);
+  if (!content || !kind || !Object.hasOwn(describers, kind)) return unknownContent;
+  const describe = describers[kind as keyof Describers] as (content: object) => string;
+  return describe(content) || unknownContent;
+}

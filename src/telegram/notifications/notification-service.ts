@@ -1,0 +1,221 @@
+import { join } from 'node:path';
+import type { AccountContext } from '../../core/account';
+import type { OpenChatTarget } from '../../core/bridge/contract/telegram';
+import type { Broadcasts } from '../../core/ipc';
+import { JsonSettingsFile } from '../../platform/settings-file';
+import type { DesktopShell, ShellNotification } from '../../platform/shell';
+import { type Db, prepared } from '../../services/sqlite';
+import { type Clock, systemClock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import { LruMap } from '../../shared/lru-map';
+import {
+  mergeNotificationPreferences,
+  type NotificationPreferences,
+  normalizeNotificationPreferences,
+} from '../../shared/preferences';
+import { idText, type Loose, type Td, typeName } from '../mirror';
+import type { TelegramObject } from '../port';
+import { describeMessageForNotification } from './describe-message';
+import { NotificationWindows } from './notification-windows';
+import { isInQuietHours } from './quiet-hours';
+
+/** Messages that are remembered, so that one that comes twice is told once. */
+const seenMessages = 500;
+/** Notifications that are held on to while the user can still click them. */
+const heldNotifications = 100;
+
+const appName = 'Zulvo';
+
+const systemSettingsAddresses: Partial<Record<NodeJS.Platform, string>> = {
+  darwin: 'x-apple.systempreferences:com.apple.preference.notifications',
+  win32: 'ms-settings:notifications',
+};
+
+const chatState = 'SELECT title, is_muted AS isMuted FROM td_chats WHERE chat_id = ?';
+const mainUnreadCount =
+  "SELECT unread_unmuted_count AS unread FROM td_unread_counts WHERE list_kind = 'main' AND folder_id = -1";
+
+export interface DesktopNotificationOptions {
+  shell: Pick<DesktopShell, 'app' | 'windows' | 'notifications' | 'attention' | 'opener'>;
+  account: Pick<AccountContext, 'accountStore'>;
+  broadcasts: Pick<Broadcasts, 'onTdChanged'>;
+  getDb: () => Db;
+  profileFolder: string;
+  clock?: Pick<Clock, 'now'>;
+}
+
+/** Tells the user of new messages as the preferences say, and keeps the unread badge. Lives as long as the process. */
+export class DesktopNotificationService {
+  readonly windows: NotificationWindows;
+  private readonly file: JsonSettingsFile<NotificationPreferences>;
+  private readonly seen = new LruMap<string, true>(seenMessages);
+  // Nothing else refers to a notification on screen: collected as garbage, it would no longer hear its click.
+  private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
+  private readonly clock: Pick<Clock, 'now'>;
+
+  constructor(private readonly options: DesktopNotificationOptions) {
+    this.clock = options.clock ?? systemClock;
+    this.windows = new NotificationWindows(options.shell);
+    this.file = new JsonSettingsFile(
+      join(options.profileFolder, 'desktop-notifications.json'),
+      normalizeNotificationPreferences,
+    );
+    // A count read while newer ones still wait to be stored is put right as soon as they are.
+    options.broadcasts.onTdChanged(({ unreadCountsChanged }) => {
+      if (unreadCountsChanged) this.updateBadgeFromDb();
+    });
+  }
+
+  /** Takes every update of the active account's Telegram; never fails. */
+  handleTdlibUpdate(update: TelegramObject): void {
+    const type = typeName(update);
+    if (type === 'updateNewMessage') {
+      try {
+        this.handleNewMessage((update as Loose<Td.updateNewMessage>).message);
+      } catch (error) {
+        logFailure('[desktop-notifications] failed to handle new message', error);
+      }
+    } else if (type === 'updateUnreadChatCount') {
+      const { chat_list, unread_unmuted_count: count } = update as Loose<Td.updateUnreadChatCount>;
+      const isMainCount = typeName(chat_list) === 'chatListMain' && typeof count === 'number';
+      if (isMainCount) this.setBadgeCount(this.getPreferences().badgeEnabled ? count : 0);
+      else this.updateBadgeFromDb();
+    }
+  }
+
+  getPreferences(): NotificationPreferences {
+    return this.file.read();
+  }
+
+  setPreferences(patch?: Partial<NotificationPreferences> | null): NotificationPreferences {
+    const preferences = this.file.update(mergeNotificationPreferences(this.getPreferences(), patch ?? {}));
+    this.updateBadgeFromDb();
+    return preferences;
+  }
+
+  /** False when the system has no notifications. */
+  showTestNotification(): boolean {
+    const { notifications } = this.options.shell;
+    if (!notifications.isSupported()) return false;
+    notifications.show({
+      title: appName,
+      body: 'Desktop notifications are enabled.',
+      silent: this.playToneForNotification(this.getPreferences()),
+    });
+    return true;
+  }
+
+  /** False when the system has no such settings. */
+  async openSystemSettings(): Promise<boolean> {
+    const { app, opener } = this.options.shell;
+    const address = systemSettingsAddresses[app.platform];
+    if (address) await opener.openExternal(address);
+    return address !== undefined;
+  }
+
+  private handleNewMessage(message: Loose<Td.message> | undefined): void {
+    const chatId = idText(message?.chat_id);
+    const messageId = idText(message?.id);
+    if (!message || !chatId || !messageId) return;
+    const key = `${chatId}:${messageId}`;
+    if (this.seen.has(key)) return;
+    this.seen.set(key, true); // before any other test: what is held back now is not to be told later
+
+    const { notifications } = this.options.shell;
+    const preferences = this.getPreferences();
+    if (
+      !preferences.enabled ||
+      !notifications.isSupported() ||
+      message.is_outgoing ||
+      (message as { is_silent?: boolean }).is_silent ||
+      isInQuietHours(preferences, new Date(this.clock.now())) ||
+      this.windows.isChatActiveAndFocused(chatId)
+    ) {
+      return;
+    }
+    const chat = this.getChatNotificationState(chatId);
+    if (chat.isMuted) return;
+
+    const notification = notifications.show({
+      title: chat.title || appName,
+      body: preferences.showPreview ? describeMessageForNotification(message) : 'New message',
+      silent: this.playToneForNotification(preferences),
+    });
+    const numericId = Number(messageId);
+    this.retainUntilDismissed(notification, {
+      chatId: Number(chatId),
+      messageId: Number.isFinite(numericId) ? numericId : null,
+    });
+    this.requestAttention(preferences);
+    this.updateBadgeFromDb();
+  }
+
+  /** A chat that cannot be read counts as untitled and not muted. */
+  private getChatNotificationState(chatId: string): { title: string; isMuted: boolean } {
+    const { account, getDb } = this.options;
+    try {
+      const chat = account.accountStore.read(getDb(), (db) =>
+        prepared<{ title: string | null; isMuted: number }>(db, chatState).get(chatId),
+      );
+      return { title: chat?.title?.trim() ?? '', isMuted: (chat?.isMuted ?? 0) > 0 };
+    } catch {
+      return { title: '', isMuted: false }; // better a message told too much than one missed
+    }
+  }
+
+  /** Plays the chosen tone where it is one of the program's own; answers whether the system must be silent. */
+  private playToneForNotification({ tone }: NotificationPreferences): boolean {
+    if (tone === 'none') return true;
+    return tone !== 'default' && this.windows.playTone(tone);
+  }
+
+  private retainUntilDismissed(notification: ShellNotification, target: OpenChatTarget): void {
+    const release = () => this.liveNotifications.delete(notification);
+    this.liveNotifications.set(notification, true);
+    notification.on('close', release);
+    notification.on('failed', release);
+    notification.on('click', () => {
+      release();
+      this.windows
+        .openChat(target)
+        .catch((error) => logFailure('[desktop-notifications] failed to route notification click', error));
+    });
+  }
+
+  private requestAttention({ bounceDockIcon }: NotificationPreferences): void {
+    const { app, attention, windows } = this.options.shell;
+    if (app.platform === 'darwin' && bounceDockIcon) attention.bounceDock();
+    if (app.platform !== 'win32') return;
+    for (const window of windows.all()) if (!window.isFocused()) attention.flashFrame(window, true);
+  }
+
+  private updateBadgeFromDb(): void {
+    if (!this.getPreferences().badgeEnabled) {
+      this.setBadgeCount(0);
+      return;
+    }
+    const { account, getDb } = this.options;
+    let main: { unread: number } | undefined;
+    try {
+      main = account.accountStore.read(getDb(), (db) =>
+        prepared<{ unread: number }>(db, mainUnreadCount).get(),
+      );
+    } catch {
+      return; // without an active account the badge stays as it is
+    }
+    this.setBadgeCount(main?.unread ?? 0);
+  }
+
+  private setBadgeCount(value: number): void {
+    const { app, attention, windows } = this.options.shell;
+    const count = Number.isFinite(value) && value > 0 ? Math.floor(value) : 0;
+    if (app.platform === 'darwin') attention.setBadge(count);
+    if (app.platform !== 'win32') return;
+    const description = count > 0 ? `${count} unread messages` : null;
+    for (const window of windows.all()) attention.setTaskbarOverlay(window, description);
+  }
+}
+
+function logFailure(event: string, error: unknown): void {
+  logEvent('error', event, { error_name: error instanceof Error ? error.name : 'UnknownError' });
+}

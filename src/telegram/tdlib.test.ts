@@ -43,6 +43,19 @@ it('gives new polls the shape that the installed library knows', () => {
   });
 });
 
+it.each([
+  [
+    { message_thread_id: 7, saved_messages_topic_id: 0 },
+    { _: 'messageTopicForum', forum_topic_id: 7 },
+  ],
+  [{ saved_messages_topic_id: 7 }, { _: 'messageTopicSavedMessages', saved_messages_topic_id: 7 }],
+  [{ message_thread_id: 0 }, undefined],
+])('names the topic of a search or a draft as the installed library does: %o', (topic, topic_id) => {
+  for (const _ of ['searchChatMessages', 'setChatDraftMessage']) {
+    expect(toInstalledShape({ _, chat_id: 1, ...topic })).toEqual({ _, chat_id: 1, topic_id });
+  }
+});
+
 describe.skipIf(isIsolated)('the installed library', () => {
   it(
     'passes the tests below, without a network',

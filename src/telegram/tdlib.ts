@@ -84,7 +84,21 @@ const translations: Record<string, ((object: TelegramObject) => TelegramObject) 
       is_closed,
     };
   },
+  setChatDraftMessage: withTopicObject,
+  searchChatMessages: withTopicObject,
 };
+
+/** The plain ids by which these requests name a topic would be ignored, and the whole chat meant. */
+function withTopicObject(request: TelegramObject): TelegramObject {
+  const { message_thread_id, saved_messages_topic_id, ...fields } = request;
+  if (message_thread_id) {
+    return { topic_id: { _: 'messageTopicForum', forum_topic_id: message_thread_id }, ...fields };
+  }
+  if (saved_messages_topic_id) {
+    return { topic_id: { _: 'messageTopicSavedMessages', saved_messages_topic_id }, ...fields };
+  }
+  return fields;
+}
 
 function toInstalledPollType({ type, allows_multiple_answers }: Record<string, unknown>): unknown {
   if (!isRecord(type)) return type;

@@ -26,7 +26,7 @@ const bufferLimit = 5_000;
 const flushDelayMs = 100;
 
 /** Updates that the timer applies at a stretch; the rest follows after the event loop has had its turn. */
-const updatesPerTurn = 1_000;
+const updatesPerTurn = 500;
 
 export interface FlushResult {
   ok: boolean;

@@ -1,30 +1,23 @@
 import { clampLimit, type Db, prepared, readPage } from '../../services/sqlite';
 import type {
+  ChatListCursor,
   ChatListFilters,
   ChatListPage,
   ChatListRequest,
-  ChatSearchItem,
   ChatSummary,
-  ContactDisplay,
   SubgroupCount,
   TelegramEntitySearchItem,
-  UserSummary,
 } from '../../shared/telegram-records';
 import { parseChatListKey } from '../mirror/chat-lists';
-import { createTdUsersRepository } from '../mirror/users-repository';
-import { loadChatSummariesByIds, withPlaceholderTitles } from './chat-summaries';
+import { readChatList } from './chat-list';
+import { loadChatSummariesByIds } from './chat-summaries';
+import { chatMatches, isAvailable, joinsOf, nameMatches, searchPatterns } from './list-conditions';
 import {
-  type ChatListRow,
-  chatMatches,
   countWorkspaceSubgroups,
-  cursorParameters,
-  type FilteredListRequest,
-  isAvailable,
-  joinsOf,
-  nameMatches,
   queryChatListItems,
-  searchPatterns,
-} from './filtered-chat-list';
+  toChatListItems,
+  type WorkspaceRow,
+} from './workspace-view';
 
 const listLimits = [50, 200] as const;
 const searchLimits = [25, 100] as const;
@@ -53,29 +46,31 @@ export interface ChatListQueries {
 
 /** `viewerId` is the signed-in Telegram user: it selects the contacts of a workspace's view. */
 export function createChatListQueries(db: Db, viewerId: string | null = null): ChatListQueries {
-  const idsOf = (rows: readonly { chat_id: string }[]) => rows.map((row) => row.chat_id);
-  const summariesOf = (rows: readonly { chat_id: string }[]) => loadChatSummariesByIds(db, idsOf(rows));
+  const summariesOf = (rows: readonly { chat_id: string }[]) =>
+    loadChatSummariesByIds(
+      db,
+      rows.map((row) => row.chat_id),
+    );
 
   return {
     listChats(request) {
-      const isWorkspace = Boolean(request.filters?.workspaceId);
-      const { rows, hasMore } = readPage(clampLimit(request.limit, ...listLimits), (limit) =>
-        isNarrowed(request.filters)
-          ? queryChatListItems(db, viewerId, { ...request, limit })
-          : readPlainList(db, { ...request, limit }),
+      const limit = clampLimit(request.limit, ...listLimits);
+      const withLimit = (rowCount: number) => ({ ...request, limit: rowCount });
+      if (!request.filters?.workspaceId) {
+        // A kind or text narrows a category, never the whole list.
+        const whole = isNarrowed(request.filters) ? {} : { kind: undefined, query: undefined };
+        const { rows, hasMore } = readPage(limit, (rowCount) =>
+          readChatList(db, { ...withLimit(rowCount), ...whole }),
+        );
+        const items = rows.flatMap((row) => row.chat ?? []);
+        return { items, nextCursor: (hasMore && rows.at(-1)?.place) || null };
+      }
+      const { rows, hasMore } = readPage(limit, (rowCount) =>
+        queryChatListItems(db, viewerId, withLimit(rowCount)),
       );
-      const last = hasMore ? rows.at(-1) : undefined;
-      const nextCursor = last
-        ? {
-            isPinned: last.is_pinned ? (1 as const) : (0 as const),
-            orderKey: last.sort_key,
-            chatId: last.chat_id,
-          }
-        : null;
-      if (!isWorkspace) return { items: summariesOf(rows), nextCursor };
       const workspaceItems = toChatListItems(db, rows);
       const items = workspaceItems.flatMap((item) => (item.entityType === 'chat' ? item.chat : []));
-      return { items, nextCursor, workspaceItems };
+      return { items, nextCursor: hasMore ? cursorOf(rows.at(-1)) : null, workspaceItems };
     },
 
     getChatSummaries: ({ chatIds }) => ({
@@ -107,8 +102,13 @@ export function createChatListQueries(db: Db, viewerId: string | null = null): C
           prepared<{ chat_id: string }>(db, searchAllChats).all({ ...searchPatterns(query), limit }),
         );
       }
-      const list = listKey === 'all' ? 'main' : listKey;
-      return summariesOf(queryChatListItems(db, viewerId, { ...request, query, listKey: list, limit }));
+      const search = { ...request, query, listKey: listKey === 'all' ? ('main' as const) : listKey, limit };
+      return request.filters?.workspaceId
+        ? loadChatSummariesByIds(
+            db,
+            queryChatListItems(db, viewerId, search).map((row) => row.chatId),
+          )
+        : readChatList(db, search).flatMap((row) => row.chat ?? []);
     },
 
     searchWorkspaceItems: ({ listKey, filters, kind, query, limit }) =>
@@ -135,29 +135,13 @@ export function createChatListQueries(db: Db, viewerId: string | null = null): C
   };
 }
 
+function cursorOf(last: WorkspaceRow | undefined): ChatListCursor | null {
+  return last ? { isPinned: last.isPinned, orderKey: last.orderKey, chatId: last.chatId } : null;
+}
+
 /** Whether the filters ask for more than one whole chat list. */
 function isNarrowed(filters: ChatListFilters | undefined): boolean {
   return Boolean(filters?.workspaceId) || (filters?.category ?? 'all') !== 'all';
-}
-
-/** One page of a whole list; it runs on the list's index alone, wherever the page begins. */
-const plainListSql = (continues: boolean) => `
-  SELECT p.chat_id, NULL AS person_id, NULL AS contact_json, p.is_pinned,
-    CAST(COALESCE(p.sort_key, 0) AS TEXT) AS sort_key
-  FROM td_chat_positions p LEFT JOIN td_chats c ON c.chat_id = p.chat_id
-  WHERE p.list_kind = @listKind AND p.folder_id = @folderId AND ${isAvailable}
-    ${continues ? 'AND (p.is_pinned, p.sort_key, p.chat_number) < (@cursorPinned, @cursorKey, @cursorChat)' : ''}
-  ORDER BY p.is_pinned DESC, p.sort_key DESC, p.chat_number DESC
-  LIMIT @limit`;
-const firstPage = plainListSql(false);
-const laterPage = plainListSql(true);
-
-function readPlainList(db: Db, { listKey, cursor, limit }: FilteredListRequest): ChatListRow[] {
-  return prepared<ChatListRow>(db, cursor ? laterPage : firstPage).all({
-    ...parseChatListKey(listKey),
-    ...cursorParameters(cursor),
-    limit,
-  });
 }
 
 const newestFirst = 'ORDER BY c.last_message_date DESC, CAST(c.chat_id AS INTEGER) DESC LIMIT @limit';
@@ -173,52 +157,3 @@ const searchListTitles = `
 const searchAllChats = `
   SELECT c.chat_id FROM td_chats c ${joinsOf([chatMatches])}
   WHERE ${isAvailable} AND ${chatMatches.sql} ${newestFirst}`;
-
-/** Every row as an item: a chat with its summary, or a person with what is known of them. */
-function toChatListItems(db: Db, rows: readonly ChatListRow[]): TelegramEntitySearchItem[] {
-  const chatIds = rows.filter((row) => !row.person_id).map((row) => row.chat_id);
-  const chats = new Map(
-    withPlaceholderTitles(chatIds, loadChatSummariesByIds(db, chatIds)).map((chat) => [chat.chatId, chat]),
-  );
-  const userIds = rows.flatMap((row) => row.person_id ?? []);
-  const users = new Map(
-    createTdUsersRepository(db)
-      .listByIds(userIds)
-      .map((user) => [user.userId, user]),
-  );
-  const found = { source: 'local_projection', matchReason: 'title', rank: 0 } as const;
-
-  return rows.map((row): TelegramEntitySearchItem => {
-    const chat = chats.get(row.chat_id);
-    if (chat) {
-      return { entityType: 'chat', chatSubtype: subtypeOf(chat), chatId: row.chat_id, chat, ...found };
-    }
-    return {
-      entityType: 'user',
-      userId: row.chat_id,
-      user: users.get(row.chat_id) ?? unknownUser(row.chat_id),
-      ...(row.contact_json && { contactDisplay: JSON.parse(row.contact_json) as ContactDisplay }),
-      ...found,
-    };
-  });
-}
-
-function subtypeOf({ chatType, chatTypeMeta }: ChatSummary): ChatSearchItem['chatSubtype'] {
-  if (chatType === 'chatTypePrivate' || chatType === 'chatTypeSecret') return 'private';
-  return chatTypeMeta?.isChannel ? 'channel' : 'group';
-}
-
-function unknownUser(userId: string): UserSummary {
-  return {
-    userId,
-    firstName: null,
-    lastName: null,
-    username: null,
-    phoneNumber: null,
-    avatarSmallFileId: null,
-    avatarSmallLocalPath: null,
-    isContact: null,
-    rawJson: null,
-    updatedAt: 0,
-  };
-}

@@ -1,4 +1,4 @@
-import { type Db, flag, prepared } from '../../services/sqlite';
+import { type Db, flag } from '../../services/sqlite';
 import { isRecord } from '../../shared/records';
 import type {
   ChatAccessState,
@@ -7,6 +7,7 @@ import type {
   ChatTypeMeta,
   MessageSendingState,
 } from '../../shared/telegram-records';
+import { type ColumnsOf, readRecords } from './read-records';
 
 /** Joins the supergroup `sg` of a chat `c`. */
 export const joinSupergroup =
@@ -34,24 +35,14 @@ export const positionsOf = (chatId: string) => `(
     'pinOrderKey', CAST(pin_order_key AS TEXT)))
   FROM td_chat_positions WHERE chat_id = ${chatId})`;
 
-/** What every summary takes from the chat `c` under its own name. */
-export const chatColumns = `
-  c.type AS chatType, c.peer_user_id, c.basic_group_id, c.supergroup_id, c.is_channel, c.is_forum,
-  c.avatar_small_file_id AS avatarSmallFileId, c.avatar_small_local_path AS avatarSmallLocalPath,
-  c.last_message_id AS lastMessageId, c.last_message_text AS lastMessageText,
-  c.last_message_date AS lastMessageDate, c.last_message_is_outgoing AS lastMessageIsOutgoing,
-  c.last_message_sending_state_json AS sendingStateJson, c.is_marked_as_unread AS isMarkedAsUnread,
-  c.last_read_outbox_message_id AS lastReadOutboxMessageId, c.is_muted AS isMuted,
-  COALESCE(c.access_state, 'unknown') AS accessState, c.permissions_json AS permissionsJson`;
-
-/** The chat's own fields as `chatColumns` reads them; all null where the chat is not stored. */
+/** What every summary takes from a stored chat. */
 export interface ChatColumns {
   chatType: string | null;
-  peer_user_id: string | null;
-  basic_group_id: string | null;
-  supergroup_id: string | null;
-  is_channel: unknown;
-  is_forum: unknown;
+  peerUserId: string | null;
+  basicGroupId: string | null;
+  supergroupId: string | null;
+  isChannel: unknown;
+  isForum: unknown;
   avatarSmallFileId: string | null;
   avatarSmallLocalPath: string | null;
   lastMessageId: string | null;
@@ -66,7 +57,29 @@ export interface ChatColumns {
   permissionsJson: string | null;
 }
 
-interface SummaryRow extends ChatColumns {
+/** Where each of these is read from; all are null where the chat `c` is not stored, but for the access state. */
+export const chatColumns: ColumnsOf<ChatColumns> = {
+  chatType: 'c.type',
+  peerUserId: 'c.peer_user_id',
+  basicGroupId: 'c.basic_group_id',
+  supergroupId: 'c.supergroup_id',
+  isChannel: 'c.is_channel',
+  isForum: 'c.is_forum',
+  avatarSmallFileId: 'c.avatar_small_file_id',
+  avatarSmallLocalPath: 'c.avatar_small_local_path',
+  lastMessageId: 'c.last_message_id',
+  lastMessageText: 'c.last_message_text',
+  lastMessageDate: 'c.last_message_date',
+  lastMessageIsOutgoing: 'c.last_message_is_outgoing',
+  sendingStateJson: 'c.last_message_sending_state_json',
+  isMarkedAsUnread: 'c.is_marked_as_unread',
+  lastReadOutboxMessageId: 'c.last_read_outbox_message_id',
+  isMuted: 'c.is_muted',
+  accessState: "COALESCE(c.access_state, 'unknown')",
+  permissionsJson: 'c.permissions_json',
+};
+
+export interface SummaryRow extends ChatColumns {
   chatId: string;
   title: string | null;
   unreadCount: number | null;
@@ -77,23 +90,32 @@ interface SummaryRow extends ChatColumns {
   positionsJson: string;
 }
 
-const selectSummaries = `
-  SELECT c.chat_id AS chatId, c.title, ${chatColumns},
-    COALESCE(${topicsUnreadCount}, c.unread_count) AS unreadCount, c.block_list AS blockListJson,
-    c.can_be_deleted_for_all_users AS canBeDeletedForAllUsers, NULLIF(c.draft_json, 'null') AS draftJson,
-    ${membershipStatus} AS membershipStatus, ${positionsOf('c.chat_id')} AS positionsJson
-  FROM td_chats c ${joinGroups}
-  WHERE c.chat_id IN (SELECT value FROM json_each(?))`;
+export const summaryColumns: ColumnsOf<SummaryRow> = {
+  chatId: 'c.chat_id',
+  title: 'c.title',
+  ...chatColumns,
+  unreadCount: `COALESCE(${topicsUnreadCount}, c.unread_count)`,
+  blockListJson: 'c.block_list',
+  canBeDeletedForAllUsers: 'c.can_be_deleted_for_all_users',
+  draftJson: "NULLIF(c.draft_json, 'null')",
+  membershipStatus,
+  positionsJson: positionsOf('c.chat_id'),
+};
 
 /** The summaries of the chats that are stored, in the order of the ids. */
 export function loadChatSummariesByIds(db: Db, chatIds: readonly string[]): ChatSummary[] {
   if (chatIds.length === 0) return [];
-  const rows = prepared<SummaryRow>(db, selectSummaries).all(JSON.stringify(chatIds));
+  const rows = readRecords(
+    db,
+    summaryColumns,
+    `FROM td_chats c ${joinGroups} WHERE c.chat_id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(chatIds)],
+  );
   const byId = new Map(rows.map((row) => [row.chatId, toSummary(row)]));
   return chatIds.flatMap((chatId) => byId.get(chatId) ?? []);
 }
 
-function toSummary(row: SummaryRow): ChatSummary {
+export function toSummary(row: SummaryRow): ChatSummary {
   return {
     chatId: row.chatId,
     title: row.title ?? '',
@@ -133,13 +155,13 @@ export function chatFields(row: ChatColumns) {
 /** Whom or what the chat is with; only what its type has. */
 export function chatTypeMeta(row: ChatColumns): ChatTypeMeta | null {
   if (row.chatType === null) return null;
-  return {
-    ...(row.peer_user_id !== null && { userId: Number(row.peer_user_id) }),
-    ...(row.basic_group_id !== null && { basicGroupId: Number(row.basic_group_id) }),
-    ...(row.supergroup_id !== null && { supergroupId: Number(row.supergroup_id) }),
-    ...(row.is_channel !== null && { isChannel: flag(row.is_channel) }),
-    ...(row.is_forum !== null && { isForum: flag(row.is_forum) }),
-  };
+  const meta: ChatTypeMeta = {};
+  if (row.peerUserId !== null) meta.userId = Number(row.peerUserId);
+  if (row.basicGroupId !== null) meta.basicGroupId = Number(row.basicGroupId);
+  if (row.supergroupId !== null) meta.supergroupId = Number(row.supergroupId);
+  if (row.isChannel !== null) meta.isChannel = flag(row.isChannel);
+  if (row.isForum !== null) meta.isForum = flag(row.isForum);
+  return meta;
 }
 
 const bit = (value: unknown): 0 | 1 => (flag(value) ? 1 : 0);

@@ -17,7 +17,8 @@ import {
   membershipStatus,
   positionsOf,
 } from './chat-summaries';
-import { cursorParameters } from './filtered-chat-list';
+import { cursorParameters } from './list-conditions';
+import { type ColumnsOf, readRecords } from './read-records';
 
 const pageLimits = [50, 100] as const;
 
@@ -139,15 +140,28 @@ function cursorOf(last: PlaceRow | undefined, isGrouped: boolean): OrgChatCursor
   return { isPinned, orderKey, chatId, ...(isGrouped && { isCategorized, subgroupName, subgroupId }) };
 }
 
-const selectItems = `
-  SELECT gc.telegramChatId AS chatId, c.title, ${chatColumns}, c.unread_count AS unreadCount,
-    ${membershipStatus} AS membershipStatus, ${positionsOf('gc.telegramChatId')} AS positionsJson,
-    gc.id AS groupChatId, gc.type AS groupChatType, gc.onboardedByUserId, gc.subgroupAddedByUserId, gc.subgroupId
-  FROM group_chats gc LEFT JOIN td_chats c ON c.chat_id = gc.telegramChatId ${joinGroups}
-  WHERE gc.id IN (SELECT value FROM json_each(?))`;
+const itemColumns: ColumnsOf<OrgChatRow> = {
+  chatId: 'gc.telegramChatId',
+  title: 'c.title',
+  ...chatColumns,
+  unreadCount: 'c.unread_count',
+  membershipStatus,
+  positionsJson: positionsOf('gc.telegramChatId'),
+  groupChatId: 'gc.id',
+  groupChatType: 'gc.type',
+  onboardedByUserId: 'gc.onboardedByUserId',
+  subgroupAddedByUserId: 'gc.subgroupAddedByUserId',
+  subgroupId: 'gc.subgroupId',
+};
 
 function readItems(db: Db, places: readonly PlaceRow[]): OrgChatSummary[] {
-  const rows = prepared<OrgChatRow>(db, selectItems).all(JSON.stringify(places.map(({ id }) => id)));
+  const rows = readRecords(
+    db,
+    itemColumns,
+    `FROM group_chats gc LEFT JOIN td_chats c ON c.chat_id = gc.telegramChatId ${joinGroups}
+     WHERE gc.id IN (SELECT value FROM json_each(?))`,
+    [JSON.stringify(places.map(({ id }) => id))],
+  );
   const byId = new Map(rows.map((row) => [row.groupChatId, mapOrgChatRow(row)]));
   return places.flatMap(({ id }) => byId.get(id) ?? []);
 }

@@ -28,6 +28,15 @@ export class Settings {
     ]),
   );
 
+  newChatPrivacy: Td.newChatPrivacySettings = {
+    _: 'newChatPrivacySettings',
+    allow_new_chats_from_unknown_users: true,
+    incoming_paid_message_star_count: 0,
+  };
+  /** Who may do what, where the user has decided it; everybody may the rest. */
+  readonly privacy = new Map<Td.UserPrivacySetting['_'], Td.userPrivacySettingRules>();
+  readonly autoDownload = new Map<Td.NetworkType['_'], Td.autoDownloadSettings>();
+
   scopeUpdates(): Td.updateScopeNotificationSettings[] {
     return [...this.notifications].map(([scope, notification_settings]) => ({
       _: 'updateScopeNotificationSettings',

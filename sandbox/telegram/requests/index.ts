@@ -1,10 +1,12 @@
 import type { TelegramObject } from '../../../src/telegram/port';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
+import { accountSettingRequests } from './account-settings';
 import { authorizationRequests } from './authorization';
 import { chatListRequests } from './chat-lists';
 import { chatRequests } from './chats';
 import { folderRequests } from './folders';
+import { groupSettingRequests } from './group-settings';
 import type { Handlers } from './handlers';
 import { optionRequests } from './options';
 import { userRequests } from './users';
@@ -17,6 +19,8 @@ const handlers = new Map<string, (request: never, device: Device) => unknown>(
     ...folderRequests,
     ...chatRequests,
     ...userRequests,
+    ...groupSettingRequests,
+    ...accountSettingRequests,
   } satisfies Handlers),
 );
 

@@ -2,16 +2,22 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { FileAccessGuard } from '../../core/files';
 import { DataStorageSettingsService } from '../../core/settings';
+import { systemClock } from '../../shared/concurrency';
+import type { TelegramPort } from '../port';
 import { createTestRuntime } from '../runtime/testing';
 import { registerTelegramIpc, type TelegramIpcOptions } from '.';
 
-/** A page with all its Telegram channels over a scripted Telegram, signed in unless told otherwise. */
-export async function createTestPage({
-  signedIn = true,
-  ...options
-}: { signedIn?: boolean } & Pick<TelegramIpcOptions, 'membershipJobs'> = {}) {
-  const core = await createTestRuntime();
-  const { account, broadcasts, clock, db, page, registry, runtime, shell, telegram } = core;
+export interface TestPageOptions extends Pick<TelegramIpcOptions, 'membershipJobs'> {
+  /** True by default. */
+  signedIn?: boolean;
+  /** Another Telegram than the scripted one, in ordinary time; whoever brings it signs in there. */
+  port?: TelegramPort;
+}
+
+/** A page with all its Telegram channels. */
+export async function createTestPage({ port, signedIn = !port, ...options }: TestPageOptions = {}) {
+  const core = await createTestRuntime(port && { port, clock: systemClock });
+  const { account, broadcasts, db, page, registry, runtime, shell, telegram } = core;
   const profileFolder = shell.app.getPath('userData');
   const guard = new FileAccessGuard(profileFolder);
   guard.initFileAccessRoots();
@@ -25,7 +31,7 @@ export async function createTestPage({
     guard,
     dataStorage,
     getDb: () => db,
-    clock,
+    clock: port ? systemClock : core.clock,
     ...options,
   });
   if (signedIn) {

@@ -1,0 +1,145 @@
+import { type Account, groupUpdate } from '../account';
+import type { Chat } from '../account/chats';
+import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
+import type { Group } from '../account/groups';
+import { usernamesOf } from '../account/people';
+import { noPermissions } from '../account/rights';
+import type { Device } from '../device';
+import { invalid } from '../refusal';
+import { type Handlers, ok } from './handlers';
+
+const titleLimit = 128;
+const descriptionLimit = 255;
+/** In seconds. */
+const slowModeDelays = [0, 5, 10, 30, 60, 300, 900, 3600];
+const usernamePattern = /^[a-z]\w{3,30}[a-z\d]$/i;
+
+function groupChat(
+  chatId: number | undefined,
+  device: Device,
+  refusal: string,
+): { chat: Chat; group: Group } {
+  const chat = device.chat(chatId);
+  const { group } = chat;
+  if (!group) throw invalid(refusal);
+  return { chat, group };
+}
+
+function tellFullInfo(account: Account, group: Group): void {
+  account.emit(
+    group.kind === 'basicGroup'
+      ? {
+          _: 'updateBasicGroupFullInfo',
+          basic_group_id: group.id,
+          basic_group_full_info: basicGroupFullInfo(account, group),
+        }
+      : {
+          _: 'updateSupergroupFullInfo',
+          supergroup_id: group.id,
+          supergroup_full_info: supergroupFullInfo(account, group),
+        },
+  );
+}
+
+/** A supergroup or channel of which the user is the owner. */
+function ownSupergroup(id: number | undefined, { account }: Device, refusal: string): Group {
+  const group = account.groups.supergroup(id);
+  if (group.status._ !== 'chatMemberStatusCreator') throw invalid(refusal);
+  return group;
+}
+
+export const groupSettingRequests = {
+  setChatTitle({ chat_id, title = '' }, device) {
+    const { chat, group } = groupChat(chat_id, device, "Can't change private chat title");
+    group.requireRight('can_change_info', 'Not enough rights to change chat title');
+    const name = title.trim().slice(0, titleLimit);
+    if (name === '') throw invalid("Title can't be empty");
+    group.title = name;
+    device.account.emit({ _: 'updateChatTitle', chat_id: chat.id, title: name });
+    return ok;
+  },
+
+  setChatDescription({ chat_id, description = '' }, device) {
+    const { group } = groupChat(chat_id, device, "Can't change private chat description");
+    group.requireRight('can_change_info', 'Not enough rights to set chat description');
+    group.description = description.trim().slice(0, descriptionLimit);
+    tellFullInfo(device.account, group);
+    return ok;
+  },
+
+  setChatPermissions({ chat_id, permissions }, device) {
+    const { chat, group } = groupChat(chat_id, device, "Can't change private chat permissions");
+    if (!permissions) throw invalid('New permissions must be non-empty');
+    if (group.kind === 'channel') throw invalid("Can't change channel chat permissions");
+    group.requireRight('can_restrict_members', 'Not enough rights to change chat permissions');
+    chat.record.permissions = { ...noPermissions, ...permissions };
+    device.account.emit({
+      _: 'updateChatPermissions',
+      chat_id: chat.id,
+      permissions: chat.record.permissions,
+    });
+    return ok;
+  },
+
+  setChatSlowModeDelay({ chat_id, slow_mode_delay = 0 }, device) {
+    const { group } = groupChat(chat_id, device, 'Chat is not a supergroup');
+    if (group.kind !== 'supergroup') throw invalid('Chat is not a supergroup');
+    if (!slowModeDelays.includes(slow_mode_delay)) throw invalid('Invalid new value for slow mode delay');
+    group.requireRight('can_restrict_members', 'Not enough rights in the supergroup');
+    group.slowModeDelay = slow_mode_delay;
+    device.account.emit(groupUpdate(group));
+    tellFullInfo(device.account, group);
+    return ok;
+  },
+
+  toggleChatHasProtectedContent({ chat_id, has_protected_content = false }, device) {
+    const { chat, group } = groupChat(chat_id, device, "Can't restrict saving content in the chat");
+    if (group.status._ !== 'chatMemberStatusCreator')
+      throw invalid('Not enough rights to restrict saving content');
+    chat.record.has_protected_content = has_protected_content;
+    device.account.emit({ _: 'updateChatHasProtectedContent', chat_id: chat.id, has_protected_content });
+    return ok;
+  },
+
+  setSupergroupUsername({ supergroup_id, username = '' }, device) {
+    const { account } = device;
+    const group = ownSupergroup(supergroup_id, device, 'Not enough rights to change supergroup username');
+    if (username !== '' && !usernamePattern.test(username)) throw invalid('USERNAME_INVALID');
+    const isTaken = [...account.groups.all()].some(
+      (other) => other !== group && other.switches.usernames?.editable_username === username,
+    );
+    if (username !== '' && (isTaken || account.index.userIdByName(username) !== undefined)) {
+      throw invalid('USERNAME_OCCUPIED');
+    }
+    group.switches.usernames = username === '' ? undefined : usernamesOf(username);
+    account.emit(groupUpdate(group));
+    return ok;
+  },
+
+  toggleSupergroupJoinByRequest({ supergroup_id, join_by_request = false }, device) {
+    const group = device.account.groups.supergroup(supergroup_id);
+    group.requireRight('can_restrict_members', 'Not enough rights');
+    group.switches.join_by_request = join_by_request;
+    device.account.emit(groupUpdate(group));
+    return ok;
+  },
+
+  toggleSupergroupIsAllHistoryAvailable({ supergroup_id, is_all_history_available = false }, device) {
+    const group = device.account.groups.supergroup(supergroup_id);
+    if (group.kind === 'channel') throw invalid("Message history can't be hidden in channels");
+    group.requireRight('can_change_info', 'Not enough rights to toggle all supergroup history availability');
+    group.isAllHistoryAvailable = is_all_history_available;
+    tellFullInfo(device.account, group);
+    return ok;
+  },
+
+  toggleSupergroupIsForum({ supergroup_id, is_forum = false, has_forum_tabs = false }, device) {
+    const group = ownSupergroup(supergroup_id, device, 'Not enough rights to convert the group to a forum');
+    if (group.kind === 'channel') throw invalid("Forums can't be enabled in channels");
+    if (is_forum && group.linkedChatId !== 0) throw invalid('CHAT_DISCUSSION_UNALLOWED');
+    group.switches.is_forum = is_forum;
+    group.switches.has_forum_tabs = is_forum && has_forum_tabs;
+    device.account.emit(groupUpdate(group));
+    return ok;
+  },
+} satisfies Handlers;

@@ -1,0 +1,115 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { TelegramWorkflowInput, TelegramWorkflowResult } from '../../src/shared/telegram-commands';
+import { createTestPage, type TestPage } from '../../src/telegram/gate/testing';
+import { generateWorld } from '../world';
+import { createTelegram, type SandboxTelegram } from './index';
+import type { Td } from './td';
+
+// The program's own channels on one side, Telegram on the other: what the user changes is there when they look again.
+
+const world = generateWorld({ workspaceSizes: [40], chats: 60 });
+const ownChats = world.chats.filter(({ creatorId }) => creatorId === world.userId);
+const ownChat = (kind: string) => {
+  const chat = ownChats.find((it) => it.kind === kind);
+  if (!chat) throw new Error(`The user owns no ${kind}`);
+  return { chatId: Number(chat.id), groupId: Number(chat.groupId) };
+};
+
+let telegram: SandboxTelegram;
+let page: TestPage;
+beforeEach(async () => {
+  telegram = createTelegram({ world, signedIn: true });
+  page = await createTestPage({ port: telegram.port });
+  const signedIn = new Promise<void>((resolve) => {
+    page.runtime.onAuthorizationChanged((isAuthorized) => isAuthorized && resolve());
+  });
+  page.runtime.ensureClient();
+  await signedIn;
+  page.activate(world.userId);
+});
+afterEach(async () => {
+  await page.dispose();
+  telegram.close();
+});
+
+let lastRequest = 0;
+const run = (input: TelegramWorkflowInput) =>
+  page.ask<TelegramWorkflowResult>('telegram:workflow', { requestId: `${++lastRequest}`, input });
+
+describe('a group of the user', () => {
+  it('changes its name, rights and type', async () => {
+    const { chatId, groupId } = ownChat('supergroup');
+    const permissions = { _: 'chatPermissions', can_send_basic_messages: true } as const;
+    const results = [
+      await run({ kind: 'groupInfo', chatId, title: ' Planning ', description: 'Every Monday' }),
+      await run({ kind: 'groupPermissions', chatId, permissions, slowMode: 60 }),
+      await run({
+        kind: 'groupType',
+        chatId,
+        isPublic: true,
+        username: 'planning_group',
+        approveNewMembers: true,
+        protectedContent: true,
+      }),
+    ];
+    expect(results.map(({ error }) => error)).toEqual([null, null, null]);
+
+    const chat = (await page.invoke('getChat', { chat_id: chatId })) as Td.chat;
+    const group = (await page.invoke('getSupergroup', { supergroup_id: groupId })) as Td.supergroup;
+    const info = (await page.invoke('getSupergroupFullInfo', {
+      supergroup_id: groupId,
+    })) as Td.supergroupFullInfo;
+    expect(chat).toMatchObject({ title: 'Planning', has_protected_content: true });
+    expect(chat.permissions).toMatchObject({ can_send_basic_messages: true, can_send_photos: false });
+    expect(group).toMatchObject({ join_by_request: true, is_slow_mode_enabled: true });
+    expect(group.usernames?.active_usernames).toEqual(['planning_group']);
+    expect(info).toMatchObject({ description: 'Every Monday', slow_mode_delay: 60 });
+    expect(page.db.prepare('SELECT title FROM td_chats WHERE chat_id = ?').pluck().get(String(chatId))).toBe(
+      'Planning',
+    );
+  });
+
+  it('keeps what Telegram refuses to change', async () => {
+    const { chatId } = ownChat('supergroup');
+    expect(await run({ kind: 'groupInfo', chatId, title: ' ', description: 'new' })).toMatchObject({
+      completed: ['getChat'],
+      error: "Title can't be empty",
+    });
+    const permissions = { _: 'chatPermissions' } as const;
+    expect(await run({ kind: 'groupPermissions', chatId, permissions, slowMode: 7 })).toMatchObject({
+      completed: ['getChat', 'setChatPermissions'],
+      error: 'Invalid new value for slow mode delay',
+    });
+  });
+});
+
+it('a folder loses one of its chats', async () => {
+  const folder = world.telegram.folders.find(({ chatIds }) => chatIds.length > 1)!;
+  const chatId = Number(folder.chatIds[0]);
+  await page.invoke('loadChats', { chat_list: { _: 'chatListMain' }, limit: 100 });
+  const listed = async () => {
+    const chat_list = { _: 'chatListFolder', chat_folder_id: folder.id };
+    return ((await page.invoke('getChats', { chat_list, limit: 100 })) as Td.chats).chat_ids.includes(chatId);
+  };
+  expect(await listed()).toBe(true);
+  const take = { kind: 'folderMembership', folderId: folder.id, chatId, included: false } as const;
+  expect(await run(take)).toMatchObject({ error: null, changed: true });
+  expect(await listed()).toBe(false);
+  expect(await run({ ...take, included: true })).toMatchObject({ error: null, changed: true });
+  expect(await listed()).toBe(true);
+});
+
+it('settings of the account are kept', async () => {
+  const settings = { _: 'newChatPrivacySettings', allow_new_chats_from_unknown_users: false } as const;
+  const rules = {
+    _: 'userPrivacySettingRules',
+    rules: [{ _: 'userPrivacySettingRuleAllowContacts' }],
+  } as const;
+  expect(await run({ kind: 'messagePrivacy', settings, rules })).toMatchObject({ error: null });
+  expect(await page.invoke('getNewChatPrivacySettings')).toMatchObject(settings);
+  const setting = { _: 'userPrivacySettingAllowUnpaidMessages' };
+  expect(await page.invoke('getUserPrivacySettingRules', { setting })).toEqual(rules);
+
+  const { high } = (await page.invoke('getAutoDownloadSettingsPresets')) as Td.autoDownloadSettingsPresets;
+  expect((await run({ kind: 'autoDownloadSettings', settings: high })).completed).toHaveLength(4);
+});

@@ -1,0 +1,227 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { connect } from 'node:net';
+import { dirname, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { setTimeout as delay } from 'node:timers/promises';
+import { ProtocolConnection } from './protocol';
+
+export interface BrowserOptions {
+  executable: string;
+  /** The browser's own data: the page's storage, caches and preferences. */
+  profileFolder: string;
+  /** The name by which the desktop groups the windows. */
+  windowClass: string;
+  /** Opens a port on which development tools can join; for development and tests only. */
+  debuggingPort: boolean;
+}
+
+export interface BrowserExit {
+  code: number | null;
+  signal: NodeJS.Signals | null;
+}
+
+// A browser whose program was killed needs a moment to notice; until then it holds its profile folder.
+const START_ATTEMPTS = 20;
+const START_RETRY_MS = 250;
+const HAND_OVER_TIMEOUT_MS = 2_000;
+const CLOSE_TIMEOUT_MS = 3_000;
+const KEPT_ERROR_OUTPUT = 4_000;
+const PORT_FILE = 'DevToolsActivePort';
+const PORT_POLL_MS = 20;
+
+const flags = [
+  '--remote-debugging-pipe',
+  // Windows are opened one by one, later; the browser stays when the last one is closed.
+  '--no-startup-window',
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-default-apps',
+  '--disable-extensions',
+  '--disable-sync',
+  '--disable-features=Translate,MediaRouter',
+  // A message's tone sounds without a click before it, as in any program.
+  '--autoplay-policy=no-user-gesture-required',
+  // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
+  '--password-store=basic',
+  '--use-mock-keychain',
+];
+
+/** Chromium refuses to run as root with its sandbox on; `--test-type` drops its warning about that. */
+const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+
+const REFUSED = 2;
+
+const preferences = {
+  autofill: { credit_card_enabled: false, profile_enabled: false },
+  credentials_enable_service: false,
+  // Zooming is remembered for each address and all pages of a program share theirs.
+  partition: { per_host_zoom_levels: {} },
+  profile: {
+    default_content_setting_values: {
+      bluetooth_guard: REFUSED,
+      file_system_write_guard: REFUSED,
+      hid_guard: REFUSED,
+      serial_guard: REFUSED,
+      usb_guard: REFUSED,
+    },
+    exit_type: 'Normal',
+    password_manager_enabled: false,
+  },
+  translate: { enabled: false },
+};
+
+/** A running browser without windows of its own accord. */
+export class BrowserProcess {
+  /** Settles when the process has ended, however it came to that. */
+  readonly exited: Promise<BrowserExit>;
+  readonly connection: ProtocolConnection;
+  readonly pid: number;
+
+  private constructor(
+    private readonly process: ChildProcess,
+    private readonly options: BrowserOptions,
+  ) {
+    this.pid = process.pid!;
+    this.connection = new ProtocolConnection(process.stdio[3] as Writable, process.stdio[4] as Readable);
+    this.exited = new Promise((resolve) => {
+      process.once('exit', (code, signal) => resolve({ code, signal }));
+    });
+  }
+
+  /** Where development tools can join; the browser writes its port down a moment after it has begun. */
+  async debuggingAddress(): Promise<string> {
+    for (;;) {
+      const [port] = readText(join(this.options.profileFolder, PORT_FILE)).split('\n');
+      if (port) return `http://127.0.0.1:${port}`;
+      await delay(PORT_POLL_MS);
+    }
+  }
+
+  static async start(options: BrowserOptions): Promise<BrowserProcess> {
+    applyPreferences(options.profileFolder);
+    rmSync(join(options.profileFolder, PORT_FILE), { force: true });
+    for (let attempt = 1; ; attempt++) {
+      const child = spawn(
+        options.executable,
+        [
+          ...flags,
+          ...rootFlags,
+          ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
+          `--class=${options.windowClass}`,
+          `--user-data-dir=${options.profileFolder}`,
+        ],
+        { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+      );
+      const errors = collectErrors(child);
+      await new Promise<void>((resolve, reject) => {
+        child.once('spawn', resolve);
+        child.once('error', reject);
+      });
+      const browser = new BrowserProcess(child, options);
+      try {
+        await browser.connection.browser.send('Browser.getVersion');
+        return browser;
+      } catch (error) {
+        const { code, signal } = await browser.exited;
+        if (attempt === START_ATTEMPTS) {
+          throw new Error(`The browser ended at once (${signal ?? code}): ${errors()}`, { cause: error });
+        }
+        await delay(START_RETRY_MS);
+      }
+    }
+  }
+
+  /** Opens a window without address bar and tabs; it shows up as a new page of the browser. */
+  async openWindow(url: string): Promise<void> {
+    if (await this.handOver(`--app=${url}`)) return;
+    const { executable, profileFolder } = this.options;
+    const second = spawn(executable, [...rootFlags, `--user-data-dir=${profileFolder}`, `--app=${url}`], {
+      stdio: 'ignore',
+    });
+    second.once('error', () => {}); // then no page shows up, which the caller notices
+  }
+
+  /**
+   * A second start of a browser hands its command line over to the running one, through a socket in the
+   * profile folder, and ends. Writing to that socket ourselves spares the start of a whole browser. Answers
+   * false where that cannot be done.
+   */
+  private async handOver(argument: string): Promise<boolean> {
+    let socketPath: string;
+    try {
+      socketPath = readlinkSync(join(this.options.profileFolder, 'SingletonSocket'));
+    } catch {
+      return false; // Windows has no such socket
+    }
+    return new Promise((resolve) => {
+      const socket = connect(socketPath);
+      const settle = (done: boolean) => {
+        socket.destroy();
+        resolve(done);
+      };
+      socket.setTimeout(HAND_OVER_TIMEOUT_MS, () => settle(false));
+      socket.once('error', () => settle(false));
+      socket.once('data', (answer) => settle(answer.toString().startsWith('ACK')));
+      socket.once('close', () => settle(false));
+      socket.end(
+        ['START', dirname(this.options.profileFolder), this.options.executable, argument].join('\0'),
+      );
+    });
+  }
+
+  /** Lets the browser write what it has to, and ends it by force when it takes too long. */
+  async close(): Promise<void> {
+    this.connection.browser.send('Browser.close').catch(() => {}); // the answer may be lost with the browser
+    const overdue = setTimeout(() => this.kill(), CLOSE_TIMEOUT_MS);
+    await this.exited;
+    clearTimeout(overdue);
+  }
+
+  kill(): void {
+    this.process.kill('SIGKILL');
+  }
+}
+
+function collectErrors(child: ChildProcess): () => string {
+  let text = '';
+  child.stderr?.setEncoding('utf8').on('data', (chunk: string) => {
+    text = (text + chunk).slice(-KEPT_ERROR_OUTPUT);
+  });
+  return () => text.trim();
+}
+
+/** The browser reads its preferences once, when it starts; the user's own ones beside ours are kept. */
+function applyPreferences(profileFolder: string): void {
+  const path = join(profileFolder, 'Default', 'Preferences');
+  let present: unknown = {};
+  try {
+    present = JSON.parse(readText(path));
+  } catch {
+    // a new profile, or a damaged file that the browser would replace too
+  }
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, JSON.stringify(merge(present, preferences)));
+}
+
+/** Empty for a file that is not there. */
+function readText(path: string): string {
+  try {
+    return readFileSync(path, 'utf8');
+  } catch {
+    return '';
+  }
+}
+
+function merge(present: unknown, ours: unknown): unknown {
+  if (!isRecord(present) || !isRecord(ours) || Object.keys(ours).length === 0) return ours;
+  const merged = { ...present };
+  for (const [name, value] of Object.entries(ours)) merged[name] = merge(present[name], value);
+  return merged;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,0 +1,134 @@
+import { existsSync, statSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { dirname, isAbsolute, join, resolve } from 'node:path';
+import type { MessageBoxOptions } from '../../shell';
+import type { BrowserPages } from '../pages';
+import { SessionClosedError } from '../protocol';
+import { cancelledButton, type DialogTool } from '.';
+
+const WIDTH = 460;
+const HEIGHT = 260;
+
+interface Question {
+  title: string;
+  message: string;
+  detail?: string;
+  buttons: string[];
+  defaultId?: number;
+  /** Asks for a text as well, which begins like this. */
+  text?: string;
+}
+
+interface Reply {
+  button: number;
+  text: string;
+}
+
+/** Small windows of our own, for desktops without a dialog tool. A path is asked for as text. */
+export function createOwnDialogs(pages: BrowserPages): DialogTool {
+  /** Null when the window was closed without a choice. */
+  async function ask(question: Question): Promise<Reply | null> {
+    const page = await pages.openPage();
+    try {
+      const { session, browser } = page;
+      const { windowId } = await browser.connection.browser.send('Browser.getWindowForTarget', {
+        targetId: page.targetId,
+      });
+      await browser.connection.browser.send('Browser.setWindowBounds', {
+        windowId,
+        bounds: { width: WIDTH, height: HEIGHT },
+      });
+      await session.send('Runtime.runIfWaitingForDebugger');
+      const { result } = await session.send('Runtime.evaluate', {
+        expression: `(${showQuestion})(${JSON.stringify(question)})`,
+        awaitPromise: true,
+        returnByValue: true,
+      });
+      return result.value as Reply;
+    } catch (error) {
+      if (error instanceof SessionClosedError) return null;
+      throw error;
+    } finally {
+      page.close();
+    }
+  }
+
+  async function askForPath(
+    title: string,
+    action: string,
+    begin: string,
+    complaint: (path: string) => string | null,
+  ): Promise<string | null> {
+    let detail: string | undefined;
+    let text = begin;
+    for (;;) {
+      const reply = await ask({ title, message: title, detail, text, buttons: [action, 'Cancel'] });
+      if (reply?.button !== 0) return null;
+      text = reply.text;
+      const path = resolve(homedir(), text.replace(/^~(?=\/|$)/, homedir()));
+      detail = complaint(path) ?? undefined;
+      if (!detail) return path;
+    }
+  }
+
+  return {
+    maxButtons: Number.POSITIVE_INFINITY,
+    async message(options: MessageBoxOptions) {
+      const reply = await ask({ ...options, title: options.title ?? 'Zulvo' });
+      return reply?.button ?? cancelledButton(options);
+    },
+    openFile: () =>
+      askForPath('Open a file', 'Open', `${homedir()}/`, (path) =>
+        isFile(path) ? null : `There is no file ${path}`,
+      ),
+    openDirectory: () =>
+      askForPath('Choose a folder', 'Choose', homedir(), (path) =>
+        isFolder(path) ? null : `There is no folder ${path}`,
+      ),
+    saveFile: ({ defaultPath = '' }) =>
+      askForPath(
+        'Save as',
+        'Save',
+        isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath),
+        (path) => {
+          if (!isFolder(dirname(path))) return `There is no folder ${dirname(path)}`;
+          return existsSync(path) ? `${path} exists already; choose another name` : null;
+        },
+      ),
+  };
+}
+
+const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
+
+/** Runs in the dialog's window, sent there as text: it uses nothing from outside its own body. */
+function showQuestion({ title, message, detail, buttons, defaultId = 0, text }: Question): Promise<Reply> {
+  document.title = title;
+  document.body.style.cssText =
+    'font: 14px system-ui; margin: 20px; display: flex; flex-direction: column; gap: 12px; white-space: pre-wrap';
+  const add = <T extends HTMLElement>(element: T, content = '') => {
+    element.textContent = content;
+    document.body.append(element);
+    return element;
+  };
+  add(document.createElement('strong'), message);
+  if (detail) add(document.createElement('div'), detail);
+  const input = document.createElement('input');
+  if (text !== undefined) add(input).value = text;
+  const line = add(document.createElement('div'));
+  line.style.cssText = 'display: flex; gap: 8px; justify-content: flex-end';
+  return new Promise((resolve) => {
+    for (const [button, label] of buttons.entries()) {
+      const element = document.createElement('button');
+      element.textContent = label;
+      element.onclick = () => resolve({ button, text: input.value });
+      line.append(element);
+      if (button === defaultId && text === undefined) element.focus();
+    }
+    if (text === undefined) return;
+    input.focus();
+    input.onkeydown = ({ key }) => {
+      if (key === 'Enter') resolve({ button: 0, text: input.value });
+    };
+  });
+}

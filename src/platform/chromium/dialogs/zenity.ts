@@ -1,0 +1,51 @@
+import { homedir } from 'node:os';
+import { isAbsolute, join } from 'node:path';
+import type { FileFilter, MessageBoxOptions } from '../../shell';
+import { run } from '../run';
+import { cancelledButton, type DialogTool } from '.';
+
+/** The dialogs of GNOME and its relatives. Every text is one argument; none is read as markup. */
+export const zenityDialogs: DialogTool = {
+  maxButtons: Number.POSITIVE_INFINITY,
+  async message(options) {
+    const { output } = await run('zenity', messageArguments(options));
+    const chosen = options.buttons.indexOf(output.replace(/\n$/, ''));
+    return chosen >= 0 ? chosen : cancelledButton(options);
+  },
+  openFile: ({ filters }) => choosePath(filterArguments(filters)),
+  openDirectory: () => choosePath(['--directory']),
+  saveFile: ({ defaultPath, filters }) =>
+    choosePath([
+      '--save',
+      '--confirm-overwrite',
+      ...(defaultPath
+        ? [`--filename=${isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath)}`]
+        : []),
+      ...filterArguments(filters),
+    ]),
+};
+
+export function messageArguments({ type, title, message, detail, buttons }: MessageBoxOptions): string[] {
+  return [
+    '--question',
+    '--switch',
+    '--no-markup',
+    `--icon-name=dialog-${type === 'info' ? 'information' : type}`,
+    `--title=${title ?? ''}`,
+    `--text=${detail ? `${message}\n\n${detail}` : message}`,
+    '--width=420',
+    // The first button stands where this desktop has its main one: at the end.
+    ...buttons.map((button) => `--extra-button=${button}`).reverse(),
+  ];
+}
+
+async function choosePath(args: string[]): Promise<string | null> {
+  const { code, output } = await run('zenity', ['--file-selection', ...args]);
+  return code === 0 ? output.replace(/\n$/, '') : null;
+}
+
+const filterArguments = (filters: FileFilter[] = []) =>
+  filters.map(
+    ({ name, extensions }) =>
+      `--file-filter=${name} | ${extensions.map((extension) => `*${extension === '*' ? '' : `.${extension}`}`).join(' ')}`,
+  );

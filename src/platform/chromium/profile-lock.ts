@@ -1,0 +1,80 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, rmSync } from 'node:fs';
+import { connect, createServer, type Server } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import type { Undo } from '../shell';
+
+const TELL_TIMEOUT_MS = 2_000;
+/** Systems refuse longer paths for a local socket. */
+const SOCKET_PATH_LIMIT = 100;
+
+/**
+ * Claims a profile folder for this process and hears of later starts on it. Answers null when another process
+ * holds the folder; that process has then been told.
+ *
+ * The lock is an open SQLite transaction, since Node.js has no file locks of its own: the system drops it with
+ * the process, so that no crash leaves one behind.
+ */
+export async function claimProfile(folder: string, onSecondStart: () => void): Promise<Undo | null> {
+  mkdirSync(folder, { recursive: true });
+  const lock = new Database(join(folder, 'instance.lock'), { timeout: 0 });
+  try {
+    lock.pragma('journal_mode = MEMORY');
+    lock.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    lock.close();
+    if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+    await tellHolder(folder);
+    return null;
+  }
+  const server = await listen(folder, onSecondStart);
+  return () => {
+    server?.close();
+    lock.close();
+  };
+}
+
+/** Only the holder of the lock gets here, so a socket that is there already is a dead one. */
+async function listen(folder: string, onSecondStart: () => void): Promise<Server | null> {
+  const path = socketPath(folder);
+  if (process.platform !== 'win32') rmSync(path, { force: true });
+  const server = createServer((socket) => {
+    socket.on('error', () => {}); // the other process has ended; it has said all it had to
+    socket.end();
+    onSecondStart();
+  });
+  return new Promise((resolve) => {
+    server.once('error', (error) => {
+      // The profile is safe all the same; a second start then ends without bringing this window forward.
+      console.error('Later starts of the program will not be heard', error);
+      resolve(null);
+    });
+    server.listen(path, () => {
+      server.unref();
+      resolve(server);
+    });
+  });
+}
+
+function tellHolder(folder: string): Promise<void> {
+  return new Promise((resolve) => {
+    const socket = connect(socketPath(folder));
+    const done = () => {
+      socket.destroy();
+      resolve();
+    };
+    socket.setTimeout(TELL_TIMEOUT_MS, done);
+    socket.once('error', done); // it is about to end or to begin; either way there is nobody to tell
+    socket.once('close', done);
+    socket.resume();
+  });
+}
+
+function socketPath(folder: string): string {
+  const short = createHash('sha256').update(folder).digest('hex').slice(0, 16);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\zulvo-${short}`;
+  const inside = join(folder, 'instance.sock');
+  return inside.length <= SOCKET_PATH_LIMIT ? inside : join(tmpdir(), `zulvo-${short}.sock`);
+}

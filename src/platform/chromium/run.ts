@@ -1,0 +1,42 @@
+import { type SpawnOptions, spawn } from 'node:child_process';
+import { accessSync, constants } from 'node:fs';
+import { delimiter, isAbsolute, join } from 'node:path';
+
+export interface RunResult {
+  code: number | null;
+  output: string;
+}
+
+/** Runs one of the system's tools; every text goes in as an argument or a variable, never through a shell. */
+export function run(
+  command: string,
+  args: string[],
+  { input, ...options }: Pick<SpawnOptions, 'env'> & { input?: Uint8Array | string } = {},
+): Promise<RunResult> {
+  return new Promise((resolve, reject) => {
+    const child = spawn(command, args, { ...options, stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+    let output = '';
+    child.stdout.setEncoding('utf8').on('data', (chunk: string) => {
+      output += chunk;
+    });
+    child.once('error', reject);
+    child.once('close', (code) => resolve({ code, output }));
+    child.stdin.on('error', () => {}); // a tool that does not read its input still has a result
+    child.stdin.end(input);
+  });
+}
+
+/** Whether a command is installed. */
+export function hasCommand(name: string): boolean {
+  return (process.env.PATH ?? '')
+    .split(delimiter)
+    .filter(isAbsolute)
+    .some((folder) => {
+      try {
+        accessSync(join(folder, name), constants.X_OK);
+        return true;
+      } catch {
+        return false;
+      }
+    });
+}

@@ -1,0 +1,329 @@
+import { readFile } from 'node:fs/promises';
+import { pathToFileURL } from 'node:url';
+import type { Protocol } from 'devtools-protocol';
+import { Listeners } from '../listeners';
+import type { MessageRouter } from '../message-router';
+import type {
+  ShellAppEvents,
+  ShellContents,
+  ShellContentsEvents,
+  ShellKeyPress,
+  ShellWindow,
+  ShellWindowOptions,
+} from '../shell';
+import type { BrowserExit } from './browser';
+import { browserKeys, droppedKeys } from './keys';
+import { PageChannel } from './page-channel';
+import { buildPageScript, type PageSignal } from './page-script';
+import type { BrowserPage } from './pages';
+import { RequestGate } from './requests';
+import { aliasOf, type SessionRules } from './session-rules';
+
+/** How long a resize must have paused before a window that became too small springs back. */
+const RESIZE_PAUSE_MS = 150;
+
+const netErrorCodes: Record<string, number> = {
+  'net::ERR_ABORTED': -3,
+  'net::ERR_FILE_NOT_FOUND': -6,
+  'net::ERR_ACCESS_DENIED': -10,
+};
+const ERR_FAILED = -2;
+
+interface WindowEvents {
+  focus: undefined;
+  blur: undefined;
+  closed: undefined;
+  'session-end': undefined;
+}
+
+export interface WindowSurroundings {
+  router: MessageRouter;
+  rules: SessionRules;
+  appEvents: Listeners<ShellAppEvents>;
+  pageMemoryKb(): Promise<number>;
+  onNotification(signal: Extract<PageSignal, { type: 'notification' }>): void;
+  /** After the window's own `closed`. */
+  onClosed(window: ChromiumWindow): void;
+}
+
+/** A window with its page. */
+export class ChromiumWindow {
+  private readonly events = new Listeners<WindowEvents>();
+  private readonly pageEvents = new Listeners<ShellContentsEvents>();
+  private readonly channel: PageChannel;
+  private readonly pageUrl: string;
+  private destroyed = false;
+  private focused = true;
+  private minimized = false;
+  private zoomFactor = 1;
+  private resizePause: NodeJS.Timeout | undefined;
+  private mayNavigate: (url: string) => boolean = () => false;
+  private newWindow: (url: string) => void = () => {};
+  private dropKey: (key: ShellKeyPress) => boolean = () => false;
+
+  readonly contents: ShellContents;
+  /** The part that the program sees. */
+  readonly window: ShellWindow;
+
+  constructor(
+    id: number,
+    private readonly page: BrowserPage,
+    private readonly options: ShellWindowOptions,
+    private readonly surroundings: WindowSurroundings,
+  ) {
+    this.pageUrl = pathToFileURL(options.page).href;
+    this.contents = this.createContents(id);
+    this.window = this.createWindow(id);
+    this.channel = new PageChannel(page.session, page.targetId, this.contents, {
+      router: surroundings.router,
+      onSignal: (signal) => this.hear(signal),
+      pageMemoryKb: surroundings.pageMemoryKb,
+    });
+    void page.closed.then((exit) => this.wasClosed(exit));
+    page.session.on('Inspector.targetCrashed', () => this.reportGone('crashed', 0));
+    page.session.on('Page.loadEventFired', () => this.loaded());
+    page.session.on('Page.frameNavigated', ({ frame }) => this.navigated(frame));
+    page.session.on('Page.windowOpen', ({ url }) => this.newWindow(url));
+    page.session.on('Page.javascriptDialogOpening', ({ type }) => {
+      if (type !== 'beforeunload') return;
+      // The program decides whether its windows close, not a question of the page.
+      page.session.send('Page.handleJavaScriptDialog', { accept: true }).catch(() => {}); // answered already
+    });
+  }
+
+  /** Shows the page, with everything in force that the program has laid down so far. */
+  async load(): Promise<void> {
+    const { session, browser } = this.page;
+    const { rules } = this.surroundings;
+    const script = buildPageScript(
+      {
+        ...this.channel.names,
+        fetchable: rules.fetchableSchemes.map((scheme) => ({ scheme, alias: aliasOf(scheme) })),
+        droppedKeys: droppedKeys(this.dropKey),
+        browserKeys: browserKeys(process.platform),
+      },
+      await readFile(this.options.bridgeScript, 'utf8'),
+    );
+    const requests = new RequestGate(session, rules, {
+      pagePath: this.options.page,
+      isMainFrame: (frameId) => frameId === this.page.targetId,
+      mayNavigate: (url) => this.mayNavigate(url),
+    });
+    // All in one go: the browser does them in this order.
+    const [, , , , , , { errorText }] = await Promise.all([
+      session.send('Page.enable'),
+      this.channel.open(),
+      session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      session.send('Emulation.setDefaultBackgroundColorOverride', {
+        color: parseColor(this.options.backgroundColor),
+      }),
+      requests.open(),
+      session.send('Runtime.runIfWaitingForDebugger'),
+      session.send('Page.navigate', { url: this.pageUrl }),
+      rules.applyPermissions(browser.connection.browser, this.pageUrl),
+      this.setSize(this.options.width, this.options.height),
+    ]);
+    if (errorText) this.reportFailure(errorText, this.pageUrl);
+    // There is no way back to the empty page with which the window began.
+    else await session.send('Page.resetNavigationHistory');
+  }
+
+  get allowsDeveloperTools(): boolean {
+    return this.options.developerTools;
+  }
+
+  applySpellChecker(): void {
+    this.evaluate(`document.documentElement.spellcheck = ${this.surroundings.rules.checksSpelling}`);
+  }
+
+  applyPermissions(): void {
+    void this.surroundings.rules.applyPermissions(this.page.browser.connection.browser, this.pageUrl);
+  }
+
+  /** Has the page's end do something for the program, and waits for it. */
+  command(kind: 'clipboard' | 'notification', key: string, content: unknown): Promise<void> {
+    return this.channel.command(kind, key, content);
+  }
+
+  /** Does something that browsers allow only to the page that has the focus. */
+  async asFocused<T>(work: () => Promise<T>): Promise<T> {
+    if (this.focused) return work();
+    const { session } = this.page;
+    await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+    try {
+      return await work();
+    } finally {
+      await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+    }
+  }
+
+  // ------------------------------------------------------------------------------------- the program's view
+
+  private createWindow(id: number): ShellWindow {
+    return {
+      id,
+      contents: this.contents,
+      isDestroyed: () => this.destroyed,
+      isFocused: () => !this.destroyed && this.focused,
+      isVisible: () => !this.destroyed && !this.minimized,
+      isMinimized: () => this.minimized,
+      focus: () => {
+        if (this.minimized) this.window.restore();
+        this.page.session.send('Page.bringToFront').catch(() => {}); // closed meanwhile
+      },
+      restore: () => {
+        this.minimized = false;
+        this.setBounds({ windowState: 'normal' }).catch(() => {}); // closed meanwhile
+      },
+      close: () => this.page.close(),
+      on: (event, listener) => this.events.on(event, listener),
+      setContentProtection: () => 'unsupported',
+    };
+  }
+
+  private createContents(id: number): ShellContents {
+    return {
+      id,
+      isDestroyed: () => this.destroyed,
+      url: () => this.channel.url(),
+      send: (channel, payload) => {
+        if (this.destroyed) throw new Error('The page is gone');
+        this.channel.push(channel, payload);
+      },
+      setZoomFactor: (factor) => {
+        this.zoomFactor = factor;
+        this.applyZoom();
+      },
+      on: (event, listener) => this.pageEvents.on(event, listener),
+      setNavigationRule: (allow) => {
+        this.mayNavigate = allow;
+      },
+      setNewWindowHandler: (handler) => {
+        this.newWindow = handler;
+      },
+      setKeyFilter: (drop) => {
+        this.dropKey = drop;
+      },
+      // The browser's own menu offers the same, with its own suggestions; it cannot be replaced.
+      setEditMenu: () => {},
+      replaceMisspelling: () => {},
+    };
+  }
+
+  // ----------------------------------------------------------------------------------- what the page reports
+
+  private hear(signal: PageSignal): void {
+    switch (signal.type) {
+      case 'focus':
+        if (signal.focused === this.focused) break;
+        this.focused = signal.focused;
+        this.events.emit(signal.focused ? 'focus' : 'blur', undefined);
+        break;
+      case 'visibility':
+        void this.readBounds().then((bounds) => {
+          this.minimized = bounds?.windowState === 'minimized';
+        });
+        break;
+      case 'resized':
+        clearTimeout(this.resizePause);
+        this.resizePause = setTimeout(() => void this.keepMinimumSize(), RESIZE_PAUSE_MS);
+        break;
+      case 'new-window':
+        this.newWindow(signal.url);
+        break;
+      case 'notification':
+        this.surroundings.onNotification(signal);
+        break;
+    }
+  }
+
+  private loaded(): void {
+    if (!this.isOwnPage(this.channel.url())) return;
+    this.applyZoom();
+    if (!this.surroundings.rules.checksSpelling) this.applySpellChecker();
+    this.pageEvents.emit('load-finished', undefined);
+  }
+
+  private navigated({ id, url, unreachableUrl }: Protocol.Page.Frame): void {
+    if (id !== this.page.targetId) return;
+    this.pageEvents.emit('navigated', undefined);
+    if (unreachableUrl || url.startsWith('file:') || this.mayNavigate(url)) return;
+    // Addresses without a request, such as `about:blank`, can be refused only after the fact.
+    this.page.session.send('Page.navigate', { url: this.pageUrl }).catch(() => {}); // closed meanwhile
+  }
+
+  private isOwnPage(url: string): boolean {
+    return url.split(/[?#]/, 1)[0] === this.pageUrl;
+  }
+
+  private reportFailure(errorText: string, url: string): void {
+    this.pageEvents.emit('load-failed', {
+      code: netErrorCodes[errorText] ?? ERR_FAILED,
+      description: errorText.replace(/^net::/, ''),
+      url,
+    });
+  }
+
+  private reportGone(reason: string, exitCode: number): void {
+    this.surroundings.appEvents.emit('renderer-gone', { contents: this.contents, reason, exitCode });
+  }
+
+  private wasClosed(exit: BrowserExit | null): void {
+    clearTimeout(this.resizePause);
+    if (exit) this.reportGone(exit.signal ? 'killed' : 'crashed', exit.code ?? 0);
+    this.destroyed = true;
+    this.focused = false;
+    this.pageEvents.emit('destroyed', undefined);
+    this.events.emit('closed', undefined);
+    this.surroundings.onClosed(this);
+  }
+
+  // -------------------------------------------------------------------------------------------- the window
+
+  private applyZoom(): void {
+    this.evaluate(`document.documentElement.style.zoom = ${this.zoomFactor === 1 ? '""' : this.zoomFactor}`);
+  }
+
+  private evaluate(expression: string): void {
+    this.page.session.send('Runtime.evaluate', { expression, silent: true }).catch(() => {}); // closed meanwhile
+  }
+
+  private async setSize(width: number, height: number): Promise<void> {
+    await this.setBounds({ width, height });
+  }
+
+  private async keepMinimumSize(): Promise<void> {
+    const bounds = await this.readBounds();
+    if (bounds?.windowState !== 'normal') return;
+    const { minWidth, minHeight } = this.options;
+    const { width = minWidth, height = minHeight } = bounds;
+    if (width >= minWidth && height >= minHeight) return;
+    await this.setSize(Math.max(width, minWidth), Math.max(height, minHeight)).catch(() => {}); // closed meanwhile
+  }
+
+  /** Null for a window that is gone. */
+  private async readBounds(): Promise<Protocol.Browser.Bounds | null> {
+    try {
+      return (await this.place()).bounds;
+    } catch {
+      return null;
+    }
+  }
+
+  private async setBounds(bounds: Protocol.Browser.Bounds): Promise<void> {
+    const { windowId } = await this.place();
+    await this.page.browser.connection.browser.send('Browser.setWindowBounds', { windowId, bounds });
+  }
+
+  private place(): Promise<Protocol.Browser.GetWindowForTargetResponse> {
+    return this.page.browser.connection.browser.send('Browser.getWindowForTarget', {
+      targetId: this.page.targetId,
+    });
+  }
+}
+
+/** `#rrggbb` as the browser takes it. */
+function parseColor(color: string): Protocol.DOM.RGBA {
+  const value = Number.parseInt(color.slice(1), 16);
+  return { r: value >> 16, g: (value >> 8) & 255, b: value & 255 };
+}

@@ -12,34 +12,16 @@ if (!folder) {
 }
 mkdirSync(folder, { recursive: true });
 
-/** What has to come to rest before a picture is taken. */
-const settled = () =>
-  Promise.all(
-    document
-      .getAnimations()
-      .filter((animation) => animation.effect?.getTiming().iterations !== Infinity)
-      .map((animation) => animation.finished.catch(() => {})),
-  );
-
 const { module } = await runnerImport(join(root, 'sandbox/catalogue/browse.ts'), { configFile: false });
 const catalogue = await module.browseCatalogue({ root });
 try {
-  for (const { id, isWindow, press, hover } of catalogue.entries) {
+  const page = await catalogue.open('');
+  for (const { id, isWindow } of catalogue.entries) {
     if (wanted.length > 0 && !wanted.includes(id)) continue;
-    const page = await catalogue.open(id);
-    for (const name of press) {
-      const named = page.getByLabel(name, { exact: true }).or(page.getByText(name, { exact: true }));
-      await named.last().click();
-    }
-    if (hover) {
-      await page.getByLabel(hover, { exact: true }).hover();
-      await page.getByRole('tooltip').waitFor();
-    }
-    await page.evaluate(settled);
+    await catalogue.pose(page, id);
     const path = join(folder, `${id}.png`);
     if (isWindow) await page.screenshot({ path });
     else await page.locator('main').screenshot({ path });
-    await page.close();
     console.log(path);
   }
 } finally {

@@ -1,16 +1,18 @@
 /** Opens the catalogue in a real browser: for pictures, tests and measurements. */
+import { execFile } from 'node:child_process';
 import { accessSync, constants, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
-import react from '@vitejs/plugin-react';
+import { promisify } from 'node:util';
 import { type Browser, chromium, type Page } from 'playwright-core';
-import { build, preview } from 'vite';
+import { preview } from 'vite';
 
 export interface CatalogueBrowser {
-  /** The ids of all entries and what is pressed before their pictures. */
   entries: Window['catalogue'];
-  /** Opens one entry in a page of its own. */
+  /** Opens an entry in a page of its own. */
   open: (id: string) => Promise<Page>;
+  /** Turns a page to an entry and to what floats above it, and waits until everything has come to rest. */
+  pose: (page: Page, id: string) => Promise<void>;
   close: () => Promise<void>;
 }
 
@@ -37,11 +39,33 @@ function isExecutable(path: string): boolean {
   }
 }
 
+/** Runs in the page: ends when every animation that has an end has reached it. */
+function restOfAnimations() {
+  const animations = document
+    .getAnimations()
+    .filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+  return Promise.allSettled(animations.map(({ finished }) => finished));
+}
+
+/** Builds the catalogue and serves it on this machine until it is closed. */
 export async function browseCatalogue({ root }: { root: string }): Promise<CatalogueBrowser> {
   const outDir = mkdtempSync(join(tmpdir(), 'zulvo-catalogue-'));
-  const config = { root: join(root, 'sandbox/catalogue'), configFile: false, logLevel: 'warn' } as const;
-  await build({ ...config, base: './', plugins: [react()], build: { outDir, emptyOutDir: true } });
-  const server = await preview({ ...config, build: { outDir }, preview: { host: '127.0.0.1', port: 0 } });
+  const configFile = join(root, 'sandbox/catalogue/vite.config.ts');
+  // A process of its own: here the environment may ask for the slow development build of the libraries.
+  await promisify(execFile)(
+    process.execPath,
+    [
+      join(root, 'node_modules/vite/bin/vite.js'),
+      ...['build', '--config', configFile, '--outDir', outDir, '--emptyOutDir', '--logLevel', 'error'],
+    ],
+    { env: { ...process.env, NODE_ENV: 'production' } },
+  );
+  const server = await preview({
+    configFile,
+    logLevel: 'warn',
+    build: { outDir },
+    preview: { host: '127.0.0.1', port: 0 },
+  });
   const address = server.resolvedUrls!.local[0]!;
 
   let browser: Browser | undefined;
@@ -67,7 +91,27 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
     const contents = await open('');
     const entries = await contents.evaluate(() => window.catalogue);
     await contents.close();
-    return { entries, open, close };
+    const pose = async (page: Page, id: string) => {
+      await page.mouse.move(0, 0);
+      await page.evaluate((address) => {
+        location.hash = address;
+      }, id);
+      await page.locator(`main[data-entry="${id}"]`).waitFor();
+      for (const [action, name] of entries.find((entry) => entry.id === id)!.steps) {
+        const named = page
+          .getByLabel(name, { exact: true })
+          .or(page.getByText(name, { exact: true }))
+          .last();
+        if (action === 'hover') {
+          await named.hover();
+          await page.getByRole('tooltip').waitFor();
+        } else {
+          await named.click({ button: action === 'press' ? 'left' : 'right' });
+        }
+      }
+      await page.evaluate(restOfAnimations);
+    };
+    return { entries, open, pose, close };
   } catch (error) {
     await close();
     throw error;

@@ -8,8 +8,9 @@ export interface CatalogueEntry {
   Content: ComponentType;
   /** What floats above the page is shown in a whole window. */
   isWindow?: boolean;
-  /** Accessible names or texts of what is pressed, in this order, before the picture is taken. */
-  press?: readonly string[];
-  /** The accessible name of what the pointer then rests on. */
-  hover?: string;
+  /** What is done, in this order, before the picture is taken. */
+  steps?: readonly Step[];
 }
+
+/** What the pointer does, and the accessible name or the text of what it does it to. */
+export type Step = ['press' | 'rightPress' | 'hover', string];

@@ -3,20 +3,19 @@ import { createRoot } from 'react-dom/client';
 import { ToastProvider, TooltipDelayProvider } from '../../src/frontend/foundation/ui';
 import styles from './catalogue.module.css';
 import { entries } from './entries';
+import type { Step } from './entry';
+import { installPeople } from './people';
 
 declare global {
   interface Window {
     /** What the catalogue holds, for the script that takes the pictures and for tests. */
-    catalogue: readonly { id: string; isWindow: boolean; press: readonly string[]; hover?: string }[];
+    catalogue: readonly { id: string; isWindow: boolean; steps: readonly Step[] }[];
   }
 }
 
-window.catalogue = entries.map(({ id, isWindow = false, press = [], hover }) => ({
-  id,
-  isWindow,
-  press,
-  hover,
-}));
+window.catalogue = entries.map(({ id, isWindow = false, steps = [] }) => ({ id, isWindow, steps }));
+
+installPeople();
 
 function useAddress(): string {
   return useSyncExternalStore(
@@ -30,6 +29,14 @@ function useAddress(): string {
 
 function Catalogue() {
   const address = useAddress();
+  return (
+    <ToastProvider key={address}>
+      <Entry address={address} />
+    </ToastProvider>
+  );
+}
+
+function Entry({ address }: { address: string }) {
   const entry = entries.find(({ id }) => id === address);
   if (!entry) {
     return (
@@ -44,11 +51,11 @@ function Catalogue() {
   }
   const { id, title, Content, isWindow } = entry;
   return isWindow ? (
-    <main key={id} className={styles.window}>
+    <main data-entry={id} className={styles.window}>
       <Content />
     </main>
   ) : (
-    <main key={id} className={styles.sheet}>
+    <main data-entry={id} className={styles.sheet}>
       <h1 className={styles.title}>{title}</h1>
       <Content />
     </main>
@@ -61,9 +68,7 @@ document.body.style.overflow = 'auto';
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
     <TooltipDelayProvider>
-      <ToastProvider>
-        <Catalogue />
-      </ToastProvider>
+      <Catalogue />
     </TooltipDelayProvider>
   </StrictMode>,
 );

@@ -14,6 +14,7 @@ import {
 } from '../../../src/frontend/foundation/ui';
 import type { CatalogueEntry } from '../entry';
 import { Group, Specimen } from '../Specimen';
+import portrait from './portrait.svg';
 
 const buttonVariants = ['primary', 'secondary', 'tertiary', 'hover', 'danger'] as const;
 
@@ -60,10 +61,6 @@ function Buttons() {
   );
 }
 
-/** A small picture that needs no file. */
-const picture =
-  'data:image/svg+xml,%3Csvg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 8 8"%3E%3Cpath fill="%23405a8a" d="M0 0h8v8H0z"/%3E%3Ccircle cx="4" cy="3.2" r="1.5" fill="%23e7edf7"/%3E%3Cpath fill="%23e7edf7" d="M1 8c0-4 6-4 6 0z"/%3E%3C/svg%3E';
-
 function IconButtons() {
   return (
     <>
@@ -91,7 +88,7 @@ function IconButtons() {
           <IconButton variant="solid" label="ZV" />
         </Specimen>
         <Specimen name="avatar, online">
-          <IconButton avatarSrc={picture} showOnlineIndicator aria-label="Your profile" />
+          <IconButton avatarSrc={portrait} showOnlineIndicator aria-label="Your profile" />
         </Specimen>
         {[3, 42, 999, 1000].map((count) => (
           <Specimen key={count} name={`badge ${count}`}>

@@ -17,7 +17,7 @@ import {
 } from '../../../src/frontend/foundation/ui';
 import type { CatalogueEntry } from '../entry';
 import { PersonRow } from '../PersonRow';
-import { type Person, people } from '../people';
+import { manyPeople, type Person, people } from '../people';
 import { SampleScreen } from '../SampleScreen';
 
 const existing = people.slice(8, 9);
@@ -154,13 +154,7 @@ function ContactDrawer() {
   );
 }
 
-/** As many rows as a large list shows at a time while it is scrolled. */
-const LONG_LIST_ROWS = 1000;
-
-const longList: Person[] = Array.from({ length: LONG_LIST_ROWS }, (_, index) => {
-  const person = people[index % people.length]!;
-  return { ...person, id: person.id + index, name: `${person.name} ${index + 1}` };
-});
+const longList = manyPeople(1000);
 
 function LongList() {
   return (
@@ -168,7 +162,7 @@ function LongList() {
       data={longList}
       computeItemKey={(_, person) => person.id}
       increaseViewportBy={200}
-      style={{ height: '100%' }}
+      style={{ height: '100%', background: 'var(--color-surface-dark)' }}
       itemContent={(index, person) => (
         <div style={{ padding: '0 24px' }}>
           <PersonRow person={person}>
@@ -189,15 +183,24 @@ export const pickers: CatalogueEntry[] = [
     title: 'Two-column picker',
     Content: Picker,
     isWindow: true,
-    press: ['Add members'],
+    steps: [['press', 'Add members']],
   },
   {
     id: 'tag-picker',
     title: 'Tag picker in a drawer',
     Content: ContactDrawer,
     isWindow: true,
-    press: ['Open contact', 'Company'],
+    steps: [
+      ['press', 'Open contact'],
+      ['press', 'Company'],
+    ],
   },
-  { id: 'drawer', title: 'Drawer', Content: ContactDrawer, isWindow: true, press: ['Open contact'] },
+  {
+    id: 'drawer',
+    title: 'Drawer',
+    Content: ContactDrawer,
+    isWindow: true,
+    steps: [['press', 'Open contact']],
+  },
   { id: 'long-list', title: 'Long list', Content: LongList, isWindow: true },
 ];

@@ -75,10 +75,22 @@ function AnchoredMenu() {
   );
 }
 
+function QuickReactions() {
+  return (
+    <Stack direction="row" spacing="xs" style={{ padding: '8px 10px 2px', fontSize: 20 }}>
+      {['👍', '❤️', '🎉', '👀'].map((reaction) => (
+        <button key={reaction} type="button" aria-label={`React with ${reaction}`}>
+          {reaction}
+        </button>
+      ))}
+    </Stack>
+  );
+}
+
 function RightClick() {
   return (
     <SampleScreen>
-      <ContextMenu menuItems={chatMenu} header={<Text variant="caption">Quick actions</Text>}>
+      <ContextMenu menuItems={chatMenu} header={<QuickReactions />}>
         <button type="button">Right-click here</button>
       </ContextMenu>
     </SampleScreen>
@@ -125,6 +137,7 @@ function FloatingParts() {
 
 function CreateGroup({ onClose }: { onClose: () => void }) {
   const [notifies, setNotifies] = useState(true);
+  const toasts = useContext(ToastContext);
   return (
     <GradientSurface variant="purple" style={{ width: 460, padding: 24 }}>
       <Stack spacing="2xl">
@@ -147,7 +160,9 @@ function CreateGroup({ onClose }: { onClose: () => void }) {
           <Button variant="secondary" onClick={onClose}>
             Cancel
           </Button>
-          <Button>Create subgroup</Button>
+          <Button onClick={() => toasts?.show({ title: 'Give the subgroup a name', variant: 'warning' })}>
+            Create subgroup
+          </Button>
         </Stack>
       </Stack>
     </GradientSurface>
@@ -217,26 +232,53 @@ export const popups: CatalogueEntry[] = [
     title: 'Menu with a sub-menu',
     Content: Menu,
     isWindow: true,
-    press: ['Workspace settings', 'Add to folder'],
+    steps: [
+      ['press', 'Workspace settings'],
+      ['press', 'Add to folder'],
+    ],
   },
   { id: 'anchored-menu', title: 'Menu at a point', Content: AnchoredMenu, isWindow: true },
-  { id: 'context-menu', title: 'Context menu of an element', Content: RightClick, isWindow: true },
+  {
+    id: 'context-menu',
+    title: 'Context menu of an element',
+    Content: RightClick,
+    isWindow: true,
+    steps: [['rightPress', 'Right-click here']],
+  },
   {
     id: 'popover',
     title: 'Pop-over with a select',
     Content: FloatingParts,
     isWindow: true,
-    press: ['Filter', 'Period'],
+    steps: [
+      ['press', 'Filter'],
+      ['press', 'Period'],
+    ],
   },
-  { id: 'tooltip', title: 'Tooltip', Content: FloatingParts, isWindow: true, hover: 'Operations' },
-  { id: 'dialog', title: 'Dialog', Content: Dialog, isWindow: true, press: ['New subgroup'] },
+  {
+    id: 'tooltip',
+    title: 'Tooltip',
+    Content: FloatingParts,
+    isWindow: true,
+    steps: [['hover', 'Operations']],
+  },
+  { id: 'dialog', title: 'Dialog', Content: Dialog, isWindow: true, steps: [['press', 'New subgroup']] },
   {
     id: 'dialog-menu',
     title: 'Menu in a dialog',
     Content: Dialog,
     isWindow: true,
-    press: ['New subgroup', 'Subgroup options'],
+    steps: [
+      ['press', 'New subgroup'],
+      ['press', 'Subgroup options'],
+    ],
   },
-  { id: 'toasts', title: 'Toasts', Content: Toasts, isWindow: true, press: ['Show toasts'] },
-  { id: 'snackbar', title: 'Passing message', Content: PassingMessage, isWindow: true, press: ['Copy link'] },
+  { id: 'toasts', title: 'Toasts', Content: Toasts, isWindow: true, steps: [['press', 'Show toasts']] },
+  {
+    id: 'snackbar',
+    title: 'Passing message',
+    Content: PassingMessage,
+    isWindow: true,
+    steps: [['press', 'Copy link']],
+  },
 ];

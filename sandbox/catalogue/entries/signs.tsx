@@ -1,3 +1,4 @@
+import { Avatar, AvatarStack, AvatarTelegram } from '../../../src/frontend/foundation/avatars';
 import * as icons from '../../../src/frontend/foundation/icons';
 import {
   Alert,
@@ -10,7 +11,9 @@ import {
   Spinner,
 } from '../../../src/frontend/foundation/ui';
 import type { CatalogueEntry } from '../entry';
+import { people } from '../people';
 import { Group, Specimen } from '../Specimen';
+import portrait from './portrait.svg';
 
 const badgeVariants = ['primary', 'secondary', 'success', 'warning', 'error', 'neutral'] as const;
 const sizes = ['sm', 'md', 'lg'] as const;
@@ -106,8 +109,58 @@ function Icons() {
   );
 }
 
+function Avatars() {
+  const ids = people.map(({ id }) => id);
+  return (
+    <>
+      <Group title="AvatarTelegram">
+        {people.slice(0, 8).map(({ id, name, user }) => (
+          <Specimen key={id} name={name}>
+            <AvatarTelegram user={user} />
+          </Specimen>
+        ))}
+        {[24, 64].map((size) => (
+          <Specimen key={size} name={`${size} px`}>
+            <AvatarTelegram user={people[0]!.user} size={size} />
+          </Specimen>
+        ))}
+      </Group>
+      <Group title="Avatar">
+        {(['sm', 'md', 'lg', 'xl'] as const).map((size) => (
+          <Specimen key={size} name={size}>
+            <Avatar size={size} fallback="Berlin volunteers" />
+          </Specimen>
+        ))}
+        {(['circle', 'rounded', 'square'] as const).map((shape) => (
+          <Specimen key={shape} name={`picture, ${shape}`}>
+            <Avatar size="lg" shape={shape} src={portrait} alt={`Portrait, ${shape}`} />
+          </Specimen>
+        ))}
+        <Specimen name="picture that fails">
+          <Avatar size="lg" src="missing.png" fallback="Open Streets" />
+        </Specimen>
+        <Specimen name="nothing known">
+          <Avatar size="lg" />
+        </Specimen>
+      </Group>
+      <Group title="AvatarStack">
+        <Specimen name="three">
+          <AvatarStack userIds={ids.slice(0, 3)} aria-label="3 people" />
+        </Specimen>
+        <Specimen name="ten, at most four">
+          <AvatarStack userIds={ids} aria-label="10 people" />
+        </Specimen>
+        <Specimen name="36 px">
+          <AvatarStack userIds={ids} size={36} max={6} aria-label="10 people, large" />
+        </Specimen>
+      </Group>
+    </>
+  );
+}
+
 export const signs: CatalogueEntry[] = [
   { id: 'tags', title: 'Badges and tags', Content: Tags },
+  { id: 'avatars', title: 'Avatars', Content: Avatars },
   { id: 'notices', title: 'Notices and progress', Content: Notices },
   { id: 'icons', title: 'Icons', Content: Icons },
 ];

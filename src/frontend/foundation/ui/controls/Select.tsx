@@ -51,6 +51,7 @@ export function Select({
       </Kit.Trigger>
       <Kit.Portal>
         <Kit.Content
+          aria-label={ariaLabel}
           position="popper"
           sideOffset={6}
           collisionPadding={12}

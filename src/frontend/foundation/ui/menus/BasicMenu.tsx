@@ -132,7 +132,7 @@ export function BasicMenu({
           className={menuLayerClass}
           data-basic-menu-content="true"
           onInteractOutside={(event) => {
-            if (isPressOfMenuTrigger(event.detail.originalEvent)) event.preventDefault();
+            if (isLeftToOpenMenu(event.detail.originalEvent)) event.preventDefault();
           }}
           onCloseAutoFocus={(event) => {
             if (isAnchored) event.preventDefault();
@@ -147,13 +147,14 @@ export function BasicMenu({
 }
 BasicMenu.displayName = 'BasicMenu';
 
-/** A press that opens or closes a menu by itself, and would otherwise close the open one twice. */
-function isPressOfMenuTrigger(event: Event): boolean {
-  return (
-    event.type === 'pointerdown' &&
-    (event as PointerEvent).button === 0 &&
-    !(event as PointerEvent).ctrlKey &&
-    event.target instanceof Element &&
-    event.target.closest('[data-basic-menu-trigger="true"]') !== null
-  );
+/**
+ * The press of a trigger and the step of the focus into another menu both mean that a menu opens or
+ * closes. That alone closes this one; without this exception its owner would be told twice.
+ */
+function isLeftToOpenMenu(event: PointerEvent | FocusEvent): boolean {
+  if (!(event.target instanceof Element)) return false;
+  if (event.type === 'focusin') return event.target.closest('[data-basic-menu-content="true"]') !== null;
+  const press = event as PointerEvent;
+  const isTrigger = event.target.closest('[data-basic-menu-trigger="true"]') !== null;
+  return isTrigger && press.button === 0 && !press.ctrlKey;
 }

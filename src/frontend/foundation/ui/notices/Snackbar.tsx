@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useEffectEvent } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from '../classNames';
 import type { Severity } from './severity';
-import { type ToastAction, ToastCard } from './ToastCard';
+import { shownBesideDialogs, type ToastAction, ToastCard } from './ToastCard';
 import styles from './toast.module.css';
 
 export interface SnackbarProps {
@@ -36,7 +36,7 @@ export function Snackbar({
 
   if (!isOpen) return null;
   return createPortal(
-    <div data-notice-region="" className={classNames(styles.viewport, styles.snackbar)}>
+    <div {...shownBesideDialogs} className={classNames(styles.viewport, styles.snackbar)}>
       <ToastCard variant={severity} title={children} action={action} onDismiss={onClose} />
     </div>,
     document.body,

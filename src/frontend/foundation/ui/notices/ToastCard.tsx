@@ -17,10 +17,13 @@ export interface ToastCardProps {
   onDismiss: () => void;
 }
 
-/** One short notice, announced politely. */
+/** The kit's mark for what an open dialog does not hide from assistive technology. */
+export const shownBesideDialogs = { 'data-radix-aria-hidden-exclude': '' };
+
+/** One short notice, announced politely. A dialog knows it by its mark and stays open when it is pressed. */
 export function ToastCard({ variant = 'info', title, body, action, onDismiss }: ToastCardProps) {
   return (
-    <div role="status" aria-live="polite" className={styles.toast}>
+    <div role="status" aria-live="polite" data-notice="" className={styles.toast}>
       <span className={classNames(styles.glyph, styles[variant])} aria-hidden="true">
         {severityGlyphs[variant]}
       </span>

@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useEffect, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type { Severity } from './severity';
-import { type ToastAction, ToastCard } from './ToastCard';
+import { shownBesideDialogs, type ToastAction, ToastCard } from './ToastCard';
 import styles from './toast.module.css';
 
 export type ToastVariant = Severity;
@@ -41,7 +41,7 @@ export function ToastProvider({ children }: { children?: ReactNode }) {
       {children}
       {typeof document !== 'undefined' &&
         createPortal(
-          <section aria-label="Notifications" data-notice-region="" className={styles.viewport}>
+          <section aria-label="Notifications" {...shownBesideDialogs} className={styles.viewport}>
             {shown.map(({ id, duration: _, ...toast }) => (
               <ToastCard key={id} {...toast} onDismiss={() => toasts.dismiss(id)} />
             ))}

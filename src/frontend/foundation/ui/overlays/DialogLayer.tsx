@@ -1,5 +1,5 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { classNames } from '../classNames';
 import styles from './DialogLayer.module.css';
 
@@ -23,7 +23,7 @@ export interface DialogLayerProps {
  * kit's other floating content, and notices, which belong to nobody.
  */
 const BELONGS_TO_DIALOG =
-  '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice-region]';
+  '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice]';
 
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
@@ -52,17 +52,7 @@ function Frame({
   frameClassName,
   children,
 }: Omit<DialogLayerProps, 'isOpen' | 'onClose' | 'overlayClassName'>) {
-  const [opener] = useState(() => document.activeElement);
-  const handedBack = useRef<EventTarget | null>(null);
-
-  const returnFocus = (event: Event) => {
-    event.preventDefault();
-    const target = [handedBack.current, opener].find(
-      (element) => element instanceof HTMLElement && element.isConnected && element !== document.body,
-    );
-    (target as HTMLElement | undefined)?.focus({ preventScroll: true });
-  };
-
+  const [opener] = useState(() => lastingFocus(document.activeElement));
   return (
     <Dialog.Content
       aria-modal="true"
@@ -71,12 +61,10 @@ function Frame({
         const target = event.target as Element | null;
         if (disableOutsideClose || target?.closest(BELONGS_TO_DIALOG)) event.preventDefault();
       }}
-      onFocusOutside={(event) => {
-        // A menu whose item opened this dialog gives the focus back to its trigger only now. The
-        // dialog keeps the focus, and knows from this where it belongs afterwards.
-        handedBack.current = event.target;
+      onCloseAutoFocus={(event) => {
+        event.preventDefault();
+        opener?.focus({ preventScroll: true });
       }}
-      onCloseAutoFocus={returnFocus}
     >
       <VisuallyHidden.Root asChild>
         <Dialog.Title>{title}</Dialog.Title>
@@ -89,4 +77,11 @@ function Frame({
       {children}
     </Dialog.Content>
   );
+}
+
+/** Where the focus belongs after a dialog: on what opened it, or on the button of the menu that did. */
+function lastingFocus(focused: Element | null): HTMLElement | null {
+  const menu = focused?.closest('[role="menu"]');
+  if (menu) return lastingFocus(document.getElementById(menu.getAttribute('aria-labelledby') ?? ''));
+  return focused instanceof HTMLElement ? focused : null;
 }

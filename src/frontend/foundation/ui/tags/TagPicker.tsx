@@ -1,6 +1,7 @@
 import { Popover } from 'radix-ui';
 import {
   type KeyboardEvent,
+  type RefObject,
   useEffect,
   useEffectEvent,
   useId,
@@ -59,6 +60,7 @@ export function TagPicker(props: TagPickerProps) {
   const [placement, setPlacement] = useState<PopoverPlacement | null>(null);
   const root = useRef<HTMLDivElement>(null);
   const popover = useRef<HTMLDivElement>(null);
+  const searchInput = useRef<HTMLInputElement>(null);
   // The kit positions the pop-over from an anchor; this one stands exactly where the pop-over belongs.
   const anchor = useRef({ getBoundingClientRect: () => new DOMRect() });
 
@@ -127,8 +129,12 @@ export function TagPicker(props: TagPickerProps) {
             style={{ width: placement?.width, maxHeight: placement?.maxHeight }}
             onInteractOutside={(event) => event.preventDefault()}
             onEscapeKeyDown={(event) => event.preventDefault()}
+            onOpenAutoFocus={(event) => {
+              event.preventDefault();
+              searchInput.current?.focus({ preventScroll: true });
+            }}
           >
-            <TagChooser {...props} onClose={close} />
+            <TagChooser {...props} searchInput={searchInput} onClose={close} />
           </Popover.Content>
         </Popover.Portal>
       </Popover.Root>
@@ -153,8 +159,9 @@ function TagChooser({
   onDelete,
   noun = 'option',
   disabled = false,
+  searchInput,
   onClose,
-}: TagPickerProps & { onClose: () => void }) {
+}: TagPickerProps & { searchInput: RefObject<HTMLInputElement | null>; onClose: () => void }) {
   const [search, setSearch] = useState('');
   const [highlight, setHighlight] = useState(0);
   const [renamingId, setRenamingId] = useState<string | null>(null);
@@ -173,7 +180,6 @@ function TagChooser({
   }, [search]);
 
   // What had the focus may just have gone: a removed chip, a closed editor, the row that created.
-  const searchInput = useRef<HTMLInputElement>(null);
   useLayoutEffect(() => {
     if (document.activeElement === document.body) searchInput.current?.focus({ preventScroll: true });
   });
@@ -259,8 +265,6 @@ function TagChooser({
         ))}
         <input
           ref={searchInput}
-          // biome-ignore lint/a11y/noAutofocus: the pop-over was opened to type here.
-          autoFocus
           type="text"
           role="combobox"
           aria-label={`Search or create ${noun}`}

@@ -49,7 +49,7 @@ export class DesktopNotificationService {
   readonly windows: NotificationWindows;
   private readonly file: JsonSettingsFile<NotificationPreferences>;
   private readonly seen = new LruMap<string, true>(seenMessages);
-  // Nothing else refers to a notification on screen: collected as garbage, it would no longer hear its click.
+  // Held on to, since nothing else may refer to a notification on screen: it must live to hear its click.
   private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
   private readonly clock: Pick<Clock, 'now'>;
 

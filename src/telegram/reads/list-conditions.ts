@@ -57,6 +57,7 @@ export const chatMatches: Condition = {
   sql: anyOf(nameMatches('c.title'), usernameMatches('u.username'), usernameMatches('sg.username')),
   joins: ['user', 'supergroup'],
 };
+
 /** The patterns of a typed text: anywhere in a name and, without its at signs, anywhere in a username. */
 export function searchPatterns(query: string) {
   return { pattern: containsPattern(query), usernamePattern: containsPattern(query.replace(/^@+/, '')) };

@@ -384,8 +384,10 @@ export interface ShellUpdaterEvents {
 
 /** What replacing the program by a newer version needs of the system. */
 export interface ShellUpdater {
-  /** Lets the system's own updater read a feed and download what it offers; the events tell how that goes. */
-  checkFeed(url: string): Support;
+  /** Whether the system has an updater of its own, as macOS does; the next three need one. */
+  isSupported(): boolean;
+  /** Lets that updater read a feed and download what it offers; the events tell how that goes. */
+  checkFeed(url: string): void;
   /** Ends the program, puts the downloaded version in its place and starts it. */
   quitAndInstall(): void;
   on<E extends keyof ShellUpdaterEvents>(event: E, listener: (detail: ShellUpdaterEvents[E]) => void): Undo;

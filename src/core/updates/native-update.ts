@@ -47,9 +47,7 @@ export class NativeMacUpdate {
     try {
       const address = await this.startFeedServer(artifact, wanted);
       await backend.recordEvent('DOWNLOAD_STARTED', { targetVersion: wanted.version });
-      if (shell.updater.checkFeed(address) === 'unsupported') {
-        throw new Error('This system cannot replace the program by itself.');
-      }
+      shell.updater.checkFeed(address);
     } catch (error) {
       logger.error('update.native.setup-failed', { error });
       await this.fail('NATIVE_UPDATER_SETUP_FAILED', error);

@@ -212,9 +212,10 @@ describe('an installer', () => {
 
 describe('the updater of macOS', () => {
   const zip = 'https://files.example/Zulvo.zip';
-  const begin = async (offer: Partial<UpdateDecision> = {}) => {
+  const begin = async (offer: Partial<UpdateDecision> = {}, supported = true) => {
     const artifacts = [{ url: 'https://files.example/Zulvo.dmg' }, { url: zip }];
     start({ artifacts, notes: 'Faster', ...offer }, { platform: 'darwin' });
+    shell.updater.supported = supported;
     await shell.openPage();
     shell.dialogs.next({ button: 0 });
     await manager.checkNow();
@@ -302,10 +303,13 @@ describe('the updater of macOS', () => {
     expect(shell.dialogs.shown.at(-1)).toMatchObject({ title: 'Update Failed', detail: 'disk full' });
   });
 
-  it('is not used for a disk image', async () => {
+  it.each([
+    ['for a disk image', ['Zulvo.dmg'], true],
+    ['where there is none', ['Zulvo.zip', 'Zulvo.dmg'], false],
+  ])('is not used %s', async (_case, files, supported) => {
     vi.spyOn(console, 'warn').mockImplementation(() => {}); // there is no marker of macOS on other systems
     const url = await serveInstaller();
-    await begin({ artifacts: [{ url: `${url}/Zulvo.dmg` }] });
+    await begin({ artifacts: files.map((file) => ({ url: `${url}/${file}` })) }, supported);
     expect(shell.updater.feeds).toEqual([]);
     expect(shell.opener.opened.map(({ target }) => basename(target))).toEqual(['Zulvo.dmg']);
   });

@@ -118,8 +118,8 @@ export class UpdateControlManager {
   }
 
   private shouldUseNativeMacUpdater(): boolean {
-    const { isPackaged, platform } = this.options.shell.app;
-    return platform === 'darwin' && isPackaged;
+    const { app, updater } = this.options.shell;
+    return app.platform === 'darwin' && app.isPackaged && updater.isSupported();
   }
 
   private async handleDecision({ decision, ...offer }: UpdateDecision): Promise<void> {

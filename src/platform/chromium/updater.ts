@@ -9,12 +9,15 @@ $signatures = $env:ZULVO_FILE, $env:ZULVO_PROGRAM | ForEach-Object { Get-Authent
 if ($signatures | Where-Object { $_.Status -ne 'Valid' }) { exit 1 }
 if ($signatures[0].SignerCertificate.Subject -cne $signatures[1].SignerCertificate.Subject) { exit 1 }`;
 
+function refuse(): never {
+  throw new Error('This system has no updater of its own');
+}
+
 /** Node.js has no updater of the system behind it; only downloaded installers can be checked and started. */
 export const updater: ShellUpdater = {
-  checkFeed: () => 'unsupported',
-  quitAndInstall() {
-    throw new Error('This system has no updater of its own');
-  },
+  isSupported: () => false,
+  checkFeed: refuse,
+  quitAndInstall: refuse,
   on: () => () => {},
   async isSignedByPublisher(path) {
     if (process.platform !== 'win32') return 'unsupported';

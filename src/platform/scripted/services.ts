@@ -266,10 +266,9 @@ export function createScriptedUpdater(): ScriptedUpdater {
     },
     signed: true,
     supported: true,
+    isSupported: () => updater.supported,
     checkFeed(url) {
-      if (!updater.supported) return 'unsupported';
       feeds.push(url);
-      return 'done';
     },
     quitAndInstall() {
       installs++;

@@ -137,11 +137,10 @@ export class BrowserProcess {
 
   /** Opens a window without address bar and tabs; it shows up as a new page of the browser. */
   async openWindow(url: string): Promise<void> {
-    if (await this.handOver(`--app=${url}`)) return;
+    const args = [...rootFlags, `--app=${url}`];
+    if (await this.handOver(args)) return;
     const { executable, profileFolder } = this.options;
-    const second = spawn(executable, [...rootFlags, `--user-data-dir=${profileFolder}`, `--app=${url}`], {
-      stdio: 'ignore',
-    });
+    const second = spawn(executable, [`--user-data-dir=${profileFolder}`, ...args], { stdio: 'ignore' });
     second.once('error', () => {}); // then no page shows up, which the caller notices
   }
 
@@ -150,7 +149,7 @@ export class BrowserProcess {
    * profile folder, and ends. Writing to that socket ourselves spares the start of a whole browser. Answers
    * false where that cannot be done.
    */
-  private async handOver(argument: string): Promise<boolean> {
+  private async handOver(args: string[]): Promise<boolean> {
     let socketPath: string;
     try {
       socketPath = readlinkSync(join(this.options.profileFolder, 'SingletonSocket'));
@@ -167,9 +166,8 @@ export class BrowserProcess {
       socket.once('error', () => settle(false));
       socket.once('data', (answer) => settle(answer.toString().startsWith('ACK')));
       socket.once('close', () => settle(false));
-      socket.end(
-        ['START', dirname(this.options.profileFolder), this.options.executable, argument].join('\0'),
-      );
+      const { executable, profileFolder } = this.options;
+      socket.end(['START', dirname(profileFolder), executable, ...args].join('\0'));
     });
   }
 

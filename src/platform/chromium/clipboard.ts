@@ -47,15 +47,13 @@ async function feed([command, args]: Tool, content: Uint8Array | string): Promis
 
 /** The clipboard, through a window's page where there is one. */
 export function createClipboard(anyWindow: () => ChromiumWindow | null): ShellClipboard {
-  async function write(kind: 'text' | 'png', content: Uint8Array | string): Promise<void> {
-    const window = anyWindow();
-    if (window) return window.asFocused(() => window.command('clipboard', '', { [kind]: content }));
+  async function fillWithTool(kind: 'text' | 'png', content: Uint8Array | string): Promise<void> {
     const [tool] = tools(kind);
     if (!tool) throw new Error('The clipboard cannot be reached without a window');
-    return feed(tool, content);
+    await feed(tool, content);
   }
   return {
-    writeText: (text) => write('text', text),
-    writePng: (image) => write('png', image),
+    writeText: (text) => anyWindow()?.writeClipboard({ text }) ?? fillWithTool('text', text),
+    writePng: (png) => anyWindow()?.writeClipboard({ png }) ?? fillWithTool('png', png),
   };
 }

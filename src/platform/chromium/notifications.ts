@@ -81,9 +81,9 @@ export function createNotifications(
       if (!window) throw new Error('Notifications need an open window on this system');
       const id = ++lastId;
       shownByPages.set(id, events);
-      await window.command('notification', String(id), content);
+      await window.notify(id, content);
       return () => {
-        window.command('notification', String(id), { close: true }).catch(() => {}); // gone with its window
+        window.notify(id, { close: true }).catch(() => {}); // gone with its window
       };
     },
   };

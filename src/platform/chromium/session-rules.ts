@@ -111,25 +111,33 @@ export class SessionRules {
     const isAllowed = ({ permission, mediaType }: (typeof permissions)[number]) =>
       rules.request({ permission, url: pageUrl, ...(mediaType && { mediaTypes: [mediaType] }) }) &&
       rules.check({ permission, url: pageUrl, ...(mediaType && { mediaType }) });
-    const origin = new URL(pageUrl).protocol === 'file:' ? 'file:///' : new URL(pageUrl).origin;
-    const settings = permissions.map((entry) =>
-      browser.send('Browser.setPermission', {
-        permission: entry.descriptor,
-        setting: isAllowed(entry) ? 'granted' : 'denied',
-        origin,
-      }),
-    );
-    // For the program's own notifications; the page's end keeps them from the page.
-    settings.push(
-      browser.send('Browser.setPermission', {
-        permission: { name: 'notifications' },
-        setting: 'granted',
-        origin,
-      }),
-    );
-    // A browser of another version may not know each of them; then there is nothing to settle.
-    await Promise.allSettled(settings);
+    await Promise.all([
+      ...permissions.map((entry) => setPermission(browser, pageUrl, entry.descriptor, isAllowed(entry))),
+      // For the program's own notifications; the page's end keeps them from the page.
+      setPermission(browser, pageUrl, { name: 'notifications' }, true),
+    ]);
   }
+
+  /** Until the permissions are applied again. */
+  async allowClipboard(browser: ProtocolSession, pageUrl: string): Promise<void> {
+    await setPermission(browser, pageUrl, { name: 'clipboard-write' }, true);
+  }
+}
+
+async function setPermission(
+  browser: ProtocolSession,
+  pageUrl: string,
+  permission: Protocol.Browser.PermissionDescriptor,
+  isAllowed: boolean,
+): Promise<void> {
+  const { protocol, origin } = new URL(pageUrl);
+  await browser
+    .send('Browser.setPermission', {
+      permission,
+      setting: isAllowed ? 'granted' : 'denied',
+      origin: protocol === 'file:' ? 'file:///' : origin,
+    })
+    .catch(() => {}); // a permission that this version of the browser does not know needs no answer
 }
 
 // ------------------------------------------------------------------------------------------------- aliases

@@ -140,20 +140,23 @@ export class ChromiumWindow {
     void this.surroundings.rules.applyPermissions(this.page.browser.connection.browser, this.pageUrl);
   }
 
-  /** Has the page's end do something for the program, and waits for it. */
-  command(kind: 'clipboard' | 'notification', key: string, content: unknown): Promise<void> {
-    return this.channel.command(kind, key, content);
+  /** Shows or closes a notification for the program. */
+  notify(id: number, content: object): Promise<void> {
+    return this.channel.command('notification', String(id), content);
   }
 
-  /** Does something that browsers allow only to the page that has the focus. */
-  async asFocused<T>(work: () => Promise<T>): Promise<T> {
-    if (this.focused) return work();
-    const { session } = this.page;
-    await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
+  /** Fills the clipboard for the program, which needs neither the focus nor the page's permission for it. */
+  async writeClipboard(content: { text: string } | { png: Uint8Array }): Promise<void> {
+    const { session, browser } = this.page;
+    const { rules } = this.surroundings;
+    const emulateFocus = !this.focused;
+    await rules.allowClipboard(browser.connection.browser, this.pageUrl);
+    if (emulateFocus) await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
     try {
-      return await work();
+      await this.channel.command('clipboard', '', content);
     } finally {
-      await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+      if (emulateFocus) await session.send('Emulation.setFocusEmulationEnabled', { enabled: false });
+      await rules.applyPermissions(browser.connection.browser, this.pageUrl);
     }
   }
 

@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { dbusText } from './dbus';
+import { messageArguments as kdialogArguments } from './dialogs/kdialog';
+import { messageArguments as zenityArguments } from './dialogs/zenity';
+import { droppedKeys } from './keys';
+import { powerEventOf } from './power';
+import { limitRange } from './requests';
+import { nameAliases } from './session-rules';
+
+test.each([
+  ['bytes=0-', 'bytes=0-524287'],
+  ['bytes=1000000-', 'bytes=1000000-1524287'],
+  ['bytes=10-20', 'bytes=10-20'],
+  ['bytes=0-999999999', 'bytes=0-524287'],
+  ['bytes=-500', 'bytes=-500'],
+  ['bytes=0-0,5-9', 'bytes=0-0,5-9'],
+])('a range is asked for piece by piece: %s', (range, expected) => {
+  expect(limitRange(range)).toBe(expected);
+});
+
+test('a policy that names a scheme names its second address too, and changes nowhere else', () => {
+  expect(
+    nameAliases("img-src 'self' local-file: data:; media-src local-file:; x other-local-file:", [
+      'local-file',
+    ]),
+  ).toBe(
+    "img-src 'self' local-file: https://local-file.invalid data:; media-src local-file: https://local-file.invalid; x other-local-file:",
+  );
+});
+
+test('a key rule becomes the list of the presses that it drops', () => {
+  const dropped = droppedKeys(
+    ({ key, control, shift }) => key === 'F12' || (control && shift && key.toLowerCase() === 'i'),
+  );
+  expect(dropped).toContain('f12');
+  expect(dropped).toContain('control+shift+i');
+  expect(dropped).not.toContain('control+i');
+  expect(dropped).not.toContain('i');
+});
+
+test.each([
+  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)', 'suspend'],
+  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (false,)', 'resume'],
+  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForShutdown (true,)', 'shutdown'],
+  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForShutdown (false,)', null],
+  [
+    "/org/freedesktop/login1/session/_32: org.freedesktop.DBus.Properties.PropertiesChanged ('org.freedesktop.login1.Session', {'LockedHint': <true>}, @as [])",
+    'lock-screen',
+  ],
+  ['The name org.freedesktop.login1 is owned by :1.4', null],
+])('%s', (line, event) => {
+  expect(powerEventOf(line)).toBe(event);
+});
+
+test("a text stays one text for the desktop's tools", () => {
+  expect(dbusText("it's \\ <b>\n")).toBe("'it\\'s \\\\ <b>\\n'");
+  const box = { type: 'error' as const, message: '--help & <b>', buttons: ['--yes', 'No'] };
+  expect(zenityArguments(box)).toEqual(
+    expect.arrayContaining(['--no-markup', '--text=--help & <b>', '--extra-button=--yes']),
+  );
+  expect(kdialogArguments(box)).toContain('<qt>--help &amp; &lt;b></qt>');
+});

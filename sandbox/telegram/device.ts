@@ -158,6 +158,24 @@ export class Device implements TelegramClient, Listener {
   }
 
   tellLastMessage(chat: Chat): void {
+    this.tellWithPlaces(chat, (positions) => ({
+      _: 'updateChatLastMessage',
+      chat_id: chat.id,
+      last_message: chat.history.last,
+      positions,
+    }));
+  }
+
+  tellDraft(chat: Chat): void {
+    this.tellWithPlaces(chat, (positions) => ({
+      _: 'updateChatDraftMessage',
+      chat_id: chat.id,
+      draft_message: chat.record.draft_message,
+      positions,
+    }));
+  }
+
+  private tellWithPlaces(chat: Chat, compose: (positions: Td.chatPosition[]) => Td.Update): void {
     if (!this.introduced.chat.has(chat.id)) {
       this.introduce('chat', chat.id);
       return;
@@ -169,12 +187,7 @@ export class Device implements TelegramClient, Listener {
       if (!places.has(key)) this.tellPlace(chat, key, noPlace(key));
     }
     this.remember(chat, places);
-    this.tell({
-      _: 'updateChatLastMessage',
-      chat_id: chat.id,
-      last_message: chat.history.last,
-      positions: [...places.values()],
-    });
+    this.tell(compose([...places.values()]));
   }
 
   /** Shows the list's next chats; answers how many there were. */

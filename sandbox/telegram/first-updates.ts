@@ -1,4 +1,5 @@
 import type { Account } from './account';
+import { activeReactions } from './reactions';
 import { foldersUpdate } from './requests/folders';
 import type { Td } from './td';
 
@@ -18,50 +19,6 @@ export function firstUpdates(account: Account): Td.Update[] {
     { _: 'updateConnectionState', state: { _: 'connectionStateReady' } },
   ];
 }
-
-/** The reactions that every account may use, the most used ones first. */
-export const activeReactions = [
-  '👍',
-  '👎',
-  '❤',
-  '🔥',
-  '🥰',
-  '👏',
-  '😁',
-  '🤔',
-  '🤯',
-  '😱',
-  '🤬',
-  '😢',
-  '🎉',
-  '🤩',
-  '🤮',
-  '💩',
-  '🙏',
-  '👌',
-  '🕊',
-  '🤡',
-  '🥱',
-  '🥴',
-  '😍',
-  '🐳',
-  '❤‍🔥',
-  '🌚',
-  '🌭',
-  '💯',
-  '🤣',
-  '⚡',
-  '🍌',
-  '🏆',
-  '💔',
-  '🤨',
-  '😐',
-  '🍓',
-  '🍾',
-  '💋',
-  '😈',
-  '😴',
-];
 
 const extraColors: [id: number, builtIn: number, light: number[], dark: number[]][] = [
   [7, 5, [0xe15052, 0xf9ae63], [0xff9380, 0x992f37]],

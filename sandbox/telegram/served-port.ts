@@ -22,4 +22,3 @@ export function servePort(createDevice: (parameters: TelegramParameters) => Devi
     return device.invoke(request);
   });
 }
-

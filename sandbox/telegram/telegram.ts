@@ -3,7 +3,7 @@ import type { TelegramObject, TelegramParameters } from '../../src/telegram/port
 import { RequestScript } from '../script';
 import { createSignal } from '../signals';
 import type { World } from '../world/types';
-import { Account } from './account';
+import { Account, type Cargo } from './account';
 import type { Device, DeviceMemory } from './device';
 import type { StoredSession } from './device-storage';
 import { firstUpdates } from './first-updates';
@@ -60,7 +60,7 @@ export class Telegram {
   accountOf(userId: number): Account {
     let account = this.accounts.get(userId);
     if (!account) {
-      account = new Account(this.index, userId, this.clock);
+      account = new Account(this.index, userId, this.clock, (cargo) => this.travel(cargo));
       this.accounts.set(userId, account);
     }
     return account;
@@ -98,6 +98,13 @@ export class Telegram {
 
   firstUpdates(account: Account): Td.Update[] {
     return firstUpdates(account);
+  }
+
+  /** Lets a message or a file pass, unless a test holds or loses it. */
+  async travel(cargo: Cargo): Promise<void> {
+    await new Promise((resolve) => setImmediate(resolve));
+    await this.script.released(cargo);
+    await this.script.take(cargo)?.({ request: { _: cargo }, proceed: async () => ({ _: 'ok' }) });
   }
 
   /** Lets a test's script answer the request, or Telegram itself. */

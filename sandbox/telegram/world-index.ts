@@ -23,6 +23,11 @@ export class WorldIndex {
     return this.phoneNumbers.get(digitsOf(phoneNumber));
   }
 
+  /** Every person's and bot's public name, in lower case. */
+  names(): Iterable<[username: string, userId: number]> {
+    return this.usernames;
+  }
+
   userIdByName(username: string): number | undefined {
     return this.usernames.get(username.toLowerCase());
   }

@@ -7,6 +7,7 @@ import { History, messageIdStep, noPast } from './history';
 import { tellPast } from './past';
 import type { People } from './people';
 import { allPermissions, hasRight, isInside, memberPermissions } from './rights';
+import type { Stickers } from './stickers';
 import { aspect, traitsOf } from './traits';
 
 /** What a chat keeps as Telegram's object names it; the rest of that object is worked out when it is asked for. */
@@ -72,11 +73,10 @@ export class Chats {
   private readonly mutedChatIds: Set<number>;
 
   constructor(
-    private readonly index: WorldIndex,
-    private readonly people: People,
     private readonly groups: Groups,
-    private readonly files: Files,
+    private readonly parts: { index: WorldIndex; people: People; files: Files; stickers: Stickers },
   ) {
+    const { index, people } = parts;
     const { telegram, userId } = index.world;
     const isStoryteller = Number(userId) === people.viewerId;
     const told = (chatIds: string[]) => new Set(isStoryteller ? chatIds.map(Number) : []);
@@ -109,9 +109,11 @@ export class Chats {
     const existing = this.chats.get(id);
     if (existing) return existing;
     const group = this.groups.ofChat(id) ?? null;
-    if (!group && !this.people.find(id)) return undefined;
+    if (!group && !this.parts.people.find(id)) return undefined;
     const hasPast = group !== null || this.privateChatIds.has(id);
-    const past = hasPast ? tellPast({ index: this.index, people: this.people, group, chatId: id }) : noPast;
+    const past = hasPast
+      ? tellPast({ ...this.parts, group, chatId: id, channel: () => this.channelOf(group) })
+      : noPast;
     const chat = new Chat(id, group, new History(past), (it) => this.makeRecord(it));
     chat.unreadCount = past.unreadCount;
     chat.lastReadInboxId = (past.count - past.unreadCount) * messageIdStep;
@@ -119,9 +121,15 @@ export class Chats {
     return chat;
   }
 
+  /** The channel whose posts a group discusses. */
+  private channelOf(group: Group | null): History | undefined {
+    if (group?.kind !== 'supergroup' || !group.linkedChatId) return undefined;
+    return this.open(group.linkedChatId)?.history;
+  }
+
   private makeRecord({ id, group }: Chat): ChatRecord {
-    const user = group ? undefined : this.people.get(id);
-    const isOwn = id === this.people.viewerId;
+    const user = group ? undefined : this.parts.people.get(id);
+    const isOwn = id === this.parts.people.viewerId;
     return {
       photo: group ? this.makeGroupPhoto(id) : user?.profile_photo && photoInfo(user.profile_photo),
       accent_color_id: Math.abs(id) % 7,
@@ -136,7 +144,7 @@ export class Chats {
       has_scheduled_messages: false,
       can_be_deleted_only_for_self: !group || group.kind === 'basicGroup',
       can_be_deleted_for_all_users: group ? group.status._ === 'chatMemberStatusCreator' : !isOwn,
-      can_be_reported: group ? !hasRight(group.status, 'can_delete_messages') : this.people.isBot(id),
+      can_be_reported: group ? !hasRight(group.status, 'can_delete_messages') : this.parts.people.isBot(id),
       default_disable_notification: false,
       unread_mention_count: 0,
       unread_reaction_count: 0,
@@ -152,8 +160,11 @@ export class Chats {
   }
 
   private makeGroupPhoto(id: number): Td.chatPhotoInfo | undefined {
-    if (!traitsOf(this.index.world.seed, id, aspect.photo).chance(0.8)) return undefined;
-    return photoInfo({ small: this.files.add('portrait', id), big: this.files.add('largePortrait', id) });
+    if (!traitsOf(this.parts.index.world.seed, id, aspect.photo).chance(0.8)) return undefined;
+    return photoInfo({
+      small: this.parts.files.add('portrait', id),
+      big: this.parts.files.add('largePortrait', id),
+    });
   }
 }
 

@@ -1,54 +1,143 @@
+import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileBytes, type LookName, looks } from '../media/looks';
+import { invalid } from '../refusal';
 import type { Td } from '../td';
 
-/** Where the library keeps files of a kind, and what they are. */
-export interface Look {
-  folder: string;
-  extension: string;
-  /** In bytes; the made file is filled up to it, so that messages can name it before the file exists. */
-  size: number;
-}
-
-export const looks = {
-  portrait: { folder: 'profile_photos', extension: 'jpg', size: 12_000 },
-  largePortrait: { folder: 'profile_photos', extension: 'jpg', size: 60_000 },
-} satisfies Record<string, Look>;
-
-export type LookName = keyof typeof looks;
+/** Where the bytes of a file come from: the sandbox makes them, or the program has sent them. */
+type Source = { look: LookName; variant: number } | { path: string };
 
 interface Entry {
   file: Td.file;
-  look: LookName;
-  /** Files of one look with the same variant have the same picture or sound. */
-  variant: number;
+  source: Source;
+  /** Set while the file is on its way to the device. */
+  download: { cancelled: boolean } | null;
 }
+
+export interface FileRoad {
+  tell(update: Td.Update): void;
+  /** Settles when the way is free; fails when the transfer does. */
+  travel(): Promise<void>;
+}
+
+const nowhere: Td.localFile = {
+  _: 'localFile',
+  path: '',
+  can_be_downloaded: true,
+  can_be_deleted: false,
+  is_downloading_active: false,
+  is_downloading_completed: false,
+  download_offset: 0,
+  downloaded_prefix_size: 0,
+  downloaded_size: 0,
+};
+
+/** Downloads tell their progress in so many steps. */
+const downloadSteps = 4;
 
 /** The files that the account knows. They exist on no disk before somebody downloads them. */
 export class Files {
   private readonly entries = new Map<number, Entry>();
   private readonly ids = new Map<string, number>();
 
+  constructor(private readonly road: FileRoad) {}
+
+  /** The file of that look; the same variant is the same file. */
   add(look: LookName, variant: number): Td.file {
     const name = `${look}-${variant}`;
-    const existing = this.ids.get(name);
-    if (existing !== undefined) return this.entries.get(existing)!.file;
+    const known = this.ids.get(name);
+    if (known !== undefined) return this.entries.get(known)!.file;
+    return this.enter(name, { look, variant }, looks[look].size, nowhere);
+  }
+
+  /** A file that the program sends. */
+  upload(path: string): Td.file {
+    if (!existsSync(path)) throw invalid('File not found');
+    const { size, mtimeMs } = statSync(path);
+    if (size === 0) throw invalid('File is empty');
+    const name = `${path}-${mtimeMs}`;
+    const known = this.ids.get(name);
+    if (known !== undefined) return this.entries.get(known)!.file;
+    return this.enter(name, { path }, size, {
+      ...nowhere,
+      path,
+      can_be_downloaded: false,
+      is_downloading_completed: true,
+      downloaded_prefix_size: size,
+      downloaded_size: size,
+    });
+  }
+
+  /** The file that a request means by id, by Telegram's lasting id or by its path. */
+  resolve(input: Td.InputFile$Input | undefined): Td.file {
+    if (input?._ === 'inputFileId') return this.get(input.id);
+    if (input?._ === 'inputFileRemote') return this.byRemoteId(input.id);
+    if (input?._ === 'inputFileLocal') return this.upload(input.path ?? '');
+    throw invalid('Input file is not specified');
+  }
+
+  get(id: number | undefined): Td.file {
+    return this.entry(id).file;
+  }
+
+  byRemoteId(remoteId = ''): Td.file {
+    const id = this.ids.get(remoteId.replace(/^sandbox-/, ''));
+    if (id === undefined) throw invalid('Wrong remote file identifier specified');
+    return this.get(id);
+  }
+
+  /** Begins the download into the library's folder; the answer settles at its end. */
+  download(id: number | undefined, folder: string): { file: Td.file; end: Promise<void> } {
+    const entry = this.entry(id);
+    const { file } = entry;
+    if (file.local.is_downloading_completed && !existsSync(file.local.path)) file.local = nowhere; // somebody removed it
+    if (file.local.is_downloading_completed) return { file, end: Promise.resolve() };
+    const running = entry.download;
+    const end = running ? this.whenDone(entry) : this.transfer(entry, folder);
+    end.catch(() => {}); // a caller that does not wait learns it from the update
+    return { file, end };
+  }
+
+  cancelDownload(id: number | undefined): void {
+    const entry = this.entry(id);
+    if (!entry.download) return;
+    entry.download.cancelled = true;
+    entry.download = null;
+    this.change(entry.file, { is_downloading_active: false });
+  }
+
+  delete(id: number | undefined): void {
+    const { file, source } = this.entry(id);
+    if ('path' in source || !file.local.is_downloading_completed) return;
+    rmSync(file.local.path, { force: true });
+    this.change(file, nowhere);
+  }
+
+  /** The device's folder is gone with everything in it. */
+  forgetDownloads(): void {
+    for (const { file, source } of this.entries.values()) if ('look' in source) file.local = nowhere;
+  }
+
+  downloaded(): { count: number; size: number } {
+    const files = [...this.entries.values()].filter(({ file }) => file.local.is_downloading_completed);
+    return { count: files.length, size: files.reduce((sum, { file }) => sum + file.size, 0) };
+  }
+
+  private entry(id: number | undefined): Entry {
+    const entry = this.entries.get(id ?? 0);
+    if (!entry) throw invalid('Invalid file identifier');
+    return entry;
+  }
+
+  private enter(name: string, source: Source, size: number, local: Td.localFile): Td.file {
     const id = this.entries.size + 1;
-    const { size } = looks[look];
     const file: Td.file = {
       _: 'file',
       id,
       size,
       expected_size: size,
-      local: {
-        _: 'localFile',
-        path: '',
-        can_be_downloaded: true,
-        can_be_deleted: false,
-        is_downloading_active: false,
-        is_downloading_completed: false,
-        download_offset: 0,
-        downloaded_prefix_size: 0,
-        downloaded_size: 0,
-      },
+      local,
       remote: {
         _: 'remoteFile',
         id: `sandbox-${name}`,
@@ -59,7 +148,53 @@ export class Files {
       },
     };
     this.ids.set(name, id);
-    this.entries.set(id, { file, look, variant });
+    this.entries.set(id, { file, source, download: null });
     return file;
+  }
+
+  private async transfer(entry: Entry, folder: string): Promise<void> {
+    const { file, source } = entry;
+    const download = { cancelled: false };
+    entry.download = download;
+    this.change(file, { is_downloading_active: true });
+    try {
+      if ('path' in source) throw invalid('File is gone from this device');
+      const bytes = await fileBytes(source.look, source.variant);
+      for (let step = 1; step < downloadSteps && !download.cancelled; step += 1) {
+        const size = Math.floor((bytes.length * step) / downloadSteps);
+        this.change(file, { downloaded_prefix_size: size, downloaded_size: size });
+        await this.road.travel();
+      }
+      if (download.cancelled) throw invalid('Canceled');
+      const { folder: kind, extension } = looks[source.look];
+      const path = join(folder, kind, `file_${file.id}.${extension}`);
+      mkdirSync(join(folder, kind), { recursive: true });
+      await writeFile(path, bytes);
+      if (download.cancelled) throw invalid('Canceled');
+      this.change(file, {
+        path,
+        can_be_deleted: true,
+        is_downloading_active: false,
+        is_downloading_completed: true,
+        downloaded_prefix_size: bytes.length,
+        downloaded_size: bytes.length,
+      });
+    } catch (error) {
+      if (!download.cancelled) this.change(file, { is_downloading_active: false });
+      throw error;
+    } finally {
+      if (entry.download === download) entry.download = null;
+    }
+  }
+
+  /** Settles when the download that is under way has ended. */
+  private async whenDone(entry: Entry): Promise<void> {
+    while (entry.download) await new Promise((resolve) => setImmediate(resolve));
+    if (!entry.file.local.is_downloading_completed) throw invalid('Canceled');
+  }
+
+  private change(file: Td.file, local: Partial<Td.localFile>): void {
+    file.local = { ...file.local, ...local };
+    this.road.tell({ _: 'updateFile', file });
   }
 }

@@ -41,10 +41,14 @@ export class Group {
   slowModeDelay = 0;
   isAllHistoryAvailable = true;
   linkedChatId = 0;
+  /** The names of the topics that the forum had from the start; the first is the general one. */
+  topicStories: string[] = [];
   /** Of a supergroup that was a basic group. */
   upgradedFromId = 0;
   /** Of a basic group that is a supergroup now. */
   upgradedToId = 0;
+  /** What administrators have done, oldest first. */
+  readonly events: Td.chatEvent[] = [];
   /** The links of every administrator, revoked ones included. */
   readonly inviteLinks: Td.chatInviteLink[] = [];
   private everybody: Map<number, Member> | null = null;
@@ -91,6 +95,15 @@ export class Group {
     return this.everybody;
   }
 
+  /** The first of its people, who write most of its messages. */
+  writerIds(count: number): number[] {
+    return this.story.memberIds.slice(0, count).map(Number);
+  }
+
+  isMember(userId: number): boolean {
+    return userId === this.viewerId ? isInside(this.status) : isInside(this.statusOf(userId));
+  }
+
   get memberCount(): number {
     if (!this.everybody) return this.story.memberIds.length;
     return this.membersInside().length;
@@ -123,6 +136,18 @@ export class Group {
     const known = this.members.get(userId);
     if (known) known.status = status;
     else this.members.set(userId, { status, inviterId, joinedDate: date, tag: '' });
+  }
+
+  /** Notes who did what, for the administrators. */
+  log(userId: number, date: number, action: Td.ChatEventAction): void {
+    const id = String(this.id * 1000 + this.events.length + 1);
+    this.events.push({
+      _: 'chatEvent',
+      id,
+      date,
+      member_id: { _: 'messageSenderUser', user_id: userId },
+      action,
+    });
   }
 
   /** The administrator's lasting link; nothing for people who may not invite by link. */
@@ -229,7 +254,11 @@ export class Groups {
     for (const { chatId, username } of telegram.publicNames) {
       this.ofChat(Number(chatId))!.switches.usernames = usernamesOf(username);
     }
-    for (const { chatId } of telegram.forums) this.ofChat(Number(chatId))!.switches.is_forum = true;
+    for (const { chatId, topics } of telegram.forums) {
+      const forum = this.ofChat(Number(chatId))!;
+      forum.switches.is_forum = true;
+      forum.topicStories = topics;
+    }
     for (const { chatId, basicGroupId } of telegram.upgradedGroups) {
       const supergroup = this.ofChat(Number(chatId))!;
       const story = { ...index.groups.get(Number(chatId))!, id: `-${basicGroupId}`, groupId: basicGroupId };

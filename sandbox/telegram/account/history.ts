@@ -51,7 +51,11 @@ export class History {
 
   get lastDate(): number {
     const id = this.lastId;
-    if (id === 0) return 0;
+    return id === 0 ? 0 : this.dateOf(id);
+  }
+
+  /** Without making the message, if nobody has read it yet. */
+  dateOf(id: number): number {
     return this.messages.get(id)?.date ?? this.past.dateOf(id / messageIdStep);
   }
 
@@ -77,6 +81,11 @@ export class History {
       if (!this.get(this.ids[place]!)?.is_outgoing) count += 1;
     }
     return count;
+  }
+
+  /** The number of the next message that Telegram accepts; its id is `messageIdStep` times that. */
+  get nextNumber(): number {
+    return this.lastNumber + 1;
   }
 
   /** The id for the next message that Telegram accepts. */

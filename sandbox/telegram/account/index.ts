@@ -5,9 +5,14 @@ import { ChatLists, type ListKey, listObject } from './chat-lists';
 import { type Chat, Chats } from './chats';
 import { Files } from './files';
 import { type Group, Groups } from './groups';
+import { Mail } from './mail';
+import { Membership } from './membership';
 import { People } from './people';
+import { Publicity } from './publicity';
 import { isInside, left, member } from './rights';
 import { Settings } from './settings';
+import { Stickers } from './stickers';
+import { Topics } from './topics';
 
 /** A device that is signed in to the account, as the account's state sees it. */
 export interface Listener {
@@ -18,17 +23,32 @@ export interface Listener {
   tellAllPlaces(): void;
   /** Tells the chat's last message together with its places. */
   tellLastMessage(chat: Chat): void;
+  /** The same for its draft. */
+  tellDraft(chat: Chat): void;
 }
+
+export type Cargo = 'message' | 'file';
 
 /** All that one person's Telegram holds. Handlers change it and then tell the devices. */
 export class Account {
-  readonly files = new Files();
+  readonly files: Files;
+  readonly stickers: Stickers;
   readonly people: People;
   readonly groups: Groups;
   readonly chats: Chats;
   readonly lists: ChatLists;
   readonly settings = new Settings();
+  readonly publicity: Publicity;
+  /** Chats that the user has opened from a search, the latest first. */
+  recentlyFound: number[] = [];
+  readonly mail = new Mail(this);
+  readonly membership = new Membership(this);
+  readonly topics = new Topics(this);
+  /** The discussions of posts written since the sandbox began: `<channel>:<post>` to the message that begins each. */
+  readonly threads = new Map<string, number>();
   readonly devices = new Set<Listener>();
+  /** Hears every message of the user's that has arrived. */
+  readonly correspondents = new Set<(message: Td.message) => void>();
   private readonly counts = new Map<ListKey, string>();
   private isCounting = false;
 
@@ -36,21 +56,28 @@ export class Account {
     readonly index: WorldIndex,
     readonly viewerId: number,
     readonly clock: Clock,
+    /** Settles when something on its way has come through; fails when it has not. */
+    readonly road: (cargo: Cargo) => Promise<void>,
   ) {
+    this.files = new Files({ tell: (update) => this.emit(update), travel: () => this.road('file') });
+    this.stickers = new Stickers(this.files);
     this.people = new People(index, viewerId, this.files);
     this.groups = new Groups(index, viewerId);
-    this.chats = new Chats(index, this.people, this.groups, this.files);
+    this.publicity = new Publicity(index, this.groups);
+    this.chats = new Chats(this.groups, this);
     this.lists = new ChatLists(this.chats, this.people);
     if (Number(index.world.userId) === viewerId) this.tellStory();
   }
 
   /** The present moment in seconds. */
-  now(): number {
-    return Math.floor(this.clock.now() / 1000);
-  }
+  readonly now = () => Math.floor(this.clock.now() / 1000);
 
   emit(update: Td.Update): void {
     for (const device of [...this.devices]) device.tell(update);
+  }
+
+  sent(message: Td.message): void {
+    for (const hear of [...this.correspondents]) hear(message);
   }
 
   /** To be called after a chat may have moved in a list, or left or entered one. */
@@ -86,11 +113,31 @@ export class Account {
     this.chatMoved(chat); // folders may hold only unread chats
   }
 
+  /** To be called after a change of the group itself. */
+  tellGroup(group: Group): void {
+    this.emit(groupUpdate(group));
+  }
+
   /** The groups that the viewer shares with somebody. */
   groupsInCommon(userId: number): Group[] {
     return [...this.groups.all()].filter(
       (group) => group.kind !== 'channel' && isInside(group.status) && isInside(group.statusOf(userId)),
     );
+  }
+
+  /** Keeps an unfinished message, or forgets it. */
+  setDraft(chat: Chat, topic: Td.MessageTopic | undefined, draft: Td.draftMessage | undefined): void {
+    if (topic?._ === 'messageTopicForum') {
+      const forumTopic = this.topics.get(chat, topic.forum_topic_id);
+      if (!draft && !forumTopic.draft) return;
+      forumTopic.draft = draft;
+      this.topics.tell(chat, forumTopic);
+      return;
+    }
+    if (topic || (!draft && !chat.record.draft_message)) return; // drafts of threads stay on their device
+    chat.record.draft_message = draft;
+    this.lists.forgetOrder();
+    for (const device of [...this.devices]) device.tellDraft(chat);
   }
 
   /** Makes the user a member of a group, whose chat comes into the main list. */

@@ -1,8 +1,16 @@
+import type { Random } from '../../world/random';
+import { activeReactions } from '../reactions';
 import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
+import { photoContent, tellContent } from './contents';
+import type { Files } from './files';
 import type { Group } from './groups';
-import { messageIdStep, type Past } from './history';
+import { type History, messageIdStep, type Past } from './history';
+import { botKeyboard } from './keyboards';
 import type { People } from './people';
+import { captions } from './phrases';
+import type { Stickers } from './stickers';
+import { plain } from './text';
 import { aspect, traitsOf } from './traits';
 
 const day = 24 * 3600;
@@ -13,14 +21,26 @@ const longestHistory = 6000;
 /** People write in bursts: so many messages at a time, within a tenth of the time until the next burst. */
 const burstSize = 8;
 const burstShare = 0.1;
+/** The people of a group who write. */
+const writerCount = 25;
+/** In a discussion group, each post of the channel comes with its comments: so many messages together. */
+const threadSize = 12;
+const albumSizes = [2, 3, 4, 6];
 
-/** What was written in a chat before the sandbox began, all of it by the seed. */
-export function tellPast(chat: {
+export interface ToldChat {
   index: WorldIndex;
   people: People;
+  files: Files;
+  stickers: Stickers;
+  /** Null for a private chat. */
   group: Group | null;
   chatId: number;
-}): Past {
+  /** The posts that a discussion group talks about. */
+  channel: () => History | undefined;
+}
+
+/** What was written in a chat before the sandbox began, all of it by the seed. */
+export function tellPast(chat: ToldChat): Past {
   const { index, people, group, chatId } = chat;
   const { seed, nowMs } = index.world;
   const traits = traitsOf(seed, chatId, aspect.history);
@@ -32,36 +52,272 @@ export function tellPast(chat: {
   const unreadCount = isOwn || traits.chance(0.7) ? 0 : Math.min(count - 1, traits.between(1, 40));
 
   const dateOf = (number: number) => {
-    const place = (number - 1) / (count - 1);
-    const burst = Math.floor(((number - 1) / burstSize) * 1) * burstSize;
-    const start = burst / (count - 1);
-    return Math.round(firstDate + (lastDate - firstDate) * Math.min(1, start + (place - start) * burstShare));
+    const place = number - 1;
+    const burst = Math.floor(place / burstSize) * burstSize;
+    const share = (burst + (place - burst) * burstShare) / (count - 1);
+    return number === count ? lastDate : Math.round(firstDate + (lastDate - firstDate) * share);
   };
   return {
     count,
     unreadCount,
     dateOf,
-    message(number) {
-      const random = traitsOf(seed, chatId + number * 7919, aspect.message);
-      const isOutgoing = isOwn || (number <= count - unreadCount && random.chance(0.3));
-      return {
-        ...plainMessage,
-        id: number * messageIdStep,
-        chat_id: chatId,
+    message: (number) =>
+      new Storyteller(chat, {
+        number,
+        count,
+        isUnread: number > count - unreadCount,
         date: dateOf(number),
-        sender_id: {
-          _: 'messageSenderUser',
-          user_id: isOutgoing ? people.viewerId : group ? group.creatorId : chatId,
-        },
-        is_outgoing: isOutgoing,
-        content: {
-          _: 'messageText',
-          text: { _: 'formattedText', text: `Message ${number}`, entities: [] },
-        },
-      } satisfies Td.message;
-    },
+      }).tell(),
   };
 }
+
+interface Moment {
+  number: number;
+  count: number;
+  isUnread: boolean;
+  date: number;
+}
+
+/** Makes up one message. */
+class Storyteller {
+  private readonly random: Random;
+
+  constructor(
+    private readonly chat: ToldChat,
+    private readonly moment: Moment,
+  ) {
+    this.random = this.randomOf(moment.number, aspect.message);
+  }
+
+  tell(): Td.message {
+    const { chat, moment, random } = this;
+    const { group, chatId, people } = chat;
+    const sender = this.sender();
+    const isOutgoing =
+      !moment.isUnread && sender._ === 'messageSenderUser' && sender.user_id === people.viewerId;
+    const isChannel = group?.kind === 'channel';
+    const isFromBot = people.isBot(chatId) && !isOutgoing;
+    const message: Td.message = {
+      ...plainMessage,
+      id: moment.number * messageIdStep,
+      chat_id: chatId,
+      sender_id: sender,
+      is_outgoing: isOutgoing,
+      is_channel_post: isChannel,
+      date: moment.date,
+      content: this.service() ?? this.albumPhoto() ?? this.content(isChannel),
+    };
+    if (isFromBot && random.chance(0.4)) message.reply_markup = botKeyboard;
+    if (message.content._ === 'messagePhoto' && this.album) message.media_album_id = this.album.id;
+    if (!isService(message.content)) {
+      if (random.chance(0.08)) message.edit_date = moment.date + random.between(5, 600);
+      if (random.chance(0.12) && moment.number > 20) message.reply_to = this.replyTo(random.between(1, 20));
+      if (random.chance(0.05) && !isChannel) message.forward_info = this.forwarded();
+      if (moment.count - moment.number < 300 && random.chance(0.01)) message.is_pinned = true;
+      message.interaction_info = this.interaction(isChannel);
+    }
+    this.placeInTopic(message);
+    return message;
+  }
+
+  private randomOf(number: number, about: number): Random {
+    return traitsOf(this.chat.index.world.seed, Math.abs(this.chat.chatId) + number * 7919, about);
+  }
+
+  /** The people who write here; messages that have not been read are never the viewer's own. */
+  private get writers(): number[] {
+    const { group, people, chatId } = this.chat;
+    if (!group) return this.moment.isUnread ? [chatId] : [chatId, people.viewerId];
+    const others = group.writerIds(writerCount).filter((id) => id !== people.viewerId);
+    return this.moment.isUnread || !group.isMember(people.viewerId) ? others : [...others, people.viewerId];
+  }
+
+  private sender(): Td.MessageSender {
+    const { group, chatId, people } = this.chat;
+    if (group?.kind === 'channel') return { _: 'messageSenderChat', chat_id: chatId };
+    const { number } = this.moment;
+    if (this.album)
+      return { _: 'messageSenderUser', user_id: this.randomOf(this.album.first, 30).pick(this.writers) };
+    if (number === 1 && group) return { _: 'messageSenderUser', user_id: group.creatorId };
+    const own = this.writers.includes(people.viewerId) && this.random.chance(group ? 0.12 : 0.45);
+    return { _: 'messageSenderUser', user_id: own ? people.viewerId : this.random.pick(this.writers) };
+  }
+
+  /** What Telegram itself reports at certain moments. */
+  private service(): Td.MessageContent | undefined {
+    const { group } = this.chat;
+    const { number, count } = this.moment;
+    if (!group) return undefined;
+    if (number === 1) {
+      const { title } = group;
+      if (group.kind === 'basicGroup')
+        return { _: 'messageBasicGroupChatCreate', title, member_user_ids: [] };
+      if (group.upgradedFromId)
+        return { _: 'messageChatUpgradeFrom', title, basic_group_id: group.upgradedFromId };
+      return { _: 'messageSupergroupChatCreate', title };
+    }
+    if (number === count && group.upgradedToId) {
+      return { _: 'messageChatUpgradeTo', supergroup_id: group.upgradedToId };
+    }
+    const topic = group.topicStories[number - 1];
+    if (!topic) return undefined;
+    return { _: 'messageForumTopicCreated', name: topic, is_name_implicit: false, icon: topicIcon(number) };
+  }
+
+  /** Some bursts begin with several photos sent as one. */
+  private get album(): { id: string; first: number } | null {
+    const { number, count } = this.moment;
+    const first = Math.floor((number - 1) / burstSize) * burstSize + 1;
+    const random = this.randomOf(first, 31);
+    if (first < 20 || count - first < burstSize * 2 || !random.chance(0.08)) return null;
+    return number < first + random.pick(albumSizes) ? { id: String(first * 1000 + 7), first } : null;
+  }
+
+  private albumPhoto(): Td.MessageContent | undefined {
+    if (!this.album) return undefined;
+    const { number } = this.moment;
+    const text = number === this.album.first ? this.random.pick(captions) : '';
+    return photoContent(this.chat.files, this.random.between(1, 400), plain(text));
+  }
+
+  private content(isChannel: boolean): Td.MessageContent {
+    const { random, writers, moment, chat } = this;
+    const kind = isChannel ? 'channel' : chat.group ? 'group' : 'private';
+    return tellContent(kind, { ...chat, random, writers, date: moment.date });
+  }
+
+  private replyTo(distance: number): Td.MessageReplyTo {
+    const message_id = (this.moment.number - distance) * messageIdStep;
+    return {
+      _: 'messageReplyToMessage',
+      chat_id: this.chat.chatId,
+      message_id,
+      checklist_task_id: 0,
+      origin_send_date: 0,
+    };
+  }
+
+  private forwarded(): Td.messageForwardInfo {
+    const { random, moment } = this;
+    const date = moment.date - random.between(60, 30 * day);
+    const origin: Td.MessageOrigin = random.chance(0.5)
+      ? { _: 'messageOriginUser', sender_user_id: random.pick(this.writers) }
+      : { _: 'messageOriginHiddenUser', sender_name: 'Somebody else' };
+    return { _: 'messageForwardInfo', origin, date, public_service_announcement_type: '' };
+  }
+
+  private interaction(isChannel: boolean): Td.messageInteractionInfo | undefined {
+    const { random, chat, moment } = this;
+    const isGroup = chat.group !== null;
+    if (!isGroup || !(isChannel || random.chance(0.15))) return undefined;
+    const reactions = random.sample(activeReactions.slice(0, 8), random.between(1, 4)).map(
+      (emoji): Td.messageReaction => ({
+        _: 'messageReaction',
+        type: { _: 'reactionTypeEmoji', emoji },
+        total_count: random.between(1, 9),
+        is_chosen: false,
+        recent_sender_ids: [],
+      }),
+    );
+    const hasComments = isChannel && chat.group?.linkedChatId !== 0;
+    return {
+      _: 'messageInteractionInfo',
+      view_count: isChannel ? 100 + ((moment.number * 37) % 900) : 0,
+      forward_count: isChannel ? random.between(0, 5) : 0,
+      reply_info: hasComments ? replyInfo(threadSize - 1) : undefined,
+      reactions: {
+        _: 'messageReactions',
+        reactions,
+        are_tags: false,
+        paid_reactors: [],
+        can_get_added_reactions: !isChannel,
+      },
+    };
+  }
+
+  /** Sorts the message into its forum topic, or under the channel's post that it comments on. */
+  private placeInTopic(message: Td.message): void {
+    const { group } = this.chat;
+    const { number, count } = this.moment;
+    if (group?.switches.is_forum) {
+      const { length } = group.topicStories;
+      const forum_topic_id =
+        number <= length ? number : this.random.pick([1, 1, this.random.between(1, length)]);
+      message.topic_id = { _: 'messageTopicForum', forum_topic_id };
+      return;
+    }
+    if (group?.kind !== 'supergroup' || !group.linkedChatId || number === 1) return;
+    const postNumber = Math.floor((number - 2) / threadSize) + 1;
+    const root = (postNumber - 1) * threadSize + 2;
+    const post = this.chat.channel()?.get(postNumber * messageIdStep);
+    if (!post || root + threadSize > count || isService(post.content)) return;
+    message.topic_id = { _: 'messageTopicThread', message_thread_id: root * messageIdStep };
+    if (number !== root) {
+      message.reply_to = this.replyTo(number - root);
+      return;
+    }
+    const origin: Td.MessageOrigin = {
+      _: 'messageOriginChannel',
+      chat_id: post.chat_id,
+      message_id: post.id,
+      author_signature: '',
+    };
+    Object.assign(message, {
+      content: post.content,
+      sender_id: post.sender_id,
+      is_outgoing: false,
+      media_album_id: '0',
+      forward_info: {
+        _: 'messageForwardInfo',
+        origin,
+        date: post.date,
+        source: {
+          _: 'forwardSource',
+          chat_id: post.chat_id,
+          message_id: post.id,
+          sender_id: post.sender_id,
+          sender_name: '',
+          date: post.date,
+          is_outgoing: false,
+        },
+        public_service_announcement_type: '',
+      },
+      interaction_info: {
+        _: 'messageInteractionInfo',
+        view_count: 0,
+        forward_count: 0,
+        reply_info: replyInfo(threadSize - 1),
+      },
+    } satisfies Partial<Td.message>);
+  }
+}
+
+/** The message of a discussion group under which a channel's post is commented on. */
+export const threadRootOf = (postId: number) =>
+  ((postId / messageIdStep - 1) * threadSize + 2) * messageIdStep;
+
+export function replyInfo(reply_count: number): Td.messageReplyInfo {
+  return {
+    _: 'messageReplyInfo',
+    reply_count,
+    recent_replier_ids: [],
+    last_read_inbox_message_id: 0,
+    last_read_outbox_message_id: 0,
+    last_message_id: 0,
+  };
+}
+
+const topicColors = [0x6fb9f0, 0xffd67e, 0xcb86db, 0x8eee98, 0xff93b2, 0xfb6f5f];
+
+export function topicIcon(number: number): Td.forumTopicIcon {
+  return { _: 'forumTopicIcon', color: topicColors[number % topicColors.length]!, custom_emoji_id: '0' };
+}
+
+const serviceContents =
+  /^message(BasicGroup|Supergroup|Chat|Pin|Forum|Call|VideoChat|ContactReg|Custom|Screenshot)/;
+
+/** Whether the message is a report of Telegram's own, which nobody can edit, forward or react to. */
+export const isService = ({ _ }: Td.MessageContent) => serviceContents.test(_);
 
 /** The fields of an ordinary message that most messages leave as they are. */
 export const plainMessage = {

@@ -12,6 +12,7 @@ const day = 24 * 60 * minute;
 export class People {
   private readonly users = new Map<number, Td.user>();
   readonly contactIds: Set<number>;
+  private readonly reluctantIds: Set<number>;
   readonly blocked = new Set<number>();
   /** What people have written about themselves since the sandbox began. */
   readonly bios = new Map<number, string>();
@@ -24,6 +25,7 @@ export class People {
     private readonly files: Files,
   ) {
     const { world } = index;
+    this.reluctantIds = new Set(world.telegram.reluctantIds.map(Number));
     this.contactIds = new Set(Number(world.userId) === viewerId ? world.contactIds.map(Number) : []);
   }
 
@@ -44,6 +46,23 @@ export class People {
     const user = this.find(id);
     if (!user) throw invalid('User not found');
     return user;
+  }
+
+  /** Whether the person lets nobody add them to groups. */
+  isReluctant(id: number): boolean {
+    return this.reluctantIds.has(id);
+  }
+
+  /** Whether one of the person's names begins with the text, given in lower case. */
+  isCalled(id: number, text: string): boolean {
+    const { first_name, last_name, usernames } = this.get(id);
+    const names = [
+      first_name,
+      last_name,
+      `${first_name} ${last_name}`,
+      ...(usernames?.active_usernames ?? []),
+    ];
+    return names.some((name) => name.toLowerCase().startsWith(text.replace(/^@/, '')));
   }
 
   isBot(id: number): boolean {

@@ -29,9 +29,11 @@ export const memberPermissions: Td.chatPermissions = {
   can_create_topics: false,
 };
 
-export const noPermissions = Object.fromEntries(
-  Object.entries(allPermissions).map(([name, value]) => [name, value === true ? false : value]),
-) as Td.chatPermissions;
+/** The permissions that a request describes; what it leaves out is forbidden. */
+export function toPermissions(input: Td.chatPermissions$Input | undefined): Td.chatPermissions {
+  const none = Object.fromEntries(Object.keys(allPermissions).map((name) => [name, false]));
+  return { ...(none as unknown as Td.chatPermissions), ...input, _: 'chatPermissions' };
+}
 
 export const allRights: Td.chatAdministratorRights = {
   _: 'chatAdministratorRights',

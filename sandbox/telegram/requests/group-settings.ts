@@ -3,7 +3,7 @@ import type { Chat } from '../account/chats';
 import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
 import type { Group } from '../account/groups';
 import { usernamesOf } from '../account/people';
-import { noPermissions } from '../account/rights';
+import { toPermissions } from '../account/rights';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
 import { type Handlers, ok } from './handlers';
@@ -72,7 +72,7 @@ export const groupSettingRequests = {
     if (!permissions) throw invalid('New permissions must be non-empty');
     if (group.kind === 'channel') throw invalid("Can't change channel chat permissions");
     group.requireRight('can_restrict_members', 'Not enough rights to change chat permissions');
-    chat.record.permissions = { ...noPermissions, ...permissions };
+    chat.record.permissions = toPermissions(permissions);
     device.account.emit({
       _: 'updateChatPermissions',
       chat_id: chat.id,

@@ -8,7 +8,14 @@ import { chatRequests } from './chats';
 import { folderRequests } from './folders';
 import { groupSettingRequests } from './group-settings';
 import type { Handlers } from './handlers';
+import { inviteLinkRequests } from './invite-links';
+import { memberRequests } from './members';
+import { messageRequests } from './messages';
+import { notificationRequests } from './notifications';
 import { optionRequests } from './options';
+import { searchRequests } from './search';
+import { sendingRequests } from './sending';
+import { topicRequests } from './topics';
 import { userRequests } from './users';
 
 const handlers = new Map<string, (request: never, device: Device) => unknown>(
@@ -18,6 +25,13 @@ const handlers = new Map<string, (request: never, device: Device) => unknown>(
     ...chatListRequests,
     ...folderRequests,
     ...chatRequests,
+    ...messageRequests,
+    ...sendingRequests,
+    ...searchRequests,
+    ...topicRequests,
+    ...memberRequests,
+    ...inviteLinkRequests,
+    ...notificationRequests,
     ...userRequests,
     ...groupSettingRequests,
     ...accountSettingRequests,

@@ -1,0 +1,299 @@
+import sharp from 'sharp';
+import { invalid, Refusal, tooManyRequests } from '../refusal';
+import type { Td } from '../td';
+import type { Account } from '.';
+import type { Chat } from './chats';
+import { isService, plainMessage, replyInfo } from './past';
+import { hasRight, type Permission } from './rights';
+
+/** What a new message consists of besides its content. */
+export interface Letter {
+  content: Td.MessageContent;
+  sender?: Td.MessageSender;
+  replyTo?: Td.MessageReplyTo;
+  topic?: Td.MessageTopic;
+  albumId?: string;
+  forwardInfo?: Td.messageForwardInfo;
+  viaBotId?: number;
+  replyMarkup?: Td.ReplyMarkup;
+}
+
+/** Messages on their way: written here or by other people, changed and taken back. */
+export class Mail {
+  /** The last message on its way from each chat; Telegram takes them one after another. */
+  private readonly outboxes = new Map<number, Promise<void>>();
+  private readonly lastSent = new Map<number, number>();
+  private lastAlbum = 0;
+
+  constructor(private readonly account: Account) {}
+
+  newAlbumId(): string {
+    this.lastAlbum += 1;
+    return String(13_000_000_000 + this.lastAlbum);
+  }
+
+  /** A message by somebody else, or one of Telegram's own about what the user did. */
+  receive(chat: Chat, letter: Letter): Td.message {
+    const message = this.compose(chat, chat.history.nextId(), letter);
+    const isNew = !message.is_outgoing && chat.id !== this.account.viewerId;
+    if (isNew) chat.unreadCount += 1;
+    else if (chat.unreadCount === 0) chat.lastReadInboxId = message.id;
+    this.arrive(chat, message);
+    if (isNew) this.tellUnread(chat);
+    return message;
+  }
+
+  /** Sends what the user has written; the answer is the message on its way, and its outcome follows in updates. */
+  send(chat: Chat, letter: Letter): Td.message {
+    this.requirePermission(chat, letter.content);
+    const message = this.compose(chat, chat.history.temporaryId(), letter);
+    message.sending_state = { _: 'messageSendingStatePending', sending_id: message.id % 1_000_000 };
+    this.arrive(chat, message);
+    this.dispatch(chat, message);
+    return message;
+  }
+
+  /** Tries once more to send a message that failed. */
+  resend(chat: Chat, failed: Td.message): Td.message {
+    chat.history.remove(failed.id);
+    this.account.emit(deletion(chat, [failed.id]));
+    const message: Td.message = {
+      ...failed,
+      id: chat.history.temporaryId(),
+      date: this.account.now(),
+      sending_state: { _: 'messageSendingStatePending', sending_id: failed.id % 1_000_000 },
+    };
+    this.arrive(chat, message);
+    this.dispatch(chat, message);
+    return message;
+  }
+
+  edit(chat: Chat, message: Td.message, content: Td.MessageContent): void {
+    message.content = content;
+    message.edit_date = this.account.now();
+    const where = { chat_id: chat.id, message_id: message.id };
+    this.account.emit({ _: 'updateMessageContent', ...where, new_content: content });
+    this.account.emit({
+      _: 'updateMessageEdited',
+      ...where,
+      edit_date: message.edit_date,
+      reply_markup: message.reply_markup,
+    });
+    if (chat.history.lastId === message.id) this.account.lastMessageChanged(chat);
+  }
+
+  delete(chat: Chat, messageIds: readonly number[]): void {
+    const { lastId } = chat.history;
+    const deleted = messageIds.filter((id) => chat.history.remove(id));
+    if (deleted.length === 0) return;
+    this.account.emit(deletion(chat, deleted));
+    const unread = chat.history.incomingAfter(chat.lastReadInboxId);
+    if (chat.unreadCount > unread) {
+      chat.unreadCount = unread;
+      this.tellUnread(chat);
+    }
+    if (chat.history.lastId !== lastId) this.account.lastMessageChanged(chat);
+  }
+
+  /** Replaces the counts of views, replies and reactions. */
+  interact(chat: Chat, message: Td.message, change: Partial<Td.messageInteractionInfo>): void {
+    const before = message.interaction_info ?? {
+      _: 'messageInteractionInfo',
+      view_count: 0,
+      forward_count: 0,
+    };
+    message.interaction_info = { ...before, ...change };
+    this.account.emit({
+      _: 'updateMessageInteractionInfo',
+      chat_id: chat.id,
+      message_id: message.id,
+      interaction_info: message.interaction_info,
+    });
+  }
+
+  pin(chat: Chat, message: Td.message, isPinned: boolean): void {
+    message.is_pinned = isPinned;
+    this.account.emit({
+      _: 'updateMessageIsPinned',
+      chat_id: chat.id,
+      message_id: message.id,
+      is_pinned: isPinned,
+    });
+  }
+
+  private compose(chat: Chat, id: number, letter: Letter): Td.message {
+    const { viewerId } = this.account;
+    const isChannel = chat.group?.kind === 'channel';
+    const sender: Td.MessageSender = isChannel
+      ? { _: 'messageSenderChat', chat_id: chat.id }
+      : (letter.sender ?? { _: 'messageSenderUser', user_id: viewerId });
+    return {
+      ...plainMessage,
+      id,
+      chat_id: chat.id,
+      sender_id: sender,
+      is_outgoing:
+        letter.sender === undefined || (sender._ === 'messageSenderUser' && sender.user_id === viewerId),
+      is_channel_post: isChannel,
+      can_be_saved: !chat.record.has_protected_content,
+      date: this.account.now(),
+      content: letter.content,
+      reply_to: letter.replyTo,
+      topic_id:
+        letter.topic ??
+        (chat.group?.switches.is_forum ? { _: 'messageTopicForum', forum_topic_id: 1 } : undefined),
+      media_album_id: letter.albumId ?? '0',
+      forward_info: letter.forwardInfo,
+      via_bot_user_id: letter.viaBotId ?? 0,
+      reply_markup: letter.replyMarkup,
+      interaction_info: isChannel
+        ? { _: 'messageInteractionInfo', view_count: 1, forward_count: 0 }
+        : undefined,
+    };
+  }
+
+  private arrive(chat: Chat, message: Td.message): void {
+    chat.history.add(message);
+    if (chat.list === null && (!chat.group || chat.group.isMember(this.account.viewerId))) chat.list = 'main';
+    this.account.emit({ _: 'updateNewMessage', message });
+    this.account.lastMessageChanged(chat);
+    this.countReply(chat, message);
+  }
+
+  private tellUnread(chat: Chat): void {
+    this.account.emit({
+      _: 'updateChatReadInbox',
+      chat_id: chat.id,
+      last_read_inbox_message_id: chat.lastReadInboxId,
+      unread_count: chat.unreadCount,
+    });
+    this.account.chatMoved(chat);
+  }
+
+  /** Every answer in a thread counts for the message that began it. */
+  private countReply(chat: Chat, { topic_id }: Td.message): void {
+    if (topic_id?._ !== 'messageTopicThread') return;
+    const root = chat.history.get(topic_id.message_thread_id);
+    if (!root) return;
+    const before = root.interaction_info?.reply_info?.reply_count ?? 0;
+    this.interact(chat, root, { reply_info: replyInfo(before + 1) });
+  }
+
+  private dispatch(chat: Chat, message: Td.message): void {
+    const previous = this.outboxes.get(chat.id) ?? Promise.resolve();
+    this.outboxes.set(
+      chat.id,
+      previous.then(() => this.transmit(chat, message)),
+    );
+  }
+
+  private async transmit(chat: Chat, message: Td.message): Promise<void> {
+    const { id } = message;
+    try {
+      await this.account.road('message');
+      this.requireSlowMode(chat);
+      await measurePhoto(message.content);
+      if (!chat.history.remove(id)) return; // taken back on its way
+      const { sending_state, ...sent } = message;
+      const delivered: Td.message = { ...sent, id: chat.history.nextId(), date: this.account.now() };
+      chat.history.add(delivered);
+      if (chat.unreadCount === 0) chat.lastReadInboxId = delivered.id;
+      this.account.emit({ _: 'updateMessageSendSucceeded', message: delivered, old_message_id: id });
+      this.account.lastMessageChanged(chat);
+      this.account.sent(delivered);
+    } catch (error) {
+      if (error instanceof Refusal) this.failToSend(chat, message, error);
+      else throw error;
+    }
+  }
+
+  private failToSend(chat: Chat, message: Td.message, { code, message: text }: Refusal): void {
+    const { id } = message;
+    if (!chat.history.remove(id)) return;
+    const error: Td.error = { _: 'error', code, message: text };
+    const failed: Td.message = {
+      ...message,
+      id: chat.history.temporaryId() + 1,
+      sending_state: {
+        _: 'messageSendingStateFailed',
+        error,
+        can_retry: true,
+        need_another_sender: false,
+        need_another_reply_quote: false,
+        need_drop_reply: false,
+        required_paid_message_star_count: 0,
+        retry_after: code === 429 ? Number(/\d+$/.exec(text)?.[0] ?? 0) : 0,
+      },
+    };
+    chat.history.add(failed);
+    this.account.emit({ _: 'updateMessageSendFailed', message: failed, old_message_id: id, error });
+    this.account.lastMessageChanged(chat);
+  }
+
+  /** Refuses, with the library's words, what the user may not write here. */
+  requirePermission({ group, record }: Chat, content: Td.MessageContent): void {
+    if (!group) return;
+    const { status } = group;
+    if (group.kind === 'channel') {
+      if (!hasRight(status, 'can_post_messages'))
+        throw invalid('Need administrator rights in the channel chat');
+      return;
+    }
+    const isCommenting = group.linkedChatId !== 0 && status._ === 'chatMemberStatusLeft';
+    if (!group.isMember(this.account.viewerId) && !isCommenting)
+      throw invalid('Have no write access to the chat');
+    if (status._ === 'chatMemberStatusCreator' || status._ === 'chatMemberStatusAdministrator') return;
+    const own = status._ === 'chatMemberStatusRestricted' ? status.permissions : record.permissions;
+    const [permission, name] = permissionFor[content._] ?? permissionFor.messageText!;
+    if (!own[permission] || !record.permissions[permission]) {
+      throw invalid(`Not enough rights to send ${name} to the chat`);
+    }
+  }
+
+  private requireSlowMode({ id, group }: Chat): void {
+    if (!group?.slowModeDelay || hasRight(group.status, 'can_manage_chat')) return;
+    const now = this.account.clock.now();
+    const next = (this.lastSent.get(id) ?? 0) + group.slowModeDelay * 1000;
+    if (now < next) throw tooManyRequests((next - now) / 1000);
+    this.lastSent.set(id, now);
+  }
+}
+
+const permissionFor: Partial<Record<Td.MessageContent['_'], [permission: Permission, name: string]>> = {
+  messageText: ['can_send_basic_messages', 'text messages'],
+  messagePhoto: ['can_send_photos', 'photos'],
+  messageVideo: ['can_send_videos', 'videos'],
+  messageAudio: ['can_send_audios', 'music'],
+  messageDocument: ['can_send_documents', 'documents'],
+  messageVoiceNote: ['can_send_voice_notes', 'voice notes'],
+  messageVideoNote: ['can_send_video_notes', 'video notes'],
+  messagePoll: ['can_send_polls', 'polls'],
+  messageSticker: ['can_send_other_messages', 'stickers'],
+  messageAnimation: ['can_send_other_messages', 'animations'],
+  messageDice: ['can_send_other_messages', 'dice'],
+};
+
+const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages => ({
+  _: 'updateDeleteMessages',
+  chat_id: id,
+  message_ids,
+  is_permanent: true,
+  from_cache: false,
+});
+
+/** Telegram looks at an uploaded picture itself, whatever size the program has named. */
+async function measurePhoto(content: Td.MessageContent): Promise<void> {
+  if (content._ !== 'messagePhoto') return;
+  const [size] = content.photo.sizes;
+  if (size?.type !== 'i') return;
+  try {
+    const { width = 0, height = 0, orientation = 1 } = await sharp(size.photo.local.path).metadata();
+    const isTurned = orientation > 4;
+    Object.assign(size, isTurned ? { width: height, height: width } : { width, height });
+  } catch {
+    throw invalid('PHOTO_INVALID_DIMENSIONS');
+  }
+}
+
+/** Whether anybody may forward, edit or answer it. */
+export const isOrdinary = (message: Td.message) => !isService(message.content) && !message.sending_state;

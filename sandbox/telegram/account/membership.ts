@@ -1,0 +1,158 @@
+import { invalid, tooManyRequests } from '../refusal';
+import type { Td } from '../td';
+import { type Account, groupUpdate } from '.';
+import type { Chat } from './chats';
+import type { Group } from './groups';
+import { hasRight, isInside, left, member } from './rights';
+
+const largestBasicGroup = 200;
+/** Telegram lets an account change so many memberships within a minute. */
+const changesPerPeriod = 200;
+const periodMs = 60_000;
+
+/** Who comes into groups, who leaves, and what they may do there. */
+export class Membership {
+  /** When the latest changes were made, oldest first. */
+  private readonly changes: number[] = [];
+
+  constructor(private readonly account: Account) {}
+
+  /** Adds somebody on the viewer's behalf; the answer names a person who cannot be added. */
+  add(chat: Chat, userId: number): Td.failedToAddMember | null {
+    const { account } = this;
+    const group = groupOf(chat);
+    const { viewerId, people } = account;
+    people.get(userId);
+    if (group.upgradedToId) throw invalid('Chat is deactivated');
+    if (!this.mayInvite(chat)) {
+      const kind = group.kind === 'basicGroup' ? 'group' : 'supergroup';
+      throw invalid(`Not enough rights to invite members to the ${kind} chat`);
+    }
+    this.countChange();
+    const before = group.members.get(userId);
+    if (before && isInside(before.status)) {
+      if (group.kind === 'basicGroup') throw invalid('USER_ALREADY_PARTICIPANT');
+      return null;
+    }
+    if (before?.status._ === 'chatMemberStatusBanned') throw invalid('USER_KICKED');
+    if (people.isReluctant(userId)) return refusedBy(userId);
+    // whoever has left by themselves comes back only by a link, or through somebody they know
+    if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
+    if (group.kind === 'basicGroup' && group.memberCount >= largestBasicGroup)
+      throw invalid('USERS_TOO_MUCH');
+    group.setStatus(userId, member, account.now(), viewerId);
+    this.changed(group, userId, { _: 'chatEventMemberInvited', user_id: userId, status: member });
+    if (group.kind !== 'channel') {
+      this.report(chat, viewerId, { _: 'messageChatAddMembers', member_user_ids: [userId] });
+    }
+    return null;
+  }
+
+  /** Changes what somebody is in the chat, on the viewer's behalf. */
+  change(chat: Chat, userId: number, status: Td.ChatMemberStatus): void {
+    const { account } = this;
+    const group = groupOf(chat);
+    const { viewerId } = account;
+    if (userId === viewerId) {
+      if (isInside(status)) throw invalid("Can't change own status");
+      account.leave(chat);
+      return;
+    }
+    account.people.get(userId);
+    const before = group.statusOf(userId);
+    const wasInside = isInside(before);
+    this.requireAuthority(group, before, status);
+    this.countChange();
+    if (!wasInside && !isInside(status) && group.kind === 'basicGroup') throw invalid('USER_NOT_PARTICIPANT');
+    if (!wasInside && isInside(status) && account.people.isReluctant(userId))
+      throw invalid('USER_PRIVACY_RESTRICTED');
+    if (!wasInside && status._ === 'chatMemberStatusLeft' && before._ === 'chatMemberStatusLeft') return;
+    group.setStatus(userId, status, account.now(), viewerId);
+    const action: Td.ChatEventAction =
+      status._ === 'chatMemberStatusAdministrator' || before._ === 'chatMemberStatusAdministrator'
+        ? { _: 'chatEventMemberPromoted', user_id: userId, old_status: before, new_status: status }
+        : {
+            _: 'chatEventMemberRestricted',
+            member_id: { _: 'messageSenderUser', user_id: userId },
+            old_status: before,
+            new_status: status,
+          };
+    this.changed(group, userId, action);
+    if (wasInside && !isInside(status) && group.kind !== 'channel') {
+      this.report(chat, viewerId, { _: 'messageChatDeleteMember', user_id: userId });
+    }
+  }
+
+  /** Somebody comes by a link, or by the group's public name. */
+  join(chat: Chat, userId: number): void {
+    const group = groupOf(chat);
+    group.setStatus(userId, member, this.account.now());
+    if (userId === this.account.viewerId) this.account.enter(chat);
+    this.changed(group, userId, { _: 'chatEventMemberJoined' });
+    if (group.kind !== 'channel') this.report(chat, userId, { _: 'messageChatJoinByLink' });
+  }
+
+  /** Somebody else goes. */
+  leave(chat: Chat, userId: number): void {
+    const group = groupOf(chat);
+    group.setStatus(userId, left, this.account.now());
+    this.changed(group, userId, { _: 'chatEventMemberLeft' });
+    if (group.kind !== 'channel')
+      this.report(chat, userId, { _: 'messageChatDeleteMember', user_id: userId });
+  }
+
+  mayInvite({ group, record }: Chat): boolean {
+    if (!group) return false;
+    if (hasRight(group.status, 'can_invite_users')) return true;
+    return group.kind !== 'channel' && isInside(group.status) && record.permissions.can_invite_users;
+  }
+
+  private requireAuthority(group: Group, before: Td.ChatMemberStatus, status: Td.ChatMemberStatus): void {
+    const { status: own } = group;
+    if (!isInside(own)) throw invalid('Have no access to the chat');
+    if (before._ === 'chatMemberStatusCreator' || status._ === 'chatMemberStatusCreator') {
+      throw invalid(group.kind === 'basicGroup' ? "Can't remove chat owner" : 'USER_CREATOR');
+    }
+    const isPromotion =
+      status._ === 'chatMemberStatusAdministrator' || before._ === 'chatMemberStatusAdministrator';
+    if (isPromotion) {
+      if (!hasRight(own, 'can_promote_members')) throw invalid('CHAT_ADMIN_REQUIRED');
+      const isForeign = before._ === 'chatMemberStatusAdministrator' && !before.can_be_edited;
+      if (isForeign && own._ !== 'chatMemberStatusCreator') throw invalid('USER_ADMIN_INVALID');
+    } else if (!hasRight(own, 'can_restrict_members')) {
+      throw invalid('CHAT_ADMIN_REQUIRED');
+    }
+  }
+
+  private countChange(): void {
+    const now = this.account.clock.now();
+    while (this.changes.length > 0 && this.changes[0]! <= now - periodMs) this.changes.shift();
+    if (this.changes.length >= changesPerPeriod) {
+      throw tooManyRequests((this.changes[0]! + periodMs - now) / 1000);
+    }
+    this.changes.push(now);
+  }
+
+  private changed(group: Group, actorId: number, action: Td.ChatEventAction): void {
+    const isOwnDeed = action._ !== 'chatEventMemberJoined' && action._ !== 'chatEventMemberLeft';
+    group.log(isOwnDeed ? this.account.viewerId : actorId, this.account.now(), action);
+    this.account.emit(groupUpdate(group));
+  }
+
+  private report(chat: Chat, userId: number, content: Td.MessageContent): void {
+    this.account.mail.receive(chat, { content, sender: { _: 'messageSenderUser', user_id: userId } });
+  }
+}
+
+/** The group behind a chat; refuses private chats. */
+export function groupOf({ group }: Chat): Group {
+  if (!group) throw invalid('The chat is not a group chat');
+  return group;
+}
+
+const refusedBy = (user_id: number): Td.failedToAddMember => ({
+  _: 'failedToAddMember',
+  user_id,
+  premium_would_allow_invite: false,
+  premium_required_to_send_messages: false,
+});

@@ -1,0 +1,53 @@
+import { defaultNotifications } from '../account/chats';
+import type { Scope } from '../account/settings';
+import { invalid } from '../refusal';
+import type { Td } from '../td';
+import { type Handlers, ok } from './handlers';
+
+/** The settings as Telegram keeps them; what the request leaves out is switched off. */
+export function toNotifications(
+  input: Td.chatNotificationSettings$Input | undefined,
+): Td.chatNotificationSettings {
+  if (!input) throw invalid('New notification settings must be non-empty');
+  const fields = Object.entries(defaultNotifications).map(([name, value]) => {
+    const given = (input as Record<string, unknown>)[name];
+    return [name, given ?? (typeof value === 'boolean' ? false : typeof value === 'number' ? 0 : value)];
+  });
+  return { ...(Object.fromEntries(fields) as Td.chatNotificationSettings), _: 'chatNotificationSettings' };
+}
+
+export const notificationRequests = {
+  setChatNotificationSettings({ chat_id, notification_settings }, device) {
+    const { account } = device;
+    const chat = device.chat(chat_id);
+    if (chat.id === account.viewerId)
+      throw invalid("Notification settings of the Saved Messages chat can't be changed");
+    chat.record.notification_settings = toNotifications(notification_settings);
+    account.emit({
+      _: 'updateChatNotificationSettings',
+      chat_id: chat.id,
+      notification_settings: chat.record.notification_settings,
+    });
+    account.chatMoved(chat); // folders may leave muted chats out
+    return ok;
+  },
+
+  getScopeNotificationSettings({ scope }, { account }) {
+    const settings = account.settings.notifications.get(scope?._ as Scope);
+    if (!settings) throw invalid('Scope must be non-empty');
+    return settings;
+  },
+
+  setScopeNotificationSettings({ scope, notification_settings }, { account }) {
+    const before = account.settings.notifications.get(scope?._ as Scope);
+    if (!before || !notification_settings) throw invalid('Scope must be non-empty');
+    const settings = { ...before, ...notification_settings } as Td.scopeNotificationSettings;
+    account.settings.notifications.set(scope!._, settings);
+    account.emit({
+      _: 'updateScopeNotificationSettings',
+      scope: { _: scope!._ },
+      notification_settings: settings,
+    });
+    return ok;
+  },
+} satisfies Handlers;

@@ -11,7 +11,8 @@ import type {
 import { parseChatListKey } from '../mirror/chat-lists';
 import { readChatList } from './chat-list';
 import { loadChatSummariesByIds } from './chat-summaries';
-import { chatMatches, isAvailable, joinsOf, nameMatches, searchPatterns } from './list-conditions';
+import { isAvailable, nameMatches, searchPatterns } from './list-conditions';
+import { findFewNamedChats, isNamedChat } from './named-chats';
 import {
   countWorkspaceSubgroups,
   queryChatListItems,
@@ -108,7 +109,7 @@ export function createChatListQueries(db: Db, viewerId: string | null = null): C
             db,
             queryChatListItems(db, viewerId, search).map((row) => row.chatId),
           )
-        : readChatList(db, search).flatMap((row) => row.chat ?? []);
+        : readChatList(db, search, findFewNamedChats(db, query)).flatMap((row) => row.chat ?? []);
     },
 
     searchWorkspaceItems: ({ listKey, filters, kind, query, limit }) =>
@@ -155,5 +156,4 @@ const searchListTitles = `
   ORDER BY p.is_pinned DESC, p.sort_key DESC, p.chat_number DESC LIMIT @limit`;
 
 const searchAllChats = `
-  SELECT c.chat_id FROM td_chats c ${joinsOf([chatMatches])}
-  WHERE ${isAvailable} AND ${chatMatches.sql} ${newestFirst}`;
+  SELECT c.chat_id FROM td_chats c WHERE ${isAvailable} AND ${isNamedChat} ${newestFirst}`;

@@ -38,16 +38,22 @@ const listedColumns: ColumnsOf<ListedRow> = {
 
 /**
  * Reads chats of one list, whole or narrowed: pinned ones first, then in the list's order. One statement walks the
- * list's index from the cursor on and stops at the last row asked for.
+ * list's index from the cursor on and stops at the last row asked for. Of a few known chats it looks up the places.
  */
-export function readChatList(db: Db, request: RowsRequest): ListedChat[] {
+export function readChatList(
+  db: Db,
+  request: RowsRequest,
+  among: readonly string[] | null = null,
+): ListedChat[] {
   const conditions = [...narrowingConditions(request), ...(request.query ? [chatMatches] : [])];
   const rows = readRecords(
     db,
     listedColumns,
-    `FROM td_chat_positions p LEFT JOIN td_chats c ON c.chat_id = p.chat_id
+    `FROM ${among ? 'json_each(@among) known CROSS JOIN' : ''} td_chat_positions p
+       LEFT JOIN td_chats c ON c.chat_id = p.chat_id
        ${joinGroups} ${joinsOf(conditions, ['supergroup'])}
      WHERE ${sqlOf([
+       among && 'p.chat_id = known.value',
        'p.list_kind = @listKind AND p.folder_id = @folderId',
        isAvailable,
        ...conditions,
@@ -61,6 +67,7 @@ export function readChatList(db: Db, request: RowsRequest): ListedChat[] {
         ...parseChatListKey(request.listKey),
         ...searchPatterns(request.query ?? ''),
         ...cursorParameters(request.cursor),
+        among: among && JSON.stringify(among),
         limit: request.limit,
       },
     ],

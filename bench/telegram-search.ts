@@ -1,0 +1,155 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { setImmediate as nextTurn } from 'node:timers/promises';
+import { createRandom } from '../sandbox/world/random';
+import { FileAccessGuard } from '../src/core/files';
+import { applyConnectionPragmas, openConnection } from '../src/services/sqlite/connection';
+import { ensureSchema } from '../src/services/sqlite/schema';
+import { testSchemaSource } from '../src/services/sqlite/testing';
+import type { ChatListKey } from '../src/shared/telegram-records';
+import { ChatHistoryPager } from '../src/telegram/history';
+import { checked } from '../src/telegram/requests';
+import { createTestRuntime } from '../src/telegram/runtime/testing';
+import { runTelegramEntitySearch } from '../src/telegram/search';
+import { fillAccount, ObjectMaker, viewerId } from './made-account';
+import { type BenchResult, limited, median } from './result';
+
+const rounds = 25;
+const localSearchMs = 30;
+const pageMessages = 50;
+const historyRounds = 200;
+
+/** What the page waits for while the user types a name, and while they scroll back in a chat. */
+export async function run(): Promise<BenchResult[]> {
+  return [...(await measureSearch()), await measureHistoryPage()];
+}
+
+/** Searches an account of 20,000 chats and 50,000 people while Telegram itself answers nothing. */
+async function measureSearch(): Promise<BenchResult[]> {
+  const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
+  const db = openConnection(join(folder, 'search.sqlite'));
+  applyConnectionPragmas(db);
+  ensureSchema(db, testSchemaSource);
+  fillAccount(db);
+  const tdInvoke = checked(async () => {
+    throw new Error('Offline');
+  });
+  const cases: Array<[name: string, query: string, listKey?: ChatListKey]> = [
+    ['a frequent name', 'ada', 'main'],
+    ['a Cyrillic name', 'иван', 'main'],
+    ['a username', '@user_123', 'main'],
+    ['a text that nothing matches', 'zzzz', 'main'],
+    ['the same in all lists', 'zzzz'],
+  ];
+  const results: BenchResult[] = [];
+  for (const [name, query, listKey] of cases) {
+    const times: number[] = [];
+    for (let round = 0; round < rounds; round++) {
+      const begin = performance.now();
+      await runTelegramEntitySearch({ query, listKey, kind: 'both' }, { db, tdInvoke, viewerId });
+      times.push(performance.now() - begin);
+    }
+    results.push(limited(`Entity search: ${name}`, median(times), 'ms', localSearchMs));
+  }
+  db.close();
+  rmSync(folder, { recursive: true });
+  return results;
+}
+
+/** A page of history as the window gets it, against Telegram's bare answer; one way over the bridge is free. */
+async function measureHistoryPage(): Promise<BenchResult> {
+  const test = await createTestRuntime();
+  const { account, page, registry, runtime, telegram } = test;
+  const maker = new ObjectMaker(createRandom(3));
+  const messages = Array.from({ length: pageMessages }, (_, number) => wholeMessage(maker, number));
+  const answer = { _: 'messages', total_count: pageMessages, messages };
+  telegram.answers.getChatHistory = async () => {
+    await nextTurn(); // the library works in a thread of its own, writes its answer as text, and the text is read here
+    return JSON.parse(JSON.stringify(answer));
+  };
+  const guard = new FileAccessGuard(tmpdir());
+  const history = new ChatHistoryPager({
+    send: runtime.invokeWithRecovery,
+    account: account.accountStore,
+    allowEmbeddedLocalFiles: (value) => guard.allowEmbeddedLocalFiles(value),
+    resolveChat: async () => null,
+    migrated: async () => null,
+  });
+  history.register(registry);
+  const client = runtime.ensureClient();
+  test.activate();
+
+  registry.registerIpcHandler('tdlib-invoke', () => answer);
+  const bare: number[] = [];
+  const bridge: number[] = [];
+  const whole: number[] = [];
+  const time = async (times: number[], work: () => Promise<unknown>) => {
+    const begin = performance.now();
+    await work();
+    times.push(performance.now() - begin);
+  };
+  for (let round = 0; round < historyRounds; round++) {
+    await time(bare, () => client.invoke({ _: 'getChatHistory', chat_id: 5, limit: pageMessages }));
+    await time(bridge, () => page.invoke('tdlib-invoke', { method: 'getMe' }));
+    await time(whole, () => page.invoke('entity:historyPage', { chatId: 5, limit: pageMessages }));
+  }
+  await test.dispose();
+  return limited(
+    `History: a page of ${pageMessages} messages without its way over the bridge, against Telegram's answer`,
+    (median(whole) - median(bridge)) / median(bare),
+    'x',
+    1.5,
+    median(bare),
+  );
+}
+
+/** A message with every field that the library sends; each third one is a photo. */
+function wholeMessage(maker: ObjectMaker, number: number): object {
+  const { content, ...message } = maker.message(5);
+  const { photo } = maker.chat(number) as { photo?: { small: object; big: object } };
+  const { text } = content as { text: object };
+  const sizes = Object.values(photo ?? {}).filter((file) => typeof file === 'object');
+  return {
+    ...message,
+    is_pinned: false,
+    is_from_offline: false,
+    can_be_saved: true,
+    has_timestamped_media: true,
+    is_channel_post: false,
+    is_paid_star_suggested_post: false,
+    is_paid_ton_suggested_post: false,
+    contains_unread_mention: false,
+    edit_date: 0,
+    unread_reactions: [],
+    self_destruct_in: 0,
+    auto_delete_in: 0,
+    via_bot_user_id: 0,
+    sender_business_bot_user_id: 0,
+    sender_boost_count: 0,
+    sender_tag: '',
+    paid_message_star_count: 0,
+    author_signature: '',
+    media_album_id: '0',
+    effect_id: '0',
+    summary_language_code: '',
+    content:
+      number % 3 === 0
+        ? {
+            _: 'messagePhoto',
+            photo: {
+              _: 'photo',
+              has_stickers: false,
+              sizes: sizes.map((file) => ({
+                _: 'photoSize',
+                type: 'm',
+                photo: file,
+                width: 320,
+                height: 240,
+              })),
+            },
+            caption: text,
+          }
+        : content,
+  };
+}

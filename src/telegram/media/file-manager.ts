@@ -232,7 +232,7 @@ const unknownFile: Omit<FileSnapshot, 'fileId' | 'revision'> = {
   error: null,
 };
 
-const isComplete = ({ local }: Td.file) => local.is_downloading_completed && local.path !== '';
+const isComplete = ({ local }: Loose<Td.file>) => Boolean(local?.is_downloading_completed && local.path);
 
 /** A page shows stickers that move only as they are: those have no still picture but a thumbnail of a usable format. */
 function stillPictureOf({ thumbnail, format, sticker }: Td.sticker): Td.file | null {

@@ -20,10 +20,14 @@ const sandboxDefines = {
 
 export async function buildAll({ page = true } = {}) {
   const dist = (path) => `${root}/dist/${path}`;
-  for (const folder of ['main', 'sandbox', 'resources']) rmSync(dist(folder), { recursive: true, force: true });
+  for (const folder of ['main', 'sandbox', 'resources'])
+    rmSync(dist(folder), { recursive: true, force: true });
   mkdirSync(dist('resources'), { recursive: true });
   cpSync(`${root}/src/services/sqlite/schema.sql`, dist('resources/schema.sql'));
-  cpSync(`${root}/src/domains/contacts/persistence/contacts-schema.sql`, dist('resources/contacts-schema.sql'));
+  cpSync(
+    `${root}/src/domains/contacts/persistence/contacts-schema.sql`,
+    dist('resources/contacts-schema.sql'),
+  );
   await Promise.all([
     bundle({
       ...node,

@@ -5,7 +5,7 @@ import { createSecureStorage } from '../core/secure-storage';
 import { systemClock } from '../shared/concurrency';
 import type { TelegramObject, TelegramPort } from './port';
 import { createTestRuntime, type TestRuntime } from './runtime/testing';
-import { createTdlibPort, toInstalledShape } from './tdlib';
+import { completeUpdate, createTdlibPort, toInstalledShape } from './tdlib';
 
 // The installed library would talk to Telegram: it only runs in a network namespace of its own, without a network.
 // There this file runs itself once more.
@@ -41,6 +41,12 @@ it('gives new polls the shape that the installed library knows', () => {
       type: { _: 'pollTypeQuiz', correct_option_id: 1, explanation: formatted('Because') },
     },
   });
+});
+
+it('tells of a chat whose last message is gone', () => {
+  const update = { _: 'updateChatLastMessage', chat_id: 1, positions: [] };
+  expect(completeUpdate(update)).toEqual({ ...update, last_message: null });
+  expect(completeUpdate({ ...update, last_message: { id: 2 } })).toMatchObject({ last_message: { id: 2 } });
 });
 
 it.each([

@@ -36,10 +36,11 @@ function createClient(parameters: TelegramParameters): TelegramClient {
   const reportError = (error: unknown) => {
     for (const listener of [...errorListeners]) listener(error);
   };
-  client.on('update', (update) => {
+  client.on('update', (received) => {
+    const update = completeUpdate(received as unknown as TelegramObject);
     for (const listener of [...updateListeners]) {
       try {
-        listener(update as unknown as TelegramObject);
+        listener(update);
       } catch (error) {
         reportError(error); // the listeners after it must not miss the update
       }
@@ -64,9 +65,14 @@ function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () =
   return () => listeners.delete(listener);
 }
 
+/** The library leaves out what is null; here the missing message says that the chat has none any more. */
+export function completeUpdate(update: TelegramObject): TelegramObject {
+  return update._ === 'updateChatLastMessage' ? { last_message: null, ...update } : update;
+}
+
 /**
  * Objects of requests whose shape in the installed library (1.8.62) is older than the one used here (1.8.63), by
- * type. Answers and updates need no translation: their readers know both shapes.
+ * type. Answers need no translation: their readers know both shapes.
  */
 const translations: Record<string, ((object: TelegramObject) => TelegramObject) | undefined> = {
   inputMessagePoll({ question, options, is_anonymous, open_period, close_date, is_closed, ...poll }) {

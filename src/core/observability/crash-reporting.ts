@@ -1,3 +1,4 @@
+import { keepRepeatedMessages } from '../../shared/crash-integrations';
 import { type CrashReportOptions, filterCrashBreadcrumb, sanitizeCrashEvent } from '../../shared/redaction';
 
 interface Breadcrumb {
@@ -48,6 +49,7 @@ export async function startCrashReporting(options: CrashReportOptions): Promise<
   const sentry = await import('@sentry/node'); // loaded only where it is used: it costs start-up time
   sentry.init({
     ...clientOptions,
+    integrations: (defaults) => defaults.map(keepRepeatedMessages),
     beforeSend: sanitizeCrashEvent,
     beforeSendTransaction: sanitizeCrashEvent,
     beforeBreadcrumb: filterCrashBreadcrumb,

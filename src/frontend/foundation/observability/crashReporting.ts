@@ -1,5 +1,4 @@
 import {
-  type getDefaultIntegrations,
   init,
   reportingObserverIntegration,
   setTags,
@@ -8,6 +7,7 @@ import {
   startSpan,
 } from '@sentry/react';
 import { buildValues } from '../../../shared/build-values';
+import { keepRepeatedMessages } from '../../../shared/crash-integrations';
 import {
   buildCrashReportOptions,
   filterCrashBreadcrumb,
@@ -40,18 +40,6 @@ export async function initRendererCrashReporting(): Promise<void> {
     beforeSendTransaction: sanitizeCrashEvent,
     beforeBreadcrumb: filterCrashBreadcrumb,
   });
-}
-
-type Integration = ReturnType<typeof getDefaultIntegrations>[number];
-
-/** The client drops an event that equals the one before it; of a message, such as a warning, each one is news. */
-function keepRepeatedMessages(integration: Integration): Integration {
-  if (integration.name !== 'Dedupe') return integration;
-  return {
-    ...integration,
-    processEvent: (event, hint, client) =>
-      event.message ? event : (integration.processEvent?.(event, hint, client) ?? null),
-  };
 }
 
 async function isPackaged(): Promise<boolean> {

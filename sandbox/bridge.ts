@@ -1,0 +1,23 @@
+// The program's own bridge, and beside it a door for tests: any channel by its name, and every event heard.
+import { exposeBridge } from '../src/core/bridge/bridge';
+import { channelKinds } from '../src/core/bridge/channel-kinds';
+import type { ShellPageEnd } from '../src/platform/page-end';
+
+declare const shellPageEnd: ShellPageEnd;
+
+exposeBridge(shellPageEnd);
+
+for (const [channel, kind] of Object.entries(channelKinds)) {
+  if (kind !== 'event') continue;
+  shellPageEnd.on(channel, (_event, payload) => shellPageEnd.send('sandbox:heard', channel, payload));
+}
+shellPageEnd.on('account:deletionEligibility', (_event, payload) =>
+  shellPageEnd.send('sandbox:heard', 'account:deletionEligibility', payload),
+);
+
+Object.defineProperty(window, 'sandbox', {
+  value: {
+    invoke: (channel: string, ...args: unknown[]) => shellPageEnd.invoke(channel, ...args),
+    send: (channel: string, ...args: unknown[]) => shellPageEnd.send(channel, ...args),
+  },
+});

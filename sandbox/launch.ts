@@ -1,0 +1,235 @@
+/**
+ * The one door for driving the program from outside: the real main process with a real window, and the sandbox's
+ * Telegram, backend and desktop around it. The world lives in the caller's process, so it outlives the program:
+ * kill the program, launch it again on the same profile and world, and see what it made of it.
+ *
+ *     const app = await launchApp({ profile, world });
+ *     await app.signIn();
+ *     await app.invoke('td:listChats', { listKey: 'main' });   // sent from the page's own frame
+ *     app.events('td:changed');                                // what the page has heard so far
+ *     app.page.getByRole('button');                            // the window, through Playwright
+ *     app.telegram.emit(update); app.telegram.requests('sendMessage'); app.telegram.answer('getChat', fn);
+ *     app.backend.hold('SyncOrganization');
+ *     app.dialogs.next({ button: 0 }); app.dialogs.shown; app.notifications.click(0);
+ *     await app.quit(); await app.kill();
+ */
+import { type ChildProcess, fork } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import type {
+  AnswerOf,
+  EventChannel,
+  EventContract,
+  InvokeChannel,
+  PayloadOf,
+} from '../src/core/bridge/contract';
+import {
+  createScriptedDialogs,
+  createScriptedNotifications,
+  type ScriptedDialogs,
+  type ScriptedNotifications,
+} from '../src/platform/scripted';
+import type { LogRecord } from '../src/shared/log-record';
+import type { Backend } from './backend';
+import { ensureDisplay } from './display';
+import { createLink, type Link } from './link';
+import { createOutside, type Outside } from './outside';
+import type { SandboxTelegram } from './telegram';
+
+export { createOutside, type Outside, type OutsideOptions } from './outside';
+
+const START_TIMEOUT_MS = 60_000;
+
+export interface LaunchOptions {
+  /** The folder that stands for the system's application data; a new temporary one by default. */
+  profile?: string;
+  /** Telegram, the backend and the people in them; made anew, and closed with the program, by default. */
+  world?: Outside;
+  /** Environment variables for the program. */
+  env?: Record<string, string>;
+}
+
+export interface SandboxApp {
+  /** The program's profile folder. */
+  profile: string;
+  /** What was given as `profile`, to launch again with. */
+  dataFolder: string;
+  world: Outside;
+  page: Page;
+  telegram: SandboxTelegram;
+  backend: Backend;
+  dialogs: ScriptedDialogs;
+  notifications: ScriptedNotifications;
+  /** Signs the world's user in to Telegram and to Zulvo; resolves when the account is active. */
+  signIn(): Promise<void>;
+  invoke<C extends InvokeChannel>(
+    channel: C,
+    payload?: PayloadOf<C>,
+    ...more: unknown[]
+  ): Promise<AnswerOf<C>>;
+  /** The payloads that the page has received on a channel so far. */
+  events<E extends EventChannel>(channel: E): Array<EventContract[E]>;
+  /** The records of the log file, oldest first. */
+  logs(): LogRecord[];
+  /** An ordinary quit. */
+  quit(): Promise<{ exitCode: number | null }>;
+  /** A power cut: every process of the program ends at once. */
+  kill(): Promise<void>;
+}
+
+export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}): Promise<SandboxApp> {
+  const dataFolder = profile ?? mkdtempSync(join(tmpdir(), 'zulvo-sandbox-'));
+  const outside = world ?? (await createOutside());
+  const display = await ensureDisplay();
+  // a process group of its own, so that a power cut reaches the window's processes too
+  const child = fork(fileURLToPath(new URL('./main.js', import.meta.url)), {
+    env: { ...process.env, ...display.env, ...env },
+    serialization: 'advanced',
+    detached: process.platform !== 'win32',
+    stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+  });
+  const output = collectOutput(child);
+  const link = createLink({
+    send: (message) => void (child.connected && child.send(message as never)),
+    onMessage: (listener) => child.on('message', listener),
+    onClosed: (listener) => child.once('exit', listener),
+  });
+  const exited = once(child, 'exit').then(([exitCode]) => ({ exitCode: exitCode as number | null }));
+  const dialogs = createScriptedDialogs();
+  const notifications = createScriptedNotifications();
+  serveDesktop(link, dialogs, notifications);
+  outside.telegram.serve(link);
+  const heard = new Map<string, unknown[]>();
+  link.on('heard', ({ channel, payload }: { channel: string; payload: unknown }) => {
+    heard.set(channel, [...(heard.get(channel) ?? []), payload]);
+  });
+
+  let browser: Browser | null = null;
+  const closeWorld = async () => {
+    await browser?.close().catch(() => {}); // the window is gone already
+    display.release();
+    if (!world) await outside.close();
+  };
+  const power = () => {
+    try {
+      process.kill(process.platform === 'win32' ? child.pid! : -child.pid!, 'SIGKILL');
+    } catch {
+      // it has ended by itself
+    }
+  };
+  const leave = () => power();
+  process.once('exit', leave);
+  void exited.then(() => process.removeListener('exit', leave));
+
+  try {
+    const started = new Promise<{ profile: string; debugAddress: string }>((resolve) => {
+      link.on('window-ready', resolve);
+    });
+    await link.call('start', {
+      dataFolder,
+      build: outside.buildValues,
+      credentialKey: createHash('sha256').update(dataFolder).digest(),
+    });
+    const { profile: profileFolder, debugAddress } = await within(
+      START_TIMEOUT_MS,
+      Promise.race([
+        started,
+        exited.then(({ exitCode }) => Promise.reject(new Error(`It ended with ${exitCode}`))),
+      ]),
+    );
+    browser = await chromium.connectOverCDP(debugAddress);
+    const page = browser.contexts()[0]?.pages()[0];
+    if (!page) throw new Error('The program shows no page');
+    await page.waitForFunction('"sandbox" in window');
+
+    const app: SandboxApp = {
+      profile: profileFolder,
+      dataFolder,
+      world: outside,
+      page,
+      telegram: outside.telegram,
+      backend: outside.backend,
+      dialogs,
+      notifications,
+      signIn: () => outside.signIn(app),
+      invoke: (channel, ...args) =>
+        page.evaluate(
+          ([name, values]) => (window as unknown as SandboxWindow).sandbox.invoke(name, ...values),
+          [channel as string, args as unknown[]] as const,
+        ) as Promise<never>,
+      events: (channel) => (heard.get(channel) ?? []) as never[],
+      logs: () => readLog(join(profileFolder, 'logs', 'main.log')),
+      async quit() {
+        link.emit('quit');
+        const result = await exited;
+        await closeWorld();
+        return result;
+      },
+      async kill() {
+        power();
+        await exited;
+        await closeWorld();
+      },
+    };
+    return app;
+  } catch (error) {
+    power();
+    await closeWorld();
+    throw new Error(`The program did not start: ${(error as Error).message}\n${output()}`, { cause: error });
+  }
+}
+
+interface SandboxWindow {
+  sandbox: { invoke(channel: string, ...args: unknown[]): Promise<unknown> };
+}
+
+/** The person in front of the program: answers its dialogs and clicks its notifications. */
+function serveDesktop(link: Link, dialogs: ScriptedDialogs, notifications: ScriptedNotifications): void {
+  for (const kind of ['message', 'error', 'openFile', 'openDirectory', 'saveFile'] as const) {
+    link.serve(`dialog:${kind}`, dialogs[kind] as (...args: never[]) => unknown);
+  }
+  const open = new Map<number, ReturnType<ScriptedNotifications['show']>>();
+  link.on(
+    'notification:show',
+    ({ id, ...options }: { id: number; title: string; body: string; silent: boolean }) => {
+      const notification = notifications.show(options);
+      open.set(id, notification);
+      for (const event of ['click', 'close'] as const) {
+        notification.on(event, () => link.emit('notification:event', { id, event }));
+      }
+    },
+  );
+  link.on('notification:close', (id: number) => open.get(id)?.close());
+}
+
+function collectOutput(child: ChildProcess): () => string {
+  let text = '';
+  for (const stream of [child.stdout, child.stderr]) {
+    stream?.setEncoding('utf8').on('data', (chunk: string) => {
+      text = (text + chunk).slice(-20_000);
+      if (process.env.SANDBOX_OUTPUT) process.stderr.write(chunk);
+    });
+  }
+  return () => text;
+}
+
+function readLog(path: string): LogRecord[] {
+  if (!existsSync(path)) return [];
+  return readFileSync(path, 'utf8')
+    .split('\n')
+    .filter((line) => line.includes('{'))
+    .map((line) => JSON.parse(line.slice(line.indexOf('{'))) as LogRecord);
+}
+
+async function within<T>(ms: number, work: Promise<T>): Promise<T> {
+  let timer: NodeJS.Timeout | undefined;
+  const expired = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(`Nothing happened within ${ms} ms`)), ms);
+  });
+  return Promise.race([work, expired]).finally(() => clearTimeout(timer));
+}

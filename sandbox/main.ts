@@ -1,0 +1,95 @@
+// The real main process in the sandbox: its own window, and around it the world of the process that started it.
+import { dirname } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { createChromiumShell } from '../src/platform/chromium';
+import { createScriptedCredentials } from '../src/platform/scripted';
+import type {
+  DesktopShell,
+  ShellDialogs,
+  ShellNotification,
+  ShellNotifications,
+} from '../src/platform/shell';
+import { createLink, type Link } from './link';
+import type { Outside } from './outside';
+import { createRemoteTelegramPort } from './telegram/remote-port';
+
+interface StartOptions {
+  dataFolder: string;
+  build: Outside['buildValues'];
+  credentialKey: Uint8Array;
+}
+
+const link = createLink({
+  send: (message) => void process.send?.(message),
+  onMessage: (listener) => process.on('message', listener),
+  // the world is gone: the program must not outlive it
+  onClosed: (listener) =>
+    process.on('disconnect', () => {
+      listener();
+      process.exit(1);
+    }),
+});
+
+link.serve('start', async ({ dataFolder, build, credentialKey }: StartOptions) => {
+  // Read by the program's modules when they load, which is why they are loaded only now.
+  Object.assign(globalThis, { __ZULVO_BUILD__: build.values, __ZULVO_SECRETS__: build.secrets });
+  const { startProgram } = await import('../src/program');
+  const desktop = createChromiumShell({ dataFolder, debuggingPort: true });
+  const shell: DesktopShell = {
+    ...desktop,
+    credentials: createScriptedCredentials(credentialKey),
+    dialogs: remoteDialogs(link),
+    notifications: remoteNotifications(link),
+  };
+  shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
+  link.on('quit', () => shell.app.quit());
+  shell.app.on('window-created', () => {
+    void desktop.debuggingAddress().then((debugAddress) => {
+      link.emit('window-ready', { profile: shell.app.getPath('userData'), debugAddress });
+    });
+  });
+  const here = dirname(fileURLToPath(import.meta.url));
+  await startProgram({
+    shell,
+    telegramPort: createRemoteTelegramPort(link),
+    programFolder: here, // with the sandbox's bridge in it; the page is the program's own
+  });
+});
+
+/** Dialogs answered by whoever started the sandbox. */
+function remoteDialogs({ call }: Link): ShellDialogs {
+  const ask =
+    (kind: string) =>
+    (...args: unknown[]) =>
+      call(`dialog:${kind}`, ...args);
+  return {
+    message: ask('message'),
+    error: ask('error'),
+    openFile: ask('openFile'),
+    openDirectory: ask('openDirectory'),
+    saveFile: ask('saveFile'),
+  } as ShellDialogs;
+}
+
+function remoteNotifications({ emit, on }: Link): ShellNotifications {
+  const shown: Array<Map<string, Array<() => void>>> = [];
+  on('notification:event', ({ id, event }: { id: number; event: string }) => {
+    for (const listener of shown[id]?.get(event) ?? []) listener();
+  });
+  return {
+    isSupported: () => true,
+    show(options) {
+      const listeners = new Map<string, Array<() => void>>();
+      const id = shown.push(listeners) - 1;
+      emit('notification:show', { id, ...options });
+      return {
+        on(event: string, listener: () => void) {
+          listeners.set(event, [...(listeners.get(event) ?? []), listener]);
+          return () =>
+            listeners.set(event, listeners.get(event)?.filter((other) => other !== listener) ?? []);
+        },
+        close: () => emit('notification:close', id),
+      } as unknown as ShellNotification;
+    },
+  };
+}

@@ -1,0 +1,4 @@
+export function readBuildDefines(): {
+  pageDefines: Record<string, string>;
+  mainDefines: Record<string, string>;
+};

@@ -1,0 +1,151 @@
+import { registerFeedbackIpc } from '../core/feedback';
+import { type FileAccessGuard, registerFileIpc } from '../core/files';
+import { registerSecureAuthIpc } from '../core/secure-storage';
+import { type AccountFiles, purgeLocalAccount, registerAccountIpc } from '../core/session';
+import {
+  type DataStorageSettingsService,
+  type GeneralSettingsService,
+  registerSettingsIpc,
+} from '../core/settings';
+import { getDb } from '../services/sqlite';
+import { buildValues } from '../shared/build-values';
+import type { Clock } from '../shared/concurrency';
+import {
+  registerDbIpc,
+  registerQuickLinkIconIpc,
+  registerSyncIpc,
+  registerWorkspaceWatch,
+  type SyncEngine,
+} from '../sync';
+import { registerTelegramIpc } from '../telegram/gate';
+import { type DesktopNotificationService, registerNotificationIpc } from '../telegram/notifications';
+import { registerProjectionReadIpc } from '../telegram/reads';
+import type { TelegramRuntime } from '../telegram/runtime';
+import type { ProgramParts } from './program';
+
+export interface ChannelServices extends ProgramParts {
+  accountFiles: AccountFiles;
+  clock: Clock;
+  dataStorageSettings: DataStorageSettingsService;
+  engine: SyncEngine;
+  files: FileAccessGuard;
+  generalSettings: GeneralSettingsService;
+  notifications: DesktopNotificationService;
+  runtime: TelegramRuntime;
+  onSessionReady(): void;
+}
+
+/** Puts every group of channels into service; the answer ends those that hold timers and listeners. */
+export function registerMainIpc(services: ChannelServices): () => void {
+  const {
+    account,
+    broadcasts,
+    clock,
+    engine,
+    files,
+    observability,
+    registry,
+    runtime,
+    secureStorage,
+    shell,
+  } = services;
+  const { gql, supervisor } = engine;
+  const accountLifecycle = account.accountLifecycle;
+
+  const disposeQuickLinks = registerQuickLinkIconIpc(registry, {
+    account,
+    files,
+    clock,
+    domains: buildValues.faviconService,
+  });
+  registerDbIpc({ registry, getDb, broadcasts, files, clock });
+  registerProjectionReadIpc({
+    registry,
+    getDb,
+    getViewerId: () => accountLifecycle.getActiveTelegramUserId(),
+    runtime,
+    allowEmbeddedLocalFiles: (value) => files.allowEmbeddedLocalFiles(value),
+  });
+  const disposeTelegram = registerTelegramIpc({
+    runtime,
+    account,
+    registry,
+    broadcasts,
+    shell,
+    guard: files,
+    dataStorage: services.dataStorageSettings,
+    getDb,
+    clock,
+  });
+  registerNotificationIpc({ registry, messages: shell.messages, service: services.notifications });
+  registerSettingsIpc({
+    registry,
+    general: services.generalSettings,
+    dataStorage: services.dataStorageSettings,
+  });
+  const disposeSecureAuth = registerSecureAuthIpc(
+    registry,
+    secureStorage.files,
+    secureStorage.authTokenStore,
+    (error) => secureStorage.recovery.showSecureSessionRecoveryDialog(error, () => runtime.shutdown()),
+  );
+  const accountIpc = registerAccountIpc({
+    registry,
+    broadcasts,
+    account,
+    db: getDb,
+    telegram: runtime,
+    workspaces: supervisor,
+    onSessionReady: services.onSessionReady,
+    refreshToken: () => gql.getFreshToken(true),
+    registerPersistedAvatarFiles: () => engine.avatarCache.registerPersistedAvatarFiles(),
+    reset: {
+      purgeLocalAccount: () => purgeLocalAccount(getDb(), services.accountFiles),
+      quitTriggers: services.quitTriggers,
+      app: shell.app,
+    },
+    clock,
+  });
+  const disposeFeedback = registerFeedbackIpc({
+    registry,
+    account,
+    app: shell.app,
+    request: (document, variables) => gql.request(document, variables),
+    getMe: () => runtime.invokeDirect('getMe'),
+  });
+  registerSyncIpc(registry, supervisor);
+  const workspaceWatch = registerWorkspaceWatch({
+    shell,
+    registry,
+    account,
+    broadcasts,
+    files,
+    getDb,
+    supervisor,
+    clock,
+  });
+  gql.setAuthorizationFailureHandler((organizationId) => {
+    supervisor.markContactPermissionsStale(organizationId, 'AUTHORIZATION_FAILED');
+    void supervisor.reconcileOrganizationIfActive(organizationId);
+  });
+  registerFileIpc({
+    registry,
+    shell,
+    guard: files,
+    observability,
+    getTelegram: () => (runtime.getClient() ? (request) => runtime.invokeDirect(request._, request) : null),
+  });
+
+  const disposers = [
+    disposeTelegram,
+    disposeQuickLinks,
+    () => accountIpc.dispose(),
+    disposeSecureAuth,
+    disposeFeedback,
+    () => workspaceWatch.dispose(),
+  ];
+  // emptied, so that a shutdown that is tried again finds nothing left to end
+  return () => {
+    for (const dispose of disposers.splice(0)) dispose();
+  };
+}

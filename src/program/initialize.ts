@@ -1,0 +1,182 @@
+import { join } from 'node:path';
+import { markLegacyOwnerUnverified } from '../core/account';
+import { buildSecrets } from '../core/build-secrets';
+import { FileAccessGuard, handleLocalFileRequest, localFileScheme } from '../core/files';
+import {
+  AccountFiles,
+  markRendererResetPending,
+  pendingResetRecovery,
+  purgeLocalAccountTables,
+} from '../core/session';
+import { DataStorageSettingsService, GeneralSettingsService } from '../core/settings';
+import { TokenBroker } from '../core/token-broker';
+import { UpdateControlManager } from '../core/updates';
+import { installContentSecurityPolicy } from '../core/window';
+import {
+  contactsSchemaPath,
+  getDb,
+  openDatabase,
+  requestDatabaseRebuild,
+  schemaFilePath,
+} from '../services/sqlite';
+import { systemClock } from '../shared/concurrency';
+import { logEvent, logOperation } from '../shared/log-record';
+import { buildReleaseChannel } from '../shared/release-channel';
+import { createSyncEngine, type SyncEngine } from '../sync';
+import { DesktopNotificationService } from '../telegram/notifications';
+import { createTelegramRuntime, type TelegramRuntime } from '../telegram/runtime';
+import { runTelegramEntitySearch } from '../telegram/search';
+import { registerMainIpc } from './channels';
+import type { ProgramParts } from './program';
+
+/** What the initialisation has made and the shutdown stops. */
+export interface MainServices {
+  runtime: TelegramRuntime;
+  notifications: DesktopNotificationService;
+  updateControlManager: UpdateControlManager;
+  supervisor: SyncEngine['supervisor'];
+  disposeIpc(): void;
+  disposeTokenBroker(): void;
+}
+
+interface InitializationHooks {
+  /** Shuts the program down before an update takes its place. */
+  prepareForInstall(): Promise<void>;
+}
+
+/**
+ * Makes every long-lived service once, each after those that it needs. What a failure leaves behind is not undone:
+ * the program is about to quit.
+ */
+export async function initializeMainProcess(
+  parts: ProgramParts,
+  hooks: InitializationHooks,
+): Promise<MainServices> {
+  const operation = logOperation('startup', 'main_initialize');
+  try {
+    const services = await createServices(parts, hooks);
+    operation.success();
+    return services;
+  } catch (error) {
+    operation.error(error);
+    throw error;
+  }
+}
+
+async function createServices(
+  parts: ProgramParts,
+  { prepareForInstall }: InitializationHooks,
+): Promise<MainServices> {
+  const { account, broadcasts, observability, profileFolder, registry, secureStorage, shell, tdChangeBus } =
+    parts;
+  const { telegramKey, recovery } = secureStorage;
+  const clock = systemClock;
+  installContentSecurityPolicy(shell.session);
+
+  const files = new FileAccessGuard(profileFolder);
+  files.initFileAccessRoots();
+  void files.prunePastedMedia();
+
+  await openProfileDatabase(parts);
+  const accountFiles = new AccountFiles(profileFolder, () => telegramKey.invalidateTelegramDatabaseKey());
+  await pendingResetRecovery(getDb(), accountFiles);
+  await telegramKey.initTelegramDatabaseKey(join(profileFolder, 'tdlib-db'), () => {
+    purgeLocalAccountTables(getDb());
+    markRendererResetPending(getDb());
+  });
+
+  const generalSettings = new GeneralSettingsService(profileFolder, shell.session);
+  generalSettings.applySpellCheckerSetting();
+  const dataStorageSettings = new DataStorageSettingsService(profileFolder);
+
+  const notifications = new DesktopNotificationService({ shell, account, broadcasts, getDb, profileFolder });
+  const runtime = createTelegramRuntime({
+    port: parts.telegramPort,
+    app: shell.app,
+    secrets: buildSecrets,
+    observability,
+    telegramKey,
+    recovery,
+    account,
+    broadcasts,
+    getDb,
+    tdChangeBus,
+    tdListPrimer: parts.tdListPrimer,
+    desktopNotificationService: notifications,
+    runTelegramEntitySearch,
+  });
+  runtime.ensureClient();
+  logEvent('info', 'startup.tdlib.ready');
+  shell.session.handleScheme(localFileScheme, (request) => handleLocalFileRequest(files, request));
+
+  const engine = createSyncEngine({
+    getDb,
+    account,
+    broadcasts,
+    files,
+    clock,
+    endpoint: parts.graphqlUrl,
+    reporter: observability.crashReporter,
+    restartHost: {
+      requestDatabaseRebuild,
+      markQuitTrigger: (trigger) => parts.quitTriggers.mark(trigger),
+      writeCleanExitMarker: () => parts.exitMarker.writeCleanExitMarker(),
+      relaunch: () => shell.app.relaunch(),
+      exit: (code) => shell.app.exit(code),
+    },
+    onSubscriptionStatus: (state) => observability.setWebsocketConnected(state === 'connected'),
+  });
+  const tokenBroker = new TokenBroker({ shell, registry });
+  engine.gql.setTokenProvider(({ forceRefresh }) => tokenBroker.requestToken(forceRefresh));
+  tokenBroker.setAvailabilityListener((ready) => engine.supervisor.setTokenProviderReady(ready));
+
+  const updateControlManager = new UpdateControlManager({
+    shell,
+    gql: engine.gql,
+    channel: buildReleaseChannel,
+    installId: parts.installationId,
+    logger: observability.logger,
+    quitTriggers: parts.quitTriggers,
+    prepareForInstall,
+  });
+  const disposeIpc = registerMainIpc({
+    ...parts,
+    accountFiles,
+    clock,
+    dataStorageSettings,
+    engine,
+    files,
+    generalSettings,
+    notifications,
+    runtime,
+    onSessionReady: () => {
+      if (shell.app.isPackaged) updateControlManager.onSessionReady();
+    },
+  });
+  logEvent('info', 'startup.ipc.registered');
+  observability.startHealthBeacon();
+  return {
+    runtime,
+    notifications,
+    updateControlManager,
+    supervisor: engine.supervisor,
+    disposeIpc,
+    disposeTokenBroker: () => tokenBroker.dispose(),
+  };
+}
+
+async function openProfileDatabase({ profileFolder, shell }: ProgramParts): Promise<void> {
+  const { app } = shell;
+  const folders = {
+    isPackaged: app.isPackaged,
+    resourcesFolder: app.getPath('resources'),
+    appFolder: app.getPath('app'),
+  };
+  const path = openDatabase({
+    profileFolder,
+    schemaFile: schemaFilePath(folders),
+    contactsSchemaFile: contactsSchemaPath(folders),
+    beforeReset: markLegacyOwnerUnverified,
+  });
+  logEvent('info', 'startup.sqlite.ready', { db_path: path });
+}

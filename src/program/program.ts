@@ -1,0 +1,244 @@
+import type { AccountContext } from '../core/account';
+import type { Broadcasts, ChannelRegistry } from '../core/ipc';
+import type { MainObservability } from '../core/observability';
+import type { ExitMarkerFile, QuitTriggerTracker } from '../core/process';
+import { type SecureStorage, SecureStorageError } from '../core/secure-storage';
+import type { MainWindows } from '../core/window';
+import type { DesktopShell, ShellWindow } from '../platform/shell';
+import { closeDatabase } from '../services/sqlite';
+import { logEvent } from '../shared/log-record';
+import type { TdChangeBus } from '../telegram/mirror';
+import type { TelegramPort } from '../telegram/port';
+import type { TdListPrimer } from '../telegram/runtime';
+import { initializeMainProcess, type MainServices } from './initialize';
+
+/** How long a shutdown may wait for the account's tracked work. */
+const DRAIN_TIMEOUT_MS = 5_000;
+/** A shutdown before an update that takes longer is worth a line in the log. */
+const SLOW_SHUTDOWN_MS = 12_000;
+
+/** What exists from the moment the program has loaded until it ends. */
+export interface ProgramParts {
+  shell: DesktopShell;
+  telegramPort: TelegramPort;
+  account: AccountContext;
+  registry: ChannelRegistry;
+  broadcasts: Broadcasts;
+  observability: MainObservability;
+  tdChangeBus: TdChangeBus;
+  tdListPrimer: TdListPrimer;
+  quitTriggers: QuitTriggerTracker;
+  exitMarker: ExitMarkerFile;
+  graphqlUrl: string;
+  profileFolder: string;
+  installationId: string;
+  secureStorage: SecureStorage;
+  windows: MainWindows;
+}
+
+export type QuitDecision = 'allow' | 'await-update-preparation' | 'prepare-ordinary-quit';
+
+export function quitDecision(state: {
+  shutdownComplete: boolean;
+  quittingForInstall: boolean;
+}): QuitDecision {
+  if (state.shutdownComplete) return 'allow';
+  return state.quittingForInstall ? 'await-update-preparation' : 'prepare-ordinary-quit';
+}
+
+/** The life of the main process: initialises once, opens windows, and shuts down in order before it ends. */
+export class Program {
+  private services: MainServices | null = null;
+  private initialization: Promise<void> | null = null;
+  private shutdown: Promise<void> | null = null;
+  private shutdownComplete = false;
+  private openingWindow: Promise<ShellWindow> | null = null;
+
+  constructor(private readonly parts: ProgramParts) {}
+
+  /** Once the shell is ready: initialises and shows the first window. */
+  async open(endStartSpan: () => void): Promise<void> {
+    const { secureStorage, shell, windows } = this.parts;
+    windows.install();
+    endStartSpan();
+    try {
+      await this.ensureMainInitialized();
+      await this.openWindow();
+      await this.adviseApplicationsFolder();
+    } catch (error) {
+      if (!(error instanceof SecureStorageError)) return this.failStart('❌ Fatal init error:', error);
+      await secureStorage.recovery.showSecureSessionRecoveryDialog(error).catch(() => shell.app.quit());
+    }
+  }
+
+  /** Initialises the main process, or joins the one initialisation; its failure is final for this run. */
+  ensureMainInitialized(): Promise<void> {
+    const { crashReporter } = this.parts.observability;
+    this.initialization ??= crashReporter.span('main_initialize', 'app.init', async () => {
+      this.services = await initializeMainProcess(this.parts, {
+        prepareForInstall: () => this.prepareForInstall(),
+      });
+      this.services.notifications.windows.setWindowFactory(() => this.openWindow());
+    });
+    return this.initialization;
+  }
+
+  /** Stops everything in order, or joins the shutdown in progress; after a failure the next call begins again. */
+  shutdownMainProcess(): Promise<void> {
+    this.shutdown ??= this.runShutdown().catch((error) => {
+      this.shutdown = null;
+      throw error;
+    });
+    return this.shutdown;
+  }
+
+  handleAppEvents(): void {
+    const { exitMarker, observability, quitTriggers, shell, tdChangeBus } = this.parts;
+    const { app } = shell;
+    app.on('window-all-closed', () => {
+      logEvent('info', 'app.window_all_closed', { ...this.quitFields(), platform: app.platform });
+      tdChangeBus.flushNow();
+      if (this.quittingForInstall || app.platform === 'darwin') return;
+      quitTriggers.mark('last-window-closed');
+      app.quit();
+    });
+    app.on('before-quit', (event) => {
+      quitTriggers.markUserRequestIfUnknown();
+      const { shutdownComplete, quittingForInstall } = this;
+      logEvent('info', 'app.before_quit', {
+        ...this.quitFields(),
+        shutdownComplete,
+        ...quitTriggers.describeQuitContext(),
+      });
+      const decision = quitDecision({ shutdownComplete, quittingForInstall });
+      if (decision === 'allow') return;
+      event.preventDefault();
+      void this.prepareQuit(decision);
+    });
+    app.on('will-quit', () => logEvent('info', 'app.will_quit', this.quitFields()));
+    app.on('quit', ({ exitCode }) => {
+      logEvent('info', 'app.quit', { quittingForInstall: this.quittingForInstall, exitCode });
+      exitMarker.writeCleanExitMarker();
+      observability.close();
+    });
+    app.on('activate', () => {
+      logEvent('info', 'app.activate', this.quitFields());
+      if (!this.quittingForInstall) void this.showWindow();
+    });
+    app.on('second-instance', () => void this.showWindow());
+  }
+
+  private get quittingForInstall(): boolean {
+    return this.services?.updateControlManager.quittingForInstall ?? false;
+  }
+
+  private quitFields() {
+    return {
+      quittingForInstall: this.quittingForInstall,
+      windowCount: this.parts.shell.windows.all().length,
+    };
+  }
+
+  /** Brings the program's window forward, or opens one when there is none. */
+  private async showWindow(): Promise<void> {
+    try {
+      await this.ensureMainInitialized();
+      const [window] = this.parts.shell.windows.all();
+      if (window) window.focus();
+      else await this.openWindow();
+    } catch (error) {
+      await this.failStart('❌ Fatal init error (activate):', error);
+    }
+  }
+
+  /** Opens a window, or joins the opening of one: two callers at start-up must not make two. */
+  private openWindow(): Promise<ShellWindow> {
+    this.openingWindow ??= this.parts.windows.createMainWindow().finally(() => {
+      this.openingWindow = null;
+    });
+    return this.openingWindow;
+  }
+
+  private async failStart(line: string, error: unknown): Promise<void> {
+    const { quitTriggers, shell } = this.parts;
+    console.error(line, error);
+    await shell.dialogs.error('ZULVO failed to start', String(error));
+    quitTriggers.mark('fatal-startup');
+    shell.app.quit();
+  }
+
+  private async prepareQuit(decision: Exclude<QuitDecision, 'allow'>): Promise<void> {
+    const { app, dialogs } = this.parts.shell;
+    try {
+      await this.shutdownMainProcess();
+    } catch (error) {
+      logEvent('warn', 'app.shutdown.failed', {
+        error: error instanceof Error ? error.message : String(error),
+      });
+      if (decision === 'await-update-preparation') return;
+      await dialogs.message({
+        type: 'warning',
+        title: 'ZULVO is still closing',
+        message: 'Telegram is still shutting down safely.',
+        detail: 'Please try quitting again in a moment.',
+        buttons: ['OK'],
+      });
+      return;
+    }
+    if (decision === 'await-update-preparation') return; // the update quits when it is ready
+    this.shutdownComplete = true;
+    app.quit();
+  }
+
+  /** The shutdown before an update is installed. */
+  private async prepareForInstall(): Promise<void> {
+    const slow = setTimeout(() => {
+      this.parts.observability.logger.warn('update.native.shutdown.slow', { elapsed_ms: SLOW_SHUTDOWN_MS });
+    }, SLOW_SHUTDOWN_MS);
+    try {
+      await this.shutdownMainProcess();
+      this.shutdownComplete = true;
+    } finally {
+      clearTimeout(slow);
+    }
+  }
+
+  // The first steps run without a wait between them: no request of the page finds half of them done.
+  private async runShutdown(): Promise<void> {
+    const { account, observability, tdChangeBus } = this.parts;
+    const { services } = this;
+    logEvent('info', 'app.shutdown.begin', { hasMainProcessServices: services !== null });
+    account.accountLifecycle.beginShutdown();
+    tdChangeBus.stop();
+    services?.updateControlManager.stop();
+    services?.disposeIpc();
+    services?.supervisor.stop();
+    services?.disposeTokenBroker();
+    observability.stopHealthBeacon();
+    observability.setTdlibConnected(false);
+    observability.setWebsocketConnected(false);
+    const telegramClosed = services?.runtime.shutdown();
+    telegramClosed?.catch(() => {}); // awaited below, after the drain
+    await account.taskDrain.stopAndDrain({
+      timeoutMs: DRAIN_TIMEOUT_MS,
+      excludeStoppers: ['td-account-projection'], // Telegram's own shutdown ends it
+    });
+    await telegramClosed;
+    closeDatabase();
+    logEvent('info', 'app.shutdown.complete');
+  }
+
+  /** macOS runs a program in quarantine from a random place until it is moved. */
+  private async adviseApplicationsFolder(): Promise<void> {
+    const { app, dialogs } = this.parts.shell;
+    if (app.platform !== 'darwin' || !app.isPackaged) return;
+    if (!/\/(AppTranslocation|Downloads)\//.test(app.executablePath)) return;
+    await dialogs.message({
+      type: 'warning',
+      title: 'Move to Applications',
+      message: 'Please move ZULVO to your Applications folder before running.',
+      detail: 'Running from Downloads or a disk image may cause issues.',
+      buttons: ['OK'],
+    });
+  }
+}

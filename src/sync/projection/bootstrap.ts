@@ -8,6 +8,12 @@ import type { AvatarCache } from '../caches/avatar-cache';
 import type { BootstrapAnswer } from '../graphql/sync-api';
 import { clearContactProjection, clearOrgStructure, recordTables, upsertSql } from './tables';
 
+/** What stood when the backend was asked: an answer says nothing about what has come since. */
+export interface AskedState {
+  askedAtMs: number;
+  workspaceIds: ReadonlySet<string>;
+}
+
 /** Brings the list of the user's workspaces, and their own memberships, into the database. */
 export class BootstrapApplier {
   constructor(
@@ -16,12 +22,20 @@ export class BootstrapApplier {
     private readonly clock: Clock,
   ) {}
 
-  /** `askedAtMs` is when the backend was asked; `isCurrent` turns false when the answer is no longer wanted. */
+  /** To be called before the backend is asked. */
+  noteAskedState(): AskedState {
+    return {
+      askedAtMs: this.clock.now(),
+      workspaceIds: this.database.read((db) => new Set(listWorkspaceIds(db))),
+    };
+  }
+
+  /** `isCurrent` turns false when the answer is no longer wanted. */
   async applyBootstrap(
     { bootstrap }: BootstrapAnswer,
     telegramUserId: string | null,
     isCurrent: () => boolean,
-    askedAtMs: number,
+    asked: AskedState,
   ): Promise<void> {
     // Only a real list may empty the workspaces; an answer without one is a broken answer.
     if (!Array.isArray(bootstrap?.organizations) || !Array.isArray(bootstrap.memberships)) {
@@ -35,7 +49,7 @@ export class BootstrapApplier {
         organizations,
         memberships,
         telegramUserId,
-        askedAtMs,
+        asked,
         now: this.clock.now(),
       }),
     );
@@ -47,26 +61,21 @@ export interface BootstrapProjection {
   memberships: readonly Membership[];
   /** The signed-in user; null when not known. */
   telegramUserId: string | null;
-  /** A record that was written since and is newer than the answer's stays. Without it the answer always wins. */
-  askedAtMs?: number;
+  /** Without it the answer wins over everything that is stored. */
+  asked?: AskedState;
   now: number;
 }
 
 /** Applies a bootstrap inside the caller's transaction: what it does not list is forgotten. */
 export function applyBootstrapProjection(
   db: Db,
-  {
-    organizations,
-    memberships,
-    telegramUserId,
-    askedAtMs = Number.POSITIVE_INFINITY,
-    now,
-  }: BootstrapProjection,
+  { organizations, memberships, telegramUserId, asked, now }: BootstrapProjection,
 ): void {
+  const askedAtMs = asked?.askedAtMs ?? Number.POSITIVE_INFINITY;
   const listed = new Set(organizations.map(({ id }) => id));
-  const unlisted = (
-    db.prepare('SELECT id FROM organizations WHERE updated_at_ms < ?').pluck().all(askedAtMs) as string[]
-  ).filter((id) => !listed.has(id));
+  const unlisted = listWorkspaceIds(db).filter(
+    (id) => !listed.has(id) && (asked?.workspaceIds.has(id) ?? true),
+  );
 
   const upsertOrganization = db.prepare(upsertSql(recordTables.organization, staleRecord('organizations')));
   for (const organization of organizations) {
@@ -108,6 +117,10 @@ const withDefaults = <R extends Organization | Membership>(record: R) => ({
 
 const valuesOf = (kind: 'organization' | 'membership', row: object) =>
   recordTables[kind].columns.map((column) => (row as Record<string, unknown>)[column] ?? null);
+
+function listWorkspaceIds(db: Db): string[] {
+  return db.prepare('SELECT id FROM organizations').pluck().all() as string[];
+}
 
 function forgetWorkspace(db: Db, orgId: string): void {
   clearContactProjection(db, orgId);

@@ -318,11 +318,11 @@ export class SyncSupervisor {
   }
 
   private async runBootstrap(reasons: string): Promise<void> {
-    const { account, clock, emitter } = this.options;
+    const { account, emitter } = this.options;
     const isSameSession = this.session.begin();
     const isWanted = () => isSameSession() && this.session.isOpen;
     console.log(`[bootstrapUser] reason=${reasons}`);
-    const askedAtMs = clock.now();
+    const asked = this.bootstrapRepo.noteAskedState();
     const answer = await this.gqlApi.bootstrap();
     const { organizations, memberships } = answer.bootstrap ?? {};
     console.log('[bootstrapUser] orgs=', organizations?.length, 'memberships=', memberships?.length);
@@ -330,7 +330,7 @@ export class SyncSupervisor {
     await this.lock.run(async () => {
       if (!isWanted()) return;
       const isCurrent = () => isWanted() && account.accountLifecycle.isAccountActive();
-      await this.bootstrapRepo.applyBootstrap(answer, this.session.telegramUserId, isCurrent, askedAtMs);
+      await this.bootstrapRepo.applyBootstrap(answer, this.session.telegramUserId, isCurrent, asked);
       this.hasBootstrapped = true;
       emitter.emitDbChanged({ tables: bootstrapTables });
     });

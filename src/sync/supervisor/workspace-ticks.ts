@@ -34,6 +34,8 @@ const waitingCodes: ReadonlySet<SyncErrorCode> = new Set([
 ]);
 const SHORTEST_REPAIR_DELAY_MS = 500;
 const SHORTEST_RETRY_DELAY_MS = 250;
+/** A timer may fire a moment early; the pass would find that its time has not come, and do nothing. */
+const TIMER_SLACK_MS = 50;
 
 export interface WorkspaceTickServices extends WorkspaceAuditServices {
   session: SyncSession;
@@ -277,7 +279,7 @@ export class WorkspaceTicks {
     stateMachine.publishState(orgId);
     if (delayMs === null) return;
     const shortest = repairingCodes.has(code) ? SHORTEST_REPAIR_DELAY_MS : SHORTEST_RETRY_DELAY_MS;
-    this.scheduleTick(orgId, Math.max(shortest, delayMs));
+    this.scheduleTick(orgId, Math.max(shortest, delayMs + TIMER_SLACK_MS));
   }
 
   /** Reports what is wrong with the program at once, and what is wrong with the network only when it lasts. */

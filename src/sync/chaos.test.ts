@@ -1,0 +1,258 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { type Backend, createBackend, type Failure } from '../../sandbox/backend';
+import { createRandom, generateWorld } from '../../sandbox/world';
+import { openTestDatabase } from '../services/sqlite/testing';
+import { workspaceMutations } from '../shared/graphql';
+import type { OrgPatchBatch } from '../shared/workspace-records';
+import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
+import { recordTables } from './projection/tables';
+import { createTestEngine, FastClock, type TestEngine } from './testing';
+
+// The program's life at its worst: people change the workspaces while the network, the tokens, the backend and the
+// program itself fail, singly and together. When all have returned, the local rows must be the backend's.
+
+/** Pauses of minutes pass in seconds. */
+const SPEED = 25;
+const STEPS = Number(process.env.CHAOS_STEPS ?? 400);
+const LONGEST_STEP_MS = 140;
+const LONGEST_FAILURE_MS = 1_500;
+const RECOVERY_MS = 15_000;
+
+const random = createRandom(Number(process.env.CHAOS_SEED ?? 20_260_301));
+const clock = new FastClock(SPEED);
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+let backend: Backend;
+let program: Program;
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {});
+  }
+  backend = await createBackend({
+    clock: () => clock.now(),
+    world: generateWorld({ seed: 7, workspaceSizes: [60, 700], nowMs: clock.now() }),
+  });
+  program = new Program(backend.world.description.userId);
+});
+
+afterEach(async () => {
+  await program.stop();
+  await backend.close();
+  vi.restoreAllMocks();
+});
+
+it("ends with exactly the backend's rows, whatever has failed on the way", { timeout: 120_000 }, async () => {
+  void program.start();
+  const endings = new Set<() => void>();
+  for (let step = 0; step < STEPS; step++) {
+    if (random.chance(0.6)) await changeSomething();
+    if (random.chance(0.25)) {
+      const end = random.pick(failures)();
+      endings.add(end);
+      setTimeout(() => endings.delete(end) && end(), random.between(0, LONGEST_FAILURE_MS));
+    }
+    await pause(random.between(0, LONGEST_STEP_MS));
+  }
+  for (const end of endings) end();
+  endings.clear();
+
+  // The open workspace recovers by itself; the other one when it is opened.
+  const { selected } = program;
+  const other = backend.world.activeWorkspaces().find(({ id }) => id !== selected)?.id as string;
+  await vi.waitFor(() => expectExactCopy(selected), { timeout: RECOVERY_MS, interval: 100 });
+  program.select(other);
+  await vi.waitFor(() => expectExactCopy(other), { timeout: RECOVERY_MS, interval: 100 });
+  expect(program.statuses).toContain('DEGRADED'); // else nothing was put to the test
+});
+
+// ------------------------------------------------------------------------------------------------ the program
+
+/** The program as its user leaves it running: the page signs in and selects a workspace, and nobody presses a key. */
+class Program {
+  engine: TestEngine | null = null;
+  providerIsThere = true;
+  private readonly db = openTestDatabase();
+  selected = 'workspace-1';
+  /** Every status that a workspace has been in. */
+  readonly statuses = new Set<string | undefined>();
+
+  constructor(private readonly userId: string) {}
+
+  async start(): Promise<void> {
+    const engine = createTestEngine({
+      endpoint: backend.url,
+      clock,
+      db: this.db,
+      telegramUserId: this.userId,
+      getToken: async () => {
+        if (this.providerIsThere) return backend.identity.token(this.userId);
+        throw Object.assign(new Error('TOKEN_PROVIDER_UNAVAILABLE'), { code: 'TOKEN_PROVIDER_UNAVAILABLE' });
+      },
+    });
+    this.engine = engine;
+    engine.broadcasts.onSyncState(({ status }) => this.statuses.add(status));
+    while (this.engine === engine) {
+      try {
+        await engine.supervisor.setSession({ idToken: backend.identity.token(this.userId) });
+        this.select(this.selected);
+        return;
+      } catch {
+        await pause(100); // the page tries to sign in again
+      }
+    }
+  }
+
+  async stop(): Promise<void> {
+    const { engine } = this;
+    this.engine = null;
+    await engine?.kill();
+  }
+
+  select(orgId: string): void {
+    this.selected = orgId;
+    this.engine?.supervisor.setActiveOrg(orgId).catch(() => {}); // the state of the workspace tells
+  }
+
+  setProvider(isThere: boolean): void {
+    this.providerIsThere = isThere;
+    this.engine?.supervisor.setTokenProviderReady(isThere);
+  }
+}
+
+async function expectExactCopy(orgId: string): Promise<void> {
+  const engine = program.engine as TestEngine;
+  const workspace = backend.world.workspace(orgId);
+  const viewerId = backend.world.description.userId;
+  const audit = (await backend.act(viewerId, 'integrityStart', { orgId })) as { rootHash: string };
+  expect(await orgRootHash(await listLocalOrgEntities(engine.database, orgId))).toBe(audit.rootHash);
+  for (const kind of ['subgroup', 'group_chat', 'membership'] as const) {
+    const { name, columns } = recordTables[kind];
+    const stored = engine.db
+      .prepare(
+        `SELECT ${columns.join(', ')} FROM ${name} WHERE organizationId = ? AND status = 'active' ORDER BY id`,
+      )
+      .all(orgId);
+    const expected = (workspace?.active(kind) ?? [])
+      .map((record) =>
+        Object.fromEntries(columns.map((column) => [column, Reflect.get(record, column) ?? null])),
+      )
+      .sort((a, b) => (String(a.id) < String(b.id) ? -1 : 1));
+    expect(stored).toEqual(expected);
+  }
+}
+
+// -------------------------------------------------------------------------------------------------- the world
+
+/** Somebody changes a workspace; what the backend refuses changes nothing. */
+async function changeSomething(): Promise<void> {
+  const workspace = random.pick(backend.world.activeWorkspaces());
+  const organizationId = workspace.id;
+  const viewerId = backend.world.description.userId;
+  const members = workspace.active('membership');
+  const owner = members.find(({ role, entityType }) => role === 'owner' && entityType === 'organization');
+  const others = members.filter(
+    ({ telegramUserId }) => telegramUserId !== viewerId && telegramUserId !== owner?.telegramUserId,
+  );
+  const any = <T>(items: readonly T[]): T | undefined => random.sample(items, 1)[0];
+  const targetUserTelegramId = any(others)?.telegramUserId;
+  const teammate = any(others.filter(({ entityType }) => entityType === 'subgroup'));
+  const subgroupId = any(workspace.active('subgroup'))?.id;
+  const chatId = any(workspace.active('group_chat'))?.id;
+  const name = `Täam ${random.between(1, 1_000)}`;
+  const [field, input] = random.pick<[keyof typeof workspaceMutations, Record<string, unknown>]>([
+    ['createSubgroup', { name, avatarType: 'initials', avatarColor: '#66e0c7', avatarIcon: 'rocket' }],
+    ['updateSubgroup', { subgroupId, name }],
+    ['updateOrganization', { name }],
+    ['updateOrganization', { quickLinks: [{ id: 'a', displayText: name, url: 'https://example.org' }] }],
+    ['updateOrgMemberRole', { targetUserTelegramId, newRole: random.pick(['admin', 'member']) }],
+    ['removeUserFromOrg', { targetUserTelegramId }],
+    [
+      'removeUserFromSubgroup',
+      { targetUserTelegramId: teammate?.telegramUserId, subgroupId: teammate?.entityId },
+    ],
+    ['updateChatType', { chatId, type: random.pick(['internal', 'external']) }],
+    ['addChatToSubgroup', { chatId, subgroupId }],
+  ]);
+  const variables = { input: { organizationId, ...input } };
+  if (random.chance(0.3)) {
+    void changeFromProgram(field, variables);
+    return;
+  }
+  await backend.act(owner?.telegramUserId ?? viewerId, field, variables).catch(() => {});
+}
+
+/** The program's own user does it: the answer is applied at once, beside whatever the sync is doing. */
+async function changeFromProgram(
+  field: keyof typeof workspaceMutations,
+  variables: Record<string, unknown>,
+): Promise<void> {
+  const { engine } = program;
+  try {
+    const answer = await engine?.gql.request<Record<string, OrgPatchBatch>>(
+      workspaceMutations[field],
+      variables,
+    );
+    const batch = answer?.[field];
+    if (batch) engine?.writer.applyOrgEvents(batch.orgId, batch.events);
+  } catch {
+    // refused, or the answer was lost: the sync brings what was done
+  }
+}
+
+const operations = [
+  '*',
+  'Bootstrap',
+  'SnapshotStart',
+  'SnapshotMemberships',
+  'SnapshotChats',
+  'OrganizationQuickLinks',
+  'SyncOrganization',
+  'IntegrityStart',
+];
+
+const refusals: Failure[] = [
+  { kind: 'http', status: 502 },
+  { kind: 'http', status: 500, body: '{}' },
+  { kind: 'graphql', message: 'SYNC_CURSOR_TOO_OLD' },
+  { kind: 'graphql', message: 'SNAPSHOT_EXPIRED' },
+  { kind: 'graphql', message: 'Something went wrong' },
+  { kind: 'unreached' },
+  { kind: 'answer-lost' },
+];
+
+const once = (happen: () => void) => () => {
+  happen();
+  return () => {};
+};
+
+/** Each begins a failure and answers how it ends. */
+const failures: ReadonlyArray<() => () => void> = [
+  () => {
+    backend.setReachable(false);
+    return () => backend.setReachable(true);
+  },
+  () => {
+    program.engine?.supervisor.setOnline(false);
+    return () => program.engine?.supervisor.setOnline(true);
+  },
+  () => {
+    program.setProvider(false);
+    return () => program.setProvider(true);
+  },
+  () => backend.hold(random.pick(operations)),
+  () => backend.live.hold(),
+  () => backend.fail(random.pick(operations), random.pick(refusals), random.between(1, 4)),
+  () => backend.repeat(random.pick(['Bootstrap', 'SyncOrganization', 'IntegrityStart'])),
+  once(() => backend.live.lose(random.between(1, 3))),
+  once(() => backend.live.repeat(random.between(1, 3))),
+  once(() => backend.dropSockets()),
+  once(() => backend.expireTokens()),
+  once(() => program.select(random.pick(['workspace-1', 'workspace-2']))),
+  () => {
+    void program.stop();
+    return () => {
+      if (!program.engine) void program.start();
+    };
+  },
+];

@@ -1,0 +1,220 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { type Backend, createBackend } from '../../sandbox/backend';
+import { generateWorld } from '../../sandbox/world';
+import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
+import { createTestEngine, FastClock, type TestEngine } from './testing';
+
+const orgId = 'workspace-1';
+const clock = new FastClock(20);
+let backend: Backend;
+let engine: TestEngine;
+let userId: string;
+
+const token = () => backend.identity.token(userId);
+const startEngine = () =>
+  createTestEngine({ endpoint: backend.url, clock, telegramUserId: userId, getToken: async () => token() });
+const signIn = () => engine.supervisor.setSession({ idToken: token() });
+
+/** The statuses that the workspace was announced in, one after another. */
+const statuses = () => engine.states.filter((state) => state.orgId === orgId).map(({ status }) => status);
+const stateOf = (id = orgId) =>
+  engine.db.prepare('SELECT status, last_error_code FROM org_sync_state WHERE org_id = ?').get(id) as
+    | { status: string; last_error_code: string | null }
+    | undefined;
+const subgroupNames = () =>
+  engine.db.prepare('SELECT name FROM subgroups WHERE organizationId = ?').pluck().all(orgId) as string[];
+const storedWorkspaces = () =>
+  engine.db.prepare('SELECT id FROM organizations ORDER BY id').pluck().all() as string[];
+
+const createSubgroup = (name: string) =>
+  backend.act(userId, 'createSubgroup', {
+    input: {
+      organizationId: orgId,
+      name,
+      avatarType: 'initials',
+      avatarColor: '#66e0c7',
+      avatarIcon: 'rocket',
+    },
+  });
+
+beforeEach(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) {
+    vi.spyOn(console, level).mockImplementation(() => {});
+  }
+  backend = await createBackend({
+    clock: () => clock.now(),
+    world: generateWorld({ workspaceSizes: [40, 700], nowMs: clock.now() }),
+  });
+  userId = backend.world.description.userId;
+  engine = startEngine();
+});
+
+afterEach(async () => {
+  await engine.kill();
+  await backend.close();
+  vi.restoreAllMocks();
+});
+
+describe('a first session', () => {
+  it('loads the workspaces, and the open one whole', async () => {
+    await signIn();
+    expect(storedWorkspaces()).toEqual(['workspace-1', 'workspace-2']);
+    await engine.supervisor.setActiveOrg(orgId);
+    expect(statuses()).toEqual(['BASELINE_LOADING', 'BASELINE_READY', 'CATCHING_UP', 'SYNCED']);
+    const audit = (await backend.act(userId, 'integrityStart', { orgId })) as { rootHash: string };
+    expect(await orgRootHash(await listLocalOrgEntities(engine.database, orgId))).toBe(audit.rootHash);
+    // The audit that follows a sync comes to the same.
+    const readAudit = () => engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get();
+    await vi.waitFor(() => expect(readAudit()).toBe('verified'));
+  });
+
+  it('fails after three attempts without a list, and leaves the workspaces of an earlier run alone', async () => {
+    engine.db.prepare("INSERT INTO organizations (id, name, updated_at_ms) VALUES ('old', 'Old', 0)").run();
+    backend.answer('Bootstrap', () => ({ bootstrap: { organizations: null, memberships: [] } }));
+    await expect(signIn()).rejects.toThrow('BOOTSTRAP_INVALID');
+    expect(backend.requests('Bootstrap')).toHaveLength(3);
+    expect(storedWorkspaces()).toEqual(['old']);
+  });
+
+  it('refuses a workspace without a name', async () => {
+    await expect(engine.supervisor.setActiveOrg(' ')).rejects.toThrow('Invalid orgId:  ');
+    await expect(engine.supervisor.setActiveOrg(orgId)).rejects.toThrow('NO_AUTH_TOKEN');
+  });
+});
+
+describe('a running session', () => {
+  beforeEach(async () => {
+    await signIn();
+    await engine.supervisor.setActiveOrg(orgId);
+    await vi.waitFor(() => expect(backend.subscriptions().sort()).toEqual(['OnMyOrgsChange', 'OnOrgChange']));
+  });
+
+  it('shows a change of somebody else at once, without asking the backend', async () => {
+    const asked = backend.requests('SyncOrganization').length;
+    await createSubgroup('Gardeners');
+    await vi.waitFor(() => expect(subgroupNames()).toContain('Gardeners'), { interval: 1 });
+    expect(backend.requests('SyncOrganization')).toHaveLength(asked);
+  });
+
+  it('catches up on what it has missed, and goes on with the session’s present token', async () => {
+    backend.live.lose(100);
+    await createSubgroup('Missed');
+    backend.expireTokens();
+    backend.dropSockets();
+    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'), { timeout: 5_000 });
+    backend.live.lose(0);
+    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2), { timeout: 5_000 });
+  });
+
+  it('renews its token without failing for want of a newer list', async () => {
+    backend.fail('Bootstrap', { kind: 'http', status: 502 }, 20);
+    const running = engine.supervisor.bootstrapUser('test');
+    running.catch(() => {});
+    await expect(signIn()).resolves.toBeUndefined();
+    await expect(running).rejects.toThrow();
+  });
+
+  it.each([
+    [
+      'a cursor that is too old',
+      { kind: 'graphql', message: 'SYNC_CURSOR_TOO_OLD' },
+      'CURSOR_TOO_OLD',
+      'REPAIRING',
+    ],
+    ['a backend that is gone', { kind: 'unreached' }, 'NETWORK', 'DEGRADED'],
+    ['an answer that is none', { kind: 'http', status: 502 }, 'INVALID_SERVER_RESPONSE', 'DEGRADED'],
+  ] as const)('recovers from %s', async (_, failure, code, status) => {
+    backend.fail('SyncOrganization', failure);
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    expect(stateOf()).toEqual({ status, last_error_code: code });
+    expect(engine.states.at(-1)).toMatchObject({ orgId, status, errorCode: code });
+    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'), { timeout: 5_000 });
+  });
+
+  it('loads the workspace anew when the same rows are wrong twice', async () => {
+    const damage = engine.db.prepare("UPDATE subgroups SET name = 'Damaged' WHERE organizationId = ?");
+    const audits = engine.db.prepare('UPDATE org_integrity_state SET last_checked_ms = 0');
+    await vi.waitFor(() => expect(audits.run().changes).toBe(1));
+    damage.run(orgId);
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    await vi.waitFor(() =>
+      expect(engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get()).toBe('mismatch'),
+    );
+    expect(subgroupNames()).toContain('Damaged');
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    await vi.waitFor(() => expect(subgroupNames()).not.toContain('Damaged'), { timeout: 5_000 });
+    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'), { timeout: 5_000 });
+  });
+
+  it('waits offline, and comes back by itself', async () => {
+    engine.supervisor.setOnline(false);
+    await createSubgroup('While away');
+    await vi.waitFor(() => expect(backend.subscriptions()).toEqual([]));
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    expect(subgroupNames()).not.toContain('While away');
+    backend.fail('Bootstrap', { kind: 'graphql', message: 'Something went wrong' }); // no reason to stay away
+    engine.supervisor.setOnline(true);
+    await vi.waitFor(() => expect(subgroupNames()).toContain('While away'), { timeout: 5_000 });
+  });
+
+  it('forgets a workspace that the user has been removed from, and only that', async () => {
+    await engine.supervisor.setActiveOrg('workspace-2');
+    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2));
+    const owner = backend.world
+      .workspace('workspace-2')
+      ?.active('membership')
+      .find(({ role }) => role === 'owner')?.telegramUserId as string;
+    await backend.act(owner, 'removeUserFromOrg', {
+      input: { organizationId: 'workspace-2', targetUserTelegramId: userId },
+    });
+    await vi.waitFor(() => expect(storedWorkspaces()).toEqual(['workspace-1']), { timeout: 5_000 });
+    const left = engine.db.prepare("SELECT count(*) FROM memberships WHERE organizationId = 'workspace-2'");
+    expect(left.pluck().get()).toBe(0);
+  });
+
+  it('repairs once for everybody who asks, and drops late work when the session ends', async () => {
+    const before = backend.requests('SnapshotStart').length;
+    const repairs = ['a', 'b'].map((reason) =>
+      engine.supervisor.repairOrganizationProjectionIfActive(orgId, reason),
+    );
+    await Promise.all(repairs);
+    expect(backend.requests('SnapshotStart')).toHaveLength(before + 1);
+    const release = backend.hold('Bootstrap');
+    const late = engine.supervisor.bootstrapUser();
+    await backend.arrived('Bootstrap', 2);
+    const ended = engine.supervisor.clearSession();
+    const announced = engine.changes.length;
+    release();
+    await Promise.all([late, ended]);
+    expect(engine.changes).toHaveLength(announced);
+  });
+
+  it('fills the activity feed of the open workspace', async () => {
+    await createSubgroup('News');
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    const count = () => engine.db.prepare('SELECT count(*) FROM workspace_activity_cache').pluck().get();
+    await vi.waitFor(() => expect(count()).toBeGreaterThan(0));
+  });
+});
+
+it('takes up a load that the end of the program has cut off', async () => {
+  await signIn();
+  const release = backend.hold('SnapshotMemberships');
+  engine.supervisor.setActiveOrg(orgId).catch(() => {});
+  await backend.arrived('SnapshotMemberships');
+  const { db } = engine;
+  const first = engine;
+  engine = createTestEngine({
+    endpoint: backend.url,
+    clock,
+    db,
+    telegramUserId: userId,
+    getToken: async () => token(),
+  });
+  release();
+  await first.kill();
+  expect(stateOf()?.status).toBe('BASELINE_LOADING');
+  await signIn();
+  await engine.supervisor.setActiveOrg(orgId);
+  expect(stateOf()?.status).toBe('SYNCED');
+});

@@ -7,6 +7,7 @@ import type {
   MessagingSendResult,
 } from '../../src/shared/telegram-conversations';
 import { createTestPage, type TestPage } from '../../src/telegram/gate/testing';
+import { runTelegramEntitySearch } from '../../src/telegram/search';
 import { generateWorld } from '../world';
 import { createTelegram, type SandboxTelegram } from './index';
 import type { Td } from './td';
@@ -151,6 +152,21 @@ describe('reading', () => {
     expect(users.map(({ id }) => String(id))).toContain(person.id);
     const everybody = await page.ask<ChatMembersPage>('entity:members', { chatId });
     expect(everybody.totalCount).toBe(group.memberIds.length);
+  });
+
+  it('finds people and groups by what is typed, strangers by their exact name', async () => {
+    const find = async (query: string) => {
+      const context = { db: page.db, tdInvoke: page.runtime.invokeDirect, viewerId: world.userId };
+      const { items } = await runTelegramEntitySearch({ query, kind: 'both' }, context);
+      return items.map((item) => (item.entityType === 'chat' ? item.chatId : `@${item.userId}`));
+    };
+    const known = new Set([...world.telegram.privateChatIds, ...world.contactIds]);
+    const stranger = world.people.find(({ id, username }) => username && !known.has(id))!;
+    const found = await find(`@${stranger.username}`);
+    expect(found).toContain(stranger.id);
+    expect(found).toContain(`@${stranger.id}`);
+    const { chatId, username } = world.telegram.publicNames[0]!;
+    expect(await find(username)).toContain(chatId);
   });
 
   it('marks what is on screen as read, in one window or in two', async () => {

@@ -54,7 +54,8 @@ export class ChatHistoryPager extends PageService {
   /** Reads on until the page is full or the history ends: Telegram often answers less than it was asked for. */
   async page(request: ChatHistoryRequest, onProgress?: OnProgress): Promise<ChatHistoryPage> {
     const assertCurrent = this.epoch.guard(accountChanged);
-    const { chatId, fromMessageId = 0, messageThreadId } = request;
+    const { chatId, messageThreadId } = request;
+    const fromMessageId = request.fromMessageId ?? 0;
     const limit = pageSize(request.limit);
     const sourceChatId = request.sourceChatId ?? chatId;
     const page: ChatHistoryPage = {

@@ -32,7 +32,7 @@ export class MessageSearch extends PageService {
         this.begin().page(request.chatId, request.filter, request.fromMessageId, request.limit),
       ),
       registry.registerIpcHandler('entity:searchAll', (_event, { chatId, filter, options }) =>
-        this.begin().all(chatId, filter, options),
+        this.begin().all(chatId, filter, options ?? {}),
       ),
     ];
   }

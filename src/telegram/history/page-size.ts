@@ -2,6 +2,6 @@ const defaultPageSize = 50;
 const greatestPageSize = 100; // messages; Telegram answers no more at once
 
 /** The number of messages to ask Telegram for. */
-export function pageSize(wanted: number = defaultPageSize): number {
-  return Math.min(Math.max(1, Math.floor(wanted) || 1), greatestPageSize);
+export function pageSize(wanted: number | null | undefined): number {
+  return Math.min(Math.max(1, Math.floor(wanted ?? defaultPageSize) || 1), greatestPageSize);
 }

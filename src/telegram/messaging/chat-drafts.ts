@@ -8,7 +8,7 @@ export type DraftVersion = number;
 /** Writes the saved drafts of chats, one after another in each chat. */
 export class ChatDrafts {
   private readonly epoch = new Epoch();
-  private readonly lanes = new KeyedLanes<number>();
+  private lanes = new KeyedLanes<number>();
   /** How many drafts were saved in each chat. */
   private readonly versions = new Map<number, DraftVersion>();
 
@@ -35,9 +35,10 @@ export class ChatDrafts {
     });
   }
 
-  /** Lets waiting writes fail with ACCOUNT_CHANGED. */
+  /** Lets waiting writes fail with ACCOUNT_CHANGED; later ones wait for none of them. */
   reset(): void {
     this.epoch.raise();
+    this.lanes = new KeyedLanes();
     this.versions.clear();
   }
 

@@ -89,7 +89,7 @@ class GlobalSearch {
       await this.addFound('td_known_server', this.send('searchChatsOnServer', { query, limit }));
       await this.addFound('td_public', this.send('searchPublicChats', { query }));
       await this.addNamedChat(typedUsername(query));
-      if (admits(this.request.kind, 'private')) await this.addUsersOfPublicChats();
+      if (admits(this.request.kind, 'private')) await this.addStrangers();
     }
     return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, answerFactor * limit);
   }
@@ -112,14 +112,20 @@ class GlobalSearch {
     if (chat) this.addChat(await describeForeignChat(this.send, chat), 'td_public_exact', 'exact_username');
   }
 
-  /** Public private chats are found by their people, who are then answered as people too. */
-  private async addUsersOfPublicChats(): Promise<void> {
-    for (const { chat, chatId, chatSubtype, source } of [...this.chats.values()]) {
-      const userId = chat.chatTypeMeta?.userId;
-      const isPublic = source === 'td_public' || source === 'td_public_exact';
-      if (!isPublic || chatSubtype !== 'private' || !userId) continue;
-      const user = await this.send('getUser', { user_id: userId }).catch(() => null); // the chat still is a find
-      if (user && user.type?._ !== 'userTypeBot') this.addUser(mapUserSummary(user), source, chatId);
+  /** Strangers are found by their private chats, and answered as people too. */
+  private async addStrangers(): Promise<void> {
+    const strangers = await Promise.all(
+      [...this.chats.values()].map(async ({ chat, chatId, chatSubtype, source }) => {
+        const userId = chat.chatTypeMeta?.userId;
+        const isPublic = source === 'td_public' || source === 'td_public_exact';
+        if (!isPublic || chatSubtype !== 'private' || !userId) return null;
+        const user = await this.send('getUser', { user_id: userId }).catch(() => null); // the chat still is a find
+        return user && { user, source, chatId };
+      }),
+    );
+    for (const stranger of strangers) {
+      if (!stranger || stranger.user.type?._ === 'userTypeBot') continue;
+      this.addUser(mapUserSummary(stranger.user), stranger.source, stranger.chatId);
     }
   }
 

@@ -1,9 +1,10 @@
 import type { ShellPageEnd } from '../../platform/page-end';
+import type { TelegramEntities, TelegramEntityKind } from '../../shared/telegram-conversations';
 import { directChannels, ipcChannels } from './channels';
 import type { AnswerOf, EventContract, PayloadOf } from './contract';
 import { createDbReads } from './db-reads';
 import { PageChannels } from './page-channels';
-import { createTelegramRequests, type TdId, type TelegramInvoke } from './telegram-requests';
+import { createTelegramRequests, type TelegramInvoke } from './telegram-requests';
 import { registerTokenProvider, type TokenProvider } from './token-provider';
 
 export { subscribeChannel, type Unsubscribe } from './page-channels';
@@ -30,6 +31,7 @@ export interface BridgeGlobals {
 
 type HistoryRequest = PayloadOf<'entity:historyPage'>;
 type HistoryPage = AnswerOf<'entity:historyPage'>;
+type HistoryProgress = EventContract['entity:historyProgress']['page'];
 type Heartbeat = PayloadOf<'observability:rendererHeartbeat'>;
 
 /**
@@ -46,7 +48,8 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
     ...channels.methods({ update: ipcChannels.tdlibUpdate }),
   };
   const telegram = createTelegramRequests(legacy.invoke);
-  const readEntity = (kind: string, id: TdId) => channels.invoke('entity:read', { kind, id });
+  const readEntity = <Kind extends TelegramEntityKind>(kind: Kind, id: number) =>
+    channels.invoke('entity:read', { kind, id }) as Promise<TelegramEntities[Kind]>;
 
   return {
     quickLinks: channels.methods(ipcChannels.quickLinks),
@@ -88,19 +91,19 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
           getMigratedHistory: lookup.migratedHistory,
           getUser: lookup.user,
         }),
-        getBasicGroup: (of: { basicGroupId: TdId }) => readEntity('basicGroup', of.basicGroupId),
-        getBasicGroupFullInfo: (of: { basicGroupId: TdId }) =>
+        getBasicGroup: (of: { basicGroupId: number }) => readEntity('basicGroup', of.basicGroupId),
+        getBasicGroupFullInfo: (of: { basicGroupId: number }) =>
           readEntity('basicGroupFullInfo', of.basicGroupId),
-        getSupergroup: (of: { supergroupId: TdId }) => readEntity('supergroup', of.supergroupId),
-        getSupergroupFullInfo: (of: { supergroupId: TdId }) =>
+        getSupergroup: (of: { supergroupId: number }) => readEntity('supergroup', of.supergroupId),
+        getSupergroupFullInfo: (of: { supergroupId: number }) =>
           readEntity('supergroupFullInfo', of.supergroupId),
-        getUserFullInfo: (of: { userId: TdId }) => readEntity('userFullInfo', of.userId),
-        getChat: (of: { chatId: TdId }) => readEntity('chat', of.chatId),
+        getUserFullInfo: (of: { userId: number }) => readEntity('userFullInfo', of.userId),
+        getChat: (of: { chatId: number }) => readEntity('chat', of.chatId),
         ...telegram.lookup,
       },
       history: {
         ...channels.methods({ searchPage: history.searchPage, searchAll: history.searchAll }),
-        getPage: (request: HistoryRequest, onProgress?: (page: HistoryPage) => void) =>
+        getPage: (request: HistoryRequest, onProgress?: (page: HistoryProgress) => void) =>
           readHistoryPage(channels, request, onProgress),
         ...telegram.history,
       },
@@ -200,12 +203,11 @@ async function findPath(file: File, pathForFile: PathForFile): Promise<string> {
 async function readHistoryPage(
   channels: PageChannels,
   request: HistoryRequest,
-  onProgress?: (page: HistoryPage) => void,
+  onProgress?: (page: HistoryProgress) => void,
 ): Promise<HistoryPage> {
   if (!onProgress) return channels.invoke('entity:historyPage', request);
   const progressId = crypto.randomUUID();
-  const unsubscribe = channels.subscribe('entity:historyProgress', (event) => {
-    const progress = event as { progressId: string; page: HistoryPage };
+  const unsubscribe = channels.subscribe('entity:historyProgress', (progress) => {
     if (progress.progressId === progressId) onProgress(progress.page);
   });
   try {

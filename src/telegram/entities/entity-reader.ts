@@ -63,9 +63,7 @@ export class TelegramEntityReader extends PageService {
 
   protected handleChannels(registry: ChannelRegistry) {
     return [
-      registry.registerIpcHandler('entity:read', (_event, { kind, id }) =>
-        this.readEntity(kind as TelegramEntityKind, id as number),
-      ),
+      registry.registerIpcHandler('entity:read', (_event, { kind, id }) => this.readEntity(kind, id)),
       registry.registerIpcHandler('entity:openDetails', (_event, { chatId }) => this.openDetails(chatId)),
       registry.registerIpcHandler('entity:members', (_event, request) => this.members(request)),
       registry.registerIpcHandler('entity:botCommands', (_event, { chatId, refresh }) =>

@@ -23,6 +23,7 @@ import type {
   MessagingSendResult,
   MigratedHistory,
   TelegramEntities,
+  TelegramEntityKind,
 } from '../../../shared/telegram-conversations';
 import type { DownloadIntent, FileSnapshot } from '../../../shared/telegram-files';
 import type { TdlibAnswer, TdlibRequest } from '../../../shared/telegram-gate';
@@ -131,7 +132,7 @@ export interface TelegramInvokes {
     { chatId: number; filters: Record<string, Td.SearchMessagesFilter$Input>; returnLocal?: boolean },
     Record<string, number>
   >;
-  'entity:read': Channel<{ kind: string; id: Id }, TelegramEntities[keyof TelegramEntities]>;
+  'entity:read': Channel<{ kind: TelegramEntityKind; id: number }, TelegramEntities[TelegramEntityKind]>;
   'entity:openDetails': Channel<{ chatId: number }, void>;
   'entity:hydrateUsers': Channel<{ userIds: Id[] }, Array<{ userId: Id; user: Td.user | null }>>;
   'entity:administrators': Channel<{ chatId: number }, Td.chatAdministrators>;

@@ -247,6 +247,7 @@ export class Device implements TelegramClient, Listener {
     if (forget) {
       if (this.session) this.telegram.endSession(this.session);
       eraseSession(this.parameters.databaseDirectory);
+      this.signedIn?.files.forgetDownloads();
       this.memory.chatIds.clear();
       this.memory.knowsEverything = false;
     }
@@ -291,6 +292,7 @@ export class Device implements TelegramClient, Listener {
   private enter(session: StoredSession): void {
     const account = this.telegram.accountOf(session.userId);
     this.signedIn = account;
+    this.telegram.resumeSession(session, this.parameters);
     account.devices.add(this);
     for (const [name, value] of Object.entries(optionsOf.account(account))) this.tellOption(name, value);
     this.setAuthorization({ _: 'authorizationStateReady' });

@@ -7,7 +7,7 @@ import { Account, type Cargo } from './account';
 import type { Device, DeviceMemory } from './device';
 import type { StoredSession } from './device-storage';
 import { firstUpdates } from './first-updates';
-import { Refusal } from './refusal';
+import { invalid, Refusal } from './refusal';
 import type { Td } from './td';
 import { WorldIndex } from './world-index';
 
@@ -42,7 +42,7 @@ export class Telegram {
   readonly progress = createSignal();
   private readonly accounts = new Map<number, Account>();
   private readonly memories = new Map<string, DeviceMemory>();
-  private readonly endedSessions = new Set<string>();
+  private readonly sessions = new Map<string, { userId: number; hasEnded: boolean; session: Td.session }>();
   private expectsUser: boolean;
   private lastSession = 0;
 
@@ -50,6 +50,8 @@ export class Telegram {
     this.index = new WorldIndex(world);
     this.clock = clock;
     this.expectsUser = signedIn;
+    const phone = { userId: Number(world.userId), hasEnded: false, session: phoneSession(clock) };
+    this.sessions.set(phone.session.id, phone);
   }
 
   /** The account of the person who sits at the program. */
@@ -83,17 +85,63 @@ export class Telegram {
     return Number(this.index.world.userId);
   }
 
-  beginSession(userId: number, _parameters: TelegramParameters): StoredSession {
+  beginSession(userId: number, parameters: TelegramParameters): StoredSession {
     this.lastSession += 1;
-    return { userId, sessionId: String(this.clock.now() * 1000 + this.lastSession) };
+    const session = { userId, sessionId: String(this.clock.now() * 1000 + this.lastSession) };
+    this.resumeSession(session, parameters);
+    return session;
+  }
+
+  /** Notes a session that a device has brought along, which may be older than this world. */
+  resumeSession({ userId, sessionId }: StoredSession, parameters: TelegramParameters): void {
+    if (this.sessions.has(sessionId)) return;
+    const now = Math.floor(this.clock.now() / 1000);
+    const { apiId, applicationVersion, deviceModel, systemVersion } = parameters;
+    this.sessions.set(sessionId, {
+      userId,
+      hasEnded: false,
+      session: {
+        ...sandboxSession,
+        id: sessionId,
+        api_id: apiId,
+        application_name: 'Zulvo',
+        application_version: applicationVersion,
+        device_model: deviceModel,
+        system_version: systemVersion,
+        log_in_date: now,
+        last_active_date: now,
+      },
+    });
   }
 
   endSession({ sessionId }: StoredSession): void {
-    this.endedSessions.add(sessionId);
+    const entry = this.sessions.get(sessionId);
+    if (entry) entry.hasEnded = true;
   }
 
   hasEnded({ sessionId }: StoredSession): boolean {
-    return this.endedSessions.has(sessionId);
+    return this.sessions.get(sessionId)?.hasEnded ?? false;
+  }
+
+  /** Where the device's user is signed in, the device itself first. */
+  sessionsOf(device: Device): Td.session[] {
+    const { viewerId } = device.account;
+    const own = [...this.sessions.values()].filter(
+      ({ userId, hasEnded }) => userId === viewerId && !hasEnded,
+    );
+    return own
+      .map(({ session }) => ({ ...session, is_current: session.id === device.sessionId }))
+      .sort((one, other) => Number(other.is_current) - Number(one.is_current));
+  }
+
+  /** Ends sessions of the device's user; their devices are signed out at once. */
+  terminate(device: Device, sessionIds: string[]): void {
+    const open = new Set(this.sessionsOf(device).map(({ id }) => id));
+    for (const id of sessionIds) {
+      if (!open.has(id)) throw invalid('HASH_INVALID');
+      this.sessions.get(id)!.hasEnded = true;
+      for (const other of [...this.devices]) if (other.sessionId === id) other.end({ forget: true });
+    }
   }
 
   firstUpdates(account: Account): Td.Update[] {
@@ -117,4 +165,39 @@ export class Telegram {
     if (answer._ === 'error') throw new Refusal(Number(answer.code), String(answer.message));
     return answer;
   }
+}
+
+const sandboxSession = {
+  _: 'session',
+  is_current: false,
+  is_password_pending: false,
+  is_unconfirmed: false,
+  can_accept_secret_chats: false,
+  can_accept_calls: false,
+  type: { _: 'sessionTypeLinux' },
+  is_official_application: false,
+  platform: 'Linux',
+  ip_address: '127.0.0.1',
+  location: 'Sandbox',
+} as const;
+
+/** The phone on which the user signed up, which never leaves the pocket. */
+function phoneSession(clock: Clock): Td.session {
+  const now = Math.floor(clock.now() / 1000);
+  return {
+    ...sandboxSession,
+    id: '1',
+    type: { _: 'sessionTypeAndroid' },
+    can_accept_secret_chats: true,
+    can_accept_calls: true,
+    is_official_application: true,
+    api_id: 6,
+    application_name: 'Telegram Android',
+    application_version: '12.1',
+    device_model: 'Fairphone 5',
+    platform: 'Android',
+    system_version: '15',
+    log_in_date: now - 200 * 86_400,
+    last_active_date: now - 600,
+  };
 }

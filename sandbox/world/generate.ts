@@ -70,7 +70,8 @@ export function generateWorld(options: WorldOptions = {}): World {
       title: `${random.pick(chatTopics)} ${index + 1}`,
       candidates: people,
       kind: index === 0 ? 'channel' : index % 4 === 1 ? 'basicGroup' : 'supergroup',
-      creator: index % 2 === 0 ? user : random.pick(people),
+      // the user owns groups of every kind, and is a member of others
+      creator: index % 2 === 0 || index % 8 === 1 ? user : random.pick(people),
       withUser: true,
     });
   }

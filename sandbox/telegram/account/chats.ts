@@ -110,7 +110,7 @@ export class Chats {
     if (existing) return existing;
     const group = this.groups.ofChat(id) ?? null;
     if (!group && !this.parts.people.find(id)) return undefined;
-    const hasPast = group !== null || this.privateChatIds.has(id);
+    const hasPast = group ? group.hasPast : this.privateChatIds.has(id);
     const past = hasPast
       ? tellPast({ ...this.parts, group, chatId: id, channel: () => this.channelOf(group) })
       : noPast;
@@ -131,7 +131,7 @@ export class Chats {
     const user = group ? undefined : this.parts.people.get(id);
     const isOwn = id === this.parts.people.viewerId;
     return {
-      photo: group ? this.makeGroupPhoto(id) : user?.profile_photo && photoInfo(user.profile_photo),
+      photo: group ? this.makeGroupPhoto(group) : user?.profile_photo && photoInfo(user.profile_photo),
       accent_color_id: Math.abs(id) % 7,
       background_custom_emoji_id: '0',
       profile_accent_color_id: -1,
@@ -159,12 +159,10 @@ export class Chats {
     };
   }
 
-  private makeGroupPhoto(id: number): Td.chatPhotoInfo | undefined {
-    if (!traitsOf(this.parts.index.world.seed, id, aspect.photo).chance(0.8)) return undefined;
-    return photoInfo({
-      small: this.parts.files.add('portrait', id),
-      big: this.parts.files.add('largePortrait', id),
-    });
+  private makeGroupPhoto({ chatId, hasPast }: Group): Td.chatPhotoInfo | undefined {
+    const { files, index } = this.parts;
+    if (!hasPast || !traitsOf(index.world.seed, chatId, aspect.photo).chance(0.8)) return undefined;
+    return photoInfo({ small: files.add('portrait', chatId), big: files.add('largePortrait', chatId) });
   }
 }
 

@@ -58,6 +58,8 @@ export class Group {
     private readonly story: TelegramGroup,
     private readonly seed: number,
     private readonly viewerId: number,
+    /** False for a group that has come into being since the sandbox began. */
+    readonly hasPast = true,
   ) {
     this.title = story.title;
     this.description = story.description;
@@ -244,11 +246,16 @@ const tags = ['Host', 'Driver', 'Cook', 'Translator'];
 
 /** The groups and channels of the world, as one account sees them. */
 export class Groups {
+  /** Ids of new groups lie above those of the world. */
+  private lastId = 1_900_000_000;
   private readonly byChat = new Map<number, Group>();
   private readonly bySupergroup = new Map<number, Group>();
   private readonly byBasicGroup = new Map<number, Group>();
 
-  constructor(index: WorldIndex, viewerId: number) {
+  constructor(
+    index: WorldIndex,
+    private readonly viewerId: number,
+  ) {
     const { seed, chats, telegram } = index.world;
     for (const story of chats) this.add(new Group(story, seed, viewerId));
     for (const { chatId, username } of telegram.publicNames) {
@@ -273,6 +280,27 @@ export class Groups {
       group.linkedChatId = channel.chatId;
       for (const side of [channel, group]) side.switches.has_linked_chat = true;
     }
+  }
+
+  /** A new group of the viewer's. */
+  found(kind: Group['kind'], title: string, memberIds: number[], nowMs: number): Group {
+    this.lastId += 1;
+    const groupId = String(this.lastId);
+    const creatorId = String(this.viewerId);
+    const story: TelegramGroup = {
+      id: kind === 'basicGroup' ? `-${groupId}` : `-100${groupId}`,
+      kind,
+      groupId,
+      title,
+      description: '',
+      createdAtMs: nowMs,
+      creatorId,
+      adminIds: [],
+      memberIds: [creatorId, ...memberIds.map(String)],
+    };
+    const group = new Group(story, 0, this.viewerId, false);
+    this.add(group);
+    return group;
   }
 
   add(group: Group): void {

@@ -107,18 +107,14 @@ export class History {
     this.messages.set(message.id, message);
   }
 
-  remove(id: number): boolean {
-    const ids = this.ids as number[];
-    const place = ids.indexOf(id);
-    if (place < 0) return false;
-    ids.splice(place, 1);
-    this.messages.delete(id);
-    return true;
-  }
-
-  clear(): void {
-    this.order = [];
-    this.messages.clear();
+  /** Answers which of them were there. */
+  remove(messageIds: readonly number[]): number[] {
+    const wanted = new Set(messageIds);
+    const removed = this.ids.filter((id) => wanted.has(id));
+    if (removed.length === 0) return [];
+    this.order = this.ids.filter((id) => !wanted.has(id));
+    for (const id of removed) this.messages.delete(id);
+    return removed;
   }
 
   /**

@@ -4,8 +4,10 @@ import type { WorldIndex } from '../world-index';
 import { ChatLists, type ListKey, listObject } from './chat-lists';
 import { type Chat, Chats } from './chats';
 import { Files } from './files';
+import { photoOf, userFullInfo } from './full-info';
 import { type Group, Groups } from './groups';
 import { Mail } from './mail';
+import { animationObject } from './media-objects';
 import { Membership } from './membership';
 import { People } from './people';
 import { Publicity } from './publicity';
@@ -38,6 +40,8 @@ export class Account {
   readonly chats: Chats;
   readonly lists: ChatLists;
   readonly settings = new Settings();
+  /** The animations that the user likes to send. */
+  readonly savedAnimations: Td.animation[];
   readonly publicity: Publicity;
   /** Chats that the user has opened from a search, the latest first. */
   recentlyFound: number[] = [];
@@ -61,6 +65,7 @@ export class Account {
   ) {
     this.files = new Files({ tell: (update) => this.emit(update), travel: () => this.road('file') });
     this.stickers = new Stickers(this.files);
+    this.savedAnimations = [1, 2, 3].map((variant) => animationObject(this.files, variant));
     this.people = new People(index, viewerId, this.files);
     this.groups = new Groups(index, viewerId);
     this.publicity = new Publicity(index, this.groups);
@@ -123,6 +128,57 @@ export class Account {
     return [...this.groups.all()].filter(
       (group) => group.kind !== 'channel' && isInside(group.status) && isInside(group.statusOf(userId)),
     );
+  }
+
+  /** Begins a new group of the viewer's. */
+  found(kind: Group['kind'], title: string, memberIds: number[]): Chat {
+    const group = this.groups.found(kind, title, memberIds, this.clock.now());
+    const chat = this.chats.open(group.chatId)!;
+    chat.list = 'main';
+    return chat;
+  }
+
+  /** Turns a basic group into a supergroup with the same people; the messages stay where they are. */
+  upgrade(chat: Chat): Chat {
+    const before = chat.group!;
+    const memberIds = before.membersInside().map(([id]) => id);
+    const after = this.found(
+      'supergroup',
+      before.title,
+      memberIds.filter((id) => id !== this.viewerId),
+    );
+    const group = after.group!;
+    for (const id of memberIds) group.members.set(id, { ...before.members.get(id)! });
+    group.description = before.description;
+    group.upgradedFromId = before.id;
+    after.record.photo = chat.record.photo;
+    after.record.permissions = chat.record.permissions;
+    const sender: Td.MessageSender = { _: 'messageSenderUser', user_id: this.viewerId };
+    this.mail.receive(chat, { content: { _: 'messageChatUpgradeTo', supergroup_id: group.id }, sender });
+    before.upgradedToId = group.id;
+    this.mail.receive(after, {
+      content: { _: 'messageChatUpgradeFrom', title: before.title, basic_group_id: before.id },
+      sender,
+    });
+    this.tellGroup(before);
+    chat.list = null;
+    this.chatMoved(chat);
+    return after;
+  }
+
+  /** The chat of the supergroup that a basic group has become. */
+  upgradedChat(group: Group): Chat {
+    return this.chats.open(this.groups.supergroup(group.upgradedToId).chatId)!;
+  }
+
+  /** The photo of a chat or person in all its sizes. */
+  fullPhoto(chatId: number): Td.chatPhoto | undefined {
+    return photoOf(this, chatId);
+  }
+
+  /** To be called after a change of what somebody tells about themselves. */
+  tellFullInfo(user_id: number): void {
+    this.emit({ _: 'updateUserFullInfo', user_id, user_full_info: userFullInfo(this, user_id) });
   }
 
   /** Keeps an unfinished message, or forgets it. */

@@ -55,7 +55,7 @@ export class Mail {
 
   /** Tries once more to send a message that failed. */
   resend(chat: Chat, failed: Td.message): Td.message {
-    chat.history.remove(failed.id);
+    chat.history.remove([failed.id]);
     this.account.emit(deletion(chat, [failed.id]));
     const message: Td.message = {
       ...failed,
@@ -84,7 +84,7 @@ export class Mail {
 
   delete(chat: Chat, messageIds: readonly number[]): void {
     const { lastId } = chat.history;
-    const deleted = messageIds.filter((id) => chat.history.remove(id));
+    const deleted = chat.history.remove(messageIds);
     if (deleted.length === 0) return;
     this.account.emit(deletion(chat, deleted));
     const unread = chat.history.incomingAfter(chat.lastReadInboxId);
@@ -93,6 +93,11 @@ export class Mail {
       this.tellUnread(chat);
     }
     if (chat.history.lastId !== lastId) this.account.lastMessageChanged(chat);
+  }
+
+  /** Deletes the whole history. */
+  clear(chat: Chat): void {
+    this.delete(chat, [...chat.history.ids]);
   }
 
   /** Replaces the counts of views, replies and reactions. */
@@ -193,7 +198,7 @@ export class Mail {
       await this.account.road('message');
       this.requireSlowMode(chat);
       await measurePhoto(message.content);
-      if (!chat.history.remove(id)) return; // taken back on its way
+      if (chat.history.remove([id]).length === 0) return; // taken back on its way
       const { sending_state, ...sent } = message;
       const delivered: Td.message = { ...sent, id: chat.history.nextId(), date: this.account.now() };
       chat.history.add(delivered);
@@ -209,7 +214,7 @@ export class Mail {
 
   private failToSend(chat: Chat, message: Td.message, { code, message: text }: Refusal): void {
     const { id } = message;
-    if (!chat.history.remove(id)) return;
+    if (chat.history.remove([id]).length === 0) return;
     const error: Td.error = { _: 'error', code, message: text };
     const failed: Td.message = {
       ...message,

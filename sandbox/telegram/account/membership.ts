@@ -67,7 +67,9 @@ export class Membership {
     if (!wasInside && isInside(status) && account.people.isReluctant(userId))
       throw invalid('USER_PRIVACY_RESTRICTED');
     if (!wasInside && status._ === 'chatMemberStatusLeft' && before._ === 'chatMemberStatusLeft') return;
-    group.setStatus(userId, status, account.now(), viewerId);
+    // somebody removed may be added again, unlike somebody who has left
+    if (status._ === 'chatMemberStatusLeft') group.members.delete(userId);
+    else group.setStatus(userId, status, account.now(), viewerId);
     const action: Td.ChatEventAction =
       status._ === 'chatMemberStatusAdministrator' || before._ === 'chatMemberStatusAdministrator'
         ? { _: 'chatEventMemberPromoted', user_id: userId, old_status: before, new_status: status }

@@ -16,6 +16,8 @@ export class People {
   readonly blocked = new Set<number>();
   /** What people have written about themselves since the sandbox began. */
   readonly bios = new Map<number, string>();
+  /** Profile photos that the user has set, for the ids of the next ones. */
+  photoCount = 0;
   readonly birthdates = new Map<number, Td.birthdate>();
   readonly personalChats = new Map<number, number>();
 

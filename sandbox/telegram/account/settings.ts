@@ -37,6 +37,24 @@ export class Settings {
   readonly privacy = new Map<Td.UserPrivacySetting['_'], Td.userPrivacySettingRules>();
   readonly autoDownload = new Map<Td.NetworkType['_'], Td.autoDownloadSettings>();
 
+  /** After so many days without a sign of life sessions end, and the account itself. */
+  inactiveSessionDays = 180;
+  accountDays = 365;
+  /** In seconds, for chats that begin from now on; 0 keeps their messages. */
+  autoDeleteTime = 0;
+  websites: Td.connectedWebsite[] = ['calendar', 'tickets'].map((name, place) => ({
+    _: 'connectedWebsite',
+    id: String(place + 1),
+    domain_name: `${name}.sandbox.invalid`,
+    bot_user_id: 0,
+    browser: 'Firefox',
+    platform: 'Linux',
+    log_in_date: 1_760_000_000 + place,
+    last_active_date: 1_770_000_000 + place,
+    ip_address: '127.0.0.1',
+    location: 'Sandbox',
+  }));
+
   scopeUpdates(): Td.updateScopeNotificationSettings[] {
     return [...this.notifications].map(([scope, notification_settings]) => ({
       _: 'updateScopeNotificationSettings',

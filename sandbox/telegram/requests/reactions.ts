@@ -1,0 +1,185 @@
+import type { Chat } from '../account/chats';
+import { countVotes } from '../account/contents';
+import { isOrdinary } from '../account/mail';
+import type { Device } from '../device';
+import { activeReactions } from '../reactions';
+import { invalid } from '../refusal';
+import type { Td } from '../td';
+import { type Handlers, ok } from './handlers';
+import { findMessage } from './messages';
+
+const keyOf = (type: Td.ReactionType | Td.ReactionType$Input | undefined) =>
+  type?._ === 'reactionTypeEmoji'
+    ? type.emoji
+    : type?._ === 'reactionTypeCustomEmoji'
+      ? String(type.custom_emoji_id)
+      : undefined;
+
+const available = (emojis: string[]): Td.availableReaction[] =>
+  emojis.map((emoji) => ({
+    _: 'availableReaction',
+    type: { _: 'reactionTypeEmoji', emoji },
+    needs_premium: false,
+  }));
+
+/** The emoji with which people may react here. */
+function allowedIn({ record }: Chat): string[] {
+  const allowed = record.available_reactions;
+  if (allowed._ === 'chatAvailableReactionsAll') return activeReactions;
+  return allowed.reactions.flatMap((type) => keyOf(type) ?? []);
+}
+
+/** Adds or takes back the viewer's reaction. */
+function react(
+  device: Device,
+  chat: Chat,
+  message: Td.message,
+  type: Td.ReactionType,
+  isChosen: boolean,
+): void {
+  const { mail, viewerId } = device.account;
+  const before = message.interaction_info?.reactions?.reactions ?? [];
+  const key = keyOf(type);
+  const mine: Td.MessageSender = { _: 'messageSenderUser', user_id: viewerId };
+  // without Premium a new reaction takes the place of the earlier one
+  const others = before
+    .map((it) =>
+      it.is_chosen
+        ? { ...it, is_chosen: false, total_count: it.total_count - 1, used_sender_id: undefined }
+        : it,
+    )
+    .filter((it) => it.total_count > 0);
+  const known = others.find((it) => keyOf(it.type) === key);
+  const chosen: Td.messageReaction = {
+    _: 'messageReaction',
+    type,
+    total_count: (known?.total_count ?? 0) + 1,
+    is_chosen: true,
+    used_sender_id: mine,
+    recent_sender_ids: chat.group && chat.group.memberCount > 100 ? [] : [mine],
+  };
+  const reactions = !isChosen
+    ? others
+    : known
+      ? others.map((it) => (it === known ? chosen : it))
+      : [...others, chosen];
+  mail.interact(chat, message, {
+    reactions: {
+      _: 'messageReactions',
+      reactions,
+      are_tags: false,
+      paid_reactors: [],
+      can_get_added_reactions: chat.group?.kind !== 'channel',
+    },
+  });
+}
+
+function findPoll(device: Device, request: { readonly chat_id?: number; readonly message_id?: number }) {
+  const { chat, message } = findMessage(device, request);
+  const { content } = message;
+  if (content._ !== 'messagePoll') throw invalid('Message is not a poll');
+  return { chat, message, content, poll: content.poll };
+}
+
+export const reactionRequests = {
+  getMessageAvailableReactions(request, device) {
+    const { chat, message } = findMessage(device, request);
+    const reactions = isOrdinary(message) ? available(allowedIn(chat)) : [];
+    return {
+      _: 'availableReactions',
+      top_reactions: reactions.slice(0, request.row_size || 10),
+      recent_reactions: [],
+      popular_reactions: reactions.slice(request.row_size || 10),
+      allow_custom_emoji: false,
+      are_tags: false,
+    };
+  },
+
+  addMessageReaction({ reaction_type, ...request }, device) {
+    const { chat, message } = findMessage(device, request);
+    const key = keyOf(reaction_type);
+    if (!key || !allowedIn(chat).includes(key)) throw invalid("The reaction isn't available for the message");
+    react(device, chat, message, reaction_type as Td.ReactionType, true);
+    return ok;
+  },
+
+  removeMessageReaction({ reaction_type, ...request }, device) {
+    const { chat, message } = findMessage(device, request);
+    const mine = message.interaction_info?.reactions?.reactions.find((it) => it.is_chosen);
+    if (mine && keyOf(mine.type) === keyOf(reaction_type)) react(device, chat, message, mine.type, false);
+    return ok;
+  },
+
+  getMessageAddedReactions(request, device) {
+    const { message } = findMessage(device, request);
+    const reactions = (message.interaction_info?.reactions?.reactions ?? [])
+      .filter(({ type }) => !request.reaction_type || keyOf(type) === keyOf(request.reaction_type))
+      .flatMap(({ type, recent_sender_ids }) =>
+        recent_sender_ids.map(
+          (sender_id): Td.addedReaction => ({
+            _: 'addedReaction',
+            type,
+            sender_id,
+            is_outgoing: sender_id._ === 'messageSenderUser' && sender_id.user_id === device.account.viewerId,
+            date: message.date,
+          }),
+        ),
+      );
+    return { _: 'addedReactions', total_count: reactions.length, reactions, next_offset: '' };
+  },
+
+  setPollAnswer({ option_ids = [], ...request }, device) {
+    const { chat, content, message, poll } = findPoll(device, request);
+    if (poll.is_closed) throw invalid('MESSAGE_POLL_CLOSED');
+    if (option_ids.some((id) => !poll.options[id])) throw invalid('Invalid option ID specified');
+    const isMultiple = poll.type._ === 'pollTypeRegular' && poll.type.allow_multiple_answers;
+    if (option_ids.length > 1 && !isMultiple) throw invalid("Can't choose more than 1 option in the poll");
+    const hasVoted = poll.options.some((it) => it.is_chosen);
+    if (hasVoted && poll.type._ === 'pollTypeQuiz') throw invalid("Can't revote in a quiz");
+    content.poll = countVotes({
+      ...poll,
+      total_voter_count: poll.total_voter_count - (hasVoted ? 1 : 0) + (option_ids.length > 0 ? 1 : 0),
+      options: poll.options.map((option, place) => {
+        const is_chosen = option_ids.includes(place);
+        const voter_count = option.voter_count - (option.is_chosen ? 1 : 0) + (is_chosen ? 1 : 0);
+        return { ...option, is_chosen, voter_count };
+      }),
+    });
+    device.account.emit({ _: 'updatePoll', poll: content.poll });
+    device.account.emit({
+      _: 'updateMessageContent',
+      chat_id: chat.id,
+      message_id: message.id,
+      new_content: content,
+    });
+    return ok;
+  },
+
+  stopPoll(request, device) {
+    const { chat, content, message, poll } = findPoll(device, request);
+    if (!message.is_outgoing && !message.is_channel_post) throw invalid("Poll can't be stopped");
+    content.poll = { ...poll, is_closed: true };
+    device.account.emit({ _: 'updatePoll', poll: content.poll });
+    device.account.emit({
+      _: 'updateMessageContent',
+      chat_id: chat.id,
+      message_id: message.id,
+      new_content: content,
+    });
+    return ok;
+  },
+
+  getPollVoters({ option_id = 0, ...request }, device) {
+    const { poll, message } = findPoll(device, request);
+    if (poll.is_anonymous) throw invalid("Poll results can't be received");
+    const mine = poll.options[option_id]?.is_chosen ? [device.account.viewerId] : [];
+    const voters = mine.map(
+      (user_id): Td.pollVoter => ({
+        _: 'pollVoter',
+        voter_id: { _: 'messageSenderUser', user_id },
+        date: message.date,
+      }),
+    );
+    return { _: 'pollVoters', total_count: poll.options[option_id]?.voter_count ?? 0, voters };
+  },
+} satisfies Handlers;

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type {
   ChatHistoryPage,
   ChatMembersPage,
+  GifPage,
   MessageSearchPage,
   MessagingForwardResult,
   MessagingSendResult,
@@ -167,6 +168,16 @@ describe('reading', () => {
     expect(found).toContain(`@${stranger.id}`);
     const { chatId, username } = world.telegram.publicNames[0]!;
     expect(await find(username)).toContain(chatId);
+  });
+
+  it('finds stickers and animations, and shows a still picture of them', async () => {
+    const set = await page.ask<Td.stickerSet>('entity:stickerSet', '7005');
+    const emoji = set.stickers[0]!;
+    expect(await page.ask('entity:customEmoji', emoji.id)).toMatchObject({ id: emoji.id });
+    const path = await page.ask<string>('entity:customEmojiPreview', emoji.id);
+    expect(await page.guard.isPathAllowedForPage(path)).toBe(true);
+    const gifs = await page.ask<GifPage>('entity:gifs', { chatId: friendId, query: '', offset: '' });
+    expect(gifs.results[0]).toMatchObject({ animation: { _: 'animation' } });
   });
 
   it('marks what is on screen as read, in one window or in two', async () => {

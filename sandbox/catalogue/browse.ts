@@ -1,11 +1,12 @@
 /** Opens the catalogue in a real browser: for pictures, tests and measurements. */
 import { execFile } from 'node:child_process';
-import { accessSync, constants, mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { preview } from 'vite';
+import { explainMissingBrowser, findBrowser } from '../../src/platform/chromium/find-browser';
 
 export interface CatalogueBrowser {
   entries: Window['catalogue'];
@@ -17,27 +18,6 @@ export interface CatalogueBrowser {
 }
 
 const WINDOW_SIZE = { width: 1280, height: 800 };
-const BROWSER_NAMES = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome'];
-
-/** The browser named by ZULVO_BROWSER, else the first one on the search path. */
-function findBrowser(): string {
-  if (process.env.ZULVO_BROWSER) return process.env.ZULVO_BROWSER;
-  const folders = (process.env.PATH ?? '').split(delimiter);
-  const found = BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name))).find(
-    isExecutable,
-  );
-  if (!found) throw new Error('No Chromium or Chrome found: install one, or name it in ZULVO_BROWSER');
-  return found;
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
-}
 
 /** Runs in the page: ends when every animation that has an end has reached it. */
 function restOfAnimations() {
@@ -49,37 +29,39 @@ function restOfAnimations() {
 
 /** Builds the catalogue and serves it on this machine until it is closed. */
 export async function browseCatalogue({ root }: { root: string }): Promise<CatalogueBrowser> {
+  const executablePath = findBrowser();
+  if (!executablePath) throw new Error(explainMissingBrowser());
   const outDir = mkdtempSync(join(tmpdir(), 'zulvo-catalogue-'));
-  const configFile = join(root, 'sandbox/catalogue/vite.config.ts');
-  // A process of its own: here the environment may ask for the slow development build of the libraries.
-  await promisify(execFile)(
-    process.execPath,
-    [
-      join(root, 'node_modules/vite/bin/vite.js'),
-      ...['build', '--config', configFile, '--outDir', outDir, '--emptyOutDir', '--logLevel', 'error'],
-    ],
-    { env: { ...process.env, NODE_ENV: 'production' } },
-  );
-  const server = await preview({
-    configFile,
-    logLevel: 'warn',
-    build: { outDir },
-    preview: { host: '127.0.0.1', port: 0 },
-  });
-  const address = server.resolvedUrls!.local[0]!;
-
-  let browser: Browser | undefined;
+  const undo: (() => unknown)[] = [() => rmSync(outDir, { recursive: true, force: true })];
   const close = async () => {
-    await browser?.close();
-    await server.close();
-    rmSync(outDir, { recursive: true, force: true });
+    for (const step of undo.splice(0).reverse()) await step();
   };
   try {
-    browser = await chromium.launch({
-      executablePath: findBrowser(),
+    const configFile = join(root, 'sandbox/catalogue/vite.config.ts');
+    // A process of its own: here the environment may ask for the slow development build of the libraries.
+    await promisify(execFile)(
+      process.execPath,
+      [
+        join(root, 'node_modules/vite/bin/vite.js'),
+        ...['build', '--config', configFile, '--outDir', outDir, '--emptyOutDir', '--logLevel', 'error'],
+      ],
+      { env: { ...process.env, NODE_ENV: 'production' } },
+    );
+    const server = await preview({
+      configFile,
+      logLevel: 'warn',
+      build: { outDir },
+      preview: { host: '127.0.0.1', port: 0 },
+    });
+    undo.push(() => server.close());
+    const address = server.resolvedUrls!.local[0]!;
+    const browser = await chromium.launch({
+      executablePath,
       // Chromium's own sandbox refuses to work for the superuser.
       chromiumSandbox: process.getuid?.() !== 0,
     });
+    undo.push(() => browser.close());
+
     const context = await browser.newContext({ viewport: WINDOW_SIZE });
     const open = async (id: string) => {
       const page = await context.newPage();

@@ -1,7 +1,7 @@
-import { useEffect, useEffectEvent } from 'react';
-import { type ListRange, Virtuoso } from 'react-virtuoso';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { Virtuoso } from 'react-virtuoso';
 import { PickerRow, useFocusAfterMove } from './PickerRow';
-import type { AvailableRow } from './pickerItems';
+import type { AvailableRow, ItemKey } from './pickerItems';
 import { EmptyMessage, type TwoColumnPickerProps } from './TwoColumnPicker';
 import styles from './TwoColumnPicker.module.css';
 
@@ -46,11 +46,20 @@ export function AvailableList<Item>({
     if (virtualizeAvailableItems && !isVirtualized && hasMoreAvailableItems) onAvailableEndReached?.();
   }, [virtualizeAvailableItems, isVirtualized, hasMoreAvailableItems, onAvailableEndReached]);
 
-  const tellVisible = useEffectEvent((visible: readonly AvailableRow<Item>[]) =>
-    onAvailableVisibleIdsChanged?.(visible.map((row) => getItemKey(row.item))),
-  );
+  // A caller that draws again when told would be told for ever, were the same rows told twice.
+  const toldKeys = useRef<readonly ItemKey[]>([]);
+  const tellVisible = (visible: readonly AvailableRow<Item>[]) => {
+    if (!onAvailableVisibleIdsChanged) return;
+    const keys = visible.map((row) => getItemKey(row.item));
+    const told = toldKeys.current;
+    if (keys.length === told.length && keys.every((key, index) => key === told[index])) return;
+    toldKeys.current = keys;
+    onAvailableVisibleIdsChanged(keys);
+  };
+  const tellAll = useEffectEvent(() => tellVisible(rows));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever the rows change.
   useEffect(() => {
-    if (!isVirtualized) tellVisible(rows);
+    if (!isVirtualized) tellAll();
   }, [isVirtualized, rows]);
 
   const drawRow = (index: number, { key, item, action }: AvailableRow<Item>) =>
@@ -83,11 +92,7 @@ export function AvailableList<Item>({
           overscan={OVERSCAN}
           increaseViewportBy={availableItemSize}
           endReached={() => onAvailableEndReached?.()}
-          rangeChanged={({ startIndex, endIndex }: ListRange) =>
-            onAvailableVisibleIdsChanged?.(
-              rows.slice(startIndex, endIndex + 1).map((row) => getItemKey(row.item)),
-            )
-          }
+          rangeChanged={({ startIndex, endIndex }) => tellVisible(rows.slice(startIndex, endIndex + 1))}
         />
       </div>
     );

@@ -155,9 +155,10 @@ function Header<Item>({
   headerSlot,
   selectionError,
 }: TwoColumnPickerProps<Item>) {
+  const hasHelp = showHelpIcon && onHelpClick !== undefined;
   return (
     <>
-      {(stepInfo || title || description) && (
+      {(stepInfo || title || description || hasHelp) && (
         <div className={styles.header}>
           <Stack spacing="xs" className={styles.headings}>
             {stepInfo && (
@@ -180,7 +181,7 @@ function Header<Item>({
               </Stack>
             )}
           </Stack>
-          {showHelpIcon && onHelpClick && (
+          {hasHelp && (
             <button type="button" className={styles.help} aria-label="Help" onClick={() => onHelpClick()}>
               <span aria-hidden="true">i</span>
             </button>

@@ -22,6 +22,8 @@ export interface BrowserExit {
 }
 
 // A browser whose program was killed needs a moment to notice; until then it holds its profile folder.
+// Meanwhile a new one hands over to it, or finds the folder in use.
+const handedOverCodes: Array<number | null> = [0, 21];
 const START_ATTEMPTS = 20;
 const START_RETRY_MS = 250;
 const HAND_OVER_TIMEOUT_MS = 2_000;
@@ -127,7 +129,7 @@ export class BrowserProcess {
         return browser;
       } catch (error) {
         const { code, signal } = await browser.exited;
-        if (attempt === START_ATTEMPTS) {
+        if (!handedOverCodes.includes(code) || attempt === START_ATTEMPTS) {
           throw new Error(`The browser ended at once (${signal ?? code}): ${errors()}`, { cause: error });
         }
         await delay(START_RETRY_MS);

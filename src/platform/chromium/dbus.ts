@@ -1,49 +1,103 @@
-import { type ChildProcess, spawn } from 'node:child_process';
-import { createInterface } from 'node:readline';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import * as native from '@homebridge/dbus-native';
 import type { Undo } from '../shell';
-import { hasCommand, run } from './run';
 
-export type Bus = 'session' | 'system';
-
-/** True where the desktop's services can be reached. */
-export const hasDbus = () => process.platform === 'linux' && hasCommand('gdbus');
-
-export interface DbusTarget {
-  bus: Bus;
-  destination: string;
+/** A signal of a service on the bus. */
+export interface DbusSignal {
   path: string;
+  interface: string;
+  member: string;
+  body: unknown[];
 }
 
-/** Calls a method; answers what it printed, or null when there is no such service or it refused. */
-export async function callDbus(target: DbusTarget, method: string, args: string[]): Promise<string | null> {
-  const { bus, destination, path } = target;
-  const { code, output } = await run('gdbus', [
-    'call',
-    `--${bus}`,
-    ...['--dest', destination, '--object-path', path, '--method', method, '--', ...args],
-  ]);
-  return code === 0 ? output.trim() : null;
+export interface DbusService {
+  /** Calls a method of the service's main object; fails when there is no such service, or it refuses. */
+  call(member: string, signature?: string, ...body: unknown[]): Promise<unknown>;
+  onSignal(listener: (signal: DbusSignal) => void): Undo;
 }
 
-/** Hears a service's signals, one line each: `path: interface.Signal (arguments)`. */
-export function watchDbus(bus: Bus, destination: string, onLine: (line: string) => void): Undo {
-  const monitor: ChildProcess = spawn('gdbus', ['monitor', `--${bus}`, '--dest', destination], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-  monitor.once('error', () => {}); // no such tool after all: then nothing is ever heard
-  createInterface({ input: monitor.stdout! }).on('line', onLine);
-  monitor.unref();
-  (monitor.stdout as unknown as { unref?(): void }).unref?.();
-  const stop = () => {
-    monitor.kill();
+export interface DbusAddress {
+  bus: 'session' | 'system';
+  name: string;
+  path: string;
+  /** Named like the service, where it is not given. */
+  interface?: string;
+}
+
+// The library's own types leave this out.
+const { createClient } = native as unknown as {
+  createClient(options: { socket: string }): native.MessageBus;
+};
+
+interface Message {
+  type?: number;
+  path: string;
+  interface: string;
+  member: string;
+  body?: unknown[];
+}
+
+const SIGNAL = 4;
+const connections = new Map<string, native.MessageBus>();
+
+/** A service of the Linux desktop; null where there is no bus to reach it by. */
+export function connectDbus({ bus, name, path, ...rest }: DbusAddress): DbusService | null {
+  const socket = busSocket(bus);
+  if (!socket) return null;
+  const connection = connections.get(socket) ?? createClient({ socket });
+  if (!connections.has(socket)) {
+    connections.set(socket, connection);
+    connection.connection.stream.unref();
+    connection.connection.on('error', () => connections.delete(socket)); // the next call connects anew
+  }
+  const invoke = (message: object) =>
+    new Promise<unknown>((resolve, reject) => {
+      const lost = () => reject(new Error(`${name} cannot be reached`));
+      connection.connection.once('error', lost);
+      connection.invoke(message, (error, value) => {
+        connection.connection.removeListener('error', lost);
+        if (error) reject(new Error(`${name}: ${String(error.message)}`));
+        else resolve(value);
+      });
+    });
+  return {
+    call: (member, signature, ...body) =>
+      invoke({
+        destination: name,
+        path,
+        interface: rest.interface ?? name,
+        member,
+        ...(signature && { signature, body }),
+      }),
+    onSignal(listener) {
+      const hear = ({ type, body = [], ...signal }: Message) => {
+        if (type === SIGNAL) listener({ ...signal, body });
+      };
+      connection.connection.on('message', hear);
+      invoke({
+        destination: 'org.freedesktop.DBus',
+        path: '/org/freedesktop/DBus',
+        interface: 'org.freedesktop.DBus',
+        member: 'AddMatch',
+        signature: 's',
+        body: [`type='signal',sender='${name}'`],
+      }).catch(() => {}); // then nothing is ever heard
+      return () => connection.connection.removeListener('message', hear);
+    },
   };
-  process.once('exit', stop);
-  return () => {
-    process.removeListener('exit', stop);
-    stop();
-  };
 }
 
-/** A text as D-Bus tools read it. */
-export const dbusText = (text: string) =>
-  `'${text.replace(/[\\']/g, '\\$&').replace(/\n/g, '\\n').replace(/\0/g, '')}'`;
+/** Where the bus listens. */
+function busSocket(bus: DbusAddress['bus']): string | null {
+  if (process.platform !== 'linux') return null;
+  const { DBUS_SESSION_BUS_ADDRESS, DBUS_SYSTEM_BUS_ADDRESS, XDG_RUNTIME_DIR } = process.env;
+  const [address, usualPath] =
+    bus === 'session'
+      ? [DBUS_SESSION_BUS_ADDRESS, XDG_RUNTIME_DIR && join(XDG_RUNTIME_DIR, 'bus')]
+      : [DBUS_SYSTEM_BUS_ADDRESS, '/run/dbus/system_bus_socket'];
+  const [, kind, place] = /unix:(path|abstract)=([^,;]+)/.exec(address ?? '') ?? [];
+  if (kind === 'abstract') return `\0${place}`;
+  const path = place ?? usualPath;
+  return path && existsSync(path) ? path : null;
+}

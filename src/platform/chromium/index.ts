@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdtempSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -64,8 +64,12 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   const getPath = (name: ShellPath) => paths.get(name) ?? defaultPath(name, options, getPath);
 
   /** Two browsers cannot share a folder, so a process that holds no profile gets one of its own. */
-  const browserFolder = () =>
-    releaseProfile ? join(getPath('sessionData'), 'browser') : mkdtempSync(join(tmpdir(), `${packageName}-`));
+  let temporaryFolder: string | null = null;
+  const browserFolder = () => {
+    if (releaseProfile) return join(getPath('sessionData'), 'browser');
+    temporaryFolder ??= mkdtempSync(join(tmpdir(), `${packageName}-`));
+    return temporaryFolder;
+  };
 
   const pages = new BrowserPages({
     options: () => {
@@ -130,6 +134,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   const endProcess = options.endProcess ?? ((exitCode: number) => process.exit(exitCode));
 
   function leave(exitCode: number): void {
+    if (temporaryFolder) rmSync(temporaryFolder, { recursive: true, force: true });
     releaseProfile?.();
     releaseProfile = null;
     if (relaunches) {

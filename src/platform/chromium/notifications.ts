@@ -1,6 +1,6 @@
 import { Listeners } from '../listeners';
 import type { ShellNotification, ShellNotifications } from '../shell';
-import { callDbus, type DbusTarget, dbusText, hasDbus, watchDbus } from './dbus';
+import { connectDbus, type DbusService } from './dbus';
 import type { PageSignal } from './page-script';
 import type { ChromiumWindow } from './window';
 
@@ -18,44 +18,45 @@ interface Presenter {
   show(content: Content, events: Listeners<NotificationEvents>): Promise<() => void>;
 }
 
-const service: DbusTarget = {
-  bus: 'session',
-  destination: 'org.freedesktop.Notifications',
-  path: '/org/freedesktop/Notifications',
-};
+const connectDesktop = () =>
+  connectDbus({
+    bus: 'session',
+    name: 'org.freedesktop.Notifications',
+    path: '/org/freedesktop/Notifications',
+  });
 
 /** Notifications of the Linux desktop, which need no window. Null where the desktop has none. */
 async function createDesktopPresenter(appName: string): Promise<Presenter | null> {
-  if (!hasDbus()) return null;
-  const capabilities = await callDbus(service, `${service.destination}.GetCapabilities`, []);
-  if (capabilities === null) return null;
-  const readsMarkup = capabilities.includes("'body-markup'");
-  const shown = new Map<number, Listeners<NotificationEvents>>();
-  watchDbus(service.bus, service.destination, (line) => {
-    const [, signal, id] = /\.(ActionInvoked|NotificationClosed) \(uint32 (\d+)/.exec(line) ?? [];
-    const events = shown.get(Number(id));
-    if (signal === 'ActionInvoked') events?.emit('click', undefined);
-    if (signal !== 'NotificationClosed') return;
-    shown.delete(Number(id));
+  const desktop: DbusService | null = connectDesktop();
+  const capabilities = await desktop?.call('GetCapabilities').catch(() => null);
+  if (!desktop || !Array.isArray(capabilities)) return null;
+  const readsMarkup = capabilities.includes('body-markup');
+  const shown = new Map<unknown, Listeners<NotificationEvents>>();
+  desktop.onSignal(({ member, body: [id] }) => {
+    const events = shown.get(id);
+    if (member === 'ActionInvoked') events?.emit('click', undefined);
+    if (member !== 'NotificationClosed') return;
+    shown.delete(id);
     events?.emit('close', undefined);
   });
   return {
     async show({ title, body, silent }, events) {
-      const answer = await callDbus(service, `${service.destination}.Notify`, [
-        dbusText(appName),
-        'uint32 0',
-        "''",
-        dbusText(title),
-        dbusText(readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;') : body),
-        "['default', 'Open']",
-        `{'suppress-sound': <${silent}>}`,
-        'int32 -1',
-      ]);
-      const id = Number(/uint32 (\d+)/.exec(answer ?? '')?.[1]);
-      if (!id) throw new Error('The desktop refused the notification');
+      const text = readsMarkup ? body.replaceAll('&', '&amp;').replaceAll('<', '&lt;') : body;
+      const id = await desktop.call(
+        'Notify',
+        'susssasa{sv}i',
+        appName,
+        0, // replaces none
+        '', // the icon is that of the program
+        title,
+        text,
+        ['default', 'Open'],
+        [['suppress-sound', ['b', silent]]],
+        -1, // stays as long as the desktop finds right
+      );
       shown.set(id, events);
       return () => {
-        void callDbus(service, `${service.destination}.CloseNotification`, [`uint32 ${id}`]);
+        desktop.call('CloseNotification', 'u', id).catch(() => {}); // closed already
       };
     },
   };
@@ -96,7 +97,7 @@ export function createNotifications(
 
   return {
     notifications: {
-      isSupported: () => hasDbus() || anyWindow() !== null,
+      isSupported: () => anyWindow() !== null || connectDesktop() !== null,
       show(content): ShellNotification {
         const events = new Listeners<NotificationEvents>();
         const shown = findPresenter().then((found) => found.show(content, events));

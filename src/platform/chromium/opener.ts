@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ShellOpener } from '../shell';
-import { callDbus, dbusText, hasDbus } from './dbus';
+import { connectDbus } from './dbus';
 import { run } from './run';
 
 /** Some openers stay until the opened program ends; after this long it is open. */
@@ -46,16 +46,16 @@ export const opener: ShellOpener = {
   async revealFile(path) {
     if (process.platform === 'darwin') return void (await run('open', ['-R', '--', path]));
     if (process.platform === 'win32') return void (await run('explorer.exe', [`/select,${path}`]));
-    if (hasDbus()) {
-      const fileManager = {
-        bus: 'session' as const,
-        destination: 'org.freedesktop.FileManager1',
-        path: '/org/freedesktop/FileManager1',
-      };
-      const files = `[${dbusText(pathToFileURL(path).href)}]`;
-      if ((await callDbus(fileManager, 'org.freedesktop.FileManager1.ShowItems', [files, "''"])) !== null)
-        return;
+    const fileManager = connectDbus({
+      bus: 'session',
+      name: 'org.freedesktop.FileManager1',
+      path: '/org/freedesktop/FileManager1',
+    });
+    try {
+      if (!fileManager) throw new Error('There is no session bus');
+      await fileManager.call('ShowItems', 'ass', [pathToFileURL(path).href], '');
+    } catch {
+      await open(dirname(path)); // without the file marked
     }
-    await open(dirname(path));
   },
 };

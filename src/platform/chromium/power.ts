@@ -1,35 +1,57 @@
 import { Listeners } from '../listeners';
 import type { PowerEventType, ShellPower } from '../shell';
-import { type Bus, hasDbus, watchDbus } from './dbus';
+import { connectDbus, type DbusSignal } from './dbus';
 
 const LOGIN_SERVICE = 'org.freedesktop.login1';
 
-/** How the services of a Linux desktop tell each event. */
-const signals: Array<{ pattern: RegExp; event: PowerEventType }> = [
-  { pattern: /\.PrepareForSleep \(true,\)/, event: 'suspend' },
-  { pattern: /\.PrepareForSleep \(false,\)/, event: 'resume' },
-  { pattern: /\.PrepareForShutdown(WithMetadata)? \(true\b/, event: 'shutdown' },
-  { pattern: /'LockedHint': <true>/, event: 'lock-screen' },
-  { pattern: /'LockedHint': <false>/, event: 'unlock-screen' },
-];
-
-export const powerEventOf = (line: string): PowerEventType | null =>
-  signals.find(({ pattern }) => pattern.test(line))?.event ?? null;
+/** What a signal of the login service of Linux means; null for what is of no concern here. */
+export function powerEventOf({ member, body }: Pick<DbusSignal, 'member' | 'body'>): PowerEventType | null {
+  const [first, second] = body;
+  switch (member) {
+    case 'PrepareForSleep':
+      return first ? 'suspend' : 'resume';
+    case 'PrepareForShutdown':
+      return first ? 'shutdown' : null;
+    case 'PropertiesChanged': {
+      // Each property comes as its name and a value with its type before it.
+      const changed = Object.fromEntries(second as Array<[string, [unknown, [unknown]]]>);
+      if (!changed.LockedHint) return null;
+      return changed.LockedHint[1][0] ? 'lock-screen' : 'unlock-screen';
+    }
+    default:
+      return null;
+  }
+}
 
 /** Hears the login service of Linux; elsewhere nothing tells a program without a window system of its own. */
-export function createPower(
-  watch: (bus: Bus, service: string, onLine: (line: string) => void) => void = watchDbus,
-): ShellPower {
+export function createPower(): ShellPower {
   const events = new Listeners<Record<PowerEventType, undefined>>();
-  let watching = false;
+  let isListening = false;
+
+  async function listen(): Promise<void> {
+    const login = connectDbus({
+      bus: 'system',
+      name: LOGIN_SERVICE,
+      path: '/org/freedesktop/login1',
+      interface: `${LOGIN_SERVICE}.Manager`,
+    });
+    if (!login) return;
+    // Other people's sessions lock their screens too.
+    const session = await login
+      .call('GetSession', 's', process.env.XDG_SESSION_ID ?? 'auto')
+      .catch(() => null);
+    login.onSignal((signal) => {
+      if (signal.member === 'PropertiesChanged' && session !== null && signal.path !== session) return;
+      const event = powerEventOf(signal);
+      if (event) events.emit(event, undefined);
+    });
+  }
+
   return {
     on(event, listener) {
-      if (!watching && hasDbus()) {
-        watching = true;
-        watch('system', LOGIN_SERVICE, (line) => {
-          const heard = powerEventOf(line);
-          if (heard) events.emit(heard, undefined);
-        });
+      if (!isListening) {
+        isListening = true;
+        void listen();
       }
       return events.on(event, listener);
     },

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { dbusText } from './dbus';
 import { messageArguments as kdialogArguments } from './dialogs/kdialog';
 import { messageArguments as zenityArguments } from './dialogs/zenity';
 import { droppedKeys } from './keys';
@@ -39,21 +38,18 @@ test('a key rule becomes the list of the presses that it drops', () => {
 });
 
 test.each([
-  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (true,)', 'suspend'],
-  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForSleep (false,)', 'resume'],
-  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForShutdown (true,)', 'shutdown'],
-  ['/org/freedesktop/login1: org.freedesktop.login1.Manager.PrepareForShutdown (false,)', null],
-  [
-    "/org/freedesktop/login1/session/_32: org.freedesktop.DBus.Properties.PropertiesChanged ('org.freedesktop.login1.Session', {'LockedHint': <true>}, @as [])",
-    'lock-screen',
-  ],
-  ['The name org.freedesktop.login1 is owned by :1.4', null],
-])('%s', (line, event) => {
-  expect(powerEventOf(line)).toBe(event);
+  ['PrepareForSleep', [true], 'suspend'],
+  ['PrepareForSleep', [false], 'resume'],
+  ['PrepareForShutdown', [true], 'shutdown'],
+  ['PrepareForShutdown', [false], null],
+  ['PropertiesChanged', ['Session', [['LockedHint', [[{ type: 'b' }], [true]]]], []], 'lock-screen'],
+  ['PropertiesChanged', ['Session', [['IdleHint', [[{ type: 'b' }], [true]]]], []], null],
+  ['SessionNew', ['2', '/org/freedesktop/login1/session/_32'], null],
+])('the login service says %s %j', (member, body, event) => {
+  expect(powerEventOf({ member, body })).toBe(event);
 });
 
 test("a text stays one text for the desktop's tools", () => {
-  expect(dbusText("it's \\ <b>\n")).toBe("'it\\'s \\\\ <b>\\n'");
   const box = { type: 'error' as const, message: '--help & <b>', buttons: ['--yes', 'No'] };
   expect(zenityArguments(box)).toEqual(
     expect.arrayContaining(['--no-markup', '--text=--help & <b>', '--extra-button=--yes']),

@@ -38,7 +38,12 @@ export function createOwnDialogs(pages: BrowserPages): DialogTool {
         windowId,
         bounds: { width: WIDTH, height: HEIGHT },
       });
+      const loaded = new Promise<void>((resolve) => {
+        session.on('Page.loadEventFired', () => resolve());
+      });
+      await session.send('Page.enable');
       await session.send('Runtime.runIfWaitingForDebugger');
+      await Promise.race([loaded, page.closed]);
       const { result } = await session.send('Runtime.evaluate', {
         expression: `(${showQuestion})(${JSON.stringify(question)})`,
         awaitPromise: true,

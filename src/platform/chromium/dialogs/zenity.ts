@@ -25,7 +25,10 @@ export const zenityDialogs: DialogTool = {
     ]),
 };
 
-export function messageArguments({ type, title, message, detail, buttons }: MessageBoxOptions): string[] {
+export function messageArguments(options: MessageBoxOptions): string[] {
+  const { type, title, message, detail, buttons, defaultId = 0 } = options;
+  // The tool gives the focus to the button that comes first.
+  const ordered = [buttons[defaultId], ...buttons.filter((_button, index) => index !== defaultId)];
   return [
     '--question',
     '--switch',
@@ -34,8 +37,7 @@ export function messageArguments({ type, title, message, detail, buttons }: Mess
     `--title=${title ?? ''}`,
     `--text=${detail ? `${message}\n\n${detail}` : message}`,
     '--width=420',
-    // The first button stands where this desktop has its main one: at the end.
-    ...buttons.map((button) => `--extra-button=${button}`).reverse(),
+    ...ordered.map((button) => `--extra-button=${button}`),
   ];
 }
 

@@ -7,11 +7,12 @@ import type {
   MessagingForwardResult,
   MessagingSendResult,
 } from '../../src/shared/telegram-conversations';
-import { createTestPage, type TestPage } from '../../src/telegram/gate/testing';
+import type { TestPage } from '../../src/telegram/gate/testing';
 import { runTelegramEntitySearch } from '../../src/telegram/search';
 import { generateWorld } from '../world';
-import { createTelegram, type SandboxTelegram } from './index';
+import type { SandboxTelegram } from './index';
 import type { Td } from './td';
+import { openPage } from './testing';
 
 // The program's own channels on one side, Telegram on the other: what the page reads and sends in its conversations.
 
@@ -19,22 +20,11 @@ const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 
 let telegram: SandboxTelegram;
 let page: TestPage;
+let close: () => Promise<void>;
 beforeEach(async () => {
-  telegram = createTelegram({ world, signedIn: true });
-  page = await createTestPage({ port: telegram.port });
-  const signedIn = new Promise<void>((resolve) => {
-    page.runtime.onAuthorizationChanged((isAuthorized) => isAuthorized && resolve());
-  });
-  const client = page.runtime.ensureClient();
-  await signedIn;
-  page.activate(world.userId);
-  const loadMore = () => client.invoke({ _: 'loadChats', limit: 100 });
-  while ((await loadMore().catch(() => null)) !== null); // refused once the list is complete
+  ({ telegram, page, close } = await openPage(world));
 });
-afterEach(async () => {
-  await page.dispose();
-  telegram.close();
-});
+afterEach(() => close());
 
 const friendId = Number(world.contactIds[0]);
 const text = (words: string) => ({

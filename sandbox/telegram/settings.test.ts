@@ -1,9 +1,10 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { TelegramWorkflowInput, TelegramWorkflowResult } from '../../src/shared/telegram-commands';
-import { createTestPage, type TestPage } from '../../src/telegram/gate/testing';
+import type { TestPage } from '../../src/telegram/gate/testing';
 import { generateWorld } from '../world';
-import { createTelegram, type SandboxTelegram } from './index';
+import type { SandboxTelegram } from './index';
 import type { Td } from './td';
+import { openPage } from './testing';
 
 // The program's own channels on one side, Telegram on the other: what the user changes is there when they look again.
 
@@ -17,19 +18,13 @@ const ownChat = (kind: string) => {
 
 let telegram: SandboxTelegram;
 let page: TestPage;
+let close: () => Promise<void>;
 beforeEach(async () => {
-  telegram = createTelegram({ world, signedIn: true });
-  page = await createTestPage({ port: telegram.port });
-  const signedIn = new Promise<void>((resolve) => {
-    page.runtime.onAuthorizationChanged((isAuthorized) => isAuthorized && resolve());
-  });
-  page.runtime.ensureClient();
-  await signedIn;
-  page.activate(world.userId);
+  ({ telegram, page, close } = await openPage(world));
 });
 afterEach(async () => {
-  await page.dispose();
-  telegram.close();
+  await close();
+  vi.restoreAllMocks();
 });
 
 let lastRequest = 0;
@@ -69,6 +64,51 @@ describe('a group of the user', () => {
     );
   });
 
+  it('is upgraded to become public', async () => {
+    const { chatId } = ownChat('basicGroup');
+    const { completed, chat, error } = await run({
+      kind: 'groupType',
+      chatId,
+      isPublic: true,
+      username: 'small_group',
+      approveNewMembers: false,
+      protectedContent: false,
+    });
+    expect([error, completed.slice(0, 3)]).toEqual([
+      null,
+      ['getChat', 'upgradeBasicGroupChatToSupergroupChat', 'setSupergroupUsername'],
+    ]);
+    expect(chat?.type._).toBe('chatTypeSupergroup');
+    expect(chat?.id).not.toBe(chatId);
+  });
+
+  it('gets topics, which show in the mirror as soon as they are made and changed', async () => {
+    vi.spyOn(console, 'log').mockImplementation(() => {}); // the projection tells how far the chat lists are
+    page.runtime.startAccountProjection();
+    const { chatId } = ownChat('supergroup');
+    expect(await run({ kind: 'groupTopics', chatId, enabled: true, tabs: true })).toMatchObject({
+      error: null,
+    });
+    expect(await page.ask('topics:watch', { subscriptionId: 'a', chatId })).toMatchObject({ ok: true });
+
+    const icon = { _: 'forumTopicIcon', color: 0x6fb9f0, custom_emoji_id: '0' };
+    const created = await page.invoke('createForumTopic', { chat_id: chatId, name: 'Plans', icon });
+    const { forum_topic_id } = created as Td.forumTopicInfo;
+    const topic = { chat_id: chatId, forum_topic_id };
+    const stored = () =>
+      page.db
+        .prepare('SELECT name, is_closed FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?')
+        .raw()
+        .get(String(chatId), String(forum_topic_id));
+    expect(stored()).toEqual(['Plans', 0]);
+    await page.invoke('editForumTopic', { ...topic, name: 'Ideas' });
+    await page.invoke('toggleForumTopicIsClosed', { ...topic, is_closed: true });
+    expect(stored()).toEqual(['Ideas', 1]);
+    await page.invoke('deleteForumTopic', topic);
+    expect(stored()).toBeUndefined();
+    expect(telegram.requests('getForumTopics').length).toBeLessThanOrEqual(2); // to watch, and after the deletion
+  });
+
   it('keeps what Telegram refuses to change', async () => {
     const { chatId } = ownChat('supergroup');
     expect(await run({ kind: 'groupInfo', chatId, title: ' ', description: 'new' })).toMatchObject({
@@ -86,7 +126,6 @@ describe('a group of the user', () => {
 it('a folder loses one of its chats', async () => {
   const folder = world.telegram.folders.find(({ chatIds }) => chatIds.length > 1)!;
   const chatId = Number(folder.chatIds[0]);
-  await page.invoke('loadChats', { chat_list: { _: 'chatListMain' }, limit: 100 });
   const listed = async () => {
     const chat_list = { _: 'chatListFolder', chat_folder_id: folder.id };
     return ((await page.invoke('getChats', { chat_list, limit: 100 })) as Td.chats).chat_ids.includes(chatId);

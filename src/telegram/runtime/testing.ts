@@ -138,10 +138,11 @@ export function serveChats(
 /** The runtime on a scripted Telegram; everything else is real but the desktop and the time. */
 export async function createTestRuntime(overrides: Partial<TelegramRuntimeOptions> = {}) {
   const core = await createTestCore();
+  const clock = overrides.clock ?? core.clock;
   const telegram = new ScriptedTelegram();
   serveChats(telegram, {});
-  const tdChangeBus = createTdChangeBus((changes) => core.broadcasts.broadcastTdChanged(changes), core.clock);
-  const tdListPrimer = new TdListPrimer(core.account.taskDrain, core.clock);
+  const tdChangeBus = createTdChangeBus((changes) => core.broadcasts.broadcastTdChanged(changes), clock);
+  const tdListPrimer = new TdListPrimer(core.account.taskDrain, clock);
   const recoveryDialogs: unknown[][] = [];
   const notified: TelegramObject[] = [];
   const connected: boolean[] = [];
@@ -174,7 +175,7 @@ export async function createTestRuntime(overrides: Partial<TelegramRuntimeOption
     tdListPrimer,
     desktopNotificationService: { handleTdlibUpdate: (update) => void notified.push(update) },
     runTelegramEntitySearch: async () => ({ items: [] }),
-    clock: core.clock,
+    clock,
     random: () => 0,
     ...overrides,
   });

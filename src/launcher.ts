@@ -30,17 +30,21 @@ async function reportDamagedProgram(shell: DesktopShell, error: unknown): Promis
   }
   console.error(text);
   if (process.argv.some((argument) => argument.startsWith('--squirrel-'))) return app.exit(1);
-  await app.whenReady();
-  const answer = await dialogs.message({
-    type: 'error',
-    title: "Zulvo couldn't start",
-    message: "Zulvo couldn't start because this version is damaged.",
-    detail: 'Please contact Zulvo support and include the error details. Your data is safe.',
-    buttons: ['Copy error details', 'Quit'],
-    defaultId: 0,
-    cancelId: 1,
-  });
-  if (answer === 0) await clipboard.writeText(text);
+  try {
+    await app.whenReady();
+    const answer = await dialogs.message({
+      type: 'error',
+      title: "Zulvo couldn't start",
+      message: "Zulvo couldn't start because this version is damaged.",
+      detail: 'Please contact Zulvo support and include the error details. Your data is safe.',
+      buttons: ['Copy error details', 'Quit'],
+      defaultId: 0,
+      cancelId: 1,
+    });
+    if (answer === 0) await clipboard.writeText(text);
+  } catch (failure) {
+    console.error('The error details could not be handed over', failure);
+  }
   app.quit();
 }
 

@@ -144,8 +144,8 @@ export function registerMainIpc(services: ChannelServices): () => void {
     disposeFeedback,
     () => workspaceWatch.dispose(),
   ];
-  // emptied, so that a shutdown that is tried again finds nothing left to end
+  // Each is taken out before it runs, so that a shutdown that is tried again goes on with the rest.
   return () => {
-    for (const dispose of disposers.splice(0)) dispose();
+    for (let dispose = disposers.shift(); dispose; dispose = disposers.shift()) dispose();
   };
 }

@@ -84,6 +84,10 @@ async function createServices(
     purgeLocalAccountTables(getDb());
     markRendererResetPending(getDb());
   });
+  // The steps above may wait for the user to unlock a store. What is made from here on, a shutdown must have seen.
+  if (account.accountLifecycle.getState().state === 'shutting-down') {
+    throw new Error('The program was asked to quit while it started');
+  }
 
   const generalSettings = new GeneralSettingsService(profileFolder, shell.session);
   generalSettings.applySpellCheckerSetting();

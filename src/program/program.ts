@@ -58,16 +58,14 @@ export class Program {
 
   /** Once the shell is ready: initialises and shows the first window. */
   async open(endStartSpan: () => void): Promise<void> {
-    const { secureStorage, shell, windows } = this.parts;
-    windows.install();
+    this.parts.windows.install();
     endStartSpan();
     try {
       await this.ensureMainInitialized();
       await this.openWindow();
       await this.adviseApplicationsFolder();
     } catch (error) {
-      if (!(error instanceof SecureStorageError)) return this.failStart('❌ Fatal init error:', error);
-      await secureStorage.recovery.showSecureSessionRecoveryDialog(error).catch(() => shell.app.quit());
+      await this.leadOutOfStart(error);
     }
   }
 
@@ -123,9 +121,14 @@ export class Program {
     });
     app.on('activate', () => {
       logEvent('info', 'app.activate', this.quitFields());
-      if (!this.quittingForInstall) void this.showWindow();
+      if (this.quittingForInstall) return;
+      this.showWindow().catch((error) => this.failStart('❌ Fatal init error (activate):', error));
     });
-    app.on('second-instance', () => void this.showWindow());
+    app.on('second-instance', () => {
+      if (this.shutdown)
+        app.relaunch(); // the user wants the program that is about to leave
+      else this.showWindow().catch((error) => this.leadOutOfStart(error));
+    });
   }
 
   private get quittingForInstall(): boolean {
@@ -141,14 +144,10 @@ export class Program {
 
   /** Brings the program's window forward, or opens one when there is none. */
   private async showWindow(): Promise<void> {
-    try {
-      await this.ensureMainInitialized();
-      const [window] = this.parts.shell.windows.all();
-      if (window) window.focus();
-      else await this.openWindow();
-    } catch (error) {
-      await this.failStart('❌ Fatal init error (activate):', error);
-    }
+    await this.ensureMainInitialized();
+    const [window] = this.parts.shell.windows.all();
+    if (window) window.focus();
+    else await this.openWindow();
   }
 
   /** Opens a window, or joins the opening of one: two callers at start-up must not make two. */
@@ -159,7 +158,16 @@ export class Program {
     return this.openingWindow;
   }
 
+  /** Shows the way out of a start that failed; whoever asks while it is shown joins the one that is open. */
+  private async leadOutOfStart(error: unknown): Promise<void> {
+    const { secureStorage, shell } = this.parts;
+    if (!(error instanceof SecureStorageError)) return this.failStart('❌ Fatal init error:', error);
+    if (this.shutdown) return;
+    await secureStorage.recovery.showSecureSessionRecoveryDialog(error).catch(() => shell.app.quit());
+  }
+
   private async failStart(line: string, error: unknown): Promise<void> {
+    if (this.shutdown) return; // a start that is cut short by a quit has not failed
     const { quitTriggers, shell } = this.parts;
     console.error(line, error);
     await shell.dialogs.error('ZULVO failed to start', String(error));

@@ -156,9 +156,9 @@ export class AccountIpc {
       if (hasCode(error, 'ACCOUNT_SWITCH_REQUIRES_LOGOUT')) return this.refuseMismatch();
       throw error;
     }
-    this.options.registerPersistedAvatarFiles?.();
-    const signal = taskDrain.start();
     try {
+      this.options.registerPersistedAvatarFiles?.();
+      const signal = taskDrain.start();
       telegram.startAccountProjection();
       await taskDrain.track(Promise.resolve(this.options.workspaces.setSession({ idToken: token })));
       if (!isCurrent() || signal.aborted) throw identityPendingError();

@@ -4,12 +4,16 @@
  */
 import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';
+import type { Cargo } from './account';
+import { type Acts, actsOf, type Id } from './acts';
 import { Device } from './device';
 import { Refusal } from './refusal';
 import { codeFor } from './requests/authorization';
 import { servePort } from './served-port';
+import type { Td } from './td';
 import { type RecordedRequest, type ScriptedAnswer, Telegram, type TelegramOptions } from './telegram';
 
+export type { Acts, Id, Words } from './acts';
 export type { RecordedRequest, ScriptedAnswer, ScriptedRequest, TelegramOptions } from './telegram';
 
 export interface SandboxTelegram {
@@ -36,8 +40,24 @@ export interface SandboxTelegram {
   hold(method: string): () => void;
   /** Refuses the method's next request, or the next `times`, until the returned function is called. */
   fail(method: string, error: { code: number; message: string }, times?: number): () => void;
+  /** What other people do; the user's own id stands for the user's phone. */
+  as(userId: Id): Acts;
+  /** Messages of the user on their way from the library to Telegram. */
+  sending: Road;
+  /** Files on their way in either direction. */
+  transfers: Road;
+  /** Hears every message that the user has sent, as a bot would, until the returned function is called. */
+  onSent(listener: (message: Td.message) => void): () => void;
+  /** Signs the program out from the user's phone. */
+  endSessions(): void;
   /** Lets go of everything held back. */
   close(): void;
+}
+
+/** A way on which things can be held up or lost. */
+export interface Road {
+  hold(): () => void;
+  fail(error: { code: number; message: string }, times?: number): () => void;
 }
 
 export function createTelegram(options: TelegramOptions): SandboxTelegram {
@@ -52,6 +72,14 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     telegram.devices.add(device);
     return device;
   };
+  const fail = (name: string, { code, message }: { code: number; message: string }, times = 1) =>
+    script.add(name, times, () => {
+      throw new Refusal(code, message);
+    });
+  const roadOf = (cargo: Cargo): Road => ({
+    hold: () => script.hold(cargo),
+    fail: (error, times) => fail(cargo, error, times),
+  });
   return {
     port: { createClient: createDevice },
     serve: (link) => servePort(createDevice, link),
@@ -64,10 +92,18 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     arrived: (method, count = 1) => script.arrived(method, count),
     answer: (method, answer, times = Number.POSITIVE_INFINITY) => script.add(method, times, answer),
     hold: (method) => script.hold(method),
-    fail: (method, { code, message }, times = 1) =>
-      script.add(method, times, () => {
-        throw new Refusal(code, message);
-      }),
+    fail,
+    as: (userId) => actsOf(telegram.userAccount, userId),
+    sending: roadOf('message'),
+    transfers: roadOf('file'),
+    onSent(listener) {
+      const { correspondents } = telegram.userAccount;
+      correspondents.add(listener);
+      return () => correspondents.delete(listener);
+    },
+    endSessions() {
+      for (const device of [...telegram.devices]) device.end({ forget: true });
+    },
     close: () => script.releaseAll(),
   };
 }
@@ -75,7 +111,8 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
 async function signIn(telegram: Telegram): Promise<void> {
   for (;;) {
     const devices = [...telegram.devices];
-    if (devices.some(({ authorization }) => authorization._ === 'authorizationStateReady')) return;
+    const ready = devices.find(({ authorization }) => authorization._ === 'authorizationStateReady');
+    if (ready) return ready.delivered();
     const waiting = devices.find(({ authorization }) => authorization._ in statesOfSignIn);
     if (waiting) {
       waiting.signIn(telegram.userAccount.viewerId);

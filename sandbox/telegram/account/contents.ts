@@ -1,4 +1,4 @@
-import type { Random } from '../../world/random';
+import { createRandom, type Random } from '../../world/random';
 import type { Td } from '../td';
 import type { Files } from './files';
 import {
@@ -152,10 +152,22 @@ const makers = {
   joinedByLink: () => ({ _: 'messageChatJoinByLink' }),
 } satisfies Record<string, Maker>;
 
-type Kind = keyof typeof makers;
+export type ContentKind = keyof typeof makers;
+
+/** A made-up content of that kind, new each time. */
+export function makeContent(
+  kind: ContentKind,
+  parts: Pick<Told, 'files' | 'stickers' | 'people'>,
+  writers: number[],
+): Td.MessageContent {
+  madeCount += 1;
+  return (makers[kind] as Maker)({ ...parts, random: createRandom(madeCount), writers, date: 0 });
+}
+
+let madeCount = 0;
 
 /** How often each kind of content comes up, by kind of chat. */
-const weights: Record<'private' | 'group' | 'channel', Partial<Record<Kind, number>>> = {
+const weights: Record<'private' | 'group' | 'channel', Partial<Record<ContentKind, number>>> = {
   private: {
     text: 60,
     link: 3,
@@ -193,7 +205,7 @@ const weights: Record<'private' | 'group' | 'channel', Partial<Record<Kind, numb
 };
 
 export function tellContent(chatKind: keyof typeof weights, told: Told): Td.MessageContent {
-  const choices = Object.entries(weights[chatKind]) as [Kind, number][];
+  const choices = Object.entries(weights[chatKind]) as [ContentKind, number][];
   let choice = told.random.fraction() * choices.reduce((sum, [, weight]) => sum + weight, 0);
   for (const [kind, weight] of choices) {
     choice -= weight;

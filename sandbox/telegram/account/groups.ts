@@ -282,11 +282,17 @@ export class Groups {
     }
   }
 
-  /** A new group of the viewer's. */
-  found(kind: Group['kind'], title: string, memberIds: number[], nowMs: number): Group {
+  /** A group that comes into being now. */
+  found(wish: {
+    kind: Group['kind'];
+    title: string;
+    creatorId: number;
+    memberIds: number[];
+    nowMs: number;
+  }): Group {
+    const { kind, title, creatorId, memberIds, nowMs } = wish;
     this.lastId += 1;
     const groupId = String(this.lastId);
-    const creatorId = String(this.viewerId);
     const story: TelegramGroup = {
       id: kind === 'basicGroup' ? `-${groupId}` : `-100${groupId}`,
       kind,
@@ -294,9 +300,9 @@ export class Groups {
       title,
       description: '',
       createdAtMs: nowMs,
-      creatorId,
+      creatorId: String(creatorId),
       adminIds: [],
-      memberIds: [creatorId, ...memberIds.map(String)],
+      memberIds: [...new Set([creatorId, ...memberIds])].map(String),
     };
     const group = new Group(story, 0, this.viewerId, false);
     this.add(group);

@@ -66,7 +66,7 @@ export class Account {
     this.files = new Files({ tell: (update) => this.emit(update), travel: () => this.road('file') });
     this.stickers = new Stickers(this.files);
     this.savedAnimations = [1, 2, 3].map((variant) => animationObject(this.files, variant));
-    this.people = new People(index, viewerId, this.files);
+    this.people = new People(index, viewerId, this.files, (update) => this.emit(update));
     this.groups = new Groups(index, viewerId);
     this.publicity = new Publicity(index, this.groups);
     this.chats = new Chats(this.groups, this);
@@ -130,9 +130,9 @@ export class Account {
     );
   }
 
-  /** Begins a new group of the viewer's. */
-  found(kind: Group['kind'], title: string, memberIds: number[]): Chat {
-    const group = this.groups.found(kind, title, memberIds, this.clock.now());
+  /** Begins a new group, by default of the viewer's. */
+  found(kind: Group['kind'], title: string, memberIds: number[], creatorId = this.viewerId): Chat {
+    const group = this.groups.found({ kind, title, creatorId, memberIds, nowMs: this.clock.now() });
     const chat = this.chats.open(group.chatId)!;
     chat.list = 'main';
     return chat;
@@ -142,18 +142,14 @@ export class Account {
   upgrade(chat: Chat): Chat {
     const before = chat.group!;
     const memberIds = before.membersInside().map(([id]) => id);
-    const after = this.found(
-      'supergroup',
-      before.title,
-      memberIds.filter((id) => id !== this.viewerId),
-    );
+    const after = this.found('supergroup', before.title, memberIds, before.creatorId);
     const group = after.group!;
     for (const id of memberIds) group.members.set(id, { ...before.members.get(id)! });
     group.description = before.description;
     group.upgradedFromId = before.id;
     after.record.photo = chat.record.photo;
     after.record.permissions = chat.record.permissions;
-    const sender: Td.MessageSender = { _: 'messageSenderUser', user_id: this.viewerId };
+    const sender: Td.MessageSender = { _: 'messageSenderUser', user_id: before.creatorId };
     this.mail.receive(chat, { content: { _: 'messageChatUpgradeTo', supergroup_id: group.id }, sender });
     before.upgradedToId = group.id;
     this.mail.receive(after, {

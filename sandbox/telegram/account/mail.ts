@@ -36,9 +36,11 @@ export class Mail {
   receive(chat: Chat, letter: Letter): Td.message {
     const message = this.compose(chat, chat.history.nextId(), letter);
     const isNew = !message.is_outgoing && chat.id !== this.account.viewerId;
+    message.contains_unread_mention = isNew && chat.group !== null && this.namesViewer(chat, message);
     if (isNew) chat.unreadCount += 1;
     else if (chat.unreadCount === 0) chat.lastReadInboxId = message.id;
     this.arrive(chat, message);
+    if (message.contains_unread_mention) this.countMentions(chat, 1);
     if (isNew) this.tellUnread(chat);
     return message;
   }
@@ -116,6 +118,30 @@ export class Mail {
     });
   }
 
+  /** Somebody else's reaction. */
+  react(chat: Chat, message: Td.message, sender: Td.MessageSender, emoji: string): void {
+    const before = message.interaction_info?.reactions?.reactions ?? [];
+    const isSame = ({ type }: Td.messageReaction) => type._ === 'reactionTypeEmoji' && type.emoji === emoji;
+    const known = before.find(isSame);
+    const reaction: Td.messageReaction = {
+      _: 'messageReaction',
+      type: { _: 'reactionTypeEmoji', emoji },
+      total_count: (known?.total_count ?? 0) + 1,
+      is_chosen: known?.is_chosen ?? false,
+      used_sender_id: known?.used_sender_id,
+      recent_sender_ids: [sender, ...(known?.recent_sender_ids ?? [])].slice(0, 3),
+    };
+    this.interact(chat, message, {
+      reactions: {
+        _: 'messageReactions',
+        reactions: [...before.filter((it) => !isSame(it)), reaction],
+        are_tags: false,
+        paid_reactors: [],
+        can_get_added_reactions: chat.group?.kind !== 'channel',
+      },
+    });
+  }
+
   pin(chat: Chat, message: Td.message, isPinned: boolean): void {
     message.is_pinned = isPinned;
     this.account.emit({
@@ -124,6 +150,34 @@ export class Mail {
       message_id: message.id,
       is_pinned: isPinned,
     });
+  }
+
+  /** The user has seen the message that names them. */
+  readMention(chat: Chat, message: Td.message): void {
+    if (!message.contains_unread_mention) return;
+    message.contains_unread_mention = false;
+    this.countMentions(chat, -1);
+    this.account.emit({
+      _: 'updateMessageMentionRead',
+      chat_id: chat.id,
+      message_id: message.id,
+      unread_mention_count: chat.record.unread_mention_count,
+    });
+  }
+
+  private countMentions(chat: Chat, change: number): void {
+    chat.record.unread_mention_count += change;
+    const { unread_mention_count } = chat.record;
+    this.account.emit({ _: 'updateChatUnreadMentionCount', chat_id: chat.id, unread_mention_count });
+  }
+
+  /** Whether the message answers the user or calls them by name. */
+  private namesViewer(chat: Chat, { content, reply_to }: Td.message): boolean {
+    const answered =
+      reply_to?._ === 'messageReplyToMessage' ? chat.history.get(reply_to.message_id) : undefined;
+    if (answered?.is_outgoing) return true;
+    const name = this.account.people.viewer.usernames?.editable_username;
+    return content._ === 'messageText' && name !== undefined && content.text.text.includes(`@${name}`);
   }
 
   private compose(chat: Chat, id: number, letter: Letter): Td.message {

@@ -40,12 +40,40 @@ export class Membership {
     if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
     if (group.kind === 'basicGroup' && group.memberCount >= largestBasicGroup)
       throw invalid('USERS_TOO_MUCH');
-    group.setStatus(userId, member, account.now(), viewerId);
-    this.changed(group, userId, { _: 'chatEventMemberInvited', user_id: userId, status: member });
-    if (group.kind !== 'channel') {
-      this.report(chat, viewerId, { _: 'messageChatAddMembers', member_user_ids: [userId] });
-    }
+    this.enter(chat, userId, viewerId);
     return null;
+  }
+
+  /** Somebody comes in, added by somebody who may do that. */
+  enter(chat: Chat, userId: number, inviterId: number): void {
+    const group = groupOf(chat);
+    group.setStatus(userId, member, this.account.now(), inviterId);
+    if (userId === this.account.viewerId) this.account.enter(chat);
+    this.changed(group, inviterId, { _: 'chatEventMemberInvited', user_id: userId, status: member });
+    if (group.kind !== 'channel') {
+      this.report(chat, inviterId, { _: 'messageChatAddMembers', member_user_ids: [userId] });
+    }
+  }
+
+  /** Somebody is put out, and may be added again: unlike somebody who has left. */
+  expel(chat: Chat, userId: number, actorId: number): void {
+    const group = groupOf(chat);
+    if (userId === this.account.viewerId) {
+      this.account.leave(chat);
+      return;
+    }
+    const before = group.statusOf(userId);
+    group.members.delete(userId);
+    const member_id: Td.MessageSender = { _: 'messageSenderUser', user_id: userId };
+    this.changed(group, actorId, {
+      _: 'chatEventMemberRestricted',
+      member_id,
+      old_status: before,
+      new_status: left,
+    });
+    if (isInside(before) && group.kind !== 'channel') {
+      this.report(chat, actorId, { _: 'messageChatDeleteMember', user_id: userId });
+    }
   }
 
   /** Changes what somebody is in the chat, on the viewer's behalf. */
@@ -67,9 +95,11 @@ export class Membership {
     if (!wasInside && isInside(status) && account.people.isReluctant(userId))
       throw invalid('USER_PRIVACY_RESTRICTED');
     if (!wasInside && status._ === 'chatMemberStatusLeft' && before._ === 'chatMemberStatusLeft') return;
-    // somebody removed may be added again, unlike somebody who has left
-    if (status._ === 'chatMemberStatusLeft') group.members.delete(userId);
-    else group.setStatus(userId, status, account.now(), viewerId);
+    if (status._ === 'chatMemberStatusLeft') {
+      this.expel(chat, userId, viewerId);
+      return;
+    }
+    group.setStatus(userId, status, account.now(), viewerId);
     const action: Td.ChatEventAction =
       status._ === 'chatMemberStatusAdministrator' || before._ === 'chatMemberStatusAdministrator'
         ? { _: 'chatEventMemberPromoted', user_id: userId, old_status: before, new_status: status }
@@ -79,7 +109,7 @@ export class Membership {
             old_status: before,
             new_status: status,
           };
-    this.changed(group, userId, action);
+    this.changed(group, viewerId, action);
     if (wasInside && !isInside(status) && group.kind !== 'channel') {
       this.report(chat, viewerId, { _: 'messageChatDeleteMember', user_id: userId });
     }
@@ -136,8 +166,7 @@ export class Membership {
   }
 
   private changed(group: Group, actorId: number, action: Td.ChatEventAction): void {
-    const isOwnDeed = action._ !== 'chatEventMemberJoined' && action._ !== 'chatEventMemberLeft';
-    group.log(isOwnDeed ? this.account.viewerId : actorId, this.account.now(), action);
+    group.log(actorId, this.account.now(), action);
     this.account.emit(groupUpdate(group));
   }
 

@@ -25,6 +25,7 @@ export class People {
     private readonly index: WorldIndex,
     readonly viewerId: number,
     private readonly files: Files,
+    private readonly emit: (update: Td.Update) => void,
   ) {
     const { world } = index;
     this.reluctantIds = new Set(world.telegram.reluctantIds.map(Number));
@@ -48,6 +49,11 @@ export class People {
     const user = this.find(id);
     if (!user) throw invalid('User not found');
     return user;
+  }
+
+  setStatus(id: number, status: Td.UserStatus): void {
+    this.get(id).status = status;
+    this.emit({ _: 'updateUserStatus', user_id: id, status });
   }
 
   /** Whether the person lets nobody add them to groups. */

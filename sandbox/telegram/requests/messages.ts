@@ -231,7 +231,11 @@ export const messageRequests = {
     const chat = device.chat(chat_id);
     const seen = message_ids.filter((id) => chat.history.get(id));
     if (seen.length === 0 || !(force_read || device.openChats.has(chat.id))) return ok;
-    for (const id of seen) account.topics.read(chat, chat.history.get(id)!);
+    for (const id of seen) {
+      const message = chat.history.get(id)!;
+      account.topics.read(chat, message);
+      account.mail.readMention(chat, message);
+    }
     const last = Math.max(...seen);
     if (last > chat.lastReadInboxId) account.readChat(chat, last);
     return ok;

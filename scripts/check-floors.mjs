@@ -7,6 +7,7 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 
 /** The longest matching prefix decides. */
 const floors = [
+  ['package.json', 0],
   ['src/shared', 0],
   ['src/platform', 1],
   ['src/services', 2],

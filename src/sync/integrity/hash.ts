@@ -62,7 +62,7 @@ export function membershipEntityKey(row: Record<string, unknown>): string {
 }
 
 /** Rows read at a time. */
-const READ_SLICE = 1_000;
+const READ_SLICE = 500;
 
 /** Every entity of the workspace as stored, in the hash's order. */
 export async function listLocalOrgEntities(
@@ -118,6 +118,8 @@ function compareEntities(a: OrgIntegrityEntity, b: OrgIntegrityEntity): number {
 }
 
 const SORT_RUN = 512;
+/** Comparisons between two looks at the clock. */
+const MERGE_SLICE = 128;
 
 /** A merge sort that stops for breath: sorting tens of thousands of texts by collation takes long. */
 async function sortEntities(
@@ -144,6 +146,8 @@ async function merge(
   right: OrgIntegrityEntity[],
   breather: Breather,
 ): Promise<OrgIntegrityEntity[]> {
+  const [lastLeft, firstRight] = [left.at(-1), right[0]];
+  if (!lastLeft || !firstRight || compareEntities(lastLeft, firstRight) <= 0) return left.concat(right);
   const merged: OrgIntegrityEntity[] = [];
   let [l, r] = [0, 0];
   while (l < left.length && r < right.length) {
@@ -152,7 +156,7 @@ async function merge(
     merged.push(takeLeft ? a : b);
     if (takeLeft) l += 1;
     else r += 1;
-    if (merged.length % SORT_RUN === 0 && breather.isDue) await breather.pause();
+    if (merged.length % MERGE_SLICE === 0 && breather.isDue) await breather.pause();
   }
   return merged.concat(left.slice(l), right.slice(r));
 }

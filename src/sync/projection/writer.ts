@@ -51,6 +51,7 @@ export class ProjectionWriter {
     this.database.commit((db) => {
       const now = this.clock.now();
       const upserts = new Map<OrgEntityType, Statement>();
+      const writeQuickLinks = prepareQuickLinks(db);
       for (const event of events) {
         const kind = entityTypeFromPayload(event);
         const payload = decodeSyncPayload(event.payload);
@@ -66,8 +67,7 @@ export class ProjectionWriter {
         upsert.run(...values, now, Number(row.hasQuickLinks));
         if (row.hasQuickLinks) {
           // They have a revision of their own: an older record can still bring newer links.
-          upsertQuickLinks(
-            db,
+          writeQuickLinks(
             {
               organizationId: row.id as string,
               links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
@@ -116,23 +116,26 @@ export interface StoredQuickLinks {
 }
 
 /** Stores quick links inside the caller's transaction unless newer ones are stored; equal revisions are written again. */
-export function upsertQuickLinks(
-  db: Db,
-  { organizationId, links, linksIsSet, revision }: StoredQuickLinks,
-  updatedAtMs: number,
-): void {
-  db.prepare(
+export function upsertQuickLinks(db: Db, quickLinks: StoredQuickLinks, updatedAtMs: number): void {
+  prepareQuickLinks(db)(quickLinks, updatedAtMs);
+}
+
+function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: number) => void {
+  const upsert = db.prepare(
     `INSERT INTO organization_quick_links (organization_id, links_json, links_is_set, revision, updated_at_ms)
      VALUES (?, ?, ?, ?, ?)
      ON CONFLICT (organization_id) DO UPDATE SET
        links_json = excluded.links_json, links_is_set = excluded.links_is_set,
        revision = excluded.revision, updated_at_ms = excluded.updated_at_ms
      WHERE excluded.revision >= organization_quick_links.revision`,
-  ).run(
-    organizationId,
-    JSON.stringify(links ?? []),
-    typeof linksIsSet === 'boolean' ? Number(linksIsSet) : null,
-    String(revision ?? ''),
-    updatedAtMs,
   );
+  return ({ organizationId, links, linksIsSet, revision }, updatedAtMs) => {
+    upsert.run(
+      organizationId,
+      JSON.stringify(links ?? []),
+      typeof linksIsSet === 'boolean' ? Number(linksIsSet) : null,
+      String(revision ?? ''),
+      updatedAtMs,
+    );
+  };
 }

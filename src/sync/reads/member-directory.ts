@@ -97,9 +97,11 @@ class MemberDirectory {
         const [orgId, entityType, entityId] = JSON.parse(key);
         const current = members.filter(({ telegramUserId }) => !this.touched.has(telegramUserId));
         for (const userId of this.touched) {
-          current.push(...readMembers(this.db, { orgId, entityType, entityId }, userId));
+          for (const member of readMembers(this.db, { orgId, entityType, entityId }, userId)) {
+            insert(current, member);
+          }
         }
-        this.lists.set(key, current.sort(compareMembers));
+        this.lists.set(key, current);
       }
     }
     this.touched.clear();
@@ -130,60 +132,80 @@ const touchingEvents: ReadonlyArray<
   ],
 ];
 
-interface MemberRow {
-  rowid: number;
-  telegramUserId: string;
-  role: string;
-  elevatedRole: 'owner' | 'admin' | null;
-  leadsTeam: number | null;
-  user_id: string | null;
-  first_name: string | null;
-  last_name: string | null;
-  username: string | null;
-}
+/** In the order of the query's columns: as plain lists, tens of thousands of rows are read in half the time. */
+type MemberRow = [
+  rowid: number,
+  telegramUserId: string,
+  role: string,
+  elevatedRole: 'owner' | 'admin' | null,
+  /** Null for somebody who is in no subgroup. */
+  leadsTeam: number | null,
+  isKnown: number,
+  firstName: string | null,
+  lastName: string | null,
+  username: string | null,
+];
 
 /** The list's members, or one of them, unsorted. */
 function readMembers(db: Db, { orgId, entityType, entityId }: ListScope, userId?: string): Member[] {
   const rows = db
     .prepare(
-      `SELECT m.rowid AS rowid, m.telegramUserId, m.role, u.user_id, u.first_name, u.last_name, u.username,
+      `SELECT m.rowid, m.telegramUserId, m.role,
          (SELECT role FROM memberships
           WHERE telegramUserId = m.telegramUserId AND organizationId = m.organizationId
             AND entityType = 'organization' AND status <> 'removed' AND role IN ('owner', 'admin')
-          ORDER BY role DESC LIMIT 1) AS elevatedRole,
+          ORDER BY role DESC LIMIT 1),
          (SELECT max(role = 'team_lead') FROM memberships
           WHERE telegramUserId = m.telegramUserId AND organizationId = m.organizationId
-            AND entityType = 'subgroup' AND status = 'active') AS leadsTeam
+            AND entityType = 'subgroup' AND status = 'active'),
+         u.user_id IS NOT NULL, u.first_name, u.last_name, u.username
        FROM memberships AS m LEFT JOIN td_users AS u ON u.user_id = m.telegramUserId
        WHERE m.organizationId = ? AND m.entityType = ? AND m.entityId = ? AND m.status <> 'removed'
          ${userId === undefined ? '' : 'AND m.telegramUserId = ?'}`,
     )
+    .raw()
     .all(orgId, entityType, entityId, ...(userId === undefined ? [] : [userId])) as MemberRow[];
   return rows.map((row) => {
-    const { rowid, telegramUserId, role, elevatedRole, leadsTeam } = row;
-    const name = `${row.first_name ?? ''} ${row.last_name ?? ''}`.trim();
+    const [rowid, telegramUserId, role, elevatedRole, leadsTeam, isKnown, firstName, lastName, username] =
+      row;
     return {
       rowid,
       telegramUserId,
       role,
       elevatedRole,
-      roleRank: roleRanks.get(listRole(entityType, row)) ?? UNKNOWN_ROLE_RANK,
+      roleRank: roleRanks.get(listRole(entityType, role, elevatedRole, leadsTeam)) ?? UNKNOWN_ROLE_RANK,
       isInSubgroup: leadsTeam !== null,
-      isKnown: row.user_id !== null,
-      sortName: foldText(name),
-      username: foldText(row.username ?? ''),
+      isKnown: isKnown === 1,
+      sortName: foldText(`${firstName ?? ''} ${lastName ?? ''}`.trim()),
+      username: foldText(username ?? ''),
     };
   });
 }
 
 /** The role that somebody is listed by: team leads stand out in a workspace, its managers in a subgroup. */
-function listRole(entityType: string, { role, elevatedRole, leadsTeam }: MemberRow): string {
+function listRole(
+  entityType: string,
+  role: string,
+  elevatedRole: string | null,
+  leadsTeam: number | null,
+): string {
   if (entityType === 'organization') return role === 'member' && leadsTeam ? 'team_lead' : role;
   return (entityType === 'subgroup' && elevatedRole) || role;
 }
 
 function compareMembers(a: Member, b: Member): number {
   return a.roleRank - b.roleRank || comparePlaces(a, b);
+}
+
+/** Puts a member into its place in a sorted list. */
+function insert(members: Member[], member: Member): void {
+  let [low, high] = [0, members.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (compareMembers(members[middle] as Member, member) < 0) low = middle + 1;
+    else high = middle;
+  }
+  members.splice(low, 0, member);
 }
 
 /** Among members of one role. Telegram user ids stay far below the largest exact number. */

@@ -18,7 +18,7 @@ const normalizeLimit = (limit: unknown) =>
     ? clampLimit(Math.max(1, limit), DEFAULT_PAGE_SIZE, MAX_PAGE_SIZE)
     : DEFAULT_PAGE_SIZE;
 
-const membershipColumns = recordTables.membership.columns.join(', ');
+const membershipByRowid = `SELECT ${recordTables.membership.columns.join(', ')} FROM memberships WHERE rowid = ?`;
 
 /** One page of a member list: those after the cursor that the filter and the search leave. */
 export function queryMembershipPage(
@@ -44,7 +44,7 @@ export function queryMembershipPage(
   const last = rows.at(-1);
   const undiscovered = collapses ? members.filter(({ isKnown }) => !isKnown) : [];
   return {
-    items: rows.map((member) => readItem(db, member)),
+    items: readItems(db, rows),
     nextCursor: hasMore && last ? cursorOf(last, currentUserId) : null,
     undiscoveredCount: undiscovered.length,
     undiscoveredMembers: undiscovered
@@ -65,10 +65,11 @@ export function listMembersAt(
   }: { orgId: string; currentUserId?: string | null; limit?: number; offset?: number },
 ): Membership[] {
   const start = typeof offset === 'number' && Number.isFinite(offset) ? Math.max(0, Math.floor(offset)) : 0;
-  return directoryOf(db)
+  const members = directoryOf(db)
     .list(workspaceList(orgId), String(currentUserId ?? ''))
-    .slice(start, start + normalizeLimit(limit))
-    .map(({ rowid }) => readMembership(db, rowid));
+    .slice(start, start + normalizeLimit(limit));
+  const membership = db.prepare(membershipByRowid);
+  return members.map(({ rowid }) => membership.get(rowid) as Membership);
 }
 
 /** Where somebody stands in the list of a workspace's members, counted from 0; null when they are not in it. */
@@ -129,17 +130,14 @@ function likePattern(query: string): (text: string) => boolean {
   return (text) => pattern.test(text);
 }
 
-function readMembership(db: Db, rowid: number): Membership {
-  return db.prepare(`SELECT ${membershipColumns} FROM memberships WHERE rowid = ?`).get(rowid) as Membership;
-}
-
-function readItem(db: Db, { rowid, telegramUserId, elevatedRole }: Member): MemberListItem {
-  const user = db.prepare('SELECT raw_json FROM td_users WHERE user_id = ?').pluck().get(telegramUserId);
-  return {
-    ...readMembership(db, rowid),
-    cachedUser: parseUser(user),
+function readItems(db: Db, members: readonly Member[]): MemberListItem[] {
+  const membership = db.prepare(membershipByRowid);
+  const user = db.prepare('SELECT raw_json FROM td_users WHERE user_id = ?').pluck();
+  return members.map(({ rowid, telegramUserId, elevatedRole }) => ({
+    ...(membership.get(rowid) as Membership),
+    cachedUser: parseUser(user.get(telegramUserId)),
     effectiveOrganizationRole: elevatedRole,
-  };
+  }));
 }
 
 function parseUser(text: unknown): Record<string, unknown> | null {

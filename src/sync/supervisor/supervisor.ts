@@ -97,6 +97,8 @@ export class SyncSupervisor {
   /** The session's first bootstrap: null before it, and when it did not come about. */
   private firstBootstrap: Promise<void> | null = null;
   private hasBootstrapped = false;
+  /** Ends the pause before the next attempt at the first bootstrap. */
+  private endBootstrapPause = () => {};
   private cancelReconciliation: (() => void) | null = null;
   private lastWorkspaceReconcileAt = 0;
 
@@ -232,6 +234,7 @@ export class SyncSupervisor {
     this.firstBootstrap = null;
     this.hasBootstrapped = false;
     this.bootstraps.forget();
+    this.endBootstrapPause(); // whoever ends the session waits for those who wait for its list
     this.userSubscriptionMayHaveMissed = false;
     this.stop();
     this.options.gql.clearIdToken();
@@ -308,11 +311,18 @@ export class SyncSupervisor {
         await this.bootstrapUser(reason);
         return;
       } catch (error) {
+        if (!isSameSession()) return;
         logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
         if (attempt === maxAttempts) throw error;
         const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
         console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);
-        await new Promise<void>((resolve) => clock.after(pauseMs, resolve));
+        await new Promise<void>((resolve) => {
+          const cancel = clock.after(pauseMs, resolve);
+          this.endBootstrapPause = () => {
+            cancel();
+            resolve();
+          };
+        });
       }
     }
   }

@@ -16,7 +16,7 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -88,7 +88,12 @@ export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}
   const display = await ensureDisplay();
   // a process group of its own, so that a power cut reaches the window's processes too
   const child = fork(fileURLToPath(new URL('./main.js', import.meta.url)), {
-    env: { ...process.env, ...display.env, ...env },
+    env: {
+      ...process.env,
+      ...display.env,
+      NODE_EXTRA_CA_CERTS: trustedCertificate(dataFolder, outside),
+      ...env,
+    },
     serialization: 'advanced',
     detached: process.platform !== 'win32',
     stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
@@ -135,12 +140,10 @@ export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}
       build: outside.buildValues,
       credentialKey: createHash('sha256').update(dataFolder).digest(),
     });
+    const ended = exited.then(() => Promise.reject(new Error('It has ended')));
     const { profile: profileFolder, debugAddress } = await within(
       START_TIMEOUT_MS,
-      Promise.race([
-        started,
-        exited.then(({ exitCode }) => Promise.reject(new Error(`It ended with ${exitCode}`))),
-      ]),
+      Promise.race([started, ended]),
     );
     browser = await chromium.connectOverCDP(debugAddress);
     const page = browser.contexts()[0]?.pages()[0];
@@ -178,14 +181,22 @@ export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}
     };
     return app;
   } catch (error) {
+    const reason = child.exitCode === null ? (error as Error).message : `it ended with ${child.exitCode}`;
     power();
     await closeWorld();
-    throw new Error(`The program did not start: ${(error as Error).message}\n${output()}`, { cause: error });
+    throw new Error(`The program did not start: ${reason}\n${output()}`, { cause: error });
   }
 }
 
 interface SandboxWindow {
   sandbox: { invoke(channel: string, ...args: unknown[]): Promise<unknown> };
+}
+
+/** A file by which the program trusts the backend's encrypted side, where pictures are kept. */
+function trustedCertificate(dataFolder: string, { backend }: Outside): string {
+  const path = join(dataFolder, 'backend.pem');
+  writeFileSync(path, backend.certificate);
+  return path;
 }
 
 /** The person in front of the program: answers its dialogs and clicks its notifications. */

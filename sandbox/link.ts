@@ -7,6 +7,8 @@ export interface Link {
   /** Tells the other end something. */
   emit(event: string, payload?: unknown): void;
   on(event: string, listener: (payload: never) => void): void;
+  /** Hears that the other end is gone. */
+  onClosed(listener: () => void): void;
 }
 
 interface Channel {
@@ -75,5 +77,6 @@ export function createLink(channel: Channel): Link {
     on(event, listener) {
       listeners.set(event, [...(listeners.get(event) ?? []), listener]);
     },
+    onClosed: channel.onClosed,
   };
 }

@@ -16,6 +16,9 @@ export function servePort(createDevice: (parameters: TelegramParameters) => Devi
       tell({ kind: 'error', code, message });
     });
   });
+  link.onClosed(() => {
+    for (const device of devices.values()) device.drop();
+  });
   link.serve('telegram:invoke', (client: number, request: TelegramObject) => {
     const device = devices.get(client);
     if (!device) throw new Error('There is no such client');

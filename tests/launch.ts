@@ -1,0 +1,7 @@
+import type * as Sandbox from '../sandbox/launch';
+
+// The built sandbox: it starts the built program beside it.
+export const { createOutside, launchApp } = (await import(
+  '../dist/sandbox/launch.js' as string
+)) as typeof Sandbox;
+export type { Outside, SandboxApp } from '../sandbox/launch';

@@ -1,6 +1,6 @@
 import type { Db } from '../../services/sqlite';
 import { codedError, hasCode } from '../../shared/coded-error';
-import { type Clock, systemClock } from '../../shared/concurrency';
+import { type Clock, failWhenAborted, systemClock } from '../../shared/concurrency';
 import { type AccountContext, type AccountLifecycleState, identityPendingError } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
 import { AccountReset, type AccountResetOptions } from './account-reset';
@@ -160,7 +160,9 @@ export class AccountIpc {
       this.options.registerPersistedAvatarFiles?.();
       const signal = taskDrain.start();
       telegram.startAccountProjection();
-      await taskDrain.track(Promise.resolve(this.options.workspaces.setSession({ idToken: token })));
+      // Leaving the account must not wait for a backend that does not answer.
+      const opening = Promise.resolve(this.options.workspaces.setSession({ idToken: token }));
+      await taskDrain.track(failWhenAborted(signal, opening));
       if (!isCurrent() || signal.aborted) throw identityPendingError();
       accountLifecycle.assertActive();
       this.profile = user;

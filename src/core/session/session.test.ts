@@ -106,8 +106,16 @@ describe('opening the account’s session', () => {
     expect(workspaces.clearSession).toHaveBeenCalled();
   });
 
-  it('is given up at once when the session is cleared', async () => {
-    telegram.authorized = false;
+  it.each([
+    [
+      'Telegram is not ready',
+      () => {
+        telegram.authorized = false;
+      },
+    ],
+    ['the backend does not answer', () => workspaces.setSession.mockReturnValue(new Promise(() => {}))],
+  ])('is given up at once when the session is cleared while %s', async (_case, delay) => {
+    delay();
     const asked = core.page.invoke('account:establish', { idToken: idToken() });
     const refused = expect(asked).rejects.toThrow('SESSION_ESTABLISHMENT_CANCELLED');
     await core.clock.advance(1);

@@ -50,6 +50,8 @@ export interface LaunchOptions {
   profile?: string;
   /** Telegram, the backend and the people in them; made anew, and closed with the program, by default. */
   world?: Outside;
+  /** A person sits in front of the program: dialogs and notifications are the desktop's own, not the script's. */
+  attended?: boolean;
   /** Environment variables for the program. */
   env?: Record<string, string>;
 }
@@ -76,13 +78,20 @@ export interface SandboxApp {
   events<E extends EventChannel>(channel: E): Array<EventContract[E]>;
   /** The records of the log file, oldest first. */
   logs(): LogRecord[];
+  /** Resolves when the program has ended, however it did. */
+  ended: Promise<{ exitCode: number | null }>;
   /** An ordinary quit. */
   quit(): Promise<{ exitCode: number | null }>;
   /** A power cut: every process of the program ends at once. */
   kill(): Promise<void>;
 }
 
-export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}): Promise<SandboxApp> {
+export async function launchApp({
+  profile,
+  world,
+  attended = false,
+  env = {},
+}: LaunchOptions = {}): Promise<SandboxApp> {
   const dataFolder = profile ?? mkdtempSync(join(tmpdir(), 'zulvo-sandbox-'));
   const outside = world ?? (await createOutside());
   const display = await ensureDisplay();
@@ -138,6 +147,7 @@ export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}
     await link.call('start', {
       dataFolder,
       build: outside.buildValues,
+      attended,
       credentialKey: createHash('sha256').update(dataFolder).digest(),
     });
     const ended = exited.then(() => Promise.reject(new Error('It has ended')));
@@ -167,6 +177,7 @@ export async function launchApp({ profile, world, env = {} }: LaunchOptions = {}
         ) as Promise<never>,
       events: (channel) => (heard.get(channel) ?? []) as never[],
       logs: () => readLog(join(profileFolder, 'logs', 'main.log')),
+      ended: exited,
       async quit() {
         link.emit('quit');
         const result = await exited;

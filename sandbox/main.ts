@@ -17,6 +17,7 @@ interface StartOptions {
   dataFolder: string;
   build: Outside['buildValues'];
   credentialKey: Uint8Array;
+  attended: boolean;
 }
 
 const link = createLink({
@@ -30,7 +31,7 @@ const link = createLink({
     }),
 });
 
-link.serve('start', async ({ dataFolder, build, credentialKey }: StartOptions) => {
+link.serve('start', async ({ dataFolder, build, credentialKey, attended }: StartOptions) => {
   // Read by the program's modules when they load, which is why they are loaded only now.
   Object.assign(globalThis, { __ZULVO_BUILD__: build.values, __ZULVO_SECRETS__: build.secrets });
   const { startProgram } = await import('../src/program');
@@ -38,8 +39,7 @@ link.serve('start', async ({ dataFolder, build, credentialKey }: StartOptions) =
   const shell: DesktopShell = {
     ...desktop,
     credentials: createScriptedCredentials(credentialKey),
-    dialogs: remoteDialogs(link),
-    notifications: remoteNotifications(link),
+    ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),
   };
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());

@@ -252,7 +252,7 @@ function defaultPath(
     case 'temp':
       return tmpdir();
     case 'app':
-      return fileURLToPath(new URL('..', import.meta.url));
+      return fileURLToPath(new URL('../..', import.meta.url)); // the scripts lie in dist/main
     case 'resources':
       return resourcesFolder ?? fileURLToPath(new URL('../resources', import.meta.url));
   }

@@ -111,13 +111,13 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
 async function signIn(telegram: Telegram): Promise<void> {
   for (;;) {
     const devices = [...telegram.devices];
-    const ready = devices.find(({ authorization }) => authorization._ === 'authorizationStateReady');
-    if (ready) return ready.delivered();
     const waiting = devices.find(({ authorization }) => authorization._ in statesOfSignIn);
     if (waiting) {
       waiting.signIn(telegram.userAccount.viewerId);
       return waiting.delivered();
     }
+    const isReady = devices.every(({ authorization }) => authorization._ === 'authorizationStateReady');
+    if (devices.length > 0 && isReady) return;
     await telegram.progress.next();
   }
 }

@@ -4,7 +4,6 @@ import type { Link } from '../link';
 /** Telegram for a program whose world lives in another process: everything goes over the link. */
 export function createRemoteTelegramPort(link: Link): TelegramPort {
   const clients: RemoteClient[] = [];
-  link.serve('telegram:serve', () => new Promise(() => {})); // stays open for as long as this program lives
   link.on('telegram:event', ({ client, ...event }: RemoteEvent & { client: number }) =>
     clients[client]?.hear(event),
   );

@@ -8,8 +8,6 @@ export function servePort(createDevice: (parameters: TelegramParameters) => Devi
   const devices = new Map<number, Device>();
   link.on('telegram:create', ({ client, parameters }: { client: number; parameters: TelegramParameters }) => {
     const device = createDevice(parameters);
-    // never answered: it fails when the program is gone, whether or not the client was closed before
-    link.call('telegram:serve', client).catch(() => device.drop());
     const tell = (event: RemoteEvent) => link.emit('telegram:event', { client, ...event });
     devices.set(client, device);
     device.onUpdate((update) => tell({ kind: 'update', update }));

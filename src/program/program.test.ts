@@ -232,6 +232,7 @@ describe('quitting', () => {
     expect(shell.dialogs.shown).toMatchObject([{ title: 'ZULVO is still closing' }]);
     expect(shell.app.ended).toBeNull();
     expect(getDb().open).toBe(true);
+    expect(await windows()[0]?.contents.invoke('account:getState')).toEqual({ state: 'shutting-down' });
 
     vi.useRealTimers();
     release();

@@ -70,15 +70,15 @@ export class AccountIpc {
       clock,
       onBegin: () => this.overtake(),
     });
+    registry.registerIpcHandler('account:establish', (_event, request) => {
+      const idToken = (request as { idToken?: unknown } | undefined)?.idToken;
+      if (typeof idToken !== 'string' || !idToken) throw new Error('An identity token is required');
+      return this.establisher.establish(idToken);
+    });
+    registry.registerIpcHandler('account:getState', () => accountLifecycle.getState());
+    registry.registerIpcHandler('auth:clearSession', () => this.clearSession());
     this.undo = [
       registry.registerIpcHandler('account:getStartup', () => this.startupState()),
-      registry.registerIpcHandler('account:establish', (_event, request) => {
-        const idToken = (request as { idToken?: unknown } | undefined)?.idToken;
-        if (typeof idToken !== 'string' || !idToken) throw new Error('An identity token is required');
-        return this.establisher.establish(idToken);
-      }),
-      registry.registerIpcHandler('account:getState', () => accountLifecycle.getState()),
-      registry.registerIpcHandler('auth:clearSession', () => this.clearSession()),
       this.reset.register(registry),
       taskDrain.registerStopper('session-lifecycle', () => {
         if (endsSessions(accountLifecycle.getState())) this.establisher.cancel();
@@ -88,6 +88,7 @@ export class AccountIpc {
     ];
   }
 
+  /** Ends what runs by itself. Requests are still answered: the window stays while the program shuts down. */
   dispose(): void {
     for (const undo of this.undo.splice(0)) undo();
   }

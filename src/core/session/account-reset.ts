@@ -98,24 +98,21 @@ export class AccountReset {
 
   constructor(private readonly options: AccountResetOptions) {}
 
-  /** Serves the channels and takes up a clean-up that was left unfinished; the answer ends both. */
+  /** Serves the channels and takes up a clean-up that was left unfinished; the answer ends the clean-up's retries. */
   register(registry: ChannelRegistry): () => void {
-    const undo = [
-      registry.registerIpcHandler('account:reset', (_event, request) => {
-        const intent = (request as { intent?: unknown } | undefined)?.intent;
-        return intent === 'confirmed-account-deletion' ? this.finalizeDeletion() : this.reset(intent);
-      }),
-      registry.registerIpcHandler('account:completeReset', () => this.complete()),
-      registry.registerIpcHandler('auth:consumeCompletedAccountReset', (_event, request) =>
-        this.consume((request as { acknowledge?: unknown } | undefined)?.acknowledge === true),
-      ),
-      registry.registerIpcHandler('auth:finalizeDeletedAccount', () => this.finalizeDeletion()),
-    ];
+    registry.registerIpcHandler('account:reset', (_event, request) => {
+      const intent = (request as { intent?: unknown } | undefined)?.intent;
+      return intent === 'confirmed-account-deletion' ? this.finalizeDeletion() : this.reset(intent);
+    });
+    registry.registerIpcHandler('account:completeReset', () => this.complete());
+    registry.registerIpcHandler('auth:consumeCompletedAccountReset', (_event, request) =>
+      this.consume((request as { acknowledge?: unknown } | undefined)?.acknowledge === true),
+    );
+    registry.registerIpcHandler('auth:finalizeDeletedAccount', () => this.finalizeDeletion());
     this.finalizerInstalled = true;
     const db = this.options.db();
     if (isDeletionCleanupPending(db) && !isDeletionNativeComplete(db)) this.finalizeInBackground();
     return () => {
-      for (const remove of undo) remove();
       this.finalizerInstalled = false;
       this.forgetRetry();
     };

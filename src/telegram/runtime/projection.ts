@@ -1,6 +1,6 @@
 import type { AccountContext } from '../../core/account';
 import { type Db, prepared } from '../../services/sqlite';
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, delay } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
 import {
   createForumTopicRefresher,
@@ -22,6 +22,8 @@ import { createSnapshotReconciler } from './snapshot-reconciliation';
 const firstFlushRetryMs = 250;
 /** More early updates than this are not applied in one go. */
 const updatesPerFirstFlush = 1_000;
+/** Updates of Telegram's whole state that are applied at a stretch. */
+const updatesPerTurn = 500;
 
 export interface AccountProjectionOptions {
   connection: TelegramConnection;
@@ -38,6 +40,8 @@ export class AccountProjection {
   private enabled = true;
   /** The gateway has applied everything that was there when it was bound. */
   private ready = false;
+  /** Updates have passed while the projection was stopped; Telegram does not repeat them by itself. */
+  private hasMissedUpdates = false;
   private readonly earlyUpdates = new EarlyUpdates();
   private gateway: ProjectionGateway | null = null;
   private topicRefresher: ForumTopicRefresher | null = null;
@@ -91,6 +95,7 @@ export class AccountProjection {
   stop(): void {
     this.enabled = false;
     this.ready = false;
+    this.hasMissedUpdates = true;
     this.cancelFirstFlush();
     this.earlyUpdates.clear();
     this.options.connection.raiseGeneration();
@@ -203,11 +208,32 @@ export class AccountProjection {
     const earlyUpdates = this.earlyUpdates.take();
     for (const update of earlyUpdates) gateway.ingest(update);
     const flushFirst = () => this.flushFirst(gateway, isUsable);
-    if (earlyUpdates.length <= updatesPerFirstFlush) flushFirst();
+    if (this.hasMissedUpdates) void this.catchUp(client, gateway, isUsable).then(flushFirst);
+    else if (earlyUpdates.length <= updatesPerFirstFlush) flushFirst();
     // Many at once would hold up the program; the gateway has applied them piece by piece by then.
     else this.cancelFirstFlush = clock.after(firstFlushRetryMs, flushFirst);
     void this.readAuthorization(client, isUsable);
     logEvent('info', 'tdlib.gateway.started');
+  }
+
+  /** Applies Telegram's whole state, piece by piece. What comes meanwhile is newer, and is applied after it. */
+  private async catchUp(
+    client: TelegramClient,
+    gateway: ProjectionGateway,
+    isUsable: () => boolean,
+  ): Promise<void> {
+    gateway.pauseAndFlush();
+    try {
+      const { updates } = await requestsTo(client)('getCurrentState');
+      for (let begin = 0; begin < updates.length && isUsable(); begin += updatesPerTurn) {
+        gateway.projectUpdatesWhilePaused(updates.slice(begin, begin + updatesPerTurn));
+        await delay(this.options.clock, 0);
+      }
+      if (isUsable()) this.hasMissedUpdates = false;
+    } catch (error) {
+      logEvent('warn', 'tdlib.projection.catch_up_failed', { errorName: errorName(error) });
+    }
+    gateway.resumeAndFlush();
   }
 
   /** Applies what was there before the binding; until that has succeeded no chats are loaded. */

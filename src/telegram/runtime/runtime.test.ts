@@ -180,6 +180,28 @@ describe('the projection', () => {
     expect(storedTitles()).toEqual(['Early', 'Late']);
   });
 
+  it('asks for what it has missed while stopped, and lets newer updates win', async () => {
+    const { runtime, telegram, clock } = test;
+    serveChats(telegram, { main: [1, 2, 3].map((id) => madeChat(id)) });
+    test.establish();
+    await clock.advance(1_000);
+    const state = laterAnswer();
+    telegram.answers.getCurrentState = () => state.promise;
+    runtime.stopAccountProjection();
+    telegram.emit({ _: 'updateChatTitle', chat_id: 1, title: 'Missed' });
+    runtime.startAccountProjection();
+    telegram.emit({ _: 'updateChatTitle', chat_id: 2, title: 'Newest' });
+    const titles = ['Missed', 'Outdated', 'Chat 3'];
+    const updates = titles.map((title, index) => ({
+      _: 'updateNewChat',
+      chat: madeChat(index + 1, { title }),
+    }));
+    state.give({ _: 'updates', updates });
+    await clock.advance(1_000);
+    expect(storedTitles()).toEqual(['Missed', 'Newest', 'Chat 3']);
+    expect(test.tdListPrimer.isReconciled('main')).toBe(true);
+  });
+
   it('does not reconcile lists after early updates were lost, until the next binding', async () => {
     const { runtime, telegram, clock } = test;
     serveChats(telegram, { main: [madeChat(1)] });

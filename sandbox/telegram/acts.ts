@@ -2,6 +2,7 @@ import type { Account } from './account';
 import type { Chat } from './account/chats';
 import { type ContentKind, makeContent } from './account/contents';
 import { groupOf } from './account/membership';
+import { react } from './account/reacting';
 import { hasRight } from './account/rights';
 import { plain } from './account/text';
 import { invalid } from './refusal';
@@ -113,7 +114,7 @@ export function actsOf(account: Account, personId: Id): Acts {
     },
     reacts(chatId, messageId, emoji) {
       const chat = chatOf(chatId);
-      mail.react(chat, messageOf(chat, messageId), sender, emoji);
+      react(account, chat, messageOf(chat, messageId), { userId, type: { _: 'reactionTypeEmoji', emoji } });
     },
     typing(chatId) {
       const action: Td.ChatAction = { _: 'chatActionTyping' };
@@ -143,9 +144,7 @@ export function actsOf(account: Account, personId: Id): Acts {
     renames(chatId, title) {
       const chat = chatOf(chatId);
       requireAdmin(chat);
-      groupOf(chat).title = title;
-      account.emit({ _: 'updateChatTitle', chat_id: chat.id, title });
-      mail.receive(chat, { content: { _: 'messageChatChangeTitle', title }, sender });
+      account.rename(chat, title, userId);
     },
     upgrades(chatId) {
       const chat = chatOf(chatId);

@@ -19,6 +19,7 @@ export interface DeviceMemory {
   /** True for a device that has been in use for long: it has seen every chat. */
   knowsEverything: boolean;
   chatIds: Set<number>;
+  userIds: Set<number>;
 }
 
 /** One program's client: its connection to Telegram, from its parameters to its end. */
@@ -124,6 +125,15 @@ export class Device implements TelegramClient, Listener {
     return chat;
   }
 
+  /** A person whom the library knows on this device: somebody seen before, or in one of the user's groups. */
+  user(id: number | undefined): Td.user {
+    const { people, groups } = this.account;
+    const user = people.get(id ?? 0);
+    const { knowsEverything, userIds } = this.memory;
+    if (knowsEverything || userIds.has(user.id) || groups.hasMet(user.id)) return user;
+    throw invalid('User not found');
+  }
+
   tell(update: Td.Update): void {
     const ready = depart(update, (subject, id) => this.introduce(subject, id));
     this.push(() => {
@@ -223,6 +233,23 @@ export class Device implements TelegramClient, Listener {
     this.telegram.progress.tell();
   }
 
+  /** What somebody must hear to know as much as the program does. */
+  currentState(): Td.Update[] {
+    const updates: Td.Update[] = [
+      ...[...this.options].map(([name, value]) => ({ _: 'updateOption' as const, name, value })),
+      { _: 'updateAuthorizationState', authorization_state: this.authorization },
+    ];
+    const account = this.signedIn;
+    if (!account) return updates;
+    for (const subject of ['user', 'basicGroup', 'supergroup'] as const) {
+      for (const id of this.introduced[subject]) updates.push(describe(account, subject, id)!);
+    }
+    for (const id of this.introduced.chat) {
+      updates.push({ _: 'updateNewChat', chat: this.chatObject(account.chats.get(id)) });
+    }
+    return updates.concat(this.telegram.firstUpdates(account));
+  }
+
   /** Settles when the program has heard everything told so far. */
   delivered(): Promise<void> {
     return new Promise((resolve) => this.push(resolve));
@@ -249,6 +276,7 @@ export class Device implements TelegramClient, Listener {
       eraseSession(this.parameters.databaseDirectory);
       this.signedIn?.files.forgetDownloads();
       this.memory.chatIds.clear();
+      this.memory.userIds.clear();
       this.memory.knowsEverything = false;
     }
     this.later(() => {
@@ -321,6 +349,7 @@ export class Device implements TelegramClient, Listener {
     const update = describe(account, subject, id);
     if (!update) return;
     known.add(id);
+    if (subject === 'user') this.memory.userIds.add(id);
     this.tell(update);
   }
 

@@ -18,6 +18,14 @@ function subjectOf(field: string): Subject | null {
   return subject;
 }
 
+/** Objects that describe a subject themselves; it must be known as well before one of them is answered. */
+const subjectsByType: Record<string, Subject | undefined> = {
+  user: 'user',
+  chat: 'chat',
+  supergroup: 'supergroup',
+  basicGroup: 'basicGroup',
+};
+
 /**
  * The object as it leaves Telegram: a copy of its own, without empty fields. `meet` hears of everybody and every chat
  * that the object names.
@@ -31,6 +39,8 @@ function copy(value: unknown, meet: (subject: Subject, id: number) => void): unk
   if (Array.isArray(value)) return value.map((item) => copy(item, meet));
   // copied as a whole first, which is several times faster than field by field
   const result = { ...value } as Record<string, unknown>;
+  const described = subjectsByType[result._ as string];
+  if (described) meet(described, Number(result.id));
   for (const field in result) {
     const item = result[field];
     if (item === undefined || item === null) {

@@ -76,3 +76,21 @@ it('lets the phone confirm a sign-in, and ends what is under way when the client
   await client.client.close();
   await refusal;
 });
+
+it('lets a new device write to whom it has found, and to nobody else', async () => {
+  const telegram = createTelegram({ world });
+  const client = connect(telegram.port, device.folder);
+  await telegram.signIn();
+  const [bot, group] = [world.telegram.bots[1]!, world.chats[0]!];
+  const write = (chat_id: number) =>
+    client.send('sendMessage', {
+      chat_id,
+      input_message_content: { _: 'inputMessageText', text: { _: 'formattedText', text: 'auth2#1' } },
+    });
+  await expect(write(Number(group.id))).rejects.toThrow('Chat not found');
+  const received = new Promise((resolve) => telegram.onSent(resolve));
+  const { id } = await client.send('searchPublicChat', { username: `@${bot.username}` });
+  await write(id);
+  expect(await received).toMatchObject({ chat_id: Number(bot.id), content: { text: { text: 'auth2#1' } } });
+  await client.client.close();
+});

@@ -69,7 +69,11 @@ export class Telegram {
   }
 
   memoryOf(databaseDirectory: string): DeviceMemory {
-    const memory = this.memories.get(databaseDirectory) ?? { knowsEverything: false, chatIds: new Set() };
+    const memory = this.memories.get(databaseDirectory) ?? {
+      knowsEverything: false,
+      chatIds: new Set(),
+      userIds: new Set(),
+    };
     this.memories.set(databaseDirectory, memory);
     return memory;
   }

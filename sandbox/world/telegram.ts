@@ -35,7 +35,11 @@ export function describeTelegram(parts: {
   return {
     password: { text: 'Sandbox-Cloud-1', hint: 'Where the clouds are' },
     privateChatIds,
-    bots,
+    // the bot with the most to say is in a group too
+    bots: bots.map((bot) => ({
+      ...bot,
+      groupChatIds: bot === planner ? own.slice(-1).map(({ id }) => id) : [],
+    })),
     folders: makeFolders(everyChat, contactIds, (ids, count) => random.sample(ids, count)),
     archivedChatIds,
     pinnedChatIds: random.sample(
@@ -77,7 +81,7 @@ function makeFolders(
   ];
 }
 
-const bots: Bot[] = [
+const bots: Omit<Bot, 'groupChatIds'>[] = [
   {
     id: '4070000001',
     name: 'GIF',
@@ -104,3 +108,5 @@ const bots: Bot[] = [
     inlinePlaceholder: null,
   },
 ];
+
+const planner = bots.at(-1);

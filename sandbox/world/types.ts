@@ -53,6 +53,8 @@ export interface Bot {
   commands: { command: string; description: string }[];
   /** What people see before they type, for a bot that answers while somebody writes its name; null for others. */
   inlinePlaceholder: string | null;
+  /** The groups that it is in, besides their people. */
+  groupChatIds: string[];
 }
 
 export interface ChatFolder {

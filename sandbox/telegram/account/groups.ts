@@ -98,7 +98,7 @@ export class Group {
   }
 
   /** The first of its people, who write most of its messages. */
-  writerIds(count: number): number[] {
+  writerIds(count?: number): number[] {
     return this.story.memberIds.slice(0, count).map(Number);
   }
 
@@ -248,6 +248,7 @@ const tags = ['Host', 'Driver', 'Cook', 'Translator'];
 export class Groups {
   /** Ids of new groups lie above those of the world. */
   private lastId = 1_900_000_000;
+  private acquaintances: Set<number> | null = null;
   private readonly byChat = new Map<number, Group>();
   private readonly bySupergroup = new Map<number, Group>();
   private readonly byBasicGroup = new Map<number, Group>();
@@ -257,7 +258,14 @@ export class Groups {
     private readonly viewerId: number,
   ) {
     const { seed, chats, telegram } = index.world;
-    for (const story of chats) this.add(new Group(story, seed, viewerId));
+    const botIds = new Map<string, string[]>();
+    for (const { id, groupChatIds } of telegram.bots) {
+      for (const chatId of groupChatIds) botIds.set(chatId, [...(botIds.get(chatId) ?? []), id]);
+    }
+    for (const story of chats) {
+      const memberIds = [...story.memberIds, ...(botIds.get(story.id) ?? [])];
+      this.add(new Group({ ...story, memberIds }, seed, viewerId));
+    }
     for (const { chatId, username } of telegram.publicNames) {
       this.ofChat(Number(chatId))!.switches.usernames = usernamesOf(username);
     }
@@ -328,6 +336,14 @@ export class Groups {
 
   findBasicGroup(id: number): Group | undefined {
     return this.byBasicGroup.get(id);
+  }
+
+  /** Whether the person is in one of the viewer's groups. */
+  hasMet(userId: number): boolean {
+    this.acquaintances ??= new Set(
+      [...this.all()].filter((group) => isInside(group.status)).flatMap((group) => group.writerIds()),
+    );
+    return this.acquaintances.has(userId);
   }
 
   supergroup(id: number | undefined): Group {

@@ -8,7 +8,7 @@ import { photoOf, userFullInfo } from './full-info';
 import { type Group, Groups } from './groups';
 import { Mail } from './mail';
 import { animationObject } from './media-objects';
-import { Membership } from './membership';
+import { groupOf, Membership } from './membership';
 import { People } from './people';
 import { Publicity } from './publicity';
 import { isInside, left, member } from './rights';
@@ -128,6 +128,17 @@ export class Account {
     return [...this.groups.all()].filter(
       (group) => group.kind !== 'channel' && isInside(group.status) && isInside(group.statusOf(userId)),
     );
+  }
+
+  /** Somebody gives a group another title, which everybody in it is told. */
+  rename(chat: Chat, title: string, userId: number): void {
+    const group = groupOf(chat);
+    if (group.title === title) return;
+    group.log(userId, this.now(), { _: 'chatEventTitleChanged', old_title: group.title, new_title: title });
+    group.title = title;
+    this.emit({ _: 'updateChatTitle', chat_id: chat.id, title });
+    const sender: Td.MessageSender = { _: 'messageSenderUser', user_id: userId };
+    this.mail.receive(chat, { content: { _: 'messageChatChangeTitle', title }, sender });
   }
 
   /** Begins a new group, by default of the viewer's. */

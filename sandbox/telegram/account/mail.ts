@@ -118,30 +118,6 @@ export class Mail {
     });
   }
 
-  /** Somebody else's reaction. */
-  react(chat: Chat, message: Td.message, sender: Td.MessageSender, emoji: string): void {
-    const before = message.interaction_info?.reactions?.reactions ?? [];
-    const isSame = ({ type }: Td.messageReaction) => type._ === 'reactionTypeEmoji' && type.emoji === emoji;
-    const known = before.find(isSame);
-    const reaction: Td.messageReaction = {
-      _: 'messageReaction',
-      type: { _: 'reactionTypeEmoji', emoji },
-      total_count: (known?.total_count ?? 0) + 1,
-      is_chosen: known?.is_chosen ?? false,
-      used_sender_id: known?.used_sender_id,
-      recent_sender_ids: [sender, ...(known?.recent_sender_ids ?? [])].slice(0, 3),
-    };
-    this.interact(chat, message, {
-      reactions: {
-        _: 'messageReactions',
-        reactions: [...before.filter((it) => !isSame(it)), reaction],
-        are_tags: false,
-        paid_reactors: [],
-        can_get_added_reactions: chat.group?.kind !== 'channel',
-      },
-    });
-  }
-
   pin(chat: Chat, message: Td.message, isPinned: boolean): void {
     message.is_pinned = isPinned;
     this.account.emit({

@@ -68,6 +68,8 @@ function passSignIn(device: Device, userId: number): void {
 export const authorizationRequests = {
   getAuthorizationState: (_request, device) => device.authorization,
 
+  getCurrentState: (_request, device) => ({ _: 'updates', updates: device.currentState() }),
+
   setAuthenticationPhoneNumber({ phone_number = '' }, device) {
     expectState(
       device,

@@ -1,13 +1,20 @@
-import { groupUpdate } from '../account';
 import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
 import { invalid } from '../refusal';
 import { type Handlers, ok } from './handlers';
+
+/** Of the people in a group, so many are online at any time. */
+const onlineShare = 0.1;
 
 export const chatRequests = {
   getChat: ({ chat_id }, device) => device.chatObject(device.chat(chat_id)),
 
   openChat({ chat_id }, device) {
-    device.openChats.add(device.chat(chat_id).id);
+    const chat = device.chat(chat_id);
+    device.openChats.add(chat.id);
+    if (chat.group && chat.group.kind !== 'channel') {
+      const online_member_count = Math.ceil(chat.group.memberCount * onlineShare);
+      device.tell({ _: 'updateChatOnlineMemberCount', chat_id: chat.id, online_member_count });
+    }
     return ok;
   },
 
@@ -17,8 +24,7 @@ export const chatRequests = {
   },
 
   createPrivateChat({ user_id = 0 }, device) {
-    device.account.people.get(user_id);
-    return device.chatObject(device.account.chats.open(user_id)!);
+    return device.chatObject(device.account.chats.open(device.user(user_id).id)!);
   },
 
   createBasicGroupChat({ basic_group_id }, device) {
@@ -69,8 +75,7 @@ export const chatRequests = {
     if (status !== 'chatMemberStatusLeft') return ok;
     if (!group.isPublic && !group.linkedChatId) throw invalid('CHANNEL_PRIVATE');
     if (group.switches.join_by_request) throw invalid('INVITE_REQUEST_SENT');
-    account.enter(chat);
-    account.emit(groupUpdate(group));
+    account.membership.join(chat, account.viewerId);
     return ok;
   },
 

@@ -54,8 +54,7 @@ export const groupSettingRequests = {
     group.requireRight('can_change_info', 'Not enough rights to change chat title');
     const name = title.trim().slice(0, titleLimit);
     if (name === '') throw invalid("Title can't be empty");
-    group.title = name;
-    device.account.emit({ _: 'updateChatTitle', chat_id: chat.id, title: name });
+    device.account.rename(chat, name, device.account.viewerId);
     return ok;
   },
 

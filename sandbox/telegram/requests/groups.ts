@@ -29,9 +29,10 @@ export function toChatPhoto(
 }
 
 export const groupRequests = {
-  createNewBasicGroupChat({ user_ids = [], title }, { account }) {
+  createNewBasicGroupChat({ user_ids = [], title }, device) {
+    const { account } = device;
     const name = titleOf(title);
-    const refused = user_ids.filter((id) => account.people.get(id) && account.people.isReluctant(id));
+    const refused = user_ids.filter((id) => account.people.isReluctant(device.user(id).id));
     const members = user_ids.filter((id) => !refused.includes(id));
     const chat = account.found('basicGroup', name, members);
     account.mail.receive(chat, {

@@ -98,8 +98,7 @@ export const memberRequests = {
   getChatMember({ chat_id, member_id }, device) {
     const { account } = device;
     const chat = device.chat(chat_id);
-    const userId = userIdOf(member_id);
-    account.people.get(userId);
+    const userId = device.user(userIdOf(member_id)).id;
     const group = chat.group;
     const outsider: Member = { status: { _: 'chatMemberStatusLeft' }, inviterId: 0, joinedDate: 0, tag: '' };
     if (!group) {
@@ -143,7 +142,7 @@ export const memberRequests = {
 
   addChatMember({ chat_id, user_id = 0, forward_limit = 0 }, device) {
     if (forward_limit < 0) throw invalid("Can't forward negative number of messages");
-    return failures([device.account.membership.add(device.chat(chat_id), user_id)]);
+    return failures([device.account.membership.add(device.chat(chat_id), device.user(user_id).id)]);
   },
 
   addChatMembers({ chat_id, user_ids = [] }, device) {
@@ -151,12 +150,13 @@ export const memberRequests = {
     if (groupOf(chat).kind === 'basicGroup' && user_ids.length !== 1) {
       throw invalid("Can't add many members at once to a basic group chat");
     }
-    return failures(user_ids.map((id) => device.account.membership.add(chat, id)));
+    const users = user_ids.map((id) => device.user(id));
+    return failures(users.map(({ id }) => device.account.membership.add(chat, id)));
   },
 
   setChatMemberStatus({ chat_id, member_id, status }, device) {
     const { account } = device;
-    account.membership.change(device.chat(chat_id), userIdOf(member_id), toStatus(status));
+    account.membership.change(device.chat(chat_id), device.user(userIdOf(member_id)).id, toStatus(status));
     return ok;
   },
 

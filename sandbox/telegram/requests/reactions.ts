@@ -1,19 +1,13 @@
 import type { Chat } from '../account/chats';
 import { countVotes } from '../account/contents';
 import { isOrdinary } from '../account/mail';
+import { react, reactionKey } from '../account/reacting';
 import type { Device } from '../device';
 import { activeReactions } from '../reactions';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 import { findMessage } from './messages';
-
-const keyOf = (type: Td.ReactionType | Td.ReactionType$Input | undefined) =>
-  type?._ === 'reactionTypeEmoji'
-    ? type.emoji
-    : type?._ === 'reactionTypeCustomEmoji'
-      ? String(type.custom_emoji_id)
-      : undefined;
 
 const available = (emojis: string[]): Td.availableReaction[] =>
   emojis.map((emoji) => ({
@@ -26,52 +20,7 @@ const available = (emojis: string[]): Td.availableReaction[] =>
 function allowedIn({ record }: Chat): string[] {
   const allowed = record.available_reactions;
   if (allowed._ === 'chatAvailableReactionsAll') return activeReactions;
-  return allowed.reactions.flatMap((type) => keyOf(type) ?? []);
-}
-
-/** Adds or takes back the viewer's reaction. */
-function react(
-  device: Device,
-  chat: Chat,
-  message: Td.message,
-  type: Td.ReactionType,
-  isChosen: boolean,
-): void {
-  const { mail, viewerId } = device.account;
-  const before = message.interaction_info?.reactions?.reactions ?? [];
-  const key = keyOf(type);
-  const mine: Td.MessageSender = { _: 'messageSenderUser', user_id: viewerId };
-  // without Premium a new reaction takes the place of the earlier one
-  const others = before
-    .map((it) =>
-      it.is_chosen
-        ? { ...it, is_chosen: false, total_count: it.total_count - 1, used_sender_id: undefined }
-        : it,
-    )
-    .filter((it) => it.total_count > 0);
-  const known = others.find((it) => keyOf(it.type) === key);
-  const chosen: Td.messageReaction = {
-    _: 'messageReaction',
-    type,
-    total_count: (known?.total_count ?? 0) + 1,
-    is_chosen: true,
-    used_sender_id: mine,
-    recent_sender_ids: chat.group && chat.group.memberCount > 100 ? [] : [mine],
-  };
-  const reactions = !isChosen
-    ? others
-    : known
-      ? others.map((it) => (it === known ? chosen : it))
-      : [...others, chosen];
-  mail.interact(chat, message, {
-    reactions: {
-      _: 'messageReactions',
-      reactions,
-      are_tags: false,
-      paid_reactors: [],
-      can_get_added_reactions: chat.group?.kind !== 'channel',
-    },
-  });
+  return allowed.reactions.flatMap((type) => reactionKey(type) ?? []);
 }
 
 function findPoll(device: Device, request: { readonly chat_id?: number; readonly message_id?: number }) {
@@ -97,23 +46,30 @@ export const reactionRequests = {
 
   addMessageReaction({ reaction_type, ...request }, device) {
     const { chat, message } = findMessage(device, request);
-    const key = keyOf(reaction_type);
+    const key = reactionKey(reaction_type);
     if (!key || !allowedIn(chat).includes(key)) throw invalid("The reaction isn't available for the message");
-    react(device, chat, message, reaction_type as Td.ReactionType, true);
+    react(device.account, chat, message, {
+      userId: device.account.viewerId,
+      type: reaction_type as Td.ReactionType,
+    });
     return ok;
   },
 
   removeMessageReaction({ reaction_type, ...request }, device) {
     const { chat, message } = findMessage(device, request);
     const mine = message.interaction_info?.reactions?.reactions.find((it) => it.is_chosen);
-    if (mine && keyOf(mine.type) === keyOf(reaction_type)) react(device, chat, message, mine.type, false);
+    if (mine && reactionKey(mine.type) === reactionKey(reaction_type)) {
+      react(device.account, chat, message, { userId: device.account.viewerId, type: null });
+    }
     return ok;
   },
 
   getMessageAddedReactions(request, device) {
     const { message } = findMessage(device, request);
     const reactions = (message.interaction_info?.reactions?.reactions ?? [])
-      .filter(({ type }) => !request.reaction_type || keyOf(type) === keyOf(request.reaction_type))
+      .filter(
+        ({ type }) => !request.reaction_type || reactionKey(type) === reactionKey(request.reaction_type),
+      )
       .flatMap(({ type, recent_sender_ids }) =>
         recent_sender_ids.map(
           (sender_id): Td.addedReaction => ({

@@ -5,11 +5,11 @@ import type { Handlers } from './handlers';
 export const userRequests = {
   getMe: (_request, { account }) => account.people.viewer,
 
-  getUser({ user_id = 0 }, { account }) {
-    return account.people.get(user_id);
-  },
+  getUser: ({ user_id }, device) => device.user(user_id),
 
-  getUserFullInfo({ user_id = 0 }, { account }) {
+  getUserFullInfo({ user_id = 0 }, device) {
+    const { account } = device;
+    device.user(user_id);
     const user_full_info = userFullInfo(account, user_id);
     account.emit({ _: 'updateUserFullInfo', user_id, user_full_info });
     return user_full_info;

@@ -117,7 +117,10 @@ async function signIn(telegram: Telegram): Promise<void> {
       return waiting.delivered();
     }
     const isReady = devices.every(({ authorization }) => authorization._ === 'authorizationStateReady');
-    if (devices.length > 0 && isReady) return;
+    if (devices.length > 0 && isReady) {
+      for (const device of devices) await device.delivered();
+      return;
+    }
     await telegram.progress.next();
   }
 }

@@ -4,9 +4,9 @@ import { RequestScript } from '../script';
 import { createSignal } from '../signals';
 import type { World } from '../world/types';
 import { Account, type Cargo } from './account';
-import type { Device, DeviceMemory } from './device';
+import type { DeviceMemory } from './briefing';
+import type { Device } from './device';
 import type { StoredSession } from './device-storage';
-import { firstUpdates } from './first-updates';
 import { invalid, Refusal } from './refusal';
 import type { Td } from './td';
 import { WorldIndex } from './world-index';
@@ -148,10 +148,6 @@ export class Telegram {
     }
   }
 
-  firstUpdates(account: Account): Td.Update[] {
-    return firstUpdates(account);
-  }
-
   /** Lets a message or a file pass, unless a test holds or loses it. */
   async travel(cargo: Cargo): Promise<void> {
     await new Promise((resolve) => setImmediate(resolve));
@@ -160,9 +156,10 @@ export class Telegram {
   }
 
   /** Lets a test's script answer the request, or Telegram itself. */
-  async answer(request: TelegramObject, _device: Device, work: () => unknown): Promise<unknown> {
+  async answer(request: TelegramObject, device: Device, work: () => unknown): Promise<unknown> {
     this.script.record(request);
     await this.script.released(request._);
+    if (device.isClosed()) throw new Refusal(500, 'Request aborted'); // it never got here
     const scripted = this.script.take(request._);
     if (!scripted) return work();
     const answer = await scripted({ request, proceed: async () => (await work()) as TelegramObject });

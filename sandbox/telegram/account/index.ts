@@ -50,7 +50,7 @@ export class Account {
   readonly topics = new Topics(this);
   /** The discussions of posts written since the sandbox began: `<channel>:<post>` to the message that begins each. */
   readonly threads = new Map<string, number>();
-  readonly devices = new Set<Listener>();
+  readonly listeners = new Set<Listener>();
   /** Hears every message of the user's that has arrived. */
   readonly correspondents = new Set<(message: Td.message) => void>();
   private readonly counts = new Map<ListKey, string>();
@@ -78,7 +78,7 @@ export class Account {
   readonly now = () => Math.floor(this.clock.now() / 1000);
 
   emit(update: Td.Update): void {
-    for (const device of [...this.devices]) device.tell(update);
+    for (const listener of [...this.listeners]) listener.tell(update);
   }
 
   sent(message: Td.message): void {
@@ -88,14 +88,14 @@ export class Account {
   /** To be called after a chat may have moved in a list, or left or entered one. */
   chatMoved(chat: Chat): void {
     this.lists.forgetOrder();
-    for (const device of [...this.devices]) device.tellPlaces(chat);
+    for (const listener of [...this.listeners]) listener.tellPlaces(chat);
     this.recount();
   }
 
   /** To be called after a change that may have moved any chat. */
   allMoved(): void {
     this.lists.forgetOrder();
-    for (const device of [...this.devices]) device.tellAllPlaces();
+    for (const listener of [...this.listeners]) listener.tellAllPlaces();
     this.recount();
   }
 
@@ -121,6 +121,13 @@ export class Account {
   /** To be called after a change of the group itself. */
   tellGroup(group: Group): void {
     this.emit(groupUpdate(group));
+  }
+
+  /** A private chat is called what the user calls the person. */
+  titleOf({ id, group }: Chat): string {
+    if (group) return group.title;
+    const { first_name, last_name } = this.people.get(id);
+    return `${first_name} ${last_name}`.trim();
   }
 
   /** The groups that the viewer shares with somebody. */
@@ -200,7 +207,7 @@ export class Account {
     if (topic || (!draft && !chat.record.draft_message)) return; // drafts of threads stay on their device
     chat.record.draft_message = draft;
     this.lists.forgetOrder();
-    for (const device of [...this.devices]) device.tellDraft(chat);
+    for (const listener of [...this.listeners]) listener.tellDraft(chat);
   }
 
   /** Makes the user a member of a group, whose chat comes into the main list. */
@@ -224,7 +231,7 @@ export class Account {
   /** To be called when another message has become the last one. */
   lastMessageChanged(chat: Chat): void {
     this.lists.forgetOrder();
-    for (const device of [...this.devices]) device.tellLastMessage(chat);
+    for (const listener of [...this.listeners]) listener.tellLastMessage(chat);
     this.recount();
   }
 

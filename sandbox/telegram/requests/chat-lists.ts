@@ -13,7 +13,7 @@ export const chatListRequests = {
   loadChats({ chat_list, limit = 0 }, device) {
     const key = device.account.lists.keyOf(chat_list);
     if (limit <= 0) throw invalid('Parameter limit must be positive');
-    if (device.load(key, Math.min(limit, largestPage)) === 0) throw notFound();
+    if (device.briefing.load(key, Math.min(limit, largestPage)) === 0) throw notFound();
     return ok;
   },
 

@@ -6,7 +6,7 @@ import { type Handlers, ok } from './handlers';
 const onlineShare = 0.1;
 
 export const chatRequests = {
-  getChat: ({ chat_id }, device) => device.chatObject(device.chat(chat_id)),
+  getChat: ({ chat_id }, device) => device.briefing.chatObject(device.chat(chat_id)),
 
   openChat({ chat_id }, device) {
     const chat = device.chat(chat_id);
@@ -24,17 +24,17 @@ export const chatRequests = {
   },
 
   createPrivateChat({ user_id = 0 }, device) {
-    return device.chatObject(device.account.chats.open(device.user(user_id).id)!);
+    return device.briefing.chatObject(device.account.chats.open(device.user(user_id).id)!);
   },
 
   createBasicGroupChat({ basic_group_id }, device) {
     const group = device.account.groups.basicGroup(basic_group_id);
-    return device.chatObject(device.account.chats.open(group.chatId)!);
+    return device.briefing.chatObject(device.account.chats.open(group.chatId)!);
   },
 
   createSupergroupChat({ supergroup_id }, device) {
     const group = device.account.groups.supergroup(supergroup_id);
-    return device.chatObject(device.account.chats.open(group.chatId)!);
+    return device.briefing.chatObject(device.account.chats.open(group.chatId)!);
   },
 
   getBasicGroup: ({ basic_group_id }, { account }) => account.groups.basicGroup(basic_group_id).basicGroup(),

@@ -64,18 +64,18 @@ export const groupRequests = {
       content: { _: 'messageSupergroupChatCreate', title: name },
       sender: { _: 'messageSenderUser', user_id: account.viewerId },
     });
-    return device.chatObject(chat);
+    return device.briefing.chatObject(chat);
   },
 
   upgradeBasicGroupChatToSupergroupChat({ chat_id }, device) {
     const { account } = device;
     const chat = device.chat(chat_id);
     const { group } = chat;
-    if (group?.kind === 'supergroup') return device.chatObject(chat);
+    if (group?.kind === 'supergroup') return device.briefing.chatObject(chat);
     if (group?.kind !== 'basicGroup') throw invalid("Can't convert the chat to a supergroup");
-    if (group.upgradedToId) return device.chatObject(account.upgradedChat(group));
+    if (group.upgradedToId) return device.briefing.chatObject(account.upgradedChat(group));
     if (group.status._ !== 'chatMemberStatusCreator') throw invalid('Need creator rights in the chat');
-    return device.chatObject(account.upgrade(chat));
+    return device.briefing.chatObject(account.upgrade(chat));
   },
 
   setChatPhoto({ chat_id, photo }, device) {

@@ -86,6 +86,6 @@ export const inviteLinkRequests = {
     if (isInside(group.status)) throw invalid('USER_ALREADY_PARTICIPANT');
     if (found.creates_join_request) throw invalid('INVITE_REQUEST_SENT');
     account.membership.join(chat, account.viewerId);
-    return device.chatObject(chat);
+    return device.briefing.chatObject(chat);
   },
 } satisfies Handlers;

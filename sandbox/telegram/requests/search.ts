@@ -79,7 +79,7 @@ function matches(account: Account, chat: Chat, query: string): boolean {
   const wanted = query.replace(/^@/, '').toLowerCase();
   const { group } = chat;
   const user = group ? undefined : account.people.get(chat.id);
-  const title = group?.title ?? `${user!.first_name} ${user!.last_name}`;
+  const title = account.titleOf(chat);
   const names = (group?.switches.usernames ?? user?.usernames)?.active_usernames ?? [];
   return (
     title
@@ -197,7 +197,7 @@ export const searchRequests = {
     const id = account.publicity.find(username.replace(/^@/, ''));
     const chat = id === undefined ? undefined : account.chats.open(id);
     if (!chat) throw invalid('USERNAME_NOT_OCCUPIED');
-    return device.chatObject(chat);
+    return device.briefing.chatObject(chat);
   },
 
   searchPublicChats({ query = '' }, { account }) {

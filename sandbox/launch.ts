@@ -16,9 +16,9 @@
 import { type ChildProcess, fork } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { type Browser, chromium, type Page } from 'playwright-core';
 import type {
@@ -44,9 +44,11 @@ import type { SandboxTelegram } from './telegram';
 export { createOutside, type Outside, type OutsideOptions } from './outside';
 
 const START_TIMEOUT_MS = 60_000;
+/** What the program calls its profile folder when it runs from a development tree. */
+const PROFILE_NAME = 'Zulvo Dev';
 
 export interface LaunchOptions {
-  /** The folder that stands for the system's application data; a new temporary one by default. */
+  /** The `profile` of an earlier program, or any folder in which to keep a new one; a temporary one by default. */
   profile?: string;
   /** Telegram, the backend and the people in them; made anew, and closed with the program, by default. */
   world?: Outside;
@@ -57,10 +59,8 @@ export interface LaunchOptions {
 }
 
 export interface SandboxApp {
-  /** The program's profile folder. */
+  /** The program's profile folder; launch again with it to see what the next start finds. */
   profile: string;
-  /** What was given as `profile`, to launch again with. */
-  dataFolder: string;
   world: Outside;
   page: Page;
   telegram: SandboxTelegram;
@@ -92,7 +92,8 @@ export async function launchApp({
   attended = false,
   env = {},
 }: LaunchOptions = {}): Promise<SandboxApp> {
-  const dataFolder = profile ?? mkdtempSync(join(tmpdir(), 'zulvo-sandbox-'));
+  const dataFolder = dataFolderOf(profile ?? mkdtempSync(join(tmpdir(), 'zulvo-sandbox-')));
+  mkdirSync(dataFolder, { recursive: true });
   const outside = world ?? (await createOutside());
   const display = await ensureDisplay();
   // a process group of its own, so that a power cut reaches the window's processes too
@@ -120,7 +121,9 @@ export async function launchApp({
   outside.telegram.serve(link);
   const heard = new Map<string, unknown[]>();
   link.on('heard', ({ channel, payload }: { channel: string; payload: unknown }) => {
-    heard.set(channel, [...(heard.get(channel) ?? []), payload]);
+    const payloads = heard.get(channel);
+    if (payloads) payloads.push(payload);
+    else heard.set(channel, [payload]);
   });
 
   let browser: Browser | null = null;
@@ -158,11 +161,11 @@ export async function launchApp({
     browser = await chromium.connectOverCDP(debugAddress);
     const page = browser.contexts()[0]?.pages()[0];
     if (!page) throw new Error('The program shows no page');
-    await page.waitForFunction('"sandbox" in window');
+    // not for a condition in the page: watching one takes `eval`, which the page's policy forbids
+    await page.waitForURL(({ protocol }) => protocol === 'file:');
 
     const app: SandboxApp = {
       profile: profileFolder,
-      dataFolder,
       world: outside,
       page,
       telegram: outside.telegram,
@@ -170,12 +173,8 @@ export async function launchApp({
       dialogs,
       notifications,
       signIn: () => outside.signIn(app),
-      invoke: (channel, ...args) =>
-        page.evaluate(
-          ([name, values]) => (window as unknown as SandboxWindow).sandbox.invoke(name, ...values),
-          [channel as string, args as unknown[]] as const,
-        ) as Promise<never>,
-      events: (channel) => (heard.get(channel) ?? []) as never[],
+      invoke: (channel, ...args) => invokeFromPage(page, channel, args) as Promise<never>,
+      events: (channel) => [...(heard.get(channel) ?? [])] as never[],
       logs: () => readLog(join(profileFolder, 'logs', 'main.log')),
       ended: exited,
       async quit() {
@@ -199,8 +198,28 @@ export async function launchApp({
   }
 }
 
+/** The folder that stands for the system's application data: the one around the profile. */
+function dataFolderOf(profile: string): string {
+  const folder = resolve(profile);
+  return basename(folder) === PROFILE_NAME ? dirname(folder) : folder;
+}
+
 interface SandboxWindow {
   sandbox: { invoke(channel: string, ...args: unknown[]): Promise<unknown> };
+}
+
+/** Fails with the very message that the page gets, without what the driver of the window adds to it. */
+async function invokeFromPage(page: Page, channel: string, args: unknown[]): Promise<unknown> {
+  const { answer, failure } = await page.evaluate(
+    ([name, values]) =>
+      (window as unknown as SandboxWindow).sandbox.invoke(name, ...values).then(
+        (answer) => ({ answer, failure: null }),
+        (error: Error) => ({ answer: null, failure: error.message }),
+      ),
+    [channel, args] as const,
+  );
+  if (failure !== null) throw new Error(failure);
+  return answer;
 }
 
 /** A file by which the program trusts the backend's encrypted side, where pictures are kept. */

@@ -113,6 +113,7 @@ const mutations: [field: string, selection: string][] = [
   ['startPrivilegedSession', 'id expiresAt'],
   ['deleteMyAccount', 'status requestedAt blockingOwnedWorkspaces { id name }'],
   ['markOrgNotificationsRead', readState],
+  ['submitBetaFeedback', 'feedbackId deliveredAt'],
 ];
 
 let backend: Backend;

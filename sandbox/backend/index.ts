@@ -82,6 +82,8 @@ export interface Backend {
   subscribed(operationName: string): Promise<void>;
   /** Runs a root field as the person with that Telegram id, past the network and past the script. */
   act(telegramUserId: string, field: string, args: Record<string, unknown>): Promise<unknown>;
+  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
+  emit(field: string, value: Record<string, unknown>): void;
   /** Gives the answers to the operation, every one or the next `times`, until the returned function is called. */
   answer(operationName: string, answer: Answer, times?: number): () => void;
   /** Holds the answers to the operation back until the returned function is called. */
@@ -165,6 +167,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
       executor.call(field, args, {
         viewer: { subject: '', telegramUserId, authenticatedAtMs: clock() },
       }),
+    emit: realtime.emit,
     answer: (operationName, answer, times = Number.POSITIVE_INFINITY) =>
       script.answer(operationName, answer, times),
     hold: (operationName) => script.hold(operationName),

@@ -12,7 +12,7 @@ export function publishChanges(world: BackendWorld, realtime: Realtime): () => v
     const orgId = change.workspace.id;
     for (let start = 0; start < change.events.length; start += maxEventsPerBatch) {
       const events = change.events.slice(start, start + maxEventsPerBatch);
-      realtime.live.emit('onOrgChange', { orgId, events });
+      realtime.emit('onOrgChange', { orgId, events });
     }
     for (const { viewer, args, end } of realtime.subscribers('onOrgChange')) {
       // Somebody who has left hears of the leaving and of nothing after it.

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
+import { createSignal } from '../signals';
 import { generateWorld } from '../world';
 import { type Backend, createBackend } from './index';
-import { createSignal } from '../signals';
 
 const world = generateWorld({ workspaceSizes: [40] });
 const organizationId = world.workspaces[0]!.id;
@@ -143,8 +143,8 @@ describe('a bad line', () => {
     await client.received('data', 2);
     const release = backend.live.hold();
     await rename('Held');
-    backend.live.emit('onOrgChange', { orgId: 'elsewhere', events: [] });
-    backend.live.emit('onOrgChange', { orgId: organizationId, events: [] });
+    backend.emit('onOrgChange', { orgId: 'elsewhere', events: [] });
+    backend.emit('onOrgChange', { orgId: organizationId, events: [] });
     release();
     const data = await client.received('data', 4);
     const change = { events: [{ entityType: 'organization' }] };

@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { createGate, createSignal } from '../signals';
 import {
   type Executor,
   type PreparedDocument,
@@ -12,7 +13,6 @@ import { identify, isLinked, notLinked } from './graphql-endpoint';
 import { type IdentityProvider, TokenRefusal } from './identity';
 import type { LinkedViewer } from './operations/family';
 import type { RecordedRequest, Script } from './script';
-import { createGate, createSignal } from '../signals';
 
 export interface RealtimeOptions {
   /** What the client is told about the longest silence, in ms. */
@@ -23,8 +23,6 @@ export interface RealtimeOptions {
 
 /** What tests do with the events on their way to the subscribers. */
 export interface LiveEvents {
-  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
-  emit(field: string, value: Record<string, unknown>): void;
   /** Holds all events back until the returned function is called; then they arrive in their order. */
   hold(): () => void;
   /** The next `count` messages never arrive. */
@@ -45,6 +43,8 @@ export interface Subscriber {
 }
 
 export interface Realtime {
+  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
+  emit(field: string, value: Record<string, unknown>): void;
   live: LiveEvents;
   subscribers(field: string): Subscriber[];
   /** The subscriptions that stand, by their operation's name. */
@@ -204,7 +204,8 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
     for (const socket of server.clients) socket.terminate();
   };
   return {
-    live: { emit, hold: deliveries.hold, lose: deliveries.lose, repeat: deliveries.repeat },
+    emit,
+    live: { hold: deliveries.hold, lose: deliveries.lose, repeat: deliveries.repeat },
     subscribers,
     subscriptions: subscriptionNames,
     async subscribed(operationName) {

@@ -52,7 +52,9 @@ export class BackendWorld {
     return () => this.listeners.delete(listener);
   }
 
-  newId(kind: 'workspace' | 'subgroup' | 'chat' | 'job' | 'snapshot' | 'audit' | 'session'): string {
+  newId(
+    kind: 'workspace' | 'subgroup' | 'chat' | 'job' | 'snapshot' | 'audit' | 'session' | 'feedback',
+  ): string {
     this.lastNumber += 1;
     return `${kind}-${this.lastNumber}`;
   }

@@ -6,6 +6,7 @@ import { changeLogOperations } from './change-log';
 import { changeOperations } from './changes';
 import { chatOperations } from './chats';
 import type { OperationFamily, Services } from './family';
+import { feedbackOperations } from './feedback';
 import { memberOperations } from './members';
 import { organizationOperations } from './organizations';
 import { subgroupOperations } from './subgroups';
@@ -23,6 +24,7 @@ const families = [
   bulkJobOperations,
   avatarOperations,
   accountOperations,
+  feedbackOperations,
 ];
 
 /** Everything that the backend answers, one file a family. */

@@ -8,8 +8,8 @@ import {
   registerSettingsIpc,
 } from '../core/settings';
 import { getDb } from '../services/sqlite';
-import { buildValues } from '../shared/build-values';
 import type { Clock } from '../shared/concurrency';
+import { resolveReleaseChannelConfig } from '../shared/release-channel';
 import {
   registerDbIpc,
   registerQuickLinkIconIpc,
@@ -56,7 +56,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     account,
     files,
     clock,
-    domains: buildValues.faviconService,
+    domains: resolveReleaseChannelConfig().faviconDomains,
   });
   registerDbIpc({ registry, getDb, broadcasts, files, clock });
   registerProjectionReadIpc({

@@ -19,8 +19,6 @@ export interface BuildValues {
   crashReportDsn: string;
   /** The public map tile server, as "https://host/{z}/{x}/{y}.png". */
   mapTileUrl: string;
-  /** Host names of the public icon service: the one that answers, and the one that holds the pictures. */
-  faviconService: { service: string; content: string };
 }
 
 export interface ChannelBuildOverrides {

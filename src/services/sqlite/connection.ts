@@ -1,15 +1,11 @@
 import Database from 'better-sqlite3';
 import { foldText } from '../../shared/fold';
-import { LruMap } from '../../shared/lru-map';
 
 /** An open connection; every statement on it runs synchronously. */
 export type Db = Database.Database;
 
 /** How much of the file is read through memory mapping, in bytes; the rest is read as usual. */
 const mappedBytes = 2 ** 30;
-
-/** Statements kept for one connection by `prepareCached`. */
-const maxCachedStatements = 200;
 
 /** Opens a file, which SQLite makes when it is missing, or a database in memory (":memory:"). */
 export function openConnection(path: string): Db {
@@ -35,24 +31,4 @@ export function applyConnectionPragmas(db: Db): void {
  */
 export function transaction<T>(db: Db, fn: () => T): T {
   return db.transaction(fn)();
-}
-
-const cachedStatements = new WeakMap<Db, LruMap<string, Database.Statement<unknown[], unknown>>>();
-
-/**
- * Prepares a statement, or answers the one prepared earlier from the same text. For SQL that is put together by
- * request, where preparing costs as much as running; repositories prepare their fixed statements once themselves.
- */
-export function prepareCached<Row = unknown>(db: Db, sql: string): Database.Statement<unknown[], Row> {
-  let statements = cachedStatements.get(db);
-  if (!statements) {
-    statements = new LruMap(maxCachedStatements);
-    cachedStatements.set(db, statements);
-  }
-  let statement = statements.get(sql);
-  if (!statement) {
-    statement = db.prepare<unknown[], unknown>(sql);
-    statements.set(sql, statement);
-  }
-  return statement as Database.Statement<unknown[], Row>;
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
-import { prepareCached, transaction } from './connection';
+import { transaction } from './connection';
 import { clampLimit, containsPattern, flag, readPage } from './query';
+import { prepared } from './statements';
 import { openTestDatabase } from './testing';
 
 const db = openTestDatabase();
@@ -19,7 +20,7 @@ test('limits fall back to the default and are capped', () => {
 
 test('a search finds any letter case and takes wildcards literally', () => {
   const find = (text: string) =>
-    prepareCached(db, "SELECT folder_id FROM td_folders WHERE fold(title) LIKE ? ESCAPE '\\'")
+    prepared(db, "SELECT folder_id FROM td_folders WHERE fold(title) LIKE ? ESCAPE '\\'")
       .pluck()
       .all(containsPattern(text));
   expect(find('иван')).toEqual([1, 2]);

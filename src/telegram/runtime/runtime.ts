@@ -116,7 +116,7 @@ export class TelegramRuntime implements TelegramSession {
       keepForProjection: (update) => projection.keepEarlyUpdate(update),
       onAuthorizationState: () => projection.updatePrimerAuthorization(),
       notify: (update) => options.desktopNotificationService.handleTdlibUpdate(update),
-      sendToWindows: (update) => broadcasts.sendToAll('tdlib-update', update),
+      sendToWindows: (update) => broadcasts.sendToAll('tdlib-update', update as Td.Update),
     });
     this.shutdownTask = new RuntimeShutdown({
       connection,

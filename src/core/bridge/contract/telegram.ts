@@ -163,7 +163,7 @@ export interface TelegramSends {
 }
 
 export interface TelegramEvents {
-  'tdlib-update': unknown;
+  'tdlib-update': Td.Update;
   'td:changed': TdChangeSet;
   'notifications:openChat': OpenChatTarget;
   'notifications:playTone': { tone: NotificationTone };

@@ -162,7 +162,7 @@ export async function launchApp({
     const page = browser.contexts()[0]?.pages()[0];
     if (!page) throw new Error('The program shows no page');
     // not for a condition in the page: watching one takes `eval`, which the page's policy forbids
-    await page.waitForURL(({ protocol }) => protocol === 'file:');
+    await page.waitForURL(/\/main_window\/index\.html/); // the window begins with an empty page
 
     const app: SandboxApp = {
       profile: profileFolder,

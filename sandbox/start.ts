@@ -1,10 +1,7 @@
 // `npm start`: the program on the sandbox's world, signed in, for looking at it without any account.
-import { mkdirSync } from 'node:fs';
-import { resolve } from 'node:path';
 import { launchApp } from './launch';
 
-const profile = resolve(process.env.ZULVO_SANDBOX_PROFILE ?? '.tmp/profile');
-mkdirSync(profile, { recursive: true });
+const profile = process.env.ZULVO_SANDBOX_PROFILE ?? '.tmp/profile';
 const app = await launchApp({ profile, attended: true });
 console.log(`Zulvo is running on the sandbox; its profile is ${app.profile}`);
 await app.signIn();

@@ -67,18 +67,8 @@ class MemberDirectory {
     }
   }
 
-  /** The members in list order, the reader first among those of their role. */
-  list(scope: ListScope, currentUserId: string): Member[] {
-    const members = this.sorted(scope);
-    const own = members.find(({ telegramUserId }) => telegramUserId === currentUserId);
-    if (!own) return members;
-    const others = members.filter((member) => member !== own);
-    const place = others.findIndex(({ roleRank }) => roleRank >= own.roleRank);
-    others.splice(place < 0 ? others.length : place, 0, own);
-    return others;
-  }
-
-  private sorted(scope: ListScope): Member[] {
+  /** The members of a list in their order. */
+  list(scope: ListScope): readonly Member[] {
     this.applyTouched();
     const key = JSON.stringify([scope.orgId, scope.entityType, scope.entityId]);
     const known = this.lists.get(key);
@@ -86,6 +76,11 @@ class MemberDirectory {
     const members = readMembers(this.db, scope).sort(compareMembers);
     if (!this.db.inTransaction) this.lists.set(key, members); // else it may hold what is never committed
     return members;
+  }
+
+  /** One member of a list. */
+  find(scope: ListScope, userId: string): Member | undefined {
+    return readMembers(this.db, scope, userId)[0];
   }
 
   private applyTouched(): void {
@@ -98,7 +93,7 @@ class MemberDirectory {
         const current = members.filter(({ telegramUserId }) => !this.touched.has(telegramUserId));
         for (const userId of this.touched) {
           for (const member of readMembers(this.db, { orgId, entityType, entityId }, userId)) {
-            insert(current, member);
+            current.splice(indexAfter(current, member), 0, member);
           }
         }
         this.lists.set(key, current);
@@ -193,26 +188,33 @@ function listRole(
   return (entityType === 'subgroup' && elevatedRole) || role;
 }
 
-function compareMembers(a: Member, b: Member): number {
-  return a.roleRank - b.roleRank || comparePlaces(a, b);
+/** Where a member stands in a list: by role, then by name. */
+type Place = Pick<Member, 'roleRank' | 'sortName' | 'telegramUserId'>;
+
+/** Telegram user ids stay far below the largest exact number. */
+function compareMembers(a: Place, b: Place): number {
+  if (a.roleRank !== b.roleRank) return a.roleRank - b.roleRank;
+  if (a.sortName !== b.sortName) return a.sortName < b.sortName ? -1 : 1;
+  return Number(a.telegramUserId) - Number(b.telegramUserId);
 }
 
-/** Puts a member into its place in a sorted list. */
-function insert(members: Member[], member: Member): void {
+/** The index of the first member of a sorted list that comes after the place. */
+export function indexAfter(members: readonly Member[], place: Place): number {
+  return firstIndex(members, (member) => compareMembers(member, place) > 0);
+}
+
+/** The index of the first member of a sorted list with that role or a lower one. */
+export function indexOfRank(members: readonly Member[], roleRank: number): number {
+  return firstIndex(members, (member) => member.roleRank >= roleRank);
+}
+
+/** The first index from which on the test holds. */
+function firstIndex(members: readonly Member[], holds: (member: Member) => boolean): number {
   let [low, high] = [0, members.length];
   while (low < high) {
     const middle = (low + high) >> 1;
-    if (compareMembers(members[middle] as Member, member) < 0) low = middle + 1;
-    else high = middle;
+    if (holds(members[middle] as Member)) high = middle;
+    else low = middle + 1;
   }
-  members.splice(low, 0, member);
-}
-
-/** Among members of one role. Telegram user ids stay far below the largest exact number. */
-export function comparePlaces(
-  a: { sortName: string; telegramUserId: string },
-  b: { sortName: string; telegramUserId: string },
-): number {
-  if (a.sortName !== b.sortName) return a.sortName < b.sortName ? -1 : 1;
-  return Number(a.telegramUserId) - Number(b.telegramUserId);
+  return low;
 }

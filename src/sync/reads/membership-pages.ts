@@ -8,7 +8,7 @@ import type {
   MembershipPageRequest,
 } from '../../shared/workspace-records';
 import { recordTables } from '../projection/tables';
-import { comparePlaces, directoryOf, type ListScope, type Member } from './member-directory';
+import { directoryOf, indexAfter, indexOfRank, type ListScope, type Member } from './member-directory';
 
 const DEFAULT_PAGE_SIZE = 60;
 const MAX_PAGE_SIZE = 50_000;
@@ -33,16 +33,19 @@ export function queryMembershipPage(
   const collapses = request.collapseUndiscovered === true && !query;
   const matches = query ? likePattern(query) : null;
 
-  const members = directoryOf(db)
-    .list(request, currentUserId)
-    .filter((member) => filter !== 'without_subgroup' || !member.isInSubgroup);
+  const isListed = (member: Member) => filter !== 'without_subgroup' || !member.isInSubgroup;
   const isOnPage = (member: Member) =>
+    isListed(member) &&
     (!collapses || member.isKnown) &&
-    (!matches || matches(member.sortName) || matches(member.username)) &&
-    (!cursor || isAfter(member, cursor, currentUserId));
+    (!matches || matches(member.sortName) || matches(member.username));
+  const members = membersInOrder(db, request, currentUserId, cursor);
   const { rows, hasMore } = readPage(limit, (count) => takeWhere(members, isOnPage, count));
   const last = rows.at(-1);
-  const undiscovered = collapses ? members.filter(({ isKnown }) => !isKnown) : [];
+  const undiscovered = collapses
+    ? directoryOf(db)
+        .list(request)
+        .filter((member) => !member.isKnown && isListed(member))
+    : [];
   return {
     items: readItems(db, rows),
     nextCursor: hasMore && last ? cursorOf(last, currentUserId) : null,
@@ -65,9 +68,10 @@ export function listMembersAt(
   }: { orgId: string; currentUserId?: string | null; limit?: number; offset?: number },
 ): Membership[] {
   const start = typeof offset === 'number' && Number.isFinite(offset) ? Math.max(0, Math.floor(offset)) : 0;
-  const members = directoryOf(db)
-    .list(workspaceList(orgId), String(currentUserId ?? ''))
-    .slice(start, start + normalizeLimit(limit));
+  const members = [...membersInOrder(db, workspaceList(orgId), String(currentUserId ?? ''))].slice(
+    start,
+    start + normalizeLimit(limit),
+  );
   const membership = db.prepare(membershipByRowid);
   return members.map(({ rowid }) => membership.get(rowid) as Membership);
 }
@@ -81,10 +85,12 @@ export function memberIndex(
     currentUserId,
   }: { orgId: string; telegramUserId: string; currentUserId?: string | null },
 ): number | null {
-  const index = directoryOf(db)
-    .list(workspaceList(orgId), String(currentUserId ?? ''))
-    .findIndex((member) => member.telegramUserId === String(telegramUserId));
-  return index < 0 ? null : index;
+  let index = 0;
+  for (const member of membersInOrder(db, workspaceList(orgId), String(currentUserId ?? ''))) {
+    if (member.telegramUserId === String(telegramUserId)) return index;
+    index += 1;
+  }
+  return null;
 }
 
 export const workspaceList = (orgId: string): ListScope => ({
@@ -93,7 +99,28 @@ export const workspaceList = (orgId: string): ListScope => ({
   entityId: orgId,
 });
 
-function takeWhere<T>(items: readonly T[], accepts: (item: T) => boolean, count: number): T[] {
+/** The members as the reader sees them: among those of their own role they come first. */
+function* membersInOrder(
+  db: Db,
+  scope: ListScope,
+  readerId: string,
+  after: MembershipListCursor | null = null,
+): Generator<Member> {
+  const directory = directoryOf(db);
+  const members = directory.list(scope);
+  const reader = readerId ? directory.find(scope, readerId) : undefined;
+  const readerIndex = reader ? indexOfRank(members, reader.roleRank) : -1;
+  const wasShown = reader !== undefined && after !== null && reader.roleRank <= after.roleRank;
+  let start = 0;
+  if (after) start = after.selfRank === 0 ? indexOfRank(members, after.roleRank) : indexAfter(members, after);
+  for (let index = start; index < members.length; index++) {
+    const member = members[index] as Member;
+    if (reader && index === readerIndex && !wasShown) yield reader;
+    if (member.rowid !== reader?.rowid) yield member;
+  }
+}
+
+function takeWhere<T>(items: Iterable<T>, accepts: (item: T) => boolean, count: number): T[] {
   const taken: T[] = [];
   for (const item of items) {
     if (!accepts(item)) continue;
@@ -103,20 +130,8 @@ function takeWhere<T>(items: readonly T[], accepts: (item: T) => boolean, count:
   return taken;
 }
 
-const selfRankOf = (member: Member, currentUserId: string) =>
-  member.telegramUserId === currentUserId ? 0 : 1;
-
-function cursorOf(member: Member, currentUserId: string): MembershipListCursor {
-  const { roleRank, sortName, telegramUserId } = member;
-  return { roleRank, selfRank: selfRankOf(member, currentUserId), sortName, telegramUserId };
-}
-
-function isAfter(member: Member, cursor: MembershipListCursor, currentUserId: string): boolean {
-  return (
-    (member.roleRank - cursor.roleRank ||
-      selfRankOf(member, currentUserId) - cursor.selfRank ||
-      comparePlaces(member, cursor)) > 0
-  );
+function cursorOf({ roleRank, sortName, telegramUserId }: Member, readerId: string): MembershipListCursor {
+  return { roleRank, selfRank: telegramUserId === readerId ? 0 : 1, sortName, telegramUserId };
 }
 
 /** A test for texts that hold the query, in which "%" stands for any text and "_" for any character. */

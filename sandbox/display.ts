@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import type { Readable } from 'node:stream';
 
@@ -10,16 +11,22 @@ export interface Display {
 }
 
 const SCREEN = '1280x900x24';
+const FIRST_DISPLAY = 100;
+const LAST_DISPLAY = 30_000;
 
 /** The display of this session, or a virtual one where there is none (Linux; other systems always have one). */
 export async function ensureDisplay(): Promise<Display> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return { env: {}, release: () => {} };
 
-  // The server chooses a free number itself and tells it on descriptor 3 when it is ready for windows.
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
+  // A server that chooses its own number takes the lowest, and loses it to one that is just ending with it.
+  const display = randomInt(FIRST_DISPLAY, LAST_DISPLAY);
+  // It tells on descriptor 3 when it is ready for windows.
+  const server = spawn(
+    'Xvfb',
+    [`:${display}`, '-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'],
+    { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
+  );
   const stop = () => {
     server.kill();
   };
@@ -31,11 +38,7 @@ export async function ensureDisplay(): Promise<Display> {
     throw new Error(`The virtual display ended at once (exit code ${code})`);
   });
   const told = server.stdio[3] as Readable;
-  const number = once(told, 'data').then(([data]) => String(data).trim());
-  const display = await Promise.race([number, failed, ended]);
-  // Once it runs, its end is no failure of ours.
-  failed.catch(() => {});
-  ended.catch(() => {});
+  await Promise.race([once(told, 'data'), failed, ended]);
   told.destroy();
   server.unref();
   return {

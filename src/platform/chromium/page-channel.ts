@@ -127,15 +127,18 @@ export class PageChannel {
     const begin = `${receiver}("${secret}","${kind}",${JSON.stringify(key)},`;
     const evaluate = (piece: string, isLast: boolean) =>
       this.session.send('Runtime.evaluate', {
-        expression: `${begin}${JSON.stringify(piece)},${isLast})`,
+        expression: `${begin}${quote(piece)},${isLast})`,
         uniqueContextId: context.uniqueId,
         silent: true,
         awaitPromise: isLast && kind === 'clipboard',
         allowUnsafeEvalBlockedByCSP: false,
       });
     let start = 0;
-    for (; text.length - start > PIECE_LENGTH; start += PIECE_LENGTH) {
-      evaluate(text.slice(start, start + PIECE_LENGTH), false).catch(() => {}); // told by the last piece
+    while (text.length - start > PIECE_LENGTH) {
+      const isPairCut = isHighSurrogate(text.charCodeAt(start + PIECE_LENGTH - 1));
+      const end = start + PIECE_LENGTH + (isPairCut ? 1 : 0);
+      evaluate(text.slice(start, end), false).catch(() => {}); // told by the last piece
+      start = end;
     }
     return evaluate(text.slice(start), true);
   }
@@ -176,7 +179,7 @@ export class PageChannel {
       text = nodeValues.encode(await work());
     } catch (error) {
       kind = 'failure';
-      text = error instanceof Error ? error.message : String(error);
+      text = nodeValues.encode(error instanceof Error ? error.message : String(error));
     }
     // Lost when the asking document is gone; then nobody waits any more.
     await this.deliver(context, kind, id, text).catch(() => {});
@@ -200,6 +203,14 @@ export class PageChannel {
     }
   }
 }
+
+/**
+ * An encoded value as a script's text. It holds no line breaks, and many double quotes: single ones around it
+ * spare escaping those.
+ */
+const quote = (encoded: string) => `'${encoded.replace(/[\\']/g, '\\$&')}'`;
+
+const isHighSurrogate = (code: number) => (code & 0xfc00) === 0xd800;
 
 /** The parts of a message's first three lines, and where its content begins; long contents are not copied. */
 function readHead(text: string): [kind: PageMessageKind, id: string, channel: string, bodyStart: number] {

@@ -117,7 +117,7 @@ function installPageEnd(
     failure(key, text) {
       const request = waiting[+key];
       delete waiting[+key];
-      request?.reject(new Failure(text));
+      request?.reject(new Failure(codec.decode(text) as string));
     },
     event(channel, text) {
       const heard = listeners[channel];

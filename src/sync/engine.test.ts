@@ -5,7 +5,7 @@ import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
 import { createTestEngine, FastClock, type TestEngine } from './testing';
 
 const orgId = 'workspace-1';
-const clock = new FastClock(20);
+const clock = new FastClock(10);
 let backend: Backend;
 let engine: TestEngine;
 let userId: string;

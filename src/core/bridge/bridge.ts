@@ -155,7 +155,7 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
         dbChanged: sync.dbChanged,
         syncState: sync.state,
       }),
-      setActiveOrg: (orgId: string | null) => channels.invoke('sync:setActiveOrg', { orgId }),
+      setActiveOrg: (orgId: string) => channels.invoke('sync:setActiveOrg', { orgId }),
     },
     notifications: channels.methods({
       getPreferences: notifications.getPreferences,

@@ -1,13 +1,9 @@
+import type { MembershipEntityType, MembershipPageRequest } from '../../shared/workspace-records';
 import type { InvokeChannel, PayloadOf } from './contract';
 import type { PageChannels } from './page-channels';
 
-/** The type that the contract gives one field of a channel's payload. */
-type Field<C extends InvokeChannel, Name extends string> =
-  PayloadOf<C> extends { [N in Name]: infer Value } ? Value | undefined : unknown;
-
-type MembersPage = 'db:org:memberships:listEntityCursor';
-type MembersSearch = 'db:org:memberships:searchEntityCursor';
-type EntityType = 'organization' | 'subgroup';
+type Cursor = MembershipPageRequest['cursor'];
+type Filter = MembershipPageRequest['filter'];
 type Optional = string | null | undefined;
 
 /** The workspace reads: positional arguments become the payload; an absent optional one is sent as null. */
@@ -17,12 +13,12 @@ export function createDbReads(channels: PageChannels) {
 
   const listEntityCursor = (
     orgId: string,
-    entityType: EntityType,
+    entityType: MembershipEntityType,
     entityId: string,
     currentUserId: Optional,
     limit: number,
-    cursor?: Field<MembersPage, 'cursor'>,
-    filter?: Field<MembersPage, 'filter'>,
+    cursor?: Cursor,
+    filter?: Filter,
     collapseUndiscovered?: boolean | null,
   ) =>
     read('db:org:memberships:listEntityCursor', {
@@ -38,13 +34,13 @@ export function createDbReads(channels: PageChannels) {
 
   const searchEntityCursor = (
     orgId: string,
-    entityType: EntityType,
+    entityType: MembershipEntityType,
     entityId: string,
     query: string,
     currentUserId: Optional,
     limit: number,
-    cursor?: Field<MembersSearch, 'cursor'>,
-    filter?: Field<MembersSearch, 'filter'>,
+    cursor?: Cursor,
+    filter?: Filter,
   ) =>
     read('db:org:memberships:searchEntityCursor', {
       orgId,
@@ -81,21 +77,12 @@ export function createDbReads(channels: PageChannels) {
       listPaged: (orgId: string, currentUserId: Optional, limit: number, offset: number) =>
         read('db:org:memberships:listPaged', { orgId, currentUserId: currentUserId ?? null, limit, offset }),
       /** `listEntityCursor` over the whole workspace. */
-      listCursor: (
-        orgId: string,
-        currentUserId: Optional,
-        limit: number,
-        cursor?: Field<MembersPage, 'cursor'>,
-      ) => listEntityCursor(orgId, 'organization', orgId, currentUserId, limit, cursor),
+      listCursor: (orgId: string, currentUserId: Optional, limit: number, cursor?: Cursor) =>
+        listEntityCursor(orgId, 'organization', orgId, currentUserId, limit, cursor),
       listEntityCursor,
       /** `searchEntityCursor` over the whole workspace. */
-      searchCursor: (
-        orgId: string,
-        query: string,
-        currentUserId: Optional,
-        limit: number,
-        cursor?: Field<MembersSearch, 'cursor'>,
-      ) => searchEntityCursor(orgId, 'organization', orgId, query, currentUserId, limit, cursor),
+      searchCursor: (orgId: string, query: string, currentUserId: Optional, limit: number, cursor?: Cursor) =>
+        searchEntityCursor(orgId, 'organization', orgId, query, currentUserId, limit, cursor),
       searchEntityCursor,
       getSortedIndex: (orgId: string, telegramUserId: string, currentUserId?: Optional) =>
         read('db:org:memberships:getSortedIndex', {

@@ -73,7 +73,7 @@ export interface SyncInvokes {
   >;
   'db:org:notifications:list': Channel<InWorkspace, OrgNotification[]>;
   'db:org:notifications:state': Channel<InWorkspace, OrgNotificationCacheState | null>;
-  'sync:setActiveOrg': Channel<{ orgId: string | null }, { ok: true }>;
+  'sync:setActiveOrg': Channel<InWorkspace, { ok: true }>;
   'sync:setConnectivity': Channel<{ online: boolean }, { ok: true }>;
 }
 

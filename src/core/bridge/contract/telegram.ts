@@ -70,7 +70,7 @@ export interface ShownChat {
   focused: boolean;
 }
 
-/** What the channels carry: Telegram: mirror reads, raw requests, media, history, messages, views and notifications. */
+/** What the channels of Telegram carry: mirror reads, raw requests, media, history, messages, views, notifications. */
 export interface TelegramInvokes {
   'tdlib-invoke': Channel<TdlibRequest, TdlibAnswer>;
   'td:listChats': Channel<ChatListRequest, ChatListPage>;

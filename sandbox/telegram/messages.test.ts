@@ -140,6 +140,27 @@ describe('a message', () => {
   });
 });
 
+it('a post of a channel is discussed in its group, and counts the comments', async () => {
+  const { channelId, groupId } = world.telegram.discussions[0]!;
+  const owner = telegram.as(world.chats.find(({ id }) => id === channelId)!.creatorId);
+  const post = owner.send(channelId, 'The doors open at six.');
+  const where = { chat_id: Number(channelId), message_id: post.id };
+  const thread = await client.send('getMessageThread', where);
+  expect(thread.chat_id).toBe(Number(groupId));
+  await client.send('sendMessage', {
+    chat_id: thread.chat_id,
+    topic_id: { _: 'messageTopicThread', message_thread_id: thread.message_thread_id },
+    input_message_content: text('At last!'),
+  });
+  const { interaction_info } = await client.send('getMessage', where);
+  expect(interaction_info?.reply_info?.reply_count).toBe(1);
+  const { messages } = await client.send('getMessageThreadHistory', { ...where, limit: 10 });
+  expect(messages.map((message) => (message!.content as Td.messageText).text.text)).toEqual([
+    'At last!',
+    'The doors open at six.',
+  ]);
+});
+
 describe('a group', () => {
   it('becomes a supergroup with its people, and leaves its messages behind', async () => {
     const { chatId, groupId, memberIds } = ownGroup('basicGroup');

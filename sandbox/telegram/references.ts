@@ -37,21 +37,18 @@ export function depart<Value>(value: Value, meet: (subject: Subject, id: number)
 function copy(value: unknown, meet: (subject: Subject, id: number) => void): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (Array.isArray(value)) return value.map((item) => copy(item, meet));
-  // copied as a whole first, which is several times faster than field by field
-  const result = { ...value } as Record<string, unknown>;
-  const described = subjectsByType[result._ as string];
-  if (described) meet(described, Number(result.id));
-  for (const field in result) {
-    const item = result[field];
-    if (item === undefined || item === null) {
-      delete result[field];
-      continue;
-    }
+  const source = value as Record<string, unknown>;
+  const described = subjectsByType[source._ as string];
+  if (described) meet(described, Number(source.id));
+  const result: Record<string, unknown> = {};
+  for (const field in source) {
+    const item = source[field];
+    if (item === undefined || item === null) continue;
     const subject = subjectOf(field);
     if (subject) {
       for (const id of Array.isArray(item) ? item : [item]) if (id) meet(subject, Number(id));
     }
-    if (typeof item === 'object') result[field] = copy(item, meet);
+    result[field] = typeof item === 'object' ? copy(item, meet) : item;
   }
   return result;
 }

@@ -117,7 +117,7 @@ export class ChatLists {
     if (folder.excluded_chat_ids.includes(id) || !this.isOfKind(chat, folder)) return false;
     if (folder.exclude_archived && chat.list === 'archive') return false;
     if (folder.exclude_read && chat.unreadCount === 0 && !chat.isMarkedAsUnread) return false;
-    return !(folder.exclude_muted && chat.record.notification_settings.mute_for > 0);
+    return !(folder.exclude_muted && chat.isMuted);
   }
 
   private isOfKind({ id, group }: Chat, folder: Td.chatFolder): boolean {

@@ -39,14 +39,20 @@ export class Chat {
     readonly group: Group | null,
     readonly history: History,
     private readonly makeRecord: (chat: Chat) => ChatRecord,
+    private readonly wasMuted: boolean,
   ) {
     this.lastReadInboxId = history.lastId;
     this.lastReadOutboxId = history.lastId;
   }
 
+  /** Thousands of chats are asked for less than this: `isMuted`, `isMarkedAsUnread` and `activityDate` do without. */
   get record(): ChatRecord {
     this.made ??= this.makeRecord(this);
     return this.made;
+  }
+
+  get isMuted(): boolean {
+    return this.made ? this.made.notification_settings.mute_for > 0 : this.wasMuted;
   }
 
   get isMarkedAsUnread(): boolean {
@@ -109,12 +115,18 @@ export class Chats {
     const existing = this.chats.get(id);
     if (existing) return existing;
     const group = this.groups.ofChat(id) ?? null;
-    if (!group && !this.parts.people.find(id)) return undefined;
+    if (!group && !this.parts.people.has(id)) return undefined;
     const hasPast = group ? group.hasPast : this.privateChatIds.has(id);
     const past = hasPast
       ? tellPast({ ...this.parts, group, chatId: id, channel: () => this.channelOf(group) })
       : noPast;
-    const chat = new Chat(id, group, new History(past), (it) => this.makeRecord(it));
+    const chat = new Chat(
+      id,
+      group,
+      new History(past),
+      (it) => this.makeRecord(it),
+      this.mutedChatIds.has(id),
+    );
     chat.unreadCount = past.unreadCount;
     chat.lastReadInboxId = (past.count - past.unreadCount) * messageIdStep;
     this.chats.set(id, chat);
@@ -127,7 +139,7 @@ export class Chats {
     return this.open(group.linkedChatId)?.history;
   }
 
-  private makeRecord({ id, group }: Chat): ChatRecord {
+  private makeRecord({ id, group, isMuted }: Chat): ChatRecord {
     const user = group ? undefined : this.parts.people.get(id);
     const isOwn = id === this.parts.people.viewerId;
     return {
@@ -148,9 +160,7 @@ export class Chats {
       default_disable_notification: false,
       unread_mention_count: 0,
       unread_reaction_count: 0,
-      notification_settings: this.mutedChatIds.has(id)
-        ? { ...defaultNotifications, ...muted }
-        : defaultNotifications,
+      notification_settings: isMuted ? { ...defaultNotifications, ...muted } : defaultNotifications,
       available_reactions: { _: 'chatAvailableReactionsAll', max_reaction_count: 11 },
       message_auto_delete_time: 0,
       video_chat: { _: 'videoChat', group_call_id: 0, has_participants: false },

@@ -259,7 +259,7 @@ export class Account {
       chats.total += 1;
       const isMarked = chat.isMarkedAsUnread;
       if (chat.unreadCount === 0 && !isMarked) continue;
-      const unmuted = chat.record.notification_settings.mute_for > 0 ? 0 : 1;
+      const unmuted = chat.isMuted ? 0 : 1;
       chats.unread += 1;
       chats.unmuted += unmuted;
       if (isMarked && chat.unreadCount === 0) {

@@ -3,6 +3,7 @@ import { invalid, Refusal, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
+import { messageIdStep } from './history';
 import { isService, plainMessage, replyInfo } from './past';
 import { hasRight, type Permission } from './rights';
 
@@ -42,6 +43,7 @@ export class Mail {
     this.arrive(chat, message);
     if (message.contains_unread_mention) this.countMentions(chat, 1);
     if (isNew) this.tellUnread(chat);
+    this.discuss(chat, message);
     return message;
   }
 
@@ -205,13 +207,46 @@ export class Mail {
     this.account.chatMoved(chat);
   }
 
-  /** Every answer in a thread counts for the message that began it. */
-  private countReply(chat: Chat, { topic_id }: Td.message): void {
-    if (topic_id?._ !== 'messageTopicThread') return;
+  /** Every answer in a thread counts for the message that began it, and for the channel's post behind that. */
+  private countReply(chat: Chat, { id, topic_id }: Td.message): void {
+    if (topic_id?._ !== 'messageTopicThread' || topic_id.message_thread_id === id) return;
     const root = chat.history.get(topic_id.message_thread_id);
     if (!root) return;
-    const before = root.interaction_info?.reply_info?.reply_count ?? 0;
-    this.interact(chat, root, { reply_info: replyInfo(before + 1) });
+    const reply_info = replyInfo((root.interaction_info?.reply_info?.reply_count ?? 0) + 1);
+    this.interact(chat, root, { reply_info });
+    const source = root.forward_info?.source;
+    const channel = source && this.account.chats.find(source.chat_id);
+    const post = channel?.history.get(source?.message_id ?? 0);
+    if (channel && post) this.interact(channel, post, { reply_info });
+  }
+
+  /** A channel's post goes on into the group where people discuss it. */
+  private discuss(chat: Chat, post: Td.message): void {
+    const { group } = chat;
+    const discussion = this.account.chats.open(group?.linkedChatId ?? 0);
+    if (group?.kind !== 'channel' || !discussion || isService(post.content)) return;
+    const where = { chat_id: chat.id, message_id: post.id };
+    const root = this.receive(discussion, {
+      content: post.content,
+      sender: post.sender_id,
+      topic: { _: 'messageTopicThread', message_thread_id: discussion.history.nextNumber * messageIdStep },
+      forwardInfo: {
+        _: 'messageForwardInfo',
+        origin: { _: 'messageOriginChannel', ...where, author_signature: '' },
+        date: post.date,
+        source: {
+          _: 'forwardSource',
+          ...where,
+          sender_id: post.sender_id,
+          sender_name: '',
+          date: post.date,
+          is_outgoing: post.is_outgoing,
+        },
+        public_service_announcement_type: '',
+      },
+    });
+    this.account.threads.set(`${chat.id}:${post.id}`, root.id);
+    this.interact(chat, post, { reply_info: replyInfo(0) });
   }
 
   private dispatch(chat: Chat, message: Td.message): void {
@@ -235,6 +270,7 @@ export class Mail {
       if (chat.unreadCount === 0) chat.lastReadInboxId = delivered.id;
       this.account.emit({ _: 'updateMessageSendSucceeded', message: delivered, old_message_id: id });
       this.account.lastMessageChanged(chat);
+      this.discuss(chat, delivered);
       this.account.sent(delivered);
     } catch (error) {
       if (error instanceof Refusal) this.failToSend(chat, message, error);

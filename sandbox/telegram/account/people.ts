@@ -36,6 +36,10 @@ export class People {
     return this.get(this.viewerId);
   }
 
+  has(id: number): boolean {
+    return this.index.people.has(id) || this.index.bots.has(id);
+  }
+
   find(id: number): Td.user | undefined {
     let user = this.users.get(id);
     if (!user) {

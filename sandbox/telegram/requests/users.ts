@@ -1,4 +1,5 @@
 import { userFullInfo } from '../account/full-info';
+import { notFound } from '../refusal';
 import { digitsOf } from '../world-index';
 import type { Handlers } from './handlers';
 
@@ -22,6 +23,7 @@ export const userRequests = {
 
   searchUserByPhoneNumber({ phone_number = '' }, { account }) {
     const id = account.index.userIdByPhone(digitsOf(phone_number));
-    return account.people.get(id ?? 0);
+    if (id === undefined) throw notFound();
+    return account.people.get(id);
   },
 } satisfies Handlers;

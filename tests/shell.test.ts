@@ -254,6 +254,23 @@ test('the page can neither reach the channel nor break it', async () => {
   });
 });
 
+test('a listener of the page learns nothing from who calls it', async () => {
+  await page.evaluate(() => {
+    type CallSite = { getFunction(): unknown; getThis(): unknown };
+    api.on('probe', () => {
+      Error.prepareStackTrace = (_error, sites) => sites;
+      const sites = new Error().stack as unknown as CallSite[];
+      const callers = sites.map((site) => [String(site.getFunction()), String(site.getThis())]);
+      Reflect.deleteProperty(Error, 'prepareStackTrace');
+      Object.assign(globalThis, { callers });
+    });
+  });
+  window.contents.send('probe', null);
+  await vi.waitFor(async () => expect(await page.evaluate('globalThis.callers?.length')).toBeGreaterThan(1));
+  const [_listener, ...callers] = (await page.evaluate('callers')) as string[][];
+  expect(new Set(callers.flat())).toEqual(new Set(['undefined']));
+});
+
 test('the page gets the policy of the program, its own files, and nothing else of the disk', async () => {
   expect(await page.evaluate('[globalThis.inlineRan, globalThis.moduleSays]')).toEqual([undefined, 'hello']);
   const secret = pathToFileURL(join(folder, 'secret.txt')).href;
@@ -337,7 +354,19 @@ test('the page stays where it is, and opens no windows', async () => {
   });
   await page.click('a');
   expect(await page.evaluate(() => globalThis.open('/relative'))).toBeNull();
-  await vi.waitFor(() => expect(opened).toEqual(['https://elsewhere.example/', 'file:///relative']));
+  await page.evaluate(() => {
+    const form = document.createElement('form');
+    Object.assign(form, { target: '_blank', action: 'https://form.example/' });
+    document.body.append(form);
+    form.submit();
+  });
+  await vi.waitFor(() =>
+    expect(opened).toEqual([
+      'https://elsewhere.example/',
+      'file:///relative',
+      expect.stringMatching('form.example'),
+    ]),
+  );
   expect(page.url()).toBe(url);
   expect(shell.windows.all()).toEqual([window]);
   expect(tools.contexts()[0]!.pages()).toHaveLength(1);

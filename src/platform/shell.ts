@@ -115,7 +115,10 @@ export interface ShellWindowOptions {
 }
 
 export interface ShellWindows {
-  /** Opens a window and starts to load its page; the window is answered without waiting for the load. */
+  /**
+   * Opens a window; it is answered without waiting for its page. The load begins in the next turn of the event
+   * loop, so that the rules set on the new window hold from its first request.
+   */
   create(options: ShellWindowOptions): Promise<ShellWindow>;
   /** The open windows, oldest first. */
   all(): ShellWindow[];
@@ -151,9 +154,15 @@ export interface ShellContents {
   setNavigationRule(allow: (url: string) => boolean): void;
   /** Hears of every request for a new window; none is ever opened. */
   setNewWindowHandler(handler: (url: string) => void): void;
-  /** Decides for every key press whether it is kept from the page. */
+  /**
+   * Decides which key presses are kept from the page. It is asked ahead for every key and every combination,
+   * when the page begins to load, and so must answer by the key alone.
+   */
   setKeyFilter(drop: (key: ShellKeyPress) => boolean): void;
-  /** Makes the editing menu for a right click on editable content. */
+  /**
+   * Makes the editing menu for a right click on editable content. A system that has one of its own, with the
+   * same standard items and its own suggestions, may show that one instead and never ask.
+   */
   setEditMenu(build: (context: ShellEditContext) => ShellMenuItem[]): void;
   replaceMisspelling(word: string): void;
 }

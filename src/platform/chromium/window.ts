@@ -244,6 +244,7 @@ export class ChromiumWindow {
     if (!this.isOwnPage(this.channel.url())) return;
     this.applyZoom();
     if (!this.surroundings.rules.checksSpelling) this.applySpellChecker();
+    void this.showIcon();
     this.pageEvents.emit('load-finished', undefined);
   }
 
@@ -282,6 +283,17 @@ export class ChromiumWindow {
   }
 
   // -------------------------------------------------------------------------------------------- the window
+
+  /** A window of the browser shows the icon that its page names. */
+  private async showIcon(): Promise<void> {
+    const { icon } = this.options;
+    const content = icon && (await readFile(icon, 'base64').catch(() => null)); // a window without one will do
+    if (!content) return;
+    this.evaluate(
+      `document.querySelector('link[rel=icon]') ?? document.head.append(Object.assign(document.createElement('link'),
+        { rel: 'icon', href: 'data:image/x-icon;base64,${content}' }))`,
+    );
+  }
 
   private applyZoom(): void {
     this.evaluate(`document.documentElement.style.zoom = ${this.zoomFactor === 1 ? '""' : this.zoomFactor}`);

@@ -125,9 +125,11 @@ export class Program {
       this.showWindow().catch((error) => this.failStart('❌ Fatal init error (activate):', error));
     });
     app.on('second-instance', () => {
-      if (this.shutdown)
-        app.relaunch(); // the user wants the program that is about to leave
-      else this.showWindow().catch((error) => this.leadOutOfStart(error));
+      if (!this.shutdown) {
+        this.showWindow().catch((error) => this.leadOutOfStart(error));
+      } else if (quitTriggers.describeQuitContext().source !== 'update-install') {
+        app.relaunch(); // the user wants the program that is about to leave; an installer must find it gone
+      }
     });
   }
 

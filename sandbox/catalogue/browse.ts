@@ -7,6 +7,7 @@ import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
 import { preview } from 'vite';
 import { explainMissingBrowser, findBrowser } from '../../src/platform/chromium/find-browser';
+import type { Touch } from './Specimen';
 
 export interface CatalogueBrowser {
   entries: Window['catalogue'];
@@ -25,6 +26,31 @@ function restOfAnimations() {
     .getAnimations()
     .filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
   return Promise.allSettled(animations.map(({ finished }) => finished));
+}
+
+/** The states that a browser keeps for what is touched: on all parts of a control, and on the part that has the focus. */
+const touchedStates = {
+  hovered: { all: ['hover'], focusable: [] },
+  pressed: { all: ['hover', 'active'], focusable: [] },
+  focused: { all: ['focus-within'], focusable: ['focus', 'focus-visible'] },
+} satisfies Record<Touch, object>;
+
+/** Shows specimens as hovered, pressed or focused, all at once, for as long as the page stays open. */
+async function showTouched(page: Page): Promise<void> {
+  if ((await page.locator('[data-touch]').count()) === 0) return;
+  const session = await page.context().newCDPSession(page);
+  await session.send('DOM.enable');
+  await session.send('CSS.enable');
+  const { root } = await session.send('DOM.getDocument', { depth: 0 });
+  const force = async (selector: string, forcedPseudoClasses: string[]) => {
+    const { nodeIds } = await session.send('DOM.querySelectorAll', { nodeId: root.nodeId, selector });
+    for (const nodeId of nodeIds) await session.send('CSS.forcePseudoState', { nodeId, forcedPseudoClasses });
+  };
+  for (const [touch, { all, focusable }] of Object.entries(touchedStates)) {
+    await force(`[data-touch="${touch}"] *`, all);
+    if (focusable.length > 0)
+      await force(`[data-touch="${touch}"] :is(button, input)`, [...all, ...focusable]);
+  }
 }
 
 /** Builds the catalogue and serves it on this machine until it is closed. */
@@ -91,6 +117,7 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
           await named.click({ button: action === 'press' ? 'left' : 'right' });
         }
       }
+      await showTouched(page);
       await page.evaluate(restOfAnimations);
     };
     return { entries, open, pose, close };

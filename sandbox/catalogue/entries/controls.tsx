@@ -1,11 +1,14 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Add, Folder, Message, Notification, Settings, Users } from '../../../src/frontend/foundation/icons';
 import {
   Button,
   Checkbox,
   type CheckboxProps,
   FieldInput,
+  GradientSurface,
+  HoverCard,
   IconButton,
+  OverflowMenu,
   SearchBar,
   Select,
   Tabs,
@@ -13,7 +16,7 @@ import {
   type ToggleProps,
 } from '../../../src/frontend/foundation/ui';
 import type { CatalogueEntry } from '../entry';
-import { Group, Specimen } from '../Specimen';
+import { Group, Specimen, type Touch } from '../Specimen';
 import portrait from './portrait.svg';
 
 const buttonVariants = ['primary', 'secondary', 'tertiary', 'hover', 'danger'] as const;
@@ -237,6 +240,64 @@ function Fields() {
   );
 }
 
+const touches: readonly (Touch | undefined)[] = [undefined, 'hovered', 'pressed', 'focused'];
+
+/** Each control at rest and touched, one column a state. */
+const touchables: Record<string, (name: string) => ReactNode> = {
+  'Button, primary': () => <Button>Add members</Button>,
+  'Button, secondary': () => <Button variant="secondary">Add members</Button>,
+  'Button, tertiary': () => <Button variant="tertiary">Add members</Button>,
+  'Button, hover': () => <Button variant="hover">Add members</Button>,
+  'Button, danger': () => <Button variant="danger">Remove</Button>,
+  IconButton: (name) => (
+    <IconButton aria-label={name}>
+      <Settings />
+    </IconButton>
+  ),
+  Checkbox: () => <LiveCheckbox checked={false} label="Notify members" />,
+  'Checkbox, pill': () => <LiveCheckbox checked label="Notify members" variant="pill" />,
+  Toggle: (name) => <LiveToggle checked aria-label={name} />,
+  Select: (name) => (
+    <Select
+      options={[{ value: 'chime', label: 'Chime' }]}
+      value="chime"
+      onChange={() => {}}
+      aria-label={name}
+    />
+  ),
+  SearchBar: (name) => (
+    <div style={{ width: 220 }}>
+      <SearchBar fullWidth aria-label={name} />
+    </div>
+  ),
+  FieldInput: (name) => (
+    <div style={{ width: 220 }}>
+      <FieldInput fullWidth placeholder="Group name" aria-label={name} />
+    </div>
+  ),
+  Tabs: () => <Tabs tabs={[{ id: 'touched', label: 'Overview' }]} activeTab="" onChange={() => {}} />,
+  OverflowMenu: (name) => <OverflowMenu menuItems={[]} ariaLabel={name} />,
+  HoverCard: () => (
+    <HoverCard>
+      <GradientSurface style={{ padding: 18 }}>
+        <button type="button">Active members</button>
+      </GradientSurface>
+    </HoverCard>
+  ),
+};
+
+function Touched() {
+  return Object.entries(touchables).map(([name, draw]) => (
+    <Group key={name} title={name} columns={touches.length}>
+      {touches.map((touch) => (
+        <Specimen key={touch ?? 'at rest'} name={touch ?? 'at rest'} touch={touch}>
+          {draw(`${name}, ${touch ?? 'at rest'}`)}
+        </Specimen>
+      ))}
+    </Group>
+  ));
+}
+
 const tabs = [
   { id: 'stats', label: 'Overview', icon: <Notification size={18} /> },
   { id: 'chats', label: 'Chats', icon: <Message size={18} /> },
@@ -269,4 +330,5 @@ export const controls: CatalogueEntry[] = [
   { id: 'choices', title: 'Choices', Content: Choices },
   { id: 'fields', title: 'Fields', Content: Fields },
   { id: 'tabs', title: 'Tabs', Content: TabRow },
+  { id: 'touched', title: 'Hovered, pressed and focused', Content: Touched },
 ];

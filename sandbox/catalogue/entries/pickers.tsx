@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
-import { Add, Message } from '../../../src/frontend/foundation/icons';
+import { Add, CircleCheck, Message } from '../../../src/frontend/foundation/icons';
 import {
   Badge,
   Button,
@@ -14,6 +14,7 @@ import {
   type TagPickerOption,
   Text,
   TwoColumnPicker,
+  type TwoColumnPickerProps,
 } from '../../../src/frontend/foundation/ui';
 import type { CatalogueEntry } from '../entry';
 import { PersonRow } from '../PersonRow';
@@ -86,6 +87,35 @@ function Picker() {
   );
 }
 
+const noPeople: readonly Person[] = [];
+
+/** What the picker says when there is nothing to choose from, or nothing left to do. */
+function PickerAtRest(props: Partial<TwoColumnPickerProps<Person>>) {
+  return (
+    <div style={{ display: 'grid', height: '100%', placeItems: 'center' }}>
+      <TwoColumnPicker
+        title="Import chats"
+        description="Members of the workspace see what is written in them from now on."
+        availableLabel="Your groups"
+        selectedLabel="To be imported"
+        availableItems={noPeople}
+        selectedItems={noPeople}
+        getItemKey={personKey}
+        renderItem={(person) => <PersonRow person={person} />}
+        searchQuery="harbor"
+        onSearchChange={() => {}}
+        onAddItem={() => {}}
+        onRemoveItem={() => {}}
+        onAddAll={() => {}}
+        onRemoveAll={() => {}}
+        onSubmit={() => {}}
+        submitButtonLabel="Import"
+        {...props}
+      />
+    </div>
+  );
+}
+
 const companies: TagPickerOption[] = [
   'Northwind Relief',
   'Harbour Kitchen',
@@ -101,14 +131,16 @@ function Contact() {
   const [values, setValues] = useState(companies.slice(0, 2));
   return (
     <Stack spacing="2xl" style={{ padding: 24 }}>
-      <Stack direction="row" align="center" justify="space-between">
-        <Text variant="h3">Marta Okafor</Text>
-        <RoleTag variant="internal" />
-      </Stack>
-      <Text variant="body-small" color="secondary">
-        Community lead, Lagos
-      </Text>
       <Stack spacing="xs">
+        <Stack direction="row" align="center" justify="space-between">
+          <Text variant="h3">Marta Okafor</Text>
+          <RoleTag variant="internal" />
+        </Stack>
+        <Text variant="body-small" color="secondary">
+          Community lead, Lagos
+        </Text>
+      </Stack>
+      <Stack direction="row" align="baseline" spacing="lg">
         <Text variant="details" color="tertiary">
           Company
         </Text>
@@ -186,6 +218,41 @@ export const pickers: CatalogueEntry[] = [
     steps: [['press', 'Add members']],
   },
   {
+    id: 'two-column-picker-empty',
+    title: 'Two-column picker without items',
+    Content: () => <PickerAtRest availableEmptyMessage="No group of yours is called “harbor”" />,
+    isWindow: true,
+  },
+  {
+    id: 'two-column-picker-busy',
+    title: 'Two-column picker while it is busy, after a failure',
+    Content: () => (
+      <PickerAtRest
+        availableItems={people.slice(0, 4)}
+        selectedItems={people.slice(4, 6)}
+        isAddingAll
+        selectionError="The last three groups could not be read. Try again in a minute."
+      />
+    ),
+    isWindow: true,
+  },
+  {
+    id: 'two-column-picker-done',
+    title: 'Two-column picker with a result',
+    Content: () => (
+      <PickerAtRest
+        successState={{
+          show: true,
+          icon: <CircleCheck size={64} strokeWidth={1} color="var(--color-success)" />,
+          title: '12 groups imported',
+          message: 'Their members were told.',
+          actionLabel: 'Import more',
+        }}
+      />
+    ),
+    isWindow: true,
+  },
+  {
     id: 'tag-picker',
     title: 'Tag picker in a drawer',
     Content: ContactDrawer,
@@ -193,6 +260,17 @@ export const pickers: CatalogueEntry[] = [
     steps: [
       ['press', 'Open contact'],
       ['press', 'Company'],
+    ],
+  },
+  {
+    id: 'tag-picker-rename',
+    title: 'Renaming in the tag picker',
+    Content: ContactDrawer,
+    isWindow: true,
+    steps: [
+      ['press', 'Open contact'],
+      ['press', 'Company'],
+      ['press', 'Rename Field Notes'],
     ],
   },
   {

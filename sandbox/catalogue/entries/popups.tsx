@@ -141,19 +141,21 @@ function CreateGroup({ onClose }: { onClose: () => void }) {
   return (
     <GradientSurface variant="purple" style={{ width: 460, padding: 24 }}>
       <Stack spacing="2xl">
-        <Stack direction="row" align="center" justify="space-between">
-          <Text variant="h3">New subgroup</Text>
-          <OverflowMenu
-            ariaLabel="Subgroup options"
-            menuItems={[
-              { label: 'Copy settings', icon: <Copy size={18} /> },
-              { label: 'Start over', icon: <Close size={18} />, onClick: onClose },
-            ]}
-          />
+        <Stack spacing="xs">
+          <Stack direction="row" align="center" justify="space-between">
+            <Text variant="h3">New subgroup</Text>
+            <OverflowMenu
+              ariaLabel="Subgroup options"
+              menuItems={[
+                { label: 'Copy settings', icon: <Copy size={18} /> },
+                { label: 'Start over', icon: <Close size={18} />, onClick: onClose },
+              ]}
+            />
+          </Stack>
+          <Text variant="body-small" color="secondary">
+            Its members see the chats of the subgroup and nothing else of the workspace.
+          </Text>
         </Stack>
-        <Text variant="body-small" color="secondary">
-          Its members see the chats of the subgroup and nothing else of the workspace.
-        </Text>
         <FieldInput fullWidth label="Name" placeholder="For example Logistics" />
         <Checkbox checked={notifies} onChange={setNotifies} label="Notify the people I add" />
         <Stack direction="row" justify="end" spacing="lg">

@@ -1,5 +1,7 @@
-import { Avatar, AvatarStack, AvatarTelegram } from '../../../src/frontend/foundation/avatars';
+import type { ReactNode } from 'react';
+import { Avatar, AvatarStack, AvatarTelegram, avatarPalette } from '../../../src/frontend/foundation/avatars';
 import * as icons from '../../../src/frontend/foundation/icons';
+import { CrashScreen } from '../../../src/frontend/foundation/observability';
 import {
   Alert,
   Badge,
@@ -95,17 +97,68 @@ function Notices() {
   );
 }
 
+const iconVariants: Record<string, ReactNode> = {
+  'Message, filled': <icons.Message filled />,
+  'Folder, filled': <icons.Folder filled />,
+  'NewFolderIcon, filled': <icons.NewFolderIcon filled color="var(--color-primary-blue-fill)" />,
+  'User, filled': <icons.User filled />,
+  'Users, filled': <icons.Users filled />,
+  'GroupChat, filled': <icons.GroupChat filled />,
+  'PanelCollapse, collapsed': <icons.PanelCollapse collapsed />,
+  'MessageBubble…, read': <icons.MessageBubbleDeliveredIcons read />,
+};
+
+const pictograms = [
+  icons.Rocket,
+  icons.Sparkles,
+  icons.Globe,
+  icons.Building,
+  icons.Star,
+  icons.Target,
+  icons.Diamond,
+  icons.Factory,
+  icons.Store,
+  icons.Hospital,
+  icons.School,
+  icons.Office,
+];
+
 function Icons() {
   return (
-    <Group title="In the colour of the text around them">
-      {Object.entries(icons).map(([name, Icon]) => (
-        <Specimen key={name} name={name}>
-          <div style={{ display: 'flex', justifyContent: 'center', width: 96, padding: '10px 0 4px' }}>
+    <>
+      <Group title="In the colour of the text around them" columns={8}>
+        {Object.entries(icons).map(([name, Icon]) => (
+          <Specimen key={name} name={name}>
             <Icon />
-          </div>
-        </Specimen>
-      ))}
-    </Group>
+          </Specimen>
+        ))}
+      </Group>
+      <Group title="Variants" columns={8}>
+        {Object.entries(iconVariants).map(([name, icon]) => (
+          <Specimen key={name} name={name}>
+            {icon}
+          </Specimen>
+        ))}
+      </Group>
+      <Group title="Pictograms of workspaces">
+        {pictograms.map((Pictogram, index) => (
+          <Specimen key={Pictogram.displayName} name={Pictogram.displayName!}>
+            <span
+              style={{
+                display: 'grid',
+                width: 48,
+                height: 48,
+                borderRadius: 12,
+                placeItems: 'center',
+                background: avatarPalette[index % avatarPalette.length]!.background,
+              }}
+            >
+              <Pictogram size={28} />
+            </span>
+          </Specimen>
+        ))}
+      </Group>
+    </>
   );
 }
 
@@ -158,9 +211,20 @@ function Avatars() {
   );
 }
 
+function Crash() {
+  return <CrashScreen onReload={() => {}} onCopySupportInformation={async () => {}} />;
+}
+
 export const signs: CatalogueEntry[] = [
   { id: 'tags', title: 'Badges and tags', Content: Tags },
   { id: 'avatars', title: 'Avatars', Content: Avatars },
   { id: 'notices', title: 'Notices and progress', Content: Notices },
   { id: 'icons', title: 'Icons', Content: Icons },
+  {
+    id: 'crash-screen',
+    title: 'Crash screen',
+    Content: Crash,
+    isWindow: true,
+    steps: [['press', 'Copy support information']],
+  },
 ];

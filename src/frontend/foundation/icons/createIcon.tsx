@@ -7,7 +7,7 @@ export interface IconProps extends SVGAttributes<SVGSVGElement> {
   size?: number;
   /** Colour of strokes and solid parts; the text colour around the icon unless given. */
   color?: string;
-  /** In units of the drawing's own square: 1.5 unless given. */
+  /** In twentieths of the icon's size, whatever square it is drawn in: 1.5 unless given. */
   strokeWidth?: number | string;
 }
 
@@ -16,6 +16,9 @@ export interface FillableIconProps extends IconProps {
 }
 
 export type IconComponent<Props = IconProps> = ((props: Props) => ReactElement) & { displayName?: string };
+
+/** The square that most icons are drawn in. The others are drawn in a larger one. */
+const COMMON_SIDE = 20;
 
 interface IconFrameProps extends IconProps {
   /** Width and height of the drawing's own coordinates. */
@@ -45,7 +48,12 @@ export function IconFrame({
       aria-hidden={isNamed ? undefined : true}
       {...attributes}
     >
-      {children}
+      {width > COMMON_SIDE ? (
+        // A larger square would show thinner strokes; these look like those of all other icons.
+        <g strokeWidth={(Number(strokeWidth) * width) / COMMON_SIDE}>{children}</g>
+      ) : (
+        children
+      )}
     </svg>
   );
 }
@@ -63,7 +71,7 @@ export function createIcon(displayName: string, drawing: Drawing): IconComponent
 }
 
 function DrawnIcon({ drawing, filled = false, ...props }: FillableIconProps & { drawing: Drawing }) {
-  const { box: side = 20, shapes, filled: filledLook, clipped } = drawing;
+  const { box: side = COMMON_SIDE, shapes, filled: filledLook, clipped } = drawing;
   const insideFill = filled && filledLook === 'inside' ? 'currentColor' : 'none';
   const content = drawShapes(filled && typeof filledLook === 'object' ? filledLook : shapes);
   return (

@@ -33,6 +33,16 @@ it('is sized, coloured and labelled by its caller', () => {
   expect(own.dataset.x).toBe('1');
 });
 
+it('looks equally strong whatever square it is drawn in', () => {
+  const strokeShare = (svg: SVGSVGElement) =>
+    Number(svg.querySelector('path')!.closest('[stroke-width]')!.getAttribute('stroke-width')) /
+    Number(svg.getAttribute('viewBox')!.split(' ')[2]);
+  expect(strokeShare(draw(<icons.ArrowUp />))).toBeCloseTo(strokeShare(draw(<icons.ArrowDown />)));
+  expect(strokeShare(draw(<icons.NewFolderIcon strokeWidth={1} />))).toBeCloseTo(
+    strokeShare(draw(<icons.Folder strokeWidth={1} />)),
+  );
+});
+
 it('keeps the fixed strokes of an icon', () => {
   const path = draw(<icons.CaretDown strokeWidth={5} />).querySelector('path')!;
   expect(path.getAttribute('stroke-width')).toBe('2');

@@ -299,10 +299,12 @@ function SuccessPanel({
   return (
     <div className={classNames(styles.list, styles.success)}>
       {icon && <span className={styles.successIcon}>{icon}</span>}
-      <Text variant="h4">{title}</Text>
-      <Text as="div" variant="body-small" color="secondary">
-        {message}
-      </Text>
+      <Stack spacing="xs" align="center">
+        <Text variant="h4">{title}</Text>
+        <Text as="div" variant="body-small" color="secondary">
+          {message}
+        </Text>
+      </Stack>
       <Button type="button" onClick={() => onAction?.()}>
         {actionLabel}
       </Button>

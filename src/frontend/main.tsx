@@ -7,16 +7,21 @@ import {
   startRendererHealthBeacon,
   traceFirstRender,
 } from './foundation/observability';
-import { ToastProvider } from './foundation/ui';
+import { ToastProvider, TooltipDelayProvider } from './foundation/ui';
+import { RootErrorBoundary } from './shell/RootErrorBoundary';
 import { StartScreen } from './shell/StartScreen';
 
 await initRendererCrashReporting();
 initObservabilityContext();
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <ToastProvider>
-      <StartScreen account={window.zulvo.account} />
-    </ToastProvider>
+    <RootErrorBoundary>
+      <TooltipDelayProvider>
+        <ToastProvider>
+          <StartScreen account={window.zulvo.account} />
+        </ToastProvider>
+      </TooltipDelayProvider>
+    </RootErrorBoundary>
   </StrictMode>,
 );
 rendererLog.info('Renderer bootstrap complete');

@@ -1,6 +1,24 @@
 /**
- * A stand-in for Telegram, in process: it speaks the library's requests and updates over one world that tests can
- * change. See `SandboxTelegram` for what they can do.
+ * A stand-in for Telegram: it answers the library's requests, refusals included, and tells what changes in the library's
+ * order, over one world that tests can change.
+ *
+ *     const telegram = createTelegram({ world: generateWorld({ chats: 5000 }), signedIn: true });
+ *     const client = telegram.port.createClient({ databaseDirectory, ... }); // ready at once, as after a restart
+ *
+ * Act as somebody else, and watch what the program makes of it:
+ *
+ *     const anna = telegram.as(world.contactIds[0]);
+ *     const message = anna.send(annaId, 'Are you there?');
+ *     anna.typing(annaId); anna.joins(groupId); anna.pins(groupId, message.id); anna.upgrades(basicGroupId);
+ *
+ * Make the way there unreliable, by the name of a request ("*" for any):
+ *
+ *     const release = telegram.hold('getChat');                             // requests wait until release()
+ *     telegram.fail('addChatMember', { code: 429, message: 'Too Many Requests: retry after 5' });
+ *     telegram.answer('getMe', async ({ proceed }) => ({ ...await proceed(), first_name: 'Somebody' }));
+ *     telegram.sending.hold(); telegram.sending.fail(error); telegram.transfers.hold();
+ *
+ * `requests/` holds the answers, one file a family of requests; `account/` what they read and change.
  */
 import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';

@@ -183,7 +183,7 @@ export class SyncSupervisor {
       createClient,
       onStatus: (status) => this.setSubscriptionStatus('org', status),
       onMembersChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
-      onContactsChanged: (orgId) => this.ticks.scheduleBurstTick(orgId),
+      onContactsChanged: () => this.ticks.scheduleBurstTick(),
     });
     this.reconnection = new Reconnection({
       restore: (isCurrent) => this.restoreNetworkWork(isCurrent),
@@ -464,7 +464,7 @@ export class SyncSupervisor {
     const { telegramUserId } = this.session;
     if (!telegramUserId) return;
     this.contactSync?.markPermissionsStale(telegramUserId, orgId, reason);
-    if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick(orgId);
+    if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick();
   }
 
   /** Fetches the open workspace's activity feed: what is new, the next older page, or a mark that it was read. */

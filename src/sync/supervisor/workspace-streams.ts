@@ -28,8 +28,8 @@ export interface WorkspaceStreamServices {
   onStatus(status: SubscriptionStatus): void;
   /** Somebody's place in the workspace has changed, and with it what contacts they may see. */
   onMembersChanged(orgId: string): void;
-  /** Contacts have changed in a workspace. */
-  onContactsChanged(orgId: string): void;
+  /** Contacts have changed in the open workspace. */
+  onContactsChanged(): void;
 }
 
 /** The open workspace's changes as they happen: its records, its contacts, and the contacts of the viewer alone. */
@@ -156,6 +156,6 @@ export class WorkspaceStreams {
     const isForUs = batch.organizationId === orgId && (!batch.viewerId || batch.viewerId === viewerId);
     if (!viewerId || !isForUs || !active.isActiveOrg(orgId)) return;
     contacts.applyLiveBatch(viewerId, orgId, batch);
-    onContactsChanged(orgId);
+    onContactsChanged();
   }
 }

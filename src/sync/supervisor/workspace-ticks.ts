@@ -1,4 +1,4 @@
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, CoalescingTimer } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
 import type { ActivityFetcher } from '../caches/activity-fetcher';
@@ -57,6 +57,7 @@ export class WorkspaceTicks {
     ({ token }) => !token.cancelled,
   );
   private readonly audit: WorkspaceAudit;
+  private readonly burst: CoalescingTimer;
   private readonly scheduled = new Set<() => void>();
   private cancelPeriodic: (() => void) | null = null;
   private cancelContactRetry: (() => void) | null = null;
@@ -69,6 +70,7 @@ export class WorkspaceTicks {
 
   constructor(private readonly services: WorkspaceTickServices) {
     this.audit = new WorkspaceAudit(services, (orgId, delayMs) => this.scheduleTick(orgId, delayMs));
+    this.burst = new CoalescingTimer(services.clock, BURST_DELAY_MS, () => this.tickOpenWorkspace());
   }
 
   /** Begins the steady pace for a workspace that was just opened. */
@@ -83,6 +85,7 @@ export class WorkspaceTicks {
   stop(): void {
     this.stopPeriodic();
     this.clearContactRetry();
+    this.burst.cancel();
     for (const cancel of this.scheduled) cancel();
     this.scheduled.clear();
   }
@@ -100,9 +103,9 @@ export class WorkspaceTicks {
     this.schedule(delayMs, () => this.tickInBackground(orgId));
   }
 
-  /** A tick soon, one for a whole burst of calls. */
-  scheduleBurstTick(orgId: string): void {
-    this.scheduleTick(orgId, BURST_DELAY_MS);
+  /** A tick of the open workspace soon, one for a whole burst of calls. */
+  scheduleBurstTick(): void {
+    this.burst.schedule();
   }
 
   /** A window gives out tokens again. */
@@ -142,15 +145,17 @@ export class WorkspaceTicks {
 
   private startPeriodic(): void {
     if (this.cancelPeriodic || !this.services.session.isOnline) return;
-    this.cancelPeriodic = every(this.services.clock, PERIODIC_TICK_MS, () => {
-      const { current } = this.services.active;
-      if (current) this.tickInBackground(current.orgId);
-    });
+    this.cancelPeriodic = every(this.services.clock, PERIODIC_TICK_MS, () => this.tickOpenWorkspace());
   }
 
   private stopPeriodic(): void {
     this.cancelPeriodic?.();
     this.cancelPeriodic = null;
+  }
+
+  private tickOpenWorkspace(): void {
+    const { current } = this.services.active;
+    if (current) this.tickInBackground(current.orgId);
   }
 
   private tickInBackground(orgId: string): void {
@@ -244,8 +249,9 @@ export class WorkspaceTicks {
   }
 
   private onPassFailed(activation: Activation, error: unknown): void {
-    const { active, stateMachine, syncStateRepo, databaseRebuild, clock } = this.services;
+    const { accountLifecycle, active, stateMachine, syncStateRepo, databaseRebuild, clock } = this.services;
     const { orgId } = activation;
+    accountLifecycle.assertActive(); // work that is cut off by a sign-out has not failed
     logEvent('error', 'sync.tick_failed', {
       errorName: error instanceof Error ? error.name : 'UnknownError',
     });

@@ -92,7 +92,7 @@ describe('the gateway', () => {
     const sizes: unknown[] = [];
     clock.after(100, () => sizes.push(titles().length));
     await clock.advance(100);
-    expect(sizes).toEqual([500]);
+    expect(sizes).toEqual([250]);
     expect(titles()).toHaveLength(2_500);
   });
 

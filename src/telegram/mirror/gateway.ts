@@ -25,8 +25,8 @@ const bufferLimit = 5_000;
 /** From the first waiting update to the flush, in milliseconds; later updates do not move it. */
 const flushDelayMs = 100;
 
-/** Updates that the timer applies at a stretch; the rest follows after the event loop has had its turn. */
-const updatesPerTurn = 500;
+/** Updates of one piece: more at a stretch would keep the program from answering. */
+const updatesPerPiece = 250;
 
 export interface FlushResult {
   ok: boolean;
@@ -36,11 +36,18 @@ export interface FlushResult {
   overflowed: boolean;
 }
 
+export interface PieceResult extends FlushResult {
+  /** More waits, to be applied after the event loop has had its turn. */
+  more: boolean;
+}
+
 /** Carries Telegram's updates into the mirror, many in one transaction. */
 export interface ProjectionGateway {
   ingest(update: unknown): void;
   /** Applies everything that waits; refuses while paused. */
   flushNow(): FlushResult;
+  /** Applies the oldest of what waits; refuses while paused. */
+  flushPiece(): PieceResult;
   /** Applies the given updates beside the buffer; only while paused. */
   projectUpdatesWhilePaused(updates: readonly unknown[]): FlushResult;
   /** Applies everything that waits and holds back what comes from now on. */
@@ -142,6 +149,12 @@ class Gateway implements ProjectionGateway {
     return this.paused ? this.result(false) : this.flush();
   }
 
+  flushPiece(): PieceResult {
+    this.cancelPending(); // the timer's piece could follow without a turn in between
+    const result = this.paused ? this.result(false) : this.flush(updatesPerPiece);
+    return { ...result, more: result.ok && this.buffer.length > 0 };
+  }
+
   projectUpdatesWhilePaused(updates: readonly unknown[]): FlushResult {
     if (!this.paused) return this.result(false);
     if (updates.length === 0) return this.result(true);
@@ -183,8 +196,7 @@ class Gateway implements ProjectionGateway {
   private schedule(delayMs: number): void {
     this.cancelTimer ??= this.clock.after(delayMs, () => {
       this.cancelTimer = null;
-      const { ok } = this.flush(updatesPerTurn);
-      if (ok && this.buffer.length > 0) this.schedule(0);
+      if (this.flushPiece().more) this.schedule(0);
     });
   }
 

@@ -20,8 +20,6 @@ import type { TdListPrimer } from './primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 
 const firstFlushRetryMs = 250;
-/** More early updates than this are not applied in one go. */
-const updatesPerFirstFlush = 1_000;
 /** Updates of Telegram's whole state that are applied at a stretch. */
 const updatesPerTurn = 500;
 
@@ -205,13 +203,10 @@ export class AccountProjection {
       clock,
     });
     this.gateway = gateway;
-    const earlyUpdates = this.earlyUpdates.take();
-    for (const update of earlyUpdates) gateway.ingest(update);
+    for (const update of this.earlyUpdates.take()) gateway.ingest(update);
     const flushFirst = () => this.flushFirst(gateway, isUsable);
     if (this.hasMissedUpdates) void this.catchUp(client, gateway, isUsable).then(flushFirst);
-    else if (earlyUpdates.length <= updatesPerFirstFlush) flushFirst();
-    // Many at once would hold up the program; the gateway has applied them piece by piece by then.
-    else this.cancelFirstFlush = clock.after(firstFlushRetryMs, flushFirst);
+    else flushFirst();
     void this.readAuthorization(client, isUsable);
     logEvent('info', 'tdlib.gateway.started');
   }
@@ -222,6 +217,7 @@ export class AccountProjection {
     gateway: ProjectionGateway,
     isUsable: () => boolean,
   ): Promise<void> {
+    while (gateway.flushPiece().more) await delay(this.options.clock, 0);
     gateway.pauseAndFlush();
     try {
       const { updates } = await requestsTo(client)('getCurrentState');
@@ -239,12 +235,13 @@ export class AccountProjection {
   /** Applies what was there before the binding; until that has succeeded no chats are loaded. */
   private flushFirst(gateway: ProjectionGateway, isUsable: () => boolean): void {
     if (!isUsable()) return;
-    if (gateway.flushNow().ok) {
+    const { ok, more } = gateway.flushPiece();
+    if (ok && !more) {
       this.ready = true;
       this.updatePrimerAuthorization();
       return;
     }
-    this.cancelFirstFlush = this.options.clock.after(firstFlushRetryMs, () =>
+    this.cancelFirstFlush = this.options.clock.after(more ? 0 : firstFlushRetryMs, () =>
       this.flushFirst(gateway, isUsable),
     );
   }

@@ -218,6 +218,23 @@ describe('the projection', () => {
     expect(test.tdListPrimer.isReconciled('main')).toBe(true);
   });
 
+  it('works off a large backlog in pieces, and loads no chats before its end', async () => {
+    const { runtime, telegram, clock } = test;
+    runtime.ensureClient();
+    telegram.signIn();
+    for (let id = 1; id <= 1_200; id++) telegram.emit({ _: 'updateChatTitle', chat_id: id, title: 'Early' });
+    const loadedAt: number[] = [];
+    telegram.answers.loadChats = () => {
+      loadedAt.push(storedTitles().length);
+      throw telegramError(404, 'Not Found');
+    };
+    test.activate();
+    runtime.startAccountProjection();
+    expect(storedTitles().length).toBeLessThan(1_200);
+    await clock.advance(10);
+    expect(loadedAt[0]).toBe(1_200);
+  });
+
   it('tries its first flush until it succeeds, and loads no chats before that', async () => {
     const { telegram, clock, db, runtime } = test;
     vi.spyOn(console, 'error').mockImplementation(() => {});

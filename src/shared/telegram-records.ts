@@ -281,6 +281,8 @@ export interface OrgChatCursor extends ChatListCursor {
   isCategorized?: 0 | 1;
   subgroupName?: string;
   subgroupId?: string;
+  /** The last record's id, only where a page ends between two records of one chat. */
+  groupChatId?: string;
 }
 
 export interface OrgChatPageRequest {

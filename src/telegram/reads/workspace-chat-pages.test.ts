@@ -18,11 +18,16 @@ let pages: OrgChatPageRepository;
 const id = (group: number) => String(supergroupChatId(group));
 
 /** Onboards the group into the workspace. */
-function onboard(group: number, subgroupId: string | null = null, status = 'active') {
+function onboard(
+  group: number,
+  subgroupId: string | null = null,
+  status = 'active',
+  recordId = `record-${group}`,
+) {
   db.prepare(
     `INSERT INTO group_chats (id, organizationId, telegramChatId, subgroupId, type, status, onboardedByUserId)
      VALUES (?, 'w', ?, ?, 'shared', ?, '1')`,
-  ).run(`record-${group}`, id(group), subgroupId, status);
+  ).run(recordId, id(group), subgroupId, status);
 }
 
 const known = (group: number, title: string, order: string, fields = {}) => ({
@@ -77,6 +82,20 @@ describe("a workspace's chats", () => {
     ['that the account does not administer', { membershipFilter: 'non_admin' }, [2, 1, 4, 5]],
   ])('come %s', (_how, request, groups) => {
     for (const limit of [1, 2, 50]) expect(readAll(request, limit)).toEqual(groups.map(id));
+  });
+
+  test.each(['date', 'subgroup'] as const)('come once for each record, by %s', (sortBy) => {
+    onboard(1, 's1', 'active', 'again');
+    for (const limit of [1, 2, 3, 4]) {
+      expect(readAll({ sortBy }, limit).filter((chatId) => chatId === id(1))).toHaveLength(2);
+      expect(readAll({ sortBy }, limit)).toHaveLength(6);
+    }
+    // The record is named only where it is needed.
+    expect(pages.getOrgChatPage({ orgId: 'w', limit: 1 }).nextCursor).toEqual({
+      isPinned: 0,
+      orderKey: '9223372036854775807',
+      chatId: id(2),
+    });
   });
 
   test('carry their record, and are listed before Telegram has described them', () => {

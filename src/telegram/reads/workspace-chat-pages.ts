@@ -1,4 +1,4 @@
-import { clampLimit, containsPattern, type Db, prepared, readPage } from '../../services/sqlite';
+import { clampLimit, containsPattern, type Db, prepared } from '../../services/sqlite';
 import type {
   ChatPosition,
   OrgChatCursor,
@@ -69,8 +69,10 @@ const isCategorized = "COALESCE(gc.subgroupId, 'uncategorized') <> 'uncategorize
 const matchesSearch = `(fold(c.title) LIKE @search ESCAPE '\\' OR gc.telegramChatId LIKE @search ESCAPE '\\')`;
 
 const subgroupPlace = `(${isCategorized}, fold(COALESCE(subgroup.name, '')), COALESCE(gc.subgroupId, ''))`;
-const listPlace = '(COALESCE(p.is_pinned, 0), COALESCE(p.sort_key, 0), CAST(gc.telegramChatId AS INTEGER))';
-const afterInList = `${listPlace} < (@cursorPinned, @cursorKey, @cursorChat)`;
+// A workspace may hold one chat in several records, which only their ids tell apart.
+const listPlace = `
+  (COALESCE(p.is_pinned, 0), COALESCE(p.sort_key, 0), CAST(gc.telegramChatId AS INTEGER), gc.id)`;
+const afterInList = `${listPlace} < (@cursorPinned, @cursorKey, @cursorChat, @cursorRecord)`;
 const cursorSubgroup = '(@cursorCategorized, @cursorName, @cursorSubgroup)';
 const afterInSubgroups = `(${subgroupPlace} > ${cursorSubgroup}
   OR (${subgroupPlace} = ${cursorSubgroup} AND ${afterInList}))`;
@@ -79,12 +81,13 @@ export function createOrgChatPageRepository(db: Db): OrgChatPageRepository {
   return {
     getOrgChatPage(request) {
       const isGrouped = request.subgroupId === undefined && request.sortBy === 'subgroup';
-      const places = prepared<PlaceRow>(db, placesSql(request, isGrouped));
-      const parameters = parametersOf(request);
-      const { rows, hasMore } = readPage(clampLimit(request.limit, ...pageLimits), (limit) =>
-        places.all({ ...parameters, limit }),
-      );
-      return { items: readItems(db, rows), nextCursor: hasMore ? cursorOf(rows.at(-1), isGrouped) : null };
+      const limit = clampLimit(request.limit, ...pageLimits);
+      const places = prepared<PlaceRow>(db, placesSql(request, isGrouped)).all({
+        ...parametersOf(request),
+        limit: limit + 1,
+      });
+      const page = places.slice(0, limit);
+      return { items: readItems(db, page), nextCursor: cursorOf(page.at(-1), places[limit], isGrouped) };
     },
 
     getOrgChatSubgroupUnreadCounts: (request) => ({
@@ -111,6 +114,7 @@ function parametersOf(request: OrgChatPageRequest) {
     cursorCategorized: cursor?.isCategorized ?? 0,
     cursorName: cursor?.subgroupName ?? '',
     cursorSubgroup: cursor?.subgroupId ?? '',
+    cursorRecord: cursor?.groupChatId ?? '',
   };
 }
 
@@ -130,14 +134,26 @@ function placesSql(request: OrgChatPageRequest, isGrouped: boolean): string {
       fold(COALESCE(subgroup.name, '')) AS subgroupName, COALESCE(gc.subgroupId, '') AS subgroupId
     ${orgChats} ${conditions.map((condition) => `AND ${condition}`).join(' ')}
     ORDER BY ${isGrouped ? 'isCategorized, subgroupName, gc.subgroupId,' : ''}
-      COALESCE(p.is_pinned, 0) DESC, COALESCE(p.sort_key, 0) DESC, CAST(gc.telegramChatId AS INTEGER) DESC
+      COALESCE(p.is_pinned, 0) DESC, COALESCE(p.sort_key, 0) DESC, CAST(gc.telegramChatId AS INTEGER) DESC,
+      gc.id DESC
     LIMIT @limit`;
 }
 
-function cursorOf(last: PlaceRow | undefined, isGrouped: boolean): OrgChatCursor | null {
-  if (!last) return null;
+/** The place between the last row of a page and the row that follows it. */
+function cursorOf(
+  last: PlaceRow | undefined,
+  next: PlaceRow | undefined,
+  isGrouped: boolean,
+): OrgChatCursor | null {
+  if (!last || !next) return null;
   const { isPinned, orderKey, chatId, isCategorized, subgroupName, subgroupId } = last;
-  return { isPinned, orderKey, chatId, ...(isGrouped && { isCategorized, subgroupName, subgroupId }) };
+  return {
+    isPinned,
+    orderKey,
+    chatId,
+    ...(isGrouped && { isCategorized, subgroupName, subgroupId }),
+    ...(next.chatId === chatId && { groupChatId: last.id }),
+  };
 }
 
 const itemColumns: ColumnsOf<OrgChatRow> = {

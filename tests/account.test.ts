@@ -1,0 +1,78 @@
+import { existsSync, mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Database from 'better-sqlite3';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { hasAccountData } from '../src/core/account';
+import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
+
+let outside: Outside;
+let app: SandboxApp | null = null;
+
+beforeAll(async () => {
+  outside = await createOutside({ world: { workspaceSizes: [40] } });
+});
+afterEach(async () => {
+  await app?.kill();
+  app = null;
+});
+afterAll(() => outside.close());
+
+const newProfile = () => mkdtempSync(join(tmpdir(), 'zulvo-account-'));
+
+async function launch(profile: string): Promise<SandboxApp> {
+  app = await launchApp({ profile, world: outside });
+  return app;
+}
+
+/** Whether the profile's database holds anything of an account. */
+function holdsAccountData({ profile }: SandboxApp): boolean {
+  const db = new Database(join(profile, 'zulvo.sqlite'), { readonly: true });
+  try {
+    return hasAccountData(db);
+  } finally {
+    db.close();
+  }
+}
+
+it('another person’s token opens nothing, and only giving the profile up leads on', async () => {
+  const { backend, telegram, world } = outside;
+  const { invoke, quit } = await launch(newProfile());
+  await telegram.signIn();
+  const stranger = world.people.find(({ id }) => id !== world.userId)!;
+  for (const personId of [stranger.id, world.userId]) {
+    const idToken = backend.identity.token(personId);
+    await expect(invoke('account:establish', { idToken })).rejects.toThrow('ACCOUNT_SWITCH_REQUIRES_LOGOUT');
+    expect(await invoke('account:getState')).toEqual({ state: 'blocked-mismatch' });
+  }
+  await expect(invoke('td:listChats', { listKey: 'main' })).rejects.toThrow('ACCOUNT_SWITCH_REQUIRES_LOGOUT');
+  expect(await invoke('account:reset', { intent: 'confirmed-sign-out' })).toMatchObject({ ok: true });
+  expect(await invoke('account:completeReset')).toEqual({ ok: true, action: 'quit' });
+  expect(await quit()).toEqual({ exitCode: 0 });
+  app = null;
+});
+
+it('a power cut in the middle of a reset leaves the rest to the next start', async () => {
+  const profile = newProfile();
+  const first = await launch(profile);
+  await first.signIn();
+  const { telegram } = outside;
+  const release = telegram.hold('logOut');
+  const before = telegram.requests('logOut').length;
+  first.invoke('account:reset', { intent: 'confirmed-sign-out' }).catch(() => {}); // its window dies
+  await telegram.arrived('logOut', before + 1);
+  expect(existsSync(join(first.profile, 'tdlib-db', 'td.binlog'))).toBe(true);
+  await first.kill();
+  release();
+
+  const second = await launch(profile);
+  expect(holdsAccountData(second)).toBe(false);
+  await expect
+    .poll(() => second.invoke('tdlib-invoke', { method: 'getAuthorizationState' }))
+    .toEqual({ _: 'authorizationStateWaitPhoneNumber' });
+  await second.signIn();
+  expect(await second.invoke('account:getState')).toEqual({ state: 'active' });
+  await expect.poll(() => holdsAccountData(second)).toBe(true);
+  expect(await second.quit()).toEqual({ exitCode: 0 });
+  app = null;
+});

@@ -14,6 +14,7 @@ import { syncDocuments } from '../src/shared/graphql';
 import type { MembershipListCursor, MembershipPageRequest } from '../src/shared/workspace-records';
 import { listLocalOrgEntities, orgRootHash } from '../src/sync/integrity/hash';
 import { recordTables, upsertSql } from '../src/sync/projection/tables';
+import { directoryOf } from '../src/sync/reads/member-directory';
 import { queryMembershipPage } from '../src/sync/reads/membership-pages';
 import { createTestEngine, type TestEngine } from '../src/sync/testing';
 import { type BenchResult, limited, median } from './result';
@@ -39,7 +40,7 @@ export async function run(): Promise<BenchResult[]> {
       await measure.firstLoad(),
       await measure.catchUp(),
       await measure.audit(),
-      ...measure.memberPages(),
+      ...(await measure.memberPages()),
     ];
     await measure.engine?.kill();
     return results;
@@ -118,12 +119,10 @@ class SyncMeasurements {
     const pauses: number[] = [];
     for (let round = 0; round < rounds; round++) {
       await wait(settledMs);
-      const delay = monitorEventLoopDelay({ resolution: 1 });
-      delay.enable();
-      await orgRootHash(await listLocalOrgEntities(database, orgId));
-      await wait(5);
-      delay.disable();
-      pauses.push(delay.max / 1e6);
+      const pauseMs = await longestPause(async () =>
+        orgRootHash(await listLocalOrgEntities(database, orgId)),
+      );
+      pauses.push(pauseMs);
     }
     return limited(
       'longest pause of the event loop while 20,000 members are audited',
@@ -133,7 +132,7 @@ class SyncMeasurements {
     );
   }
 
-  memberPages(): BenchResult[] {
+  async memberPages(): Promise<BenchResult[]> {
     const { db } = this.running;
     this.meetEverybody(db);
     const request: MembershipPageRequest = {
@@ -147,7 +146,7 @@ class SyncMeasurements {
     };
     const read = (changes: Partial<MembershipPageRequest> = {}) =>
       queryMembershipPage(db, { ...request, ...changes }, 0);
-    const firstMs = timeOfSync(() => read());
+    const pauseMs = await longestPause(() => directoryOf(db).prepare(request));
     let deep: MembershipListCursor | null = null;
     for (let next = read().nextCursor; next; next = read({ cursor: next, limit: 1_000 }).nextCursor)
       deep = next;
@@ -159,7 +158,7 @@ class SyncMeasurements {
       ['the first page after somebody was renamed', () => rename.run('Anna', this.userId) && read()],
     ];
     return [
-      { name: 'sorting 20,000 members for the first time', value: firstMs, unit: 'ms', ok: true },
+      { name: 'longest pause while 20,000 members are sorted ahead', value: pauseMs, unit: 'ms', ok: true },
       ...cases.map(([name, work]) => {
         const times = Array.from({ length: 25 }, () => timeOfSync(work));
         return limited(`${name} of 60 among 20,000 members`, median(times), 'ms', 10);
@@ -261,6 +260,16 @@ class SyncMeasurements {
     await ask(syncDocuments.syncOrganization, { orgId, cursor: started.baselineCursor, limit: 200 });
     db.close();
   }
+}
+
+/** The longest time for which the work has kept the event loop to itself. */
+async function longestPause(work: () => Promise<unknown>): Promise<number> {
+  const delay = monitorEventLoopDelay({ resolution: 1 });
+  delay.enable();
+  await work();
+  await wait(5);
+  delay.disable();
+  return delay.max / 1e6;
 }
 
 async function timeOf(work: () => Promise<unknown>): Promise<number> {

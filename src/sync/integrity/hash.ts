@@ -3,8 +3,8 @@ import type { Db } from '../../services/sqlite';
 import { canonicalJson } from '../../shared/canonical-json';
 import type { OrgEntityType } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
+import { Breather, sortInSlices } from '../breather';
 import { recordTables } from '../projection/tables';
-import { Breather } from './breather';
 
 // One hash over everything that a workspace holds. The backend computes the same one over its own records: every
 // field, escape, separator and the order of entities are part of the agreement.
@@ -48,7 +48,7 @@ export function orgEntityHash({ entityId, entityType, payload, rev }: OrgIntegri
 export async function orgRootHash(entities: readonly OrgIntegrityEntity[]): Promise<string> {
   const breather = new Breather();
   const root = createHash('sha256');
-  for (const entity of await sortEntities(entities, breather)) {
+  for (const entity of await sortInSlices(entities, compareEntities, breather)) {
     root.update(`${entity.entityType}\0${entity.entityId}\0${orgEntityHash(entity)}\n`);
     if (breather.isDue) await breather.pause();
   }
@@ -89,7 +89,7 @@ export async function listLocalOrgEntities(
       if (breather.isDue) await breather.pause();
     }
   }
-  return sortEntities(entities, breather);
+  return sortInSlices(entities, compareEntities, breather);
 }
 
 type StoredRow = Record<string, unknown> & { position: number; id: string; rev: string };
@@ -115,50 +115,6 @@ const collator = new Intl.Collator('en');
 
 function compareEntities(a: OrgIntegrityEntity, b: OrgIntegrityEntity): number {
   return collator.compare(a.entityType, b.entityType) || collator.compare(a.entityId, b.entityId);
-}
-
-const SORT_RUN = 512;
-/** Comparisons between two looks at the clock. */
-const MERGE_SLICE = 128;
-
-/** A merge sort that stops for breath: sorting tens of thousands of texts by collation takes long. */
-async function sortEntities(
-  entities: readonly OrgIntegrityEntity[],
-  breather: Breather,
-): Promise<OrgIntegrityEntity[]> {
-  let runs: OrgIntegrityEntity[][] = [];
-  for (let start = 0; start < entities.length; start += SORT_RUN) {
-    runs.push(entities.slice(start, start + SORT_RUN).sort(compareEntities));
-    if (breather.isDue) await breather.pause();
-  }
-  while (runs.length > 1) {
-    const merged: OrgIntegrityEntity[][] = [];
-    for (let index = 0; index < runs.length; index += 2) {
-      merged.push(await merge(runs[index] ?? [], runs[index + 1] ?? [], breather));
-    }
-    runs = merged;
-  }
-  return runs[0] ?? [];
-}
-
-async function merge(
-  left: OrgIntegrityEntity[],
-  right: OrgIntegrityEntity[],
-  breather: Breather,
-): Promise<OrgIntegrityEntity[]> {
-  const [lastLeft, firstRight] = [left.at(-1), right[0]];
-  if (!lastLeft || !firstRight || compareEntities(lastLeft, firstRight) <= 0) return left.concat(right);
-  const merged: OrgIntegrityEntity[] = [];
-  let [l, r] = [0, 0];
-  while (l < left.length && r < right.length) {
-    const [a, b] = [left[l] as OrgIntegrityEntity, right[r] as OrgIntegrityEntity];
-    const takeLeft = compareEntities(a, b) <= 0;
-    merged.push(takeLeft ? a : b);
-    if (takeLeft) l += 1;
-    else r += 1;
-    if (merged.length % MERGE_SLICE === 0 && breather.isDue) await breather.pause();
-  }
-  return merged.concat(left.slice(l), right.slice(r));
 }
 
 function parseOrKeep(text: string): unknown {

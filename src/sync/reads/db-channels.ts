@@ -2,8 +2,10 @@ import type { FileAccessGuard } from '../../core/files';
 import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
 import { createDashboardOverview } from './dashboard';
+import { directoryOf } from './member-directory';
 import {
   countSubgroupMembers,
   countWorkspaceMembers,
@@ -27,7 +29,7 @@ import {
 export interface DbIpcServices {
   registry: ChannelRegistry;
   getDb(): Db;
-  broadcasts: Pick<Broadcasts, 'membershipRevision'>;
+  broadcasts: Pick<Broadcasts, 'membershipRevision' | 'onSyncState'>;
   files: Pick<FileAccessGuard, 'allowEmbeddedLocalFiles'>;
   clock: Pick<Clock, 'now'>;
 }
@@ -46,6 +48,14 @@ export function registerDbIpc({ registry, getDb, broadcasts, files, clock }: DbI
   };
   const membershipPage = (request: MembershipPageRequest) =>
     registerResultFiles(queryMembershipPage(getDb(), request, revision(request.orgId)));
+
+  // Whoever opens a workspace is likely to look at its members next.
+  broadcasts.onSyncState(({ orgId, status }) => {
+    if (!orgId || (status !== 'CATCHING_UP' && status !== 'SYNCED')) return;
+    directoryOf(getDb())
+      .prepare(workspaceList(orgId))
+      .catch((error) => logEvent('warn', 'sync.member_list_failed', { error }));
+  });
 
   register('db:org:dashboard:overview', (_event, { orgId }) =>
     createDashboardOverview(getDb(), broadcasts.membershipRevision.bind(broadcasts)).getOverview(text(orgId)),

@@ -2,6 +2,7 @@ import type { Db } from '../../services/sqlite';
 import { foldText } from '../../shared/fold';
 import { LruMap } from '../../shared/lru-map';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
+import { Breather, sortInSlices } from '../breather';
 
 // The member lists of workspaces and subgroups in the order in which people see them: by role, the reader first, then
 // by name. That order spans three tables, which no index can; so the lists that are being looked at are kept sorted in
@@ -11,6 +12,8 @@ import type { MembershipPageRequest } from '../../shared/workspace-records';
 const MAX_LISTS = 8;
 /** With more changes than this a list is read anew as a whole. */
 const MAX_TOUCHED = 1_000;
+/** Members read at a time while a list is prepared. */
+const SLICE = 500;
 
 const roleRanks = new Map([
   ['owner', 0],
@@ -52,10 +55,14 @@ class MemberDirectory {
   private readonly lists = new LruMap<string, Member[]>(MAX_LISTS);
   /** The people whose entries may have changed since the lists were last read. */
   private readonly touched = new Set<string>();
+  /** The same for the list that is being prepared; null when there is none. */
+  private touchedMeanwhile: Set<string> | null = null;
 
   constructor(private readonly db: Db) {
     db.function('touch_member', { directOnly: false }, (userId) => {
-      if (this.lists.size > 0 && this.touched.size <= MAX_TOUCHED) this.touched.add(String(userId));
+      for (const touched of [this.lists.size > 0 ? this.touched : null, this.touchedMeanwhile]) {
+        if (touched && touched.size <= MAX_TOUCHED) touched.add(String(userId));
+      }
       return null;
     });
     for (const [table, column, events] of touchingEvents) {
@@ -70,7 +77,7 @@ class MemberDirectory {
   /** The members of a list in their order. */
   list(scope: ListScope): readonly Member[] {
     this.applyTouched();
-    const key = JSON.stringify([scope.orgId, scope.entityType, scope.entityId]);
+    const key = keyOf(scope);
     const known = this.lists.get(key);
     if (known) return known;
     const members = readMembers(this.db, scope).sort(compareMembers);
@@ -78,9 +85,41 @@ class MemberDirectory {
     return members;
   }
 
+  /** Sorts a list ahead of its first use, without keeping anybody waiting. */
+  async prepare(scope: ListScope): Promise<void> {
+    const key = keyOf(scope);
+    if (this.lists.has(key) || this.touchedMeanwhile) return;
+    const touched = new Set<string>();
+    this.touchedMeanwhile = touched;
+    try {
+      const breather = new Breather();
+      const members: Member[] = [];
+      for (let slice = SLICE; slice === SLICE; ) {
+        const after = members.at(-1)?.telegramUserId ?? '';
+        const rows = readMembers(
+          this.db,
+          scope,
+          'm.telegramUserId > ? ORDER BY m.telegramUserId LIMIT ?',
+          after,
+          SLICE,
+        );
+        members.push(...rows);
+        slice = rows.length;
+        if (breather.isDue) await breather.pause();
+        if (!this.db.open) return;
+      }
+      const sorted = await sortInSlices(members, compareMembers, breather);
+      // When too much has changed, the list is read as it is asked for.
+      if (this.db.open && touched.size <= MAX_TOUCHED)
+        this.lists.set(key, this.refresh(sorted, scope, touched));
+    } finally {
+      this.touchedMeanwhile = null;
+    }
+  }
+
   /** One member of a list. */
   find(scope: ListScope, userId: string): Member | undefined {
-    return readMembers(this.db, scope, userId)[0];
+    return readMembers(this.db, scope, 'm.telegramUserId = ?', userId)[0];
   }
 
   private applyTouched(): void {
@@ -90,18 +129,24 @@ class MemberDirectory {
     } else {
       for (const [key, members] of [...this.lists]) {
         const [orgId, entityType, entityId] = JSON.parse(key);
-        const current = members.filter(({ telegramUserId }) => !this.touched.has(telegramUserId));
-        for (const userId of this.touched) {
-          for (const member of readMembers(this.db, { orgId, entityType, entityId }, userId)) {
-            current.splice(indexAfter(current, member), 0, member);
-          }
-        }
-        this.lists.set(key, current);
+        this.lists.set(key, this.refresh(members, { orgId, entityType, entityId }, this.touched));
       }
     }
     this.touched.clear();
   }
+
+  /** A sorted list with the entries of some people read anew. */
+  private refresh(members: readonly Member[], scope: ListScope, userIds: ReadonlySet<string>): Member[] {
+    const current = members.filter(({ telegramUserId }) => !userIds.has(telegramUserId));
+    for (const userId of userIds) {
+      const member = this.find(scope, userId);
+      if (member) current.splice(indexAfter(current, member), 0, member);
+    }
+    return current;
+  }
 }
+
+const keyOf = ({ orgId, entityType, entityId }: ListScope) => JSON.stringify([orgId, entityType, entityId]);
 
 /** What can move a member within a list, or into it and out of it. */
 const touchingEvents: ReadonlyArray<
@@ -141,8 +186,13 @@ type MemberRow = [
   username: string | null,
 ];
 
-/** The list's members, or one of them, unsorted. */
-function readMembers(db: Db, { orgId, entityType, entityId }: ListScope, userId?: string): Member[] {
+/** The list's members, or those that the condition leaves. */
+function readMembers(
+  db: Db,
+  { orgId, entityType, entityId }: ListScope,
+  condition = 'TRUE',
+  ...values: Array<string | number>
+): Member[] {
   const rows = db
     .prepare(
       `SELECT m.rowid, m.telegramUserId, m.role,
@@ -156,10 +206,10 @@ function readMembers(db: Db, { orgId, entityType, entityId }: ListScope, userId?
          u.user_id IS NOT NULL, u.first_name, u.last_name, u.username
        FROM memberships AS m LEFT JOIN td_users AS u ON u.user_id = m.telegramUserId
        WHERE m.organizationId = ? AND m.entityType = ? AND m.entityId = ? AND m.status <> 'removed'
-         ${userId === undefined ? '' : 'AND m.telegramUserId = ?'}`,
+         AND ${condition}`,
     )
     .raw()
-    .all(orgId, entityType, entityId, ...(userId === undefined ? [] : [userId])) as MemberRow[];
+    .all(orgId, entityType, entityId, ...values) as MemberRow[];
   return rows.map((row) => {
     const [rowid, telegramUserId, role, elevatedRole, leadsTeam, isKnown, firstName, lastName, username] =
       row;

@@ -136,6 +136,18 @@ describe('member lists', () => {
     expect(await list()).not.toContain('8');
   });
 
+  it('prepares the list of an opened workspace, and misses nothing that changes meanwhile', async () => {
+    for (let id = 1_000; id < 3_000; id++) member(String(id));
+    core.broadcasts.broadcastSyncState({ orgId: 'org', status: 'SYNCED' });
+    core.db.prepare("UPDATE td_users SET first_name = 'Aaron' WHERE user_id = '2'").run();
+    core.db.prepare("DELETE FROM memberships WHERE id = 'org:1000'").run();
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    const everybody = await list({ limit: 3_000 });
+    expect(everybody).toHaveLength(2_007);
+    expect(everybody.slice(-3)).toEqual(['2', '4', '5']);
+    expect(everybody).not.toContain('1000');
+  });
+
   it.each([
     [' ANN ', ['4', '5']],
     ['ülkü ş', ['2']],

@@ -102,7 +102,7 @@ function quit(which: ChromiumShell): Promise<number> {
   return ended.get(which)!;
 }
 
-async function openPage() {
+async function openWindow(): Promise<ShellWindow> {
   const opened = await shell.windows.create({
     page: join(folder, 'page', 'index.html'),
     bridgeScript: join(folder, 'bridge.js'),
@@ -117,6 +117,11 @@ async function openPage() {
   await new Promise<void>((resolve) => {
     opened.contents.on('load-finished', resolve);
   });
+  return opened;
+}
+
+async function openPage() {
+  const opened = await openWindow();
   tools = await chromium.connectOverCDP(await shell.debuggingAddress());
   return { window: opened, page: tools.contexts()[0]!.pages()[0]! };
 }
@@ -428,6 +433,21 @@ test('the memory of the processes is known', async () => {
   const metrics = await shell.app.processMetrics();
   expect(new Set(metrics.map(({ type }) => type))).toContain('renderer');
   expect(metrics.find(({ type }) => type === 'main')).toMatchObject({ pid: process.pid });
+});
+
+test('a second window has a page and a channel of its own', async () => {
+  shell.messages.handle('ask', ({ sender }) => sender.id);
+  const allClosed = vi.fn();
+  const stop = shell.app.on('window-all-closed', allClosed);
+  const second = await openWindow();
+  await vi.waitFor(() => expect(tools.contexts()[0]!.pages()).toHaveLength(2));
+  const secondPage = tools.contexts()[0]!.pages()[1]!;
+  expect(await secondPage.evaluate(() => api.invoke('ask'))).toBe(second.contents.id);
+  expect(await page.evaluate(() => api.invoke('ask'))).toBe(window.contents.id);
+  second.close();
+  await vi.waitFor(() => expect(shell.windows.all()).toEqual([window]));
+  expect(allClosed).not.toHaveBeenCalled();
+  stop();
 });
 
 test('a second start on the same profile is refused and heard by the first', async () => {

@@ -21,6 +21,7 @@ export class SessionClosedError extends Error {
 }
 
 interface Pending {
+  method: string;
   sessionId: string | undefined;
   resolve(result: never): void;
   reject(error: Error): void;
@@ -102,7 +103,7 @@ export class ProtocolConnection {
     if (this.outgoing.length === 0) queueMicrotask(() => this.flush());
     this.outgoing.push(JSON.stringify({ id, method, params, sessionId }));
     return new Promise<R>((resolve, reject) => {
-      this.pending.set(id, { sessionId, resolve, reject });
+      this.pending.set(id, { method, sessionId, resolve, reject });
     });
   }
 
@@ -119,7 +120,7 @@ export class ProtocolConnection {
     }
     const pending = this.pending.get(message.id);
     this.pending.delete(message.id);
-    if (message.error) pending?.reject(new Error(message.error.message));
+    if (message.error) pending?.reject(new Error(`${pending.method}: ${message.error.message}`));
     else pending?.resolve(message.result as never);
   }
 

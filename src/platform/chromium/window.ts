@@ -16,6 +16,7 @@ import { browserKeys, droppedKeys } from './keys';
 import { PageChannel } from './page-channel';
 import { buildPageScript, type PageSignal } from './page-script';
 import type { BrowserPage } from './pages';
+import { SessionClosedError } from './protocol';
 import { RequestGate } from './requests';
 import { aliasOf, type SessionRules } from './session-rules';
 
@@ -92,7 +93,13 @@ export class ChromiumWindow {
   }
 
   /** Shows the page, with everything in force that the program has laid down so far. */
-  async load(): Promise<void> {
+  load(): void {
+    this.beginLoad().catch((error: Error) => {
+      if (!(error instanceof SessionClosedError)) this.reportFailure(error.message, this.pageUrl);
+    });
+  }
+
+  private async beginLoad(): Promise<void> {
     const { session, browser } = this.page;
     const { rules } = this.surroundings;
     const script = buildPageScript(
@@ -109,8 +116,7 @@ export class ChromiumWindow {
       isMainFrame: (frameId) => frameId === this.page.targetId,
       mayNavigate: (url) => this.mayNavigate(url),
     });
-    // All in one go: the browser does them in this order.
-    const [, , , , , , { errorText }] = await Promise.all([
+    await Promise.all([
       session.send('Page.enable'),
       this.channel.open(),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
@@ -119,13 +125,12 @@ export class ChromiumWindow {
       }),
       requests.open(),
       session.send('Runtime.runIfWaitingForDebugger'),
-      session.send('Page.navigate', { url: this.pageUrl }),
       rules.applyPermissions(browser.connection.browser, this.pageUrl),
       this.setSize(this.options.width, this.options.height),
     ]);
+    // Only now: a page that is on its way does not wait for what is still being said about it.
+    const { errorText } = await session.send('Page.navigate', { url: this.pageUrl });
     if (errorText) this.reportFailure(errorText, this.pageUrl);
-    // There is no way back to the empty page with which the window began.
-    else await session.send('Page.resetNavigationHistory');
   }
 
   get allowsDeveloperTools(): boolean {
@@ -242,6 +247,8 @@ export class ChromiumWindow {
 
   private loaded(): void {
     if (!this.isOwnPage(this.channel.url())) return;
+    // There is no way back to the empty page with which the window began.
+    this.page.session.send('Page.resetNavigationHistory').catch(() => {}); // on its way to a reload, or closed
     this.applyZoom();
     if (!this.surroundings.rules.checksSpelling) this.applySpellChecker();
     void this.showIcon();

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Avatar, AvatarStack, AvatarTelegram, avatarPalette } from '../../../src/frontend/foundation/avatars';
 import * as icons from '../../../src/frontend/foundation/icons';
-import { CrashScreen } from '../../../src/frontend/foundation/observability';
+import { CrashScreen } from '../../../src/frontend/foundation/observability/CrashScreen';
 import {
   Alert,
   Badge,

@@ -126,7 +126,8 @@ export function registerMainIpc(services: ChannelServices): () => void {
   });
   gql.setAuthorizationFailureHandler((organizationId) => {
     supervisor.markContactPermissionsStale(organizationId, 'AUTHORIZATION_FAILED');
-    void supervisor.reconcileOrganizationIfActive(organizationId);
+    // a failure means that the account has left meanwhile
+    supervisor.reconcileOrganizationIfActive(organizationId).catch(() => {});
   });
   registerFileIpc({
     registry,

@@ -1,6 +1,7 @@
 import type { CatalogueEntry } from '../entry';
 import { controls } from './controls';
 import { foundations } from './foundations';
+import { longTexts } from './long-texts';
 import { pickers } from './pickers';
 import { popups } from './popups';
 import { signs } from './signs';
@@ -9,6 +10,7 @@ export const entries: readonly CatalogueEntry[] = [
   ...foundations,
   ...controls,
   ...signs,
+  longTexts,
   ...popups,
   ...pickers,
 ];

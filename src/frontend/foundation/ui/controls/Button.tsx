@@ -43,7 +43,7 @@ export function Button({
       {...rest}
     >
       {iconPosition === 'left' && iconBox}
-      {children}
+      <span className={styles.label}>{children}</span>
       {iconPosition === 'right' && iconBox}
     </button>
   );

@@ -401,6 +401,13 @@ test('permissions follow the rules without a question', async () => {
     ['camera', 'denied'],
     ['geolocation', 'denied'],
   ]);
+  const protocol = await page.context().newCDPSession(page);
+  const { result } = await protocol.send('Runtime.evaluate', {
+    expression: 'navigator.usb.requestDevice({ filters: [] }).catch(({ name }) => name)',
+    userGesture: true,
+    awaitPromise: true,
+  });
+  expect(result.value).toMatch(/NotFoundError|SecurityError/);
 });
 
 test('a file that the user picked has its path, a made one has none', async () => {

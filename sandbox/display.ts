@@ -21,10 +21,10 @@ export async function ensureDisplay(): Promise<Display> {
 
   // A server that chooses its own number takes the lowest, and loses it to one that is just ending with it.
   const display = randomInt(FIRST_DISPLAY, LAST_DISPLAY);
-  // It tells on descriptor 3 when it is ready for windows.
+  // It tells on descriptor 3 when it is ready for windows, and stays as it is when the last of them closes.
   const server = spawn(
     'Xvfb',
-    [`:${display}`, '-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp'],
+    [`:${display}`, '-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp', '-noreset'],
     { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] },
   );
   const stop = () => {
@@ -39,7 +39,7 @@ export async function ensureDisplay(): Promise<Display> {
   });
   const told = server.stdio[3] as Readable;
   await Promise.race([once(told, 'data'), failed, ended]);
-  told.destroy();
+  told.resume(); // to its end: the server dies when nobody takes its last word
   server.unref();
   return {
     env: { DISPLAY: `:${display}` },

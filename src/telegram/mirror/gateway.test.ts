@@ -78,7 +78,13 @@ describe('the gateway', () => {
     expect(titles()).toEqual(['before', 'during', 'given']);
   });
 
-  test('loses the oldest update beyond 5,000 and never forgets that', () => {
+  test('loses nothing of a burst that it can apply', () => {
+    for (let id = 1; id <= 6_000; id++) emit(setTitle(id, 'x'));
+    expect(gateway.flushNow()).toEqual({ ok: true, flushed: 6_000, overflowed: false });
+    expect(titles()).toHaveLength(6_000);
+  });
+
+  test('loses the oldest update beyond 5,000 while paused, and never forgets that', () => {
     gateway.pauseAndFlush();
     for (let id = 1; id <= 5_001; id++) emit(setTitle(id, 'x'));
     expect(gateway.hasOverflowed()).toBe(true);

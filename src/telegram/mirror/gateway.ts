@@ -19,7 +19,7 @@ import { type ProjectionContext, type ProjectionRepositories, projectTdlibUpdate
 import { typeName } from './td';
 import { createTdUsersRepository } from './users-repository';
 
-/** Updates that wait at most; beyond them the oldest is lost. */
+/** Updates that are kept at most while they cannot be applied; beyond them the oldest is lost. */
 const bufferLimit = 5_000;
 
 /** From the first waiting update to the flush, in milliseconds; later updates do not move it. */
@@ -107,8 +107,8 @@ class Gateway implements ProjectionGateway {
   private buffer: unknown[] = [];
   private paused = false;
   private overflowed: boolean;
-  /** The updates at the head of the buffer have failed once, and neither the account nor the disk was to blame. */
-  private headHasFailed = false;
+  /** Why the updates at the head of the buffer could not be applied: an outer cause, or one of them. */
+  private headFailure: 'passing' | 'own' | null = null;
   private cancelTimer: (() => void) | null = null;
   private readonly clock: Clock;
   private readonly repositories: ProjectionRepositories;
@@ -131,7 +131,7 @@ class Gateway implements ProjectionGateway {
       if (!this.isCurrent()) return;
       const kind = typeName(update);
       if (kind && this.tracedKinds.delete(kind)) console.log(`[tdlib-projection] startup seen ${kind}`);
-      if (this.buffer.length >= bufferLimit) {
+      if (this.buffer.length >= bufferLimit && (this.paused || this.headFailure)) {
         this.overflowed = true;
         this.buffer.shift();
       }
@@ -205,7 +205,7 @@ class Gateway implements ProjectionGateway {
     this.cancelTimer = null;
   }
 
-  private flush(limit = bufferLimit): FlushResult {
+  private flush(limit = this.buffer.length): FlushResult {
     if (this.buffer.length === 0) return this.result(true);
     if (!this.isCurrent()) {
       this.buffer = [];
@@ -217,14 +217,14 @@ class Gateway implements ProjectionGateway {
       this.applyOrSalvage(taken);
       committed = true;
       this.options.onFlushComplete?.();
-      this.headHasFailed = false;
+      this.headFailure = null;
       return this.result(true, taken.length);
     } catch (error) {
       console.error('[tdlib-projection] flush failed', error);
       // Written updates whose follow-up keeps failing are not written a third time.
-      const isSettled = committed && this.headHasFailed;
+      const isSettled = committed && this.headFailure === 'own';
       if (!isSettled) this.buffer = taken.concat(this.buffer);
-      this.headHasFailed = !isSettled && !isPassingFailure(error);
+      this.headFailure = isSettled ? null : isPassingFailure(error) ? 'passing' : 'own';
       return this.result(false);
     }
   }
@@ -234,7 +234,7 @@ class Gateway implements ProjectionGateway {
     try {
       this.apply(updates);
     } catch (error) {
-      if (!this.headHasFailed || isPassingFailure(error)) throw error;
+      if (this.headFailure !== 'own' || isPassingFailure(error)) throw error;
       this.applyOneByOne(updates);
     }
   }

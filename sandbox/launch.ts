@@ -80,6 +80,8 @@ export interface SandboxApp {
   logs(): LogRecord[];
   /** Resolves when the program has ended, however it did. */
   ended: Promise<{ exitCode: number | null }>;
+  /** Whether the program has asked to be started again once it has ended; that is left to the caller. */
+  readonly wantsRelaunch: boolean;
   /** An ordinary quit. */
   quit(): Promise<{ exitCode: number | null }>;
   /** A power cut: every process of the program ends at once. */
@@ -124,6 +126,11 @@ export async function launchApp({
     const payloads = heard.get(channel);
     if (payloads) payloads.push(payload);
     else heard.set(channel, [payload]);
+  });
+
+  let wantsRelaunch = false;
+  link.on('relaunch', () => {
+    wantsRelaunch = true;
   });
 
   let browser: Browser | null = null;
@@ -177,6 +184,9 @@ export async function launchApp({
       events: (channel) => [...(heard.get(channel) ?? [])] as never[],
       logs: () => readLog(join(profileFolder, 'logs', 'main.log')),
       ended: exited,
+      get wantsRelaunch() {
+        return wantsRelaunch;
+      },
       async quit() {
         link.emit('quit');
         const result = await exited;

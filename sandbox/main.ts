@@ -38,6 +38,8 @@ link.serve('start', async ({ dataFolder, build, credentialKey, attended }: Start
   const desktop = createChromiumShell({ dataFolder, debuggingPort: true });
   const shell: DesktopShell = {
     ...desktop,
+    // started by itself, the program would have no world around it
+    app: { ...desktop.app, relaunch: () => link.emit('relaunch') },
     credentials: createScriptedCredentials(credentialKey),
     ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),
   };

@@ -55,7 +55,7 @@ describe('the program', () => {
     expect(chats.items.length).toBeGreaterThan(0);
     await second.kill();
 
-    const third = await launch(profile);
+    const third = await launch(second.profile);
     expect(previousExit(third)).toEqual(['unknown', 'clean', 'unclean']);
     await third.signIn();
     expect((await third.invoke('td:listChats', { listKey: 'main' })).items.length).toBeGreaterThan(0);

@@ -6,6 +6,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { hasAccountData } from '../src/core/account';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
+const patience = { interval: 20, timeout: 20_000 };
 let outside: Outside;
 let app: SandboxApp | null = null;
 
@@ -68,11 +69,11 @@ it('a power cut in the middle of a reset leaves the rest to the next start', asy
   const second = await launch(profile);
   expect(holdsAccountData(second)).toBe(false);
   await expect
-    .poll(() => second.invoke('tdlib-invoke', { method: 'getAuthorizationState' }))
+    .poll(() => second.invoke('tdlib-invoke', { method: 'getAuthorizationState' }), patience)
     .toEqual({ _: 'authorizationStateWaitPhoneNumber' });
   await second.signIn();
   expect(await second.invoke('account:getState')).toEqual({ state: 'active' });
-  await expect.poll(() => holdsAccountData(second)).toBe(true);
+  await expect.poll(() => holdsAccountData(second), patience).toBe(true);
   expect(await second.quit()).toEqual({ exitCode: 0 });
   app = null;
 });

@@ -124,11 +124,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     supervisor,
     clock,
   });
-  gql.setAuthorizationFailureHandler((organizationId) => {
-    supervisor.markContactPermissionsStale(organizationId, 'AUTHORIZATION_FAILED');
-    // a failure means that the account has left meanwhile
-    supervisor.reconcileOrganizationIfActive(organizationId).catch(() => {});
-  });
+  gql.setAuthorizationFailureHandler((organizationId) => supervisor.onAuthorizationFailure(organizationId));
   registerFileIpc({
     registry,
     shell,

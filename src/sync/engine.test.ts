@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type Backend, createBackend } from '../../sandbox/backend';
 import { generateWorld } from '../../sandbox/world';
 import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
+import type { ContactSync } from './supervisor/contact-sync';
 import { createTestEngine, FastClock, type TestEngine } from './testing';
 
 const orgId = 'workspace-1';
@@ -23,6 +24,10 @@ const stateOf = (id = orgId) =>
     | undefined;
 const subgroupNames = () =>
   engine.db.prepare('SELECT name FROM subgroups WHERE organizationId = ?').pluck().all(orgId) as string[];
+async function expectExactCopy(id: string): Promise<void> {
+  const audit = (await backend.act(userId, 'integrityStart', { orgId: id })) as { rootHash: string };
+  expect(await orgRootHash(await listLocalOrgEntities(engine.database, id))).toBe(audit.rootHash);
+}
 const storedWorkspaces = () =>
   engine.db.prepare('SELECT id FROM organizations ORDER BY id').pluck().all() as string[];
 
@@ -61,8 +66,7 @@ describe('a first session', () => {
     expect(storedWorkspaces()).toEqual(['workspace-1', 'workspace-2']);
     await engine.supervisor.setActiveOrg(orgId);
     expect(statuses()).toEqual(['BASELINE_LOADING', 'BASELINE_READY', 'CATCHING_UP', 'SYNCED']);
-    const audit = (await backend.act(userId, 'integrityStart', { orgId })) as { rootHash: string };
-    expect(await orgRootHash(await listLocalOrgEntities(engine.database, orgId))).toBe(audit.rootHash);
+    await expectExactCopy(orgId);
     // The audit that follows a sync comes to the same.
     const readAudit = () => engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get();
     await vi.waitFor(() => expect(readAudit()).toBe('verified'));
@@ -131,6 +135,25 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'), { timeout: 5_000 });
   });
 
+  it('is not taken in by old answers while it loads another workspace', async () => {
+    const old = ['OrganizationQuickLinks', 'SnapshotSubgroups', 'SnapshotChats', 'SnapshotMemberships'];
+    for (const operation of old) backend.repeat(operation);
+    await engine.supervisor.setActiveOrg('workspace-2');
+    expect(stateOf('workspace-2')?.status).toBe('SYNCED');
+    await expectExactCopy('workspace-2');
+  });
+
+  it('ends the session at once while the backend keeps everybody waiting', async () => {
+    const release = backend.hold('SyncOrganization');
+    const before = backend.requests('SyncOrganization').length;
+    const tick = engine.supervisor.reconcileOrganizationIfActive(orgId).catch(({ code }) => code);
+    await backend.arrived('SyncOrganization', before + 1);
+    engine.account.accountLifecycle.markIdentityPending('session-draining');
+    await engine.supervisor.clearSession();
+    expect(await tick).toBe('ACCOUNT_IDENTITY_PENDING');
+    release();
+  });
+
   it('loads the workspace anew when the same rows are wrong twice', async () => {
     const damage = engine.db.prepare("UPDATE subgroups SET name = 'Damaged' WHERE organizationId = ?");
     const audits = engine.db.prepare('UPDATE org_integrity_state SET last_checked_ms = 0');
@@ -194,6 +217,43 @@ describe('a running session', () => {
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     const count = () => engine.db.prepare('SELECT count(*) FROM workspace_activity_cache').pluck().get();
     await vi.waitFor(() => expect(count()).toBeGreaterThan(0));
+  });
+});
+
+describe('the contacts of a workspace', () => {
+  const contacts = {
+    subscriptions: { workspace: '', viewer: '' },
+    activateViewer() {},
+    applyLiveBatch() {},
+    runAttributes: async () => {},
+    runContacts: vi.fn(),
+    markPermissionsStale: vi.fn(),
+    markAttributeFailure() {},
+    markContactFailure() {},
+  } satisfies ContactSync;
+
+  it('are checked again after a refusal, but not again and again while the backend goes on refusing', async () => {
+    await engine.kill();
+    backend.fail('Contacts', { kind: 'graphql', message: 'Forbidden' }, Number.POSITIVE_INFINITY);
+    engine = createTestEngine({
+      endpoint: backend.url,
+      clock,
+      telegramUserId: userId,
+      getToken: async () => token(),
+      createContactSync: (gql) => {
+        contacts.runContacts.mockImplementation((organizationId: string) =>
+          gql.request('query Contacts { bootstrap { organizations { id } } }', { organizationId }),
+        );
+        return contacts;
+      },
+    });
+    engine.gql.setAuthorizationFailureHandler((id) => engine.supervisor.onAuthorizationFailure(id));
+    await signIn();
+    await engine.supervisor.setActiveOrg(orgId);
+    await vi.waitFor(() => expect(contacts.runContacts).toHaveBeenCalledTimes(2));
+    expect(contacts.markPermissionsStale.mock.calls).toEqual([[userId, orgId, 'AUTHORIZATION_FAILED']]);
+    await new Promise((resolve) => setTimeout(resolve, 300)); // three seconds of the engine's time
+    expect(contacts.runContacts).toHaveBeenCalledTimes(2);
   });
 });
 

@@ -23,24 +23,6 @@ export async function withDeadline<T>(
   }
 }
 
-/** Fails with the error when the promise has not settled after `ms` milliseconds; the work itself goes on. */
-export async function failAfter<T>(
-  clock: Clock,
-  ms: number,
-  promise: Promise<T>,
-  makeError: () => Error,
-): Promise<T> {
-  let cancel = () => {};
-  const timeout = new Promise<never>((_, reject) => {
-    cancel = clock.after(ms, () => reject(makeError()));
-  });
-  try {
-    return await Promise.race([promise, timeout]);
-  } finally {
-    cancel();
-  }
-}
-
 /** Calls back every `ms` milliseconds until the answer is called. */
 export function every(clock: Clock, ms: number, callback: () => void): () => void {
   let cancel = () => {};

@@ -1,10 +1,9 @@
 import type { Db } from '../../services/sqlite';
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, failAfter } from '../../shared/concurrency';
 import { type ActivityMode, activityOperations } from '../../shared/graphql';
 import type { AccountDatabase } from '../account-database';
 import type { GraphqlClient } from '../graphql/client';
 import type { SyncEventEmitter } from '../supervisor/events';
-import { failAfter } from '../timers';
 import { createActivityCacheRepository, type WorkspaceActivityPage } from './activity-cache';
 
 const REQUEST_TIMEOUT_MS = 10_000;

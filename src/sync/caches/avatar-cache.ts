@@ -3,7 +3,7 @@ import { mkdirSync } from 'node:fs';
 import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { AccountContext } from '../../core/account';
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, Slots } from '../../shared/concurrency';
 import { isRecord } from '../../shared/records';
 import type { OrgPatchEvent } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
@@ -211,24 +211,5 @@ async function isFilled(path: string): Promise<boolean> {
     return file.isFile() && file.size > 0;
   } catch {
     return false; // not there yet
-  }
-}
-
-/** Lets a bounded number of tasks run at once; the others wait their turn. */
-class Slots {
-  private readonly waiting: Array<() => void> = [];
-
-  constructor(private free: number) {}
-
-  async run<T>(task: () => Promise<T>): Promise<T> {
-    if (this.free > 0) this.free -= 1;
-    else await new Promise<void>((resolve) => this.waiting.push(resolve));
-    try {
-      return await task();
-    } finally {
-      const next = this.waiting.shift();
-      if (next) next();
-      else this.free += 1;
-    }
   }
 }

@@ -1,6 +1,7 @@
 import type { AccountLifecycle } from '../../core/account';
 import { tokenExpiryMs } from '../../core/session/token-claims';
-import type { Clock } from '../../shared/concurrency';
+import { codedError } from '../../shared/coded-error';
+import { type Clock, failWhenAborted } from '../../shared/concurrency';
 import { graphqlOperationName, logOperation } from '../../shared/log-record';
 import { withDeadline } from '../timers';
 import {
@@ -41,6 +42,8 @@ export class GraphqlClient {
   private refreshInFlight: Promise<string | null> | null = null;
   /** Raised with every session, so that a renewal begun for an earlier one leaves no token behind. */
   private tokenGeneration = 0;
+  /** Aborted when the session ends. */
+  private session = new AbortController();
 
   constructor(private readonly options: GraphqlClientOptions) {
     this.endpoint = options.endpoint;
@@ -61,11 +64,16 @@ export class GraphqlClient {
     this.cacheToken(token);
   }
 
-  /** Ends the session. */
+  /**
+   * Ends the session, and with it what is being read: nobody waits for those answers any more. A change goes on to
+   * its end, for whoever cuts it off cannot know whether it was made.
+   */
   clearIdToken(): void {
     this.startTokenGeneration();
     this.cachedToken = null;
     this.cachedExpMs = null;
+    this.session.abort(codedError('ACCOUNT_IDENTITY_PENDING'));
+    this.session = new AbortController();
   }
 
   hasToken(): boolean {
@@ -132,12 +140,14 @@ export class GraphqlClient {
 
   private async renew(provider: TokenProvider): Promise<string | null> {
     const generation = this.tokenGeneration;
-    const token = (await provider({ forceRefresh: true })) ?? null;
-    if (generation !== this.tokenGeneration) {
-      throw Object.assign(new Error('Token request was replaced by a newer auth session'), {
-        code: 'TOKEN_PROVIDER_UNAVAILABLE',
-      });
+    const isReplaced = () => generation !== this.tokenGeneration;
+    let token: string | null;
+    try {
+      token = (await failWhenAborted(this.session.signal, provider({ forceRefresh: true }))) ?? null;
+    } catch (error) {
+      throw isReplaced() ? replacedTokenError() : error;
     }
+    if (isReplaced()) throw replacedTokenError();
     if (token) this.cacheToken(token);
     return token;
   }
@@ -162,7 +172,12 @@ export class GraphqlClient {
       quietOperations.has(name) ? 'debug' : 'info',
     );
     try {
-      const { status, body } = await this.exchange(JSON.stringify({ query, variables }), token);
+      const untilSessionEnds = isRead(query) ? this.session.signal : null;
+      const { status, body } = await this.exchange(
+        JSON.stringify({ query, variables }),
+        token,
+        untilSessionEnds,
+      );
       const errors = body?.errors?.length ? body.errors : undefined;
       if (status < 200 || status > 299 || errors) throw errorOfAnswer(status, errors);
       operation.success({ status });
@@ -173,21 +188,26 @@ export class GraphqlClient {
     }
   }
 
-  private async exchange(body: string, token: string): Promise<{ status: number; body: AnswerBody | null }> {
+  private async exchange(
+    body: string,
+    token: string,
+    outer: AbortSignal | null,
+  ): Promise<{ status: number; body: AnswerBody | null }> {
     let status: number;
     let text: string;
+    const post = async (signal: AbortSignal) => {
+      const response = await fetch(this.endpoint, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json', authorization: token },
+        body,
+        signal,
+      });
+      return { status: response.status, text: await response.text() };
+    };
     try {
-      ({ status, text } = await withDeadline(this.options.clock, REQUEST_TIMEOUT_MS, async (signal) => {
-        const response = await fetch(this.endpoint, {
-          method: 'POST',
-          headers: { 'content-type': 'application/json', authorization: token },
-          body,
-          signal,
-        });
-        return { status: response.status, text: await response.text() };
-      }));
+      ({ status, text } = await withDeadline(this.options.clock, REQUEST_TIMEOUT_MS, post, outer));
     } catch (error) {
-      throw networkError(error);
+      throw outer?.aborted ? outer.reason : networkError(error);
     }
     try {
       return { status, body: JSON.parse(text) as AnswerBody | null };
@@ -204,6 +224,14 @@ interface AnswerBody {
   data?: unknown;
   errors?: GraphqlError[];
 }
+
+/** Documents begin with their operation. */
+const isRead = (document: string) => document.trimStart().startsWith('query');
+
+const replacedTokenError = () =>
+  Object.assign(new Error('Token request was replaced by a newer auth session'), {
+    code: 'TOKEN_PROVIDER_UNAVAILABLE',
+  });
 
 /** `fetch` says only "fetch failed"; what happened stands in its cause. */
 function networkError(error: unknown): GraphqlRequestError {

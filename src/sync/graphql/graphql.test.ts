@@ -172,6 +172,30 @@ describe('answers', () => {
     expect(await request).toMatchObject({ code: 'ACCOUNT_IDENTITY_PENDING' });
   });
 
+  it('are not waited for once the session has ended, unless something was to be changed', async () => {
+    server.removeAllListeners('request');
+    const arrived = new Promise<void>((resolve) => {
+      let requests = 0;
+      server.on('request', () => {
+        requests += 1;
+        if (requests === 2) resolve();
+      });
+    });
+    const read = failureOf(client.request(query));
+    const settled = vi.fn();
+    const change = client.request('mutation Change { ok }').catch(settled);
+    await arrived;
+    client.clearIdToken();
+    expect(await read).toMatchObject({ code: 'ACCOUNT_IDENTITY_PENDING' });
+    provider.mockReturnValue(new Promise(() => {}));
+    const waiting = failureOf(client.request(query));
+    client.clearIdToken();
+    expect(await waiting).toMatchObject({ code: 'TOKEN_PROVIDER_UNAVAILABLE' });
+    expect(settled).not.toHaveBeenCalled();
+    server.closeAllConnections();
+    await change;
+  });
+
   it('that never come are given up', async () => {
     server.removeAllListeners('request');
     const given = failureOf(client.request(query));

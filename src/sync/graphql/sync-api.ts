@@ -1,4 +1,4 @@
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, failAfter } from '../../shared/concurrency';
 import { syncDocuments } from '../../shared/graphql';
 import type {
   GroupChat,
@@ -9,7 +9,6 @@ import type {
   QuickLink,
   Subgroup,
 } from '../../shared/workspace-records';
-import { failAfter } from '../timers';
 import type { GraphqlClient, Variables } from './client';
 
 const CALL_TIMEOUT_MS = 20_000;
@@ -30,6 +29,12 @@ interface SnapshotPage<Item> {
   pageInfo?: { nextToken?: PageToken } | null;
 }
 
+export interface SnapshotStartAnswer {
+  orgId?: string;
+  snapshotId?: string;
+  baselineCursor?: string;
+}
+
 export interface QuickLinksAnswer {
   organizationId: string;
   links: QuickLink[];
@@ -38,6 +43,7 @@ export interface QuickLinksAnswer {
 }
 
 export interface SyncPage {
+  orgId?: string;
   events?: OrgPatchEvent[] | null;
   nextCursor?: string | null;
   tipCursor?: string | null;
@@ -73,11 +79,9 @@ export class SyncApi {
   }
 
   snapshotStart(orgId: string) {
-    return this.call<{ snapshotStart?: { snapshotId?: string; baselineCursor?: string } }>(
-      'snapshotStart',
-      syncDocuments.snapshotStart,
-      { orgId },
-    );
+    return this.call<{ snapshotStart?: SnapshotStartAnswer }>('snapshotStart', syncDocuments.snapshotStart, {
+      orgId,
+    });
   }
 
   organizationQuickLinks(orgId: string) {
@@ -155,6 +159,11 @@ export class SyncApi {
   private withTimeout<T>(name: string, ms: number, call: () => Promise<T>): Promise<T> {
     return failAfter(this.clock, ms, call(), () => new Error(`GQL_TIMEOUT:${name}`));
   }
+}
+
+/** Another workspace's cursor would pass changes of this one over for good. */
+export function requireAnswerFor(orgId: string, answer: { orgId?: string } | null | undefined): void {
+  if (answer?.orgId && answer.orgId !== orgId) throw new Error('ANSWER_FOR_ANOTHER_WORKSPACE');
 }
 
 type SnapshotItem = Subgroup | GroupChat | Membership;

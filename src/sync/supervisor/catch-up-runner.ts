@@ -1,4 +1,5 @@
 import { delay } from '../../shared/concurrency';
+import { requireAnswerFor } from '../graphql/sync-api';
 import { workspaceTables } from '../projection/tables';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
 import type { RunnerServices } from './snapshot-runner';
@@ -34,6 +35,7 @@ export class CatchUpRunner {
       if (pages > MAX_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
       const { syncOrganization } = await api.syncOrganizationPage({ orgId, cursor });
       if (!isWanted()) break;
+      requireAnswerFor(orgId, syncOrganization);
       const events = syncOrganization?.events ?? [];
       const next = syncOrganization?.nextCursor ?? cursor;
       const tip = syncOrganization?.tipCursor;

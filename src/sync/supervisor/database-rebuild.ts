@@ -31,8 +31,13 @@ export class DatabaseRebuild {
   /** Marks the workspace as failed, and schedules the restart once. */
   schedule(orgId: string, reason: string): void {
     const { syncStateRepo, stateMachine, restartHost, clock } = this.services;
-    syncStateRepo.markDegraded(orgId, 'SQLITE_INTEGRITY_FAILED', null);
-    stateMachine.publishState(orgId);
+    try {
+      syncStateRepo.markDegraded(orgId, 'SQLITE_INTEGRITY_FAILED', null);
+      stateMachine.publishState(orgId);
+    } catch (error) {
+      // The damage may lie in the very table; all the more must the database be replaced.
+      logEvent('error', 'sync.damage_not_marked', { error });
+    }
     if (this.scheduled) return;
     this.scheduled = true;
     restartHost.requestDatabaseRebuild(reason);

@@ -1,6 +1,5 @@
 import type { AccountLifecycle } from '../../core/account';
-import { type Clock, SerialLane } from '../../shared/concurrency';
-import { failAfter } from '../timers';
+import { type Clock, failAfter, SerialLane } from '../../shared/concurrency';
 
 /** Lets one piece of work at a time change the workspaces, in the order of the calls, and only while the account is active. */
 export class ProjectionLock {

@@ -1,7 +1,7 @@
 import type { Clock } from '../../shared/concurrency';
 import type { GroupChat, Membership, Subgroup } from '../../shared/workspace-records';
 import type { AvatarCache } from '../caches/avatar-cache';
-import { type PageToken, type SyncApi, snapshotItemsToEvents } from '../graphql/sync-api';
+import { type PageToken, requireAnswerFor, type SyncApi, snapshotItemsToEvents } from '../graphql/sync-api';
 import type { SyncStateRepository } from '../projection/sync-state';
 import type { ProjectionWriter } from '../projection/writer';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
@@ -38,8 +38,14 @@ interface Page {
   pageInfo?: { nextToken?: PageToken } | null;
 }
 
+/** Where the next page starts; null after the last one. */
+const tokenOf = (page: Page | undefined): PageToken => page?.pageInfo?.nextToken ?? null;
+
 /** Loads everything that a workspace is made up of, at one point of its history. */
 export class SnapshotRunner {
+  /** How each stream has ended last, in whatever workspace. */
+  private readonly lastEndings = new Map<string, string>();
+
   constructor(private readonly services: RunnerServices) {}
 
   /** Returns without a word when the workspace is no longer wanted; the baseline is then not complete. */
@@ -49,6 +55,7 @@ export class SnapshotRunner {
     if (token.cancelled) return;
     const { snapshotStart } = await api.snapshotStart(orgId);
     if (!isWanted()) return;
+    requireAnswerFor(orgId, snapshotStart);
     syncStateRepo.heartbeat(orgId);
     const { snapshotId, baselineCursor } = snapshotStart ?? {};
     if (!snapshotId || !baselineCursor) throw new Error('SNAPSHOT_START_INVALID');
@@ -104,7 +111,11 @@ export class SnapshotRunner {
 
   private async loadQuickLinks({ orgId, isLive }: Snapshot): Promise<number> {
     const { api, syncStateRepo, writer, emitter } = this.services;
-    const { organizationQuickLinks } = await api.organizationQuickLinks(orgId);
+    const { organizationQuickLinks } = await this.askAfresh(
+      'quick-links',
+      () => api.organizationQuickLinks(orgId),
+      ({ organizationQuickLinks: links }) => [{ id: links.organizationId, rev: links.revision }],
+    );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
     writer.storeQuickLinks(organizationQuickLinks);
@@ -115,7 +126,11 @@ export class SnapshotRunner {
   private async loadSubgroups(snapshot: Snapshot): Promise<number> {
     const { orgId, snapshotId, isLive } = snapshot;
     const { api, syncStateRepo, emitter } = this.services;
-    const { snapshotSubgroups } = await api.snapshotSubgroups(orgId, snapshotId);
+    const { snapshotSubgroups } = await this.askAfresh(
+      'subgroups',
+      () => api.snapshotSubgroups(orgId, snapshotId),
+      (answer) => answer.snapshotSubgroups ?? [],
+    );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
     if (!(await this.apply(snapshot, snapshotSubgroups))) return 0;
@@ -137,13 +152,42 @@ export class SnapshotRunner {
       const tokenText = nextToken === null ? null : JSON.stringify(nextToken);
       if (tokenText !== null && tokenText === askedToken) throw new Error(`${errorPrefix}_TOKEN_STUCK`);
       askedToken = tokenText;
-      const page = await ask(nextToken);
+      const page = await this.askAfresh(
+        table,
+        () => ask(nextToken),
+        (answer) => (tokenOf(answer) === null ? (answer?.items ?? []) : null),
+      );
       if (!isLive() || !(await this.apply(snapshot, page?.items))) return pages;
       emitter.emitDbChanged({ orgId, tables: [table] });
-      nextToken = page?.pageInfo?.nextToken ?? null;
+      nextToken = tokenOf(page);
       if (nextToken === null) break;
     }
     return pages;
+  }
+
+  /**
+   * Asks, and asks once more when the answer ends the stream with the very records that have ended it last. A road
+   * that repeats an old answer would otherwise leave out records unnoticed, or bring removed ones back: nothing in an
+   * answer says which snapshot it belongs to. Where nothing has changed, the second answer is simply the same.
+   */
+  private async askAfresh<Answer>(
+    stream: string,
+    ask: () => Promise<Answer>,
+    /** The records of an answer that ends the stream; null when more follows. */
+    lastRecordsOf: (answer: Answer) => ReadonlyArray<{ id: string; rev: string }> | null,
+  ): Promise<Answer> {
+    const endingOf = (answer: Answer) => {
+      const records = lastRecordsOf(answer);
+      if (!records) return null;
+      const [first, last] = [records[0], records.at(-1)];
+      return [records.length, first?.id, first?.rev, last?.id, last?.rev].join(' ');
+    };
+    let answer = await ask();
+    const known = this.lastEndings.get(stream);
+    if (known !== undefined && endingOf(answer) === known) answer = await ask();
+    const ending = endingOf(answer);
+    if (ending !== null) this.lastEndings.set(stream, ending);
+    return answer;
   }
 
   /** Stores records of the snapshot; answers whether the snapshot is still wanted. */

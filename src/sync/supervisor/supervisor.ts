@@ -8,7 +8,7 @@ import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';
 import type { GraphqlClient } from '../graphql/client';
-import { SyncApi } from '../graphql/sync-api';
+import { type BootstrapAnswer, SyncApi } from '../graphql/sync-api';
 import { IntegrityRunner } from '../integrity/audit';
 import type { DatabaseCheck } from '../integrity/database-check';
 import { BootstrapApplier } from '../projection/bootstrap';
@@ -31,6 +31,7 @@ import { SyncSession } from './session';
 import { SnapshotRunner } from './snapshot-runner';
 import { SyncStateMachine } from './state-machine';
 import { combineSubscriptionStates } from './subscription-states';
+import { KeyedThrottle } from './throttle';
 import { WorkspaceStreams } from './workspace-streams';
 import { WorkspaceTicks } from './workspace-ticks';
 
@@ -43,6 +44,8 @@ const LATER_BOOTSTRAP_PAUSE_MS = 5_000;
 /** How long the end of a session waits for work on the workspaces, unless the account is being locked. */
 const DRAIN_TIMEOUT_MS = 5_000;
 const MAX_REPAIR_REASON_LENGTH = 120;
+/** A workspace in which the backend goes on refusing things is checked again no more often than this. */
+const REFUSAL_INTERVAL_MS = 45_000;
 
 /** What a new list of workspaces may have changed. */
 const bootstrapTables = [
@@ -114,6 +117,7 @@ export class SyncSupervisor {
   private requestedOrgId: string | null = null;
   private readonly selection = new Epoch();
   private readonly repairs = new SingleFlight<string, void>();
+  private readonly refusals: KeyedThrottle;
   private readonly lifecycleObservers = new Set<() => void>();
 
   constructor(private readonly options: SyncSupervisorOptions) {
@@ -140,6 +144,7 @@ export class SyncSupervisor {
         clock,
       });
 
+    this.refusals = new KeyedThrottle(clock);
     this.gqlApi = api;
     this.syncStateRepo = syncStateRepo;
     this.lock = lock;
@@ -249,6 +254,7 @@ export class SyncSupervisor {
     this.reconnection.invalidate();
     this.requestedOrgId = null;
     this.selection.raise();
+    this.refusals.reset();
     this.stopWorkspaceReconciliation();
     this.ticks.stop();
     this.active.close();
@@ -333,7 +339,13 @@ export class SyncSupervisor {
     const isWanted = () => isSameSession() && this.session.isOpen;
     console.log(`[bootstrapUser] reason=${reasons}`);
     const asked = this.bootstrapRepo.noteAskedState();
-    const answer = await this.gqlApi.bootstrap();
+    let answer: BootstrapAnswer;
+    try {
+      answer = await this.gqlApi.bootstrap();
+    } catch (error) {
+      if (!isWanted()) return; // the request has ended with its session
+      throw error;
+    }
     const { organizations, memberships } = answer.bootstrap ?? {};
     console.log('[bootstrapUser] orgs=', organizations?.length, 'memberships=', memberships?.length);
     if (!isWanted()) return;
@@ -465,6 +477,17 @@ export class SyncSupervisor {
     if (!telegramUserId) return;
     this.contactSync?.markPermissionsStale(telegramUserId, orgId, reason);
     if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick();
+  }
+
+  /**
+   * Hears that the backend has refused something in a workspace: somebody's rights there may have changed. The check
+   * that follows asks the backend too, and must not bring itself about again and again when it is refused as well.
+   */
+  onAuthorizationFailure(orgId: string): void {
+    this.refusals.throttleByKey(orgId, REFUSAL_INTERVAL_MS, () => {
+      if (!this.options.account.accountLifecycle.isAccountActive()) return;
+      this.markContactPermissionsStale(orgId, 'AUTHORIZATION_FAILED');
+    });
   }
 
   /** Fetches the open workspace's activity feed: what is new, the next older page, or a mark that it was read. */

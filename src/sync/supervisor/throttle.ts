@@ -3,7 +3,8 @@ import type { Clock } from '../../shared/concurrency';
 /** Runs an action at most once an interval for each key: at once, or one last time when the interval is over. */
 export class KeyedThrottle {
   private readonly lastRunMs = new Map<string, number>();
-  private readonly pending = new Set<string>();
+  /** How to call off the last runs that are still to come. */
+  private readonly pending = new Map<string, () => void>();
 
   constructor(private readonly clock: Clock) {}
 
@@ -16,11 +17,18 @@ export class KeyedThrottle {
     if (waitMs <= 0) {
       run();
     } else if (!this.pending.has(key)) {
-      this.pending.add(key);
-      this.clock.after(waitMs, () => {
+      const cancel = this.clock.after(waitMs, () => {
         this.pending.delete(key);
         run();
       });
+      this.pending.set(key, cancel);
     }
+  }
+
+  /** Forgets everything, what is still to come included. */
+  reset(): void {
+    for (const cancel of this.pending.values()) cancel();
+    this.pending.clear();
+    this.lastRunMs.clear();
   }
 }

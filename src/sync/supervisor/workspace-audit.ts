@@ -23,30 +23,35 @@ export interface WorkspaceAuditServices {
 
 /** Has a workspace that was just synced audited, and does what the verdict asks for. */
 export class WorkspaceAudit {
+  /** The last state of a workspace, by its cursor, that was found to be behind the backend. */
+  private lastBehind: string | null = null;
+
   constructor(
     private readonly services: WorkspaceAuditServices,
     private readonly scheduleTick: (orgId: string, delayMs: number) => void,
   ) {}
 
-  /** Never fails. */
+  /** Fails only when the database cannot even take down that the audit has failed. */
   async run(activation: Activation): Promise<void> {
     const { accountLifecycle, active, lock, syncStateRepo, integrityRunner } = this.services;
     const { orgId } = activation;
     const isWanted = () => active.isLive(activation) && accountLifecycle.isAccountActive();
+    let cursor: string | null = null;
     try {
       const verdict = await lock.run(async () => {
         const state = syncStateRepo.get(orgId);
         if (state?.status !== 'SYNCED' || !state.cursor) return deferredVerdict;
-        return integrityRunner.verify(orgId, state.cursor, isWanted);
+        cursor = state.cursor;
+        return integrityRunner.verify(orgId, cursor, isWanted);
       });
-      if (isWanted()) this.follow(orgId, verdict);
+      if (isWanted()) this.follow(orgId, verdict, `${orgId} ${cursor}`);
     } catch (error) {
       logEvent('warn', 'sync.integrity_failed', { error });
       if (isWanted()) integrityRunner.recordFailure(orgId, error);
     }
   }
 
-  private follow(orgId: string, verdict: IntegrityVerdict): void {
+  private follow(orgId: string, verdict: IntegrityVerdict, auditedState: string): void {
     const { syncStateRepo, stateMachine, databaseRebuild, reporter } = this.services;
     const { quickLinksState, verified } = verdict;
     if (verdict.quickLinksMetadataRefreshed) {
@@ -60,7 +65,9 @@ export class WorkspaceAudit {
     if (verdict.databaseCorrupt) {
       databaseRebuild.schedule(orgId, `integrity quick_check failed for org ${orgId}`);
     } else if (verdict.syncRequired) {
-      this.scheduleTick(orgId, FOLLOW_UP_DELAY_MS);
+      // A sync that has brought nothing would bring nothing again at once: the steady pace is enough then.
+      if (this.lastBehind !== auditedState) this.scheduleTick(orgId, FOLLOW_UP_DELAY_MS);
+      this.lastBehind = auditedState;
     } else if (verdict.rebuildRequired) {
       reporter.captureMessage('Frontend integrity mismatch requires projection rebuild', {
         tags: {

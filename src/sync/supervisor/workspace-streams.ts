@@ -155,7 +155,12 @@ export class WorkspaceStreams {
     const viewerId = session.telegramUserId;
     const isForUs = batch.organizationId === orgId && (!batch.viewerId || batch.viewerId === viewerId);
     if (!viewerId || !isForUs || !active.isActiveOrg(orgId)) return;
-    contacts.applyLiveBatch(viewerId, orgId, batch);
+    try {
+      contacts.applyLiveBatch(viewerId, orgId, batch);
+    } catch (error) {
+      // The tick that follows catches up on these changes.
+      logEvent('error', 'subscription.contact_batch_failed', { error });
+    }
     onContactsChanged();
   }
 }

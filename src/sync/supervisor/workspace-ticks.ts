@@ -186,7 +186,8 @@ export class WorkspaceTicks {
     if (!this.services.active.isLive(activation)) return;
     this.startPeriodic();
     const state = syncStateRepo.get(orgId);
-    if (state?.status === 'SYNCED' && state.cursor) void this.audit.run(activation);
+    if (state?.status !== 'SYNCED' || !state.cursor) return;
+    this.audit.run(activation).catch((error) => logEvent('warn', 'sync.audit_not_recorded', { error }));
   }
 
   /** The workspace's own records, then its contacts. */

@@ -93,14 +93,6 @@ export function resolveReleaseChannelConfig(
   };
 }
 
-export function resolveEnvironmentChannel({
-  environmentChannel = buildReleaseChannel,
-}: {
-  environmentChannel?: string;
-} = {}): ReleaseChannel {
-  return parseReleaseChannel(environmentChannel);
-}
-
 export function isProductionChannel(channel: string = buildReleaseChannel): boolean {
   return parseReleaseChannel(channel) === 'prod';
 }

@@ -137,12 +137,21 @@ function cursorOf({ roleRank, sortName, telegramUserId }: Member, readerId: stri
 /** A test for texts that hold the query, in which "%" stands for any text and "_" for any character. */
 function likePattern(query: string): (text: string) => boolean {
   if (!/[%_]/.test(query)) return (text) => text.includes(query);
-  const source = query
-    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-    .replaceAll('%', '.*')
-    .replaceAll('_', '.');
-  const pattern = new RegExp(source, 'su');
-  return (text) => pattern.test(text);
+  // Each piece is looked for behind the one before: a single expression may try all combinations, for hours.
+  const pieces = query
+    .split('%')
+    .filter(Boolean)
+    .map((piece) => piece.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&').replaceAll('_', '.'))
+    .map((source) => new RegExp(source, 'gsu'));
+  return (text) => {
+    let position = 0;
+    return pieces.every((piece) => {
+      piece.lastIndex = position;
+      const isFound = piece.test(text);
+      position = piece.lastIndex;
+      return isFound;
+    });
+  };
 }
 
 function readItems(db: Db, members: readonly Member[]): MemberListItem[] {

@@ -154,6 +154,9 @@ describe('member lists', () => {
     ['ŞAHİN', ['2']],
     ['SECOND', ['5']],
     ['b_a', ['3']],
+    ['a%na', ['4', '5']],
+    ['n%a%n', []],
+    [`a${'%'.repeat(30)}z`, []],
     ['nobody', []],
   ])('finds %s', async (query, expected) => {
     const { items } = await ask('db:org:memberships:searchEntityCursor', { ...page, query });

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
@@ -7,6 +7,7 @@ import { hasAccountData } from '../src/core/account';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 const patience = { interval: 20, timeout: 20_000 };
+const folder = mkdtempSync(join(tmpdir(), 'zulvo-account-'));
 let outside: Outside;
 let app: SandboxApp | null = null;
 
@@ -17,9 +18,12 @@ afterEach(async () => {
   await app?.kill();
   app = null;
 });
-afterAll(() => outside.close());
+afterAll(async () => {
+  await outside.close();
+  rmSync(folder, { recursive: true, force: true });
+});
 
-const newProfile = () => mkdtempSync(join(tmpdir(), 'zulvo-account-'));
+const newProfile = () => mkdtempSync(join(folder, 'profile-'));
 
 async function launch(profile: string): Promise<SandboxApp> {
   app = await launchApp({ profile, world: outside });

@@ -1,4 +1,5 @@
-import { readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import type { TdlibAnswer } from '../src/shared/telegram-gate';
@@ -9,6 +10,7 @@ import { createOutside, launchApp, type Outside, type SandboxApp } from './launc
 const patience = { interval: 20, timeout: 20_000 };
 /** The program's limit for membership changes under way. */
 const changesAtOnce = 3;
+const folder = mkdtempSync(join(tmpdir(), 'zulvo-telegram-'));
 
 let outside: Outside;
 let app: SandboxApp;
@@ -16,7 +18,7 @@ let friendId: number;
 
 beforeAll(async () => {
   outside = await createOutside({ world: { workspaceSizes: [40], chats: 60 } });
-  app = await launchApp({ world: outside });
+  app = await launchApp({ profile: folder, world: outside });
   await app.signIn();
   const { contactIds, telegram } = outside.world;
   friendId = Number(
@@ -30,6 +32,7 @@ beforeAll(async () => {
 afterAll(async () => {
   await app?.kill();
   await outside?.close();
+  rmSync(folder, { recursive: true, force: true });
 });
 
 const text = (words: string) => ({

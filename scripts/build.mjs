@@ -28,6 +28,7 @@ export async function buildAll({ page = true } = {}) {
     `${root}/src/domains/contacts/persistence/contacts-schema.sql`,
     dist('resources/contacts-schema.sql'),
   );
+  cpSync(`${root}/resources/app-icon.ico`, dist('resources/app-icon.ico'));
   await Promise.all([
     bundle({
       ...node,

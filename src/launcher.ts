@@ -6,7 +6,7 @@ import type { DesktopShell } from './platform/shell';
 import { buildValues } from './shared/build-values';
 
 async function launch(): Promise<void> {
-  const shell = createChromiumShell();
+  const shell = createChromiumShell({ isPackaged: buildValues.packaged });
   try {
     // resolved at run time: it is a file of its own, which may be missing or broken
     const { main } = (await import('./main.js' as string)) as typeof import('./main');

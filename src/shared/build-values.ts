@@ -9,6 +9,8 @@ export interface BuildValues {
   version: string;
   /** The commit that the build was made from, 40 hexadecimal digits; empty when unknown. */
   commit: string;
+  /** True for a program that users install, false for a run from a development tree. */
+  packaged: boolean;
   /** The release channel of the build, as written in the build configuration. */
   releaseChannel: string;
   /** The record of each release channel. */

@@ -21,3 +21,6 @@ Object.defineProperty(window, 'sandbox', {
     send: (channel: string, ...args: unknown[]) => shellPageEnd.send(channel, ...args),
   },
 });
+
+// Tells how long the program took until its page had an answer from the main process.
+void shellPageEnd.invoke('account:getState').then(() => shellPageEnd.send('sandbox:answered'));

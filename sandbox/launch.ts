@@ -61,6 +61,10 @@ export interface LaunchOptions {
 export interface SandboxApp {
   /** The program's profile folder; launch again with it to see what the next start finds. */
   profile: string;
+  /** The main process. */
+  processId: number;
+  /** From the program's start until its page had an answer over the bridge, in milliseconds. */
+  answeredAfter: Promise<number>;
   world: Outside;
   page: Page;
   telegram: SandboxTelegram;
@@ -98,6 +102,7 @@ export async function launchApp({
   mkdirSync(dataFolder, { recursive: true });
   const outside = world ?? (await createOutside());
   const display = await ensureDisplay();
+  const startedAt = performance.now();
   // a process group of its own, so that a power cut reaches the window's processes too
   const child = fork(fileURLToPath(new URL('./main.js', import.meta.url)), {
     env: {
@@ -128,6 +133,9 @@ export async function launchApp({
     else heard.set(channel, [payload]);
   });
 
+  const answeredAfter = new Promise<number>((resolve) => {
+    link.on('answered', () => resolve(performance.now() - startedAt));
+  });
   let wantsRelaunch = false;
   link.on('relaunch', () => {
     wantsRelaunch = true;
@@ -173,6 +181,8 @@ export async function launchApp({
 
     const app: SandboxApp = {
       profile: profileFolder,
+      processId: child.pid!,
+      answeredAfter,
       world: outside,
       page,
       telegram: outside.telegram,

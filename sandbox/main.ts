@@ -43,6 +43,9 @@ link.serve('start', async ({ dataFolder, build, credentialKey, attended }: Start
     credentials: createScriptedCredentials(credentialKey),
     ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),
   };
+  // past the program's guard, to measure what that costs
+  shell.messages.handle('sandbox:echo', (_event, value) => value);
+  shell.messages.on('sandbox:answered', () => link.emit('answered'));
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());
   shell.app.on('window-created', () => {

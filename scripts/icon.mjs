@@ -1,12 +1,14 @@
-// Draws resources/app-icon.ico from the drawing beside it, in every size that desktops ask for.
+// Draws the program's icon from the page's logo, in every size that desktops ask for.
 import { writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import sharp from 'sharp';
 
-const path = (name) => fileURLToPath(new URL(`../resources/${name}`, import.meta.url));
+const path = (name) => fileURLToPath(new URL(`../${name}`, import.meta.url));
 const sizes = [16, 24, 32, 48, 64, 128, 256];
 const images = await Promise.all(
-  sizes.map((size) => sharp(path('app-icon.svg'), { density: 288 }).resize(size, size).png().toBuffer()),
+  sizes.map((size) =>
+    sharp(path('src/frontend/shell/logo.svg'), { density: 600 }).resize(size, size).png().toBuffer(),
+  ),
 );
 
 const HEADER_BYTES = 6;
@@ -25,4 +27,4 @@ for (const [index, image] of images.entries()) {
   directory.writeUInt32LE(offset, entry + 12);
   offset += image.length;
 }
-writeFileSync(path('app-icon.ico'), Buffer.concat([directory, ...images]));
+writeFileSync(path('resources/app-icon.ico'), Buffer.concat([directory, ...images]));

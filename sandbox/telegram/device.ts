@@ -1,4 +1,9 @@
-import type { TelegramClient, TelegramObject, TelegramParameters } from '../../src/telegram/port';
+import {
+  completeUpdate,
+  type TelegramClient,
+  type TelegramObject,
+  type TelegramParameters,
+} from '../../src/telegram/port';
 import type { Account } from './account';
 import type { Chat } from './account/chats';
 import { Briefing, type DeviceMemory } from './briefing';
@@ -107,11 +112,11 @@ export class Device implements TelegramClient {
   }
 
   tell(update: Td.Update): void {
-    const ready = this.prepare(update);
+    const ready = completeUpdate(this.prepare(update) as unknown as TelegramObject);
     this.events.push(() => {
       for (const listener of [...this.updateListeners]) {
         try {
-          listener(ready as unknown as TelegramObject);
+          listener(ready);
         } catch (error) {
           this.report(error); // the listeners after it must not miss the update
         }

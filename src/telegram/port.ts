@@ -42,3 +42,8 @@ export interface TelegramClient {
   close(): Promise<void>;
   isClosed(): boolean;
 }
+
+/** Telegram leaves out what is null; here the missing message says that the chat has none any more. */
+export function completeUpdate(update: TelegramObject): TelegramObject {
+  return update._ === 'updateChatLastMessage' ? { last_message: null, ...update } : update;
+}

@@ -3,9 +3,9 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { createSecureStorage } from '../core/secure-storage';
 import { systemClock } from '../shared/concurrency';
-import type { TelegramObject, TelegramPort } from './port';
+import { completeUpdate, type TelegramObject, type TelegramPort } from './port';
 import { createTestRuntime, type TestRuntime } from './runtime/testing';
-import { completeUpdate, createTdlibPort, toInstalledShape } from './tdlib';
+import { createTdlibPort, toInstalledShape } from './tdlib';
 
 // The installed library would talk to Telegram: it only runs in a network namespace of its own, without a network.
 // There this file runs itself once more.

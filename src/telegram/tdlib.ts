@@ -1,7 +1,13 @@
 import { getTdjson } from 'prebuilt-tdlib';
 import * as tdl from 'tdl';
 import { isRecord } from '../shared/records';
-import type { TelegramClient, TelegramObject, TelegramParameters, TelegramPort } from './port';
+import {
+  completeUpdate,
+  type TelegramClient,
+  type TelegramObject,
+  type TelegramParameters,
+  type TelegramPort,
+} from './port';
 
 /** The longest wait for the library's next event, in seconds. */
 const receiveTimeout = 1;
@@ -63,11 +69,6 @@ function createClient(parameters: TelegramParameters): TelegramClient {
 function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
   listeners.add(listener);
   return () => listeners.delete(listener);
-}
-
-/** The library leaves out what is null; here the missing message says that the chat has none any more. */
-export function completeUpdate(update: TelegramObject): TelegramObject {
-  return update._ === 'updateChatLastMessage' ? { last_message: null, ...update } : update;
 }
 
 /**

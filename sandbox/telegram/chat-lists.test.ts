@@ -67,4 +67,8 @@ it('loads a list page by page, and describes everybody before naming them', asyn
   expect(shownList(client, 'chatListMain')).toEqual(chat_ids.filter((id) => id !== moved));
   await client.send('toggleChatIsPinned', { chat_id: chat_ids[20]!, is_pinned: true });
   expect(shownList(client, 'chatListMain')[0]).toBe(chat_ids[20]);
+  await client.send('deleteChatHistory', { chat_id: chat_ids[20]!, remove_from_chat_list: false });
+  expect(client.updates).toContainEqual(
+    expect.objectContaining({ _: 'updateChatLastMessage', chat_id: chat_ids[20], last_message: null }),
+  );
 });

@@ -113,8 +113,8 @@ CREATE TABLE td_forum_topics (
   PRIMARY KEY (chat_id, message_thread_id)
 );
 
--- A forum's unread count is the sum over its topics.
-CREATE INDEX td_forum_topics_unread ON td_forum_topics (chat_id, unread_count);
+-- A forum's unread count is the sum over its topics, while these know its newest message.
+CREATE INDEX td_forum_topics_unread ON td_forum_topics (chat_id, unread_count, last_message_date);
 
 -- Telegram: people and groups -----------------------------------------------------------------------------
 

@@ -117,6 +117,25 @@ describe('a chat list', () => {
     });
   });
 
+  test('counts a forum by its topics only while these know its newest message', () => {
+    const forum = supergroupChatId(3);
+    const topic = (unread_count: number, date: number) => ({
+      _: 'updateForumTopic',
+      chat_id: forum,
+      forum_topic_id: 1,
+      topic: { info: { forum_topic_id: 1 }, unread_count, last_message: { date } },
+    });
+    const shown = () => queries.getChatSummaries({ chatIds: [forum] }).items[0]?.unreadCount;
+    project(db, [
+      { _: 'updateSupergroup', supergroup: { id: 3, is_forum: true } },
+      topic(0, 10),
+      newChat(supergroupChat(3, { unread_count: 7, last_message: { id: 2, date: 20 } })),
+    ]);
+    expect(shown()).toBe(7);
+    project(db, [topic(5, 20)]);
+    expect(shown()).toBe(5);
+  });
+
   test('is read by its indexes, whatever narrows it and wherever the page begins', () => {
     const statements: string[] = [];
     const prepare = db.prepare.bind(db);

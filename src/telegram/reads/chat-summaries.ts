@@ -22,9 +22,14 @@ const tagOf = (json: string) => `CASE WHEN json_valid(${json}) THEN json_extract
 /** The name of the account's status in that group; null when none is known. */
 export const membershipStatus = `COALESCE(${tagOf('sg.status_raw')}, ${tagOf('bg.status_raw')})`;
 
-/** The unread messages of a forum whose topics are known; null for any other chat. */
+/**
+ * The unread messages of a forum whose topics are known; null for any other chat, and while the topics lack the forum's
+ * newest message: after a start they are those of the last session until they are loaded again.
+ */
 export const topicsUnreadCount = `
-  CASE WHEN sg.is_forum = 1 THEN (SELECT SUM(t.unread_count) FROM td_forum_topics t WHERE t.chat_id = c.chat_id) END`;
+  CASE WHEN sg.is_forum = 1 THEN (
+    SELECT SUM(t.unread_count) FROM td_forum_topics t WHERE t.chat_id = c.chat_id
+    HAVING (MAX(t.last_message_date) < c.last_message_date) IS NOT TRUE) END`;
 
 /** Every place of a chat, as the JSON text of a `ChatPosition` list. */
 export const positionsOf = (chatId: string) => `(

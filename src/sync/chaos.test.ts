@@ -47,7 +47,7 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
   const endings = new Set<() => void>();
   for (let step = 0; step < STEPS; step++) {
     if (random.chance(0.6)) await changeSomething();
-    if (random.chance(0.25)) {
+    if (random.chance(0.4)) {
       const end = random.pick(failures)();
       endings.add(end);
       setTimeout(() => endings.delete(end) && end(), random.between(0, LONGEST_FAILURE_MS));

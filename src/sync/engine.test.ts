@@ -28,6 +28,7 @@ async function expectExactCopy(id: string): Promise<void> {
   const audit = (await backend.act(userId, 'integrityStart', { orgId: id })) as { rootHash: string };
   expect(await orgRootHash(await listLocalOrgEntities(engine.database, id))).toBe(audit.rootHash);
 }
+const auditResult = () => engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get();
 const storedWorkspaces = () =>
   engine.db.prepare('SELECT id FROM organizations ORDER BY id').pluck().all() as string[];
 
@@ -68,8 +69,7 @@ describe('a first session', () => {
     expect(statuses()).toEqual(['BASELINE_LOADING', 'BASELINE_READY', 'CATCHING_UP', 'SYNCED']);
     await expectExactCopy(orgId);
     // The audit that follows a sync comes to the same.
-    const readAudit = () => engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get();
-    await vi.waitFor(() => expect(readAudit()).toBe('verified'));
+    await vi.waitFor(() => expect(auditResult()).toBe('verified'));
   });
 
   it('fails after three attempts without a list, and leaves the workspaces of an earlier run alone', async () => {
@@ -101,11 +101,13 @@ describe('a running session', () => {
   });
 
   it('catches up on what it has missed, and goes on with the session’s present token', async () => {
+    await vi.waitFor(() => expect(auditResult()).toBe('verified'));
     backend.live.lose(100);
     await createSubgroup('Missed');
     backend.expireTokens();
     backend.dropSockets();
-    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'), { timeout: 5_000 });
+    // long before the next regular look at the workspace
+    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'), { timeout: 2_500 });
     backend.live.lose(0);
     await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2), { timeout: 5_000 });
   });
@@ -160,9 +162,7 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(audits.run().changes).toBe(1));
     damage.run(orgId);
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
-    await vi.waitFor(() =>
-      expect(engine.db.prepare('SELECT result FROM org_integrity_state').pluck().get()).toBe('mismatch'),
-    );
+    await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
     expect(subgroupNames()).toContain('Damaged');
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     await vi.waitFor(() => expect(subgroupNames()).not.toContain('Damaged'), { timeout: 5_000 });

@@ -41,6 +41,12 @@ interface End {
 
 type Stage = 'connecting' | 'subscribing' | 'streaming' | 'closed';
 
+/** Keeps the backend's name for the failure, by which a refused token is known. */
+function refusal(text: string, errors: unknown): Error {
+  const [first] = [errors].flat() as Array<{ errorType?: string } | undefined>;
+  return Object.assign(new Error(text), { errorType: first?.errorType });
+}
+
 /** One socket with one subscription, used once. */
 export class RealtimeConnection {
   private stage: Stage = 'connecting';
@@ -115,7 +121,10 @@ export class RealtimeConnection {
 
   private receive(message: ServerMessage): void {
     if (message.type === 'connection_ack') this.onConnectionAck(message.payload?.connectionTimeoutMs);
-    else if (this.stage === 'connecting') return;
+    else if (message.type === 'connection_error') {
+      const failure = refusal(`CONNECTION_REFUSED scope=${this.scopeId}`, message.payload?.errors);
+      this.end({ beforeStart: failure, later: { state: 'error', detail: statusDetail(failure) } });
+    } else if (this.stage === 'connecting') return;
     else if (message.type === 'ka') this.noteSignOfLife();
     else if (message.id === this.subscriptionId) this.receiveForSubscription(message);
   }
@@ -130,7 +139,7 @@ export class RealtimeConnection {
         break;
       case 'error': {
         const detail = statusDetail({ graphqlErrors: payload?.errors ?? [] });
-        const failure = new Error(`SUBSCRIPTION_REGISTRATION_FAILED scope=${this.scopeId}`);
+        const failure = refusal(`SUBSCRIPTION_REGISTRATION_FAILED scope=${this.scopeId}`, payload?.errors);
         this.end({ beforeStart: failure, later: { state: 'error', detail }, detail });
         break;
       }

@@ -53,7 +53,10 @@ beforeEach(async () => {
   const { port } = server.address() as AddressInfo;
   client = new SubscriptionClient({
     appsyncHttpUrl: `http://127.0.0.1:${port}/graphql`,
-    getIdToken: async () => token,
+    getIdToken: async (forceRefresh) => {
+      if (forceRefresh) token = 'renewed';
+      return token;
+    },
     clock,
   });
 });
@@ -145,6 +148,7 @@ describe('a stream', () => {
 
   it('comes back after a drop with the latest request and the present token', async () => {
     const [first, second] = [request('a'), request('a')];
+    second.value.onReturn = vi.fn();
     await client.setSubscription(first.value);
     await client.setSubscription(second.value);
     token = 'token-2';
@@ -159,6 +163,24 @@ describe('a stream', () => {
     await arrived(2);
     expect(starts[1]?.token).toBe('token-2');
     await vi.waitFor(() => expect(second.states()).toEqual(['connecting', 'connected']));
+    await vi.waitFor(() => expect(second.value.onReturn).toHaveBeenCalledOnce());
+  });
+
+  it.each([
+    ['the connection', { type: 'connection_error' }],
+    ['the subscription', { type: 'error' }],
+  ])('asks for a new token when %s was refused for the old one', async (_, refusal) => {
+    const payload = { errors: [{ errorType: 'UnauthorizedException', message: 'No' }] };
+    answers = { connection: refusal.type === 'error', start: false };
+    const failure = expect(client.setSubscription(request('a').value)).rejects.toThrow('scope=a');
+    await vi.waitFor(() => expect(answers.connection ? starts.length : connections).toBe(1));
+    for (const socket of server.clients) {
+      socket.send(JSON.stringify({ ...refusal, id: starts[0]?.id, payload }));
+    }
+    await failure;
+    answers = { connection: true, start: true };
+    await clock.advance(1_500);
+    await vi.waitFor(() => expect(starts.at(-1)?.token).toBe('renewed'));
   });
 
   it.each([

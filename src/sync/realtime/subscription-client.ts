@@ -1,5 +1,6 @@
 import type { Clock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
+import { isAuthFailure } from '../graphql/request-error';
 import { retryDelayMs } from '../retry-delay';
 import { RealtimeConnection } from './connection';
 import { type SubscriptionRequest, statusDetail } from './status';
@@ -10,8 +11,8 @@ const DEFAULT_KEEP_ALIVE_TIMEOUT_MS = 60_000;
 export interface SubscriptionClientOptions {
   /** The backend's GraphQL endpoint. */
   appsyncHttpUrl: string;
-  /** The session's present identity token; asked for at every connection. */
-  getIdToken(): Promise<string>;
+  /** The session's identity token, asked for at every connection; a new one after the last was refused. */
+  getIdToken(forceRefresh: boolean): Promise<string>;
   clock: Clock;
 }
 
@@ -28,6 +29,9 @@ export class SubscriptionClient {
   private loop: Promise<void> | null = null;
   private cancelReconnect: (() => void) | null = null;
   private reconnectAttempt = 0;
+  private tokenWasRefused = false;
+  /** What the stream was about that was interrupted, until it stands again. */
+  private interruptedScopeId: string | null = null;
   private readonly keepAlive = { timeoutMs: DEFAULT_KEEP_ALIVE_TIMEOUT_MS };
 
   constructor(private readonly options: SubscriptionClientOptions) {}
@@ -54,6 +58,8 @@ export class SubscriptionClient {
     this.wanted = null;
     this.pending = null;
     this.reconnectAttempt = 0;
+    this.tokenWasRefused = false;
+    this.interruptedScopeId = null;
     this.clearReconnectTimer();
     this.disconnect();
   }
@@ -81,7 +87,7 @@ export class SubscriptionClient {
     const standing = this.connection;
     const canStay = () => standing?.isStreaming && standing.scopeId === request.scopeId;
     if (!canStay()) this.announceConnecting(request);
-    const idToken = await getIdToken();
+    const idToken = await getIdToken(this.tokenWasRefused);
     if (this.wanted !== request) return;
     if (canStay()) {
       if (standing?.idToken === idToken) return;
@@ -96,8 +102,17 @@ export class SubscriptionClient {
       onLost: () => this.scheduleReconnect(),
     });
     this.connection = connection;
-    await connection.open();
+    this.tokenWasRefused = false;
+    try {
+      await connection.open();
+    } catch (error) {
+      this.tokenWasRefused = isAuthFailure(error);
+      throw error;
+    }
     this.reconnectAttempt = 0;
+    const isBack = this.interruptedScopeId === request.scopeId;
+    this.interruptedScopeId = null;
+    if (isBack) request.onReturn?.();
   }
 
   private announceConnecting(request: SubscriptionRequest): void {
@@ -113,6 +128,7 @@ export class SubscriptionClient {
 
   private scheduleReconnect(): void {
     if (!this.wanted || this.cancelReconnect) return;
+    this.interruptedScopeId = this.wanted.scopeId;
     this.cancelReconnect = this.options.clock.after(retryDelayMs(this.reconnectAttempt++), () => {
       this.cancelReconnect = null;
       const request = this.wanted;

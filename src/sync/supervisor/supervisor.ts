@@ -140,7 +140,7 @@ export class SyncSupervisor {
     const createClient = () =>
       new SubscriptionClient({
         appsyncHttpUrl: gql.endpoint,
-        getIdToken: () => gql.getFreshToken(false),
+        getIdToken: (forceRefresh) => gql.getFreshToken(forceRefresh),
         clock,
       });
 
@@ -189,6 +189,7 @@ export class SyncSupervisor {
       onStatus: (status) => this.setSubscriptionStatus('org', status),
       onMembersChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
       onContactsChanged: () => this.ticks.scheduleBurstTick(),
+      onReturn: () => this.ticks.scheduleBurstTick(),
     });
     this.reconnection = new Reconnection({
       restore: (isCurrent) => this.restoreNetworkWork(isCurrent),

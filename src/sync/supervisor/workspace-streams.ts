@@ -30,6 +30,8 @@ export interface WorkspaceStreamServices {
   onMembersChanged(orgId: string): void;
   /** Contacts have changed in the open workspace. */
   onContactsChanged(): void;
+  /** A stream stands again after an interruption: what came meanwhile has to be asked for. */
+  onReturn(): void;
 }
 
 /** The open workspace's changes as they happen: its records, its contacts, and the contacts of the viewer alone. */
@@ -74,7 +76,7 @@ export class WorkspaceStreams {
   }
 
   private async startOrgStream(orgId: string): Promise<void> {
-    const { session, onStatus } = this.services;
+    const { session, onStatus, onReturn } = this.services;
     const isSameSession = session.begin();
     const isWanted = () => isSameSession() && session.isOpen;
     try {
@@ -85,6 +87,7 @@ export class WorkspaceStreams {
         responseField: 'onOrgChange',
         isBatch: isOrgPatchBatch,
         onBatch: (batch) => void this.applyBatch(batch, isWanted),
+        onReturn,
         onStatus: (status) => {
           onStatus(status);
           if (status.state !== 'error' || !status.detail) return;
@@ -146,7 +149,12 @@ export class WorkspaceStreams {
       if (state === 'error') logEvent('warn', name, { detail });
     };
     client
-      .setSubscription({ ...request, isBatch: isContactLiveBatch, onStatus })
+      .setSubscription({
+        ...request,
+        isBatch: isContactLiveBatch,
+        onStatus,
+        onReturn: this.services.onReturn,
+      })
       .catch((error) => logEvent('warn', `${name} connection failed`, { detail: statusDetail(error) }));
   }
 

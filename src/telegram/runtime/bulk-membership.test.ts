@@ -95,21 +95,28 @@ describe('adding members', () => {
     expect(spread.map(([, atMs]) => atMs)).toEqual([0, 300, 600, 900]);
   });
 
-  it('holds back every pair of every run while Telegram wants to be left alone', async () => {
-    test.establish();
-    const attempts = watchAdditions((userId, attempt) => {
-      if (userId === 1 && attempt === 0) throw telegramError(429, 'FLOOD_WAIT_12');
-    });
-    const other = test.runtime.bulkAddUsersToChats({ userIds: [5], chatIds: [50], delayMs: 500 });
-    const result = await add({ pairs: [1, 2].map((id) => ({ userId: id, chatId: id })), delayMs: 500 });
-    await other;
-    expect(attempts.slice(0, 2)).toEqual([
-      [5, 0],
-      [1, 500],
-    ]);
-    expect(attempts.slice(2).every(([, atMs]) => atMs >= 12_500)).toBe(true);
-    expect(result).toMatchObject({ succeeded: 2, failed: 0 });
-  });
+  it.each([
+    [2, { succeeded: 2, failed: 0 }],
+    [0, { succeeded: 1, failed: 1 }],
+  ])(
+    'holds back every pair of every run while Telegram wants to be left alone (%i retries)',
+    async (retryLimit, counts) => {
+      test.establish();
+      const attempts = watchAdditions((userId, attempt) => {
+        if (userId === 1 && attempt === 0) throw telegramError(429, 'FLOOD_WAIT_12');
+      });
+      const other = test.runtime.bulkAddUsersToChats({ userIds: [5], chatIds: [50], delayMs: 500 });
+      const pairs = [1, 2].map((id) => ({ userId: id, chatId: id }));
+      const result = await add({ pairs, delayMs: 500, retryLimit });
+      await other;
+      expect(attempts.slice(0, 2)).toEqual([
+        [5, 0],
+        [1, 500],
+      ]);
+      expect(attempts.slice(2).every(([, atMs]) => atMs >= 12_500)).toBe(true);
+      expect(result).toMatchObject(counts);
+    },
+  );
 
   it('tells who was in already, who does not let others add them, and who failed for good', async () => {
     test.establish();
@@ -163,6 +170,18 @@ describe('adding members', () => {
     expect(new Set(result.failures.map(({ errorCode }) => errorCode))).toEqual(
       new Set(['ACCOUNT_IDENTITY_PENDING']),
     );
+  });
+
+  it('does not make the next session wait for what the last one has given up', async () => {
+    test.establish();
+    watchAdditions();
+    const userIds = Array.from({ length: 100 }, (_, index) => index + 1);
+    const run = test.runtime.bulkAddUsersToChats({ userIds, chatIds: [9], delayMs: 1_000 });
+    await test.clock.advance(0);
+    test.account.accountLifecycle.markIdentityPending('session-draining');
+    await run;
+    test.activate();
+    expect(await add({ userIds: [1], chatIds: [9] }, 5_000)).toMatchObject({ succeeded: 1 });
   });
 });
 

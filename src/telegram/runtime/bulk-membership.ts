@@ -152,8 +152,10 @@ export class BulkMembership {
       try {
         return await failWhenAborted(session.givenUp, change());
       } catch (error) {
-        if (attempt >= limits.retryLimit || !isRetryableMembershipError(error)) throw error;
-        await this.pacer.backOff(error, attempt, session.ended);
+        if (!isRetryableMembershipError(error)) throw error;
+        this.pacer.holdBack(error, attempt); // the other pairs too, also when this one is given up
+        if (attempt >= limits.retryLimit) throw error;
+        await this.pacer.waitForGate(session.ended);
         await this.pacer.takeSlot(limits, session.ended);
       }
     }

@@ -31,8 +31,9 @@ export class EarlyUpdates {
     return taken;
   }
 
-  /** Drops the updates; a gateway will still learn that some were lost. */
+  /** Drops the updates. */
   clear(): void {
     this.updates = [];
+    this.lost = false;
   }
 }

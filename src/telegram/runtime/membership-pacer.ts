@@ -50,6 +50,7 @@ export class MembershipPacer {
 
   /** Waits for the turn of one change. */
   async takeSlot({ minDelayMs, maxDelayMs }: PauseRange, signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted(); // an ended run must not hold back the next one
     do {
       const slot = Math.max(this.clock.now(), this.rateLimitGate, this.nextSlot);
       this.nextSlot = slot + minDelayMs + Math.floor(this.random() * (maxDelayMs - minDelayMs + 1));
@@ -63,10 +64,9 @@ export class MembershipPacer {
   }
 
   /** Holds back every change after a failure that may pass; `attempt` counts from 0. */
-  async backOff(error: unknown, attempt: number, signal: AbortSignal): Promise<void> {
+  holdBack(error: unknown, attempt: number): void {
     const delayMs = floodWaitDelayMs(error) ?? Math.min(longestBackoffMs, firstBackoffMs * 2 ** attempt);
     this.rateLimitGate = Math.max(this.rateLimitGate, this.clock.now() + delayMs);
-    await this.waitForGate(signal);
   }
 
   private async waitUntil(time: number, signal: AbortSignal): Promise<void> {

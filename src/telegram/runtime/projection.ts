@@ -20,8 +20,9 @@ import type { TdListPrimer } from './primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 
 const firstFlushRetryMs = 250;
+const bindingRetryMs = 5_000;
 /** Updates of Telegram's whole state that are applied at a stretch. */
-const updatesPerTurn = 500;
+const updatesPerTurn = 250;
 
 export interface AccountProjectionOptions {
   connection: TelegramConnection;
@@ -38,12 +39,13 @@ export class AccountProjection {
   private enabled = true;
   /** The gateway has applied everything that was there when it was bound. */
   private ready = false;
-  /** Updates have passed while the projection was stopped; Telegram does not repeat them by itself. */
+  /** Updates have passed that the mirror lacks; Telegram does not repeat them by itself. */
   private hasMissedUpdates = false;
   private readonly earlyUpdates = new EarlyUpdates();
   private gateway: ProjectionGateway | null = null;
   private topicRefresher: ForumTopicRefresher | null = null;
-  private cancelFirstFlush = () => {};
+  /** Ends the pending attempt to bind, or to apply what was there before the binding. */
+  private cancelRetry = () => {};
 
   constructor(private readonly options: AccountProjectionOptions) {}
 
@@ -84,8 +86,11 @@ export class AccountProjection {
     if (!account.accountLifecycle.isAccountActive()) return;
     try {
       this.bind(client);
-    } catch {
-      // Without a gateway the updates are still kept, and the next start binds again.
+    } catch (error) {
+      // Without a gateway the updates are still kept.
+      logEvent('warn', 'tdlib.gateway.binding_failed', { errorName: errorName(error) });
+      this.cancelRetry();
+      this.cancelRetry = this.options.clock.after(bindingRetryMs, () => this.bindIfReady());
     }
   }
 
@@ -94,7 +99,7 @@ export class AccountProjection {
     this.enabled = false;
     this.ready = false;
     this.hasMissedUpdates = true;
-    this.cancelFirstFlush();
+    this.cancelRetry();
     this.earlyUpdates.clear();
     this.options.connection.raiseGeneration();
     this.options.primer.setAuthorized(false);
@@ -105,7 +110,7 @@ export class AccountProjection {
   /** Ends the loading of chats. The gateway stays: what Telegram sends while it closes still counts. */
   beginShutdown(): void {
     this.ready = false;
-    this.cancelFirstFlush();
+    this.cancelRetry();
     this.topicRefresher?.stop();
     this.topicRefresher = null;
     this.options.primer.setAuthorized(false);
@@ -148,7 +153,7 @@ export class AccountProjection {
     this.giveUpBinding();
     const generation = connection.raiseGeneration();
     this.ready = false;
-    this.cancelFirstFlush();
+    this.cancelRetry();
 
     const isBound = () => connection.generation === generation && connection.client === client;
     const isUsable = () => isBound() && !connection.isShuttingDown && accountLifecycle.isAccountActive();
@@ -218,14 +223,17 @@ export class AccountProjection {
     isUsable: () => boolean,
   ): Promise<void> {
     while (gateway.flushPiece().more) await delay(this.options.clock, 0);
+    if (!isUsable()) return;
     gateway.pauseAndFlush();
     try {
       const { updates } = await requestsTo(client)('getCurrentState');
+      let isWhole = true;
       for (let begin = 0; begin < updates.length && isUsable(); begin += updatesPerTurn) {
-        gateway.projectUpdatesWhilePaused(updates.slice(begin, begin + updatesPerTurn));
+        const { ok } = gateway.projectUpdatesWhilePaused(updates.slice(begin, begin + updatesPerTurn));
+        isWhole &&= ok;
         await delay(this.options.clock, 0);
       }
-      if (isUsable()) this.hasMissedUpdates = false;
+      if (isUsable()) this.hasMissedUpdates = !isWhole || gateway.hasOverflowed();
     } catch (error) {
       logEvent('warn', 'tdlib.projection.catch_up_failed', { errorName: errorName(error) });
     }
@@ -237,11 +245,17 @@ export class AccountProjection {
     if (!isUsable()) return;
     const { ok, more } = gateway.flushPiece();
     if (ok && !more) {
+      if (gateway.hasOverflowed() && !this.hasMissedUpdates) {
+        // This gateway will never reconcile a list. The next one begins with Telegram's whole state.
+        this.hasMissedUpdates = true;
+        this.bindIfReady();
+        return;
+      }
       this.ready = true;
       this.updatePrimerAuthorization();
       return;
     }
-    this.cancelFirstFlush = this.options.clock.after(more ? 0 : firstFlushRetryMs, () =>
+    this.cancelRetry = this.options.clock.after(more ? 0 : firstFlushRetryMs, () =>
       this.flushFirst(gateway, isUsable),
     );
   }

@@ -202,20 +202,36 @@ describe('the projection', () => {
     expect(test.tdListPrimer.isReconciled('main')).toBe(true);
   });
 
-  it('does not reconcile lists after early updates were lost, until the next binding', async () => {
+  it('asks for everything when early updates were lost, and reconciles the lists then', async () => {
     const { runtime, telegram, clock } = test;
-    serveChats(telegram, { main: [madeChat(1)] });
+    const chat = madeChat(1, { title: 'Lost' });
+    serveChats(telegram, { main: [chat] });
+    telegram.answers.loadChats = () => {
+      throw telegramError(404, 'Not Found'); // it was announced before
+    };
+    telegram.answers.getCurrentState = () => ({ _: 'updates', updates: [{ _: 'updateNewChat', chat }] });
     runtime.ensureClient();
     telegram.signIn();
     for (let count = 0; count <= 5_000; count++) telegram.emit({ _: 'updateOption', name: String(count) });
     test.activate();
     runtime.startAccountProjection();
     await clock.advance(5_000);
-    expect(telegram.sent('getChats')).toEqual([]);
-    runtime.stopAccountProjection();
-    runtime.startAccountProjection();
-    await clock.advance(5_000);
+    expect(storedTitles()).toEqual(['Lost']);
+    expect([telegram.sent('getCurrentState').length, telegram.sent('getChat').length]).toEqual([1, 0]);
     expect(test.tdListPrimer.isReconciled('main')).toBe(true);
+  });
+
+  it('binds again by itself when that has failed, and has lost nothing', async () => {
+    const { runtime, telegram, clock, db } = test;
+    runtime.ensureClient();
+    telegram.signIn();
+    test.activate();
+    db.exec('ALTER TABLE td_folders RENAME TO mislaid');
+    runtime.startAccountProjection();
+    telegram.emit({ _: 'updateNewChat', chat: madeChat(1) });
+    db.exec('ALTER TABLE mislaid RENAME TO td_folders');
+    await clock.advance(5_100);
+    expect(storedTitles()).toEqual(['Chat 1']);
   });
 
   it('works off a large backlog in pieces, and loads no chats before its end', async () => {

@@ -179,7 +179,11 @@ export class AccountProjection {
     primer.setClient(client, {
       flushProjection: flushBy((gateway) => gateway.flushNow()),
       pauseAndFlushProjection: flushBy((gateway) => gateway.pauseAndFlush()),
-      resumeAndFlushProjection: flushBy((gateway) => gateway.resumeAndFlush()),
+      resumeAndFlushProjection: flushBy((gateway) => {
+        const result = gateway.resumeAndFlush();
+        this.replaceIfOverflowed(gateway); // more may have come during the snapshot than the gateway keeps
+        return result;
+      }),
       canReconcile: () => isLoading() && boundGateway()?.hasOverflowed() === false,
       reconcileSnapshot: createSnapshotReconciler({
         db,
@@ -245,12 +249,7 @@ export class AccountProjection {
     if (!isUsable()) return;
     const { ok, more } = gateway.flushPiece();
     if (ok && !more) {
-      if (gateway.hasOverflowed() && !this.hasMissedUpdates) {
-        // This gateway will never reconcile a list. The next one begins with Telegram's whole state.
-        this.hasMissedUpdates = true;
-        this.bindIfReady();
-        return;
-      }
+      if (this.replaceIfOverflowed(gateway)) return;
       this.ready = true;
       this.updatePrimerAuthorization();
       return;
@@ -258,6 +257,17 @@ export class AccountProjection {
     this.cancelRetry = this.options.clock.after(more ? 0 : firstFlushRetryMs, () =>
       this.flushFirst(gateway, isUsable),
     );
+  }
+
+  /**
+   * A gateway that has lost updates never reconciles a list again. The next one begins with Telegram's whole state; one
+   * that has lost updates even then stays.
+   */
+  private replaceIfOverflowed(gateway: ProjectionGateway): boolean {
+    if (!gateway.hasOverflowed() || this.hasMissedUpdates) return false;
+    this.hasMissedUpdates = true;
+    this.bindIfReady();
+    return true;
   }
 
   /** Telegram announces its authorization only when it changes. */

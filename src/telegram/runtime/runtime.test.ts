@@ -221,6 +221,30 @@ describe('the projection', () => {
     expect(test.tdListPrimer.isReconciled('main')).toBe(true);
   });
 
+  it('asks for everything when updates were lost during a snapshot', async () => {
+    const { telegram, clock } = test;
+    const lost = madeChat(2, { title: 'Lost' });
+    const chats = { main: [madeChat(1), lost] };
+    serveChats(telegram, chats);
+    const snapshot = laterAnswer();
+    telegram.answers.getChats = () => snapshot.promise;
+    telegram.answers.getCurrentState = () => ({
+      _: 'updates',
+      updates: [{ _: 'updateNewChat', chat: lost }],
+    });
+    test.establish();
+    await clock.advance(1_000);
+    expect(telegram.sent('getChats')).toHaveLength(1);
+    telegram.emit({ _: 'updateChatTitle', chat_id: 2, title: 'Never heard' });
+    for (let count = 0; count < 5_000; count++) telegram.emit({ _: 'updateOption', name: String(count) });
+    serveChats(telegram, chats);
+    snapshot.give({ _: 'chats', chat_ids: [] });
+    await clock.advance(5_000);
+    expect(storedTitles()).toContain('Lost');
+    expect(telegram.sent('getCurrentState')).toHaveLength(1);
+    expect(test.tdListPrimer.isReconciled('main')).toBe(true);
+  });
+
   it('binds again by itself when that has failed, and has lost nothing', async () => {
     const { runtime, telegram, clock, db } = test;
     runtime.ensureClient();

@@ -110,7 +110,10 @@ export class ProtocolConnection {
   private flush(): void {
     const messages = this.outgoing;
     this.outgoing = [];
-    if (!this.closed) this.output.write(`${messages.join('\0')}\0`);
+    if (this.closed) return;
+    this.output.cork();
+    for (const message of messages) this.output.write(`${message}\0`); // joined, long ones would be copied once more
+    this.output.uncork();
   }
 
   private receive(message: IncomingMessage): void {

@@ -1,0 +1,92 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type * as Sandbox from '../sandbox/launch';
+import type { Td } from '../src/telegram/mirror';
+import { type BenchResult, limited, median } from './result';
+
+const messagesPerPage = 50;
+const rounds = 300;
+
+/** What the page in its real window waits for while the user scrolls back in a chat. */
+export async function run(): Promise<BenchResult[]> {
+  const launcher = join(process.cwd(), 'dist/sandbox/launch.js');
+  if (!existsSync(launcher)) {
+    console.log('skipped: the program is not built, run `npm run build` first');
+    return [];
+  }
+  const { launchApp } = (await import(pathToFileURL(launcher).href)) as typeof Sandbox;
+  const app = await launchApp();
+  try {
+    await app.signIn();
+    return [await measureHistoryPage(app)];
+  } finally {
+    await app.kill();
+  }
+}
+
+/**
+ * A page of history through the gate and over the bridge, against Telegram's bare answer and one empty round trip.
+ * Those are measured by a call of the same window for which Telegram answers the same messages to the main process,
+ * and the main process an empty list to the page.
+ */
+async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp): Promise<BenchResult> {
+  const history = await findHistory(invoke);
+  telegram.answer('getChatHistory', () => history);
+  telegram.answer('searchChatMessages', () => ({
+    ...history,
+    _: 'foundChatMessages',
+    next_from_message_id: 0,
+  }));
+  const times = await page.evaluate(
+    async ([chatId, limit, count]) => {
+      const { api, zulvo } = window;
+      const calls = {
+        bare: () =>
+          zulvo.chats.history.searchAll({
+            chatId,
+            filter: null,
+            options: { limitPerPage: limit, maxPages: 1, onlyContentKinds: ['none'] },
+          }),
+        whole: () => api.invoke('getChatHistory', { chat_id: chatId, from_message_id: 0, offset: 0, limit }),
+      };
+      const times = { bare: [] as number[], whole: [] as number[] };
+      for (let round = 0; round < count; round++) {
+        for (const name of ['bare', 'whole'] as const) {
+          const begin = performance.now();
+          await calls[name]();
+          times[name].push(performance.now() - begin);
+        }
+      }
+      return times;
+    },
+    [history.messages[0]!.chat_id, messagesPerPage, rounds] as const,
+  );
+  const baseline = median(times.bare);
+  return limited(
+    `A page of ${messagesPerPage} messages in the window, against Telegram's answer and an empty round trip`,
+    median(times.whole) / baseline,
+    'x',
+    1.5,
+    baseline,
+  );
+}
+
+/** A whole page out of any chat of the account. */
+async function findHistory(
+  invoke: Sandbox.SandboxApp['invoke'],
+): Promise<Td.messages & { messages: Td.message[] }> {
+  const { chat_ids } = (await invoke('tdlib-invoke', {
+    method: 'getChats',
+    params: { chat_list: null, limit: 100 },
+  })) as unknown as Td.chats;
+  for (const chat_id of chat_ids) {
+    const params = { chat_id, from_message_id: 0, offset: 0, limit: messagesPerPage };
+    const answer = (await invoke('tdlib-invoke', {
+      method: 'getChatHistory',
+      params,
+    })) as unknown as Td.messages;
+    if (answer.messages.length === messagesPerPage) return answer as never;
+  }
+  throw new Error('No chat has a whole page of messages');
+}

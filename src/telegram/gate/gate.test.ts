@@ -110,6 +110,7 @@ describe('a file of this machine', () => {
       message(join(page.guard.pastedMediaDir, '..', '..', 'home', '.ssh', 'id_rsa')),
       { album: [message(granted), message(secret)] },
       buried({ '@type': 'inputFileLocal', path: secret }, 40),
+      { input_message_content: { document: { _: 2056030919, path: secret } } }, // the same type by its number
     ];
     for (const params of refused) expect(await code('sendMessage', params)).toBe('LOCAL_FILE_NOT_ALLOWED');
     expect(page.telegram.sent('sendMessage')).toEqual([{ ...message(granted), _: 'sendMessage' }]);

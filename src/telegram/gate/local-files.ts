@@ -21,8 +21,11 @@ function localPathsIn(request: unknown): unknown[] {
     if (typeof part !== 'object' || part === null || ArrayBuffer.isView(part) || seen.has(part)) continue;
     seen.add(part);
     const { _, '@type': type, path } = part as Record<string, unknown>;
-    if (_ === 'inputFileLocal' || type === 'inputFileLocal') paths.push(path);
+    if (mayBeLocalFile(_) || mayBeLocalFile(type)) paths.push(path);
     for (const member of Object.values(part)) waiting.push(member);
   }
   return paths;
 }
+
+/** Telegram's library also knows its types by numbers, which nobody here uses but to hide what they mean. */
+const mayBeLocalFile = (type: unknown) => type === 'inputFileLocal' || typeof type === 'number';

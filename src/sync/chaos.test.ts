@@ -52,6 +52,7 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
       endings.add(end);
       setTimeout(() => endings.delete(end) && end(), random.between(0, LONGEST_FAILURE_MS));
     }
+    if (random.chance(0.3)) program.sync(); // in the midst of whatever fails just now
     await pause(random.between(0, LONGEST_STEP_MS));
   }
   for (const end of endings) end();
@@ -112,6 +113,11 @@ class Program {
   select(orgId: string): void {
     this.selected = orgId;
     this.engine?.supervisor.setActiveOrg(orgId).catch(() => {}); // the state of the workspace tells
+  }
+
+  /** Asks for the latest, as many a command does. */
+  sync(): void {
+    this.engine?.supervisor.reconcileOrganizationIfActive(this.selected).catch(() => {}); // the account has left
   }
 
   setProvider(isThere: boolean): void {

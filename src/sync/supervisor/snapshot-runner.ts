@@ -22,6 +22,8 @@ export interface RunnerServices {
 interface Snapshot {
   orgId: string;
   snapshotId: string;
+  /** The backend has answered the same questions before, at another point of the workspace's history. */
+  isRepeated: boolean;
   /** False once the snapshot is no longer wanted, or one of its streams has failed. */
   isLive: () => boolean;
 }
@@ -41,10 +43,26 @@ interface Page {
 /** Where the next page starts; null after the last one. */
 const tokenOf = (page: Page | undefined): PageToken => page?.pageInfo?.nextToken ?? null;
 
+/**
+ * Asks, and asks once more when the answer may be an old one that has come again. Nothing in it says which snapshot it
+ * belongs to, and as the last of its stream it would leave out records unnoticed, or bring removed ones back.
+ */
+async function askSurely<Answer>(
+  { orgId, isRepeated }: Snapshot,
+  ask: () => Promise<Answer>,
+  recordsOf: (answer: Answer) => ReadonlyArray<{ organizationId?: string } | undefined> | null | undefined,
+  isLast: (answer: Answer) => boolean = () => true,
+): Promise<Answer> {
+  const answer = await ask();
+  const owner = recordsOf(answer)?.[0]?.organizationId;
+  const isForeign = Boolean(owner) && owner !== orgId;
+  return isForeign || (isRepeated && isLast(answer)) ? ask() : answer;
+}
+
 /** Loads everything that a workspace is made up of, at one point of its history. */
 export class SnapshotRunner {
-  /** How each stream has ended last, in whatever workspace. */
-  private readonly lastEndings = new Map<string, string>();
+  /** The workspaces that were loaded, or begun to be, since the program started. */
+  private readonly begun = new Set<string>();
 
   constructor(private readonly services: RunnerServices) {}
 
@@ -61,7 +79,13 @@ export class SnapshotRunner {
     if (!snapshotId || !baselineCursor) throw new Error('SNAPSHOT_START_INVALID');
 
     let failed = false;
-    const snapshot: Snapshot = { orgId, snapshotId, isLive: () => !failed && isWanted() };
+    const snapshot: Snapshot = {
+      orgId,
+      snapshotId,
+      isRepeated: this.begun.has(orgId) || Boolean(syncStateRepo.get(orgId)?.last_ok_ms),
+      isLive: () => !failed && isWanted(),
+    };
+    this.begun.add(orgId);
     const stream = (name: string, load: () => Promise<number>) =>
       this.timed(name, load).catch((error) => {
         failed = true; // the others stop at their next look
@@ -109,12 +133,13 @@ export class SnapshotRunner {
     }
   }
 
-  private async loadQuickLinks({ orgId, isLive }: Snapshot): Promise<number> {
+  private async loadQuickLinks(snapshot: Snapshot): Promise<number> {
+    const { orgId, isLive } = snapshot;
     const { api, syncStateRepo, writer, emitter } = this.services;
-    const { organizationQuickLinks } = await this.askAfresh(
-      'quick-links',
+    const { organizationQuickLinks } = await askSurely(
+      snapshot,
       () => api.organizationQuickLinks(orgId),
-      ({ organizationQuickLinks: links }) => [{ id: links.organizationId, rev: links.revision }],
+      (answer) => [answer.organizationQuickLinks],
     );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
@@ -126,10 +151,10 @@ export class SnapshotRunner {
   private async loadSubgroups(snapshot: Snapshot): Promise<number> {
     const { orgId, snapshotId, isLive } = snapshot;
     const { api, syncStateRepo, emitter } = this.services;
-    const { snapshotSubgroups } = await this.askAfresh(
-      'subgroups',
+    const { snapshotSubgroups } = await askSurely(
+      snapshot,
       () => api.snapshotSubgroups(orgId, snapshotId),
-      (answer) => answer.snapshotSubgroups ?? [],
+      (answer) => answer.snapshotSubgroups,
     );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
@@ -152,10 +177,11 @@ export class SnapshotRunner {
       const tokenText = nextToken === null ? null : JSON.stringify(nextToken);
       if (tokenText !== null && tokenText === askedToken) throw new Error(`${errorPrefix}_TOKEN_STUCK`);
       askedToken = tokenText;
-      const page = await this.askAfresh(
-        table,
+      const page = await askSurely(
+        snapshot,
         () => ask(nextToken),
-        (answer) => (tokenOf(answer) === null ? (answer?.items ?? []) : null),
+        (answer) => answer?.items,
+        (answer) => tokenOf(answer) === null,
       );
       if (!isLive() || !(await this.apply(snapshot, page?.items))) return pages;
       emitter.emitDbChanged({ orgId, tables: [table] });
@@ -163,31 +189,6 @@ export class SnapshotRunner {
       if (nextToken === null) break;
     }
     return pages;
-  }
-
-  /**
-   * Asks, and asks once more when the answer ends the stream with the very records that have ended it last. A road
-   * that repeats an old answer would otherwise leave out records unnoticed, or bring removed ones back: nothing in an
-   * answer says which snapshot it belongs to. Where nothing has changed, the second answer is simply the same.
-   */
-  private async askAfresh<Answer>(
-    stream: string,
-    ask: () => Promise<Answer>,
-    /** The records of an answer that ends the stream; null when more follows. */
-    lastRecordsOf: (answer: Answer) => ReadonlyArray<{ id: string; rev: string }> | null,
-  ): Promise<Answer> {
-    const endingOf = (answer: Answer) => {
-      const records = lastRecordsOf(answer);
-      if (!records) return null;
-      const [first, last] = [records[0], records.at(-1)];
-      return [records.length, first?.id, first?.rev, last?.id, last?.rev].join(' ');
-    };
-    let answer = await ask();
-    const known = this.lastEndings.get(stream);
-    if (known !== undefined && endingOf(answer) === known) answer = await ask();
-    const ending = endingOf(answer);
-    if (ending !== null) this.lastEndings.set(stream, ending);
-    return answer;
   }
 
   /** Stores records of the snapshot; answers whether the snapshot is still wanted. */

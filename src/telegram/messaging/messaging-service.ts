@@ -1,6 +1,7 @@
 import type { AccountStoreGuard } from '../../core/account';
 import { type ChannelRegistry, IdempotentCommandRegistry } from '../../core/ipc';
 import { codedError } from '../../shared/coded-error';
+import { Epoch } from '../../shared/concurrency';
 import { isRecord } from '../../shared/records';
 import type {
   ForwardDestination,
@@ -11,7 +12,7 @@ import type {
   MessagingSendResult,
 } from '../../shared/telegram-conversations';
 import { typeName } from '../mirror/td';
-import { PageService, requestsOfAccount } from '../page-service';
+import { accountChanged, PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
 import { errorMessage } from '../runtime/errors';
 import { ChatDrafts } from './chat-drafts';
@@ -33,6 +34,7 @@ export interface MessagingServiceOptions {
  * that a sent message came from. Every write of a draft passes here, so that a newer draft is never lost.
  */
 export class MessagingService extends PageService {
+  private readonly epoch = new Epoch();
   private readonly sends = new IdempotentCommandRegistry();
   private readonly forwards = new IdempotentCommandRegistry();
   private readonly send: SendRequest;
@@ -45,6 +47,7 @@ export class MessagingService extends PageService {
   }
 
   reset(): void {
+    this.epoch.raise();
     this.sends.reset();
     this.forwards.reset();
     this.drafts.reset();
@@ -96,7 +99,9 @@ export class MessagingService extends PageService {
     const chatId = request.params.chat_id as number;
     // Before the first wait: whatever the user types from now on is a new draft.
     const draftVersion = this.drafts.versionOf(chatId);
+    const assertSameSession = this.epoch.guard(accountChanged);
     await this.options.assertLocalFilesAllowed(request);
+    assertSameSession(); // a file on a slow drive may take until somebody else has signed in
 
     return this.sends.run(request.requestId, request, async (assertCurrent) => {
       const params = withDraftKept(request.params);
@@ -147,7 +152,7 @@ export class MessagingService extends PageService {
       ...(messageThreadId && { topic_id: { _: 'messageTopicForum', forum_topic_id: messageThreadId } }),
     });
     // Telegram answers null in place of each message that it could not forward.
-    const lost = (messages ?? []).filter((message) => message === null).length;
+    const lost = messageIds.length - (messages ?? []).filter(Boolean).length;
     if (lost === 0) return null;
     return lost === messageIds.length
       ? 'The messages could not be forwarded'

@@ -81,6 +81,17 @@ describe('sending', () => {
     },
   );
 
+  it('sends nothing for another account than the one that asked', async () => {
+    const gate = laterAnswer<void>();
+    checkFiles = () => gate.promise;
+    const sent = send(sending());
+    test.account.accountLifecycle.markIdentityPending();
+    test.activate();
+    gate.give();
+    expect(await sent).toMatchObject({ result: { error: 'ACCOUNT_CHANGED' } });
+    expect(test.telegram.sent('sendMessage')).toEqual([]);
+  });
+
   it('answers every failure, and tells a sent message from a draft that stayed', async () => {
     test.telegram.answers.setChatDraftMessage = () => {
       throw telegramError(500, 'Internal');
@@ -126,14 +137,16 @@ describe('forwarding', () => {
   it('goes to each destination once and tells of each how it went', async () => {
     test.telegram.answers.forwardMessages = ({ chat_id }) => {
       if (chat_id === 2) throw telegramError(400, 'CHAT_WRITE_FORBIDDEN');
-      return { _: 'messages', messages: chat_id === 3 ? [{ id: 1 }, null] : [{ id: 1 }, { id: 2 }] };
+      const forwarded: Record<number, unknown> = { 3: [{ id: 1 }, null], 4: [] };
+      return { _: 'messages', messages: forwarded[Number(chat_id)] ?? [{ id: 1 }, { id: 2 }] };
     };
-    const destinations = [{ chatId: 1 }, { chatId: 2 }, { chatId: 1 }, { chatId: 3 }];
+    const destinations = [{ chatId: 1 }, { chatId: 2 }, { chatId: 1 }, { chatId: 3 }, { chatId: 4 }];
     expect(await forward([...destinations, { chatId: 1, messageThreadId: 4 }])).toEqual({
       outcomes: [
         { chatId: 1, error: null },
         { chatId: 2, error: 'CHAT_WRITE_FORBIDDEN' },
         { chatId: 3, error: '1 of 2 messages could not be forwarded' },
+        { chatId: 4, error: 'The messages could not be forwarded' },
         { chatId: 1, messageThreadId: 4, error: null },
       ],
     });

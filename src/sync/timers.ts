@@ -1,5 +1,13 @@
 import type { Clock } from '../shared/concurrency';
 
+/** Aborts work that has taken longer than it may. */
+export class DeadlineError extends Error {
+  constructor(ms: number) {
+    super(`timeout after ${ms} ms`);
+    this.name = 'DeadlineError';
+  }
+}
+
 /**
  * Runs the work with a signal that is aborted after `ms` milliseconds, or as soon as the outer signal is. The work
  * must end when its signal is aborted, as `fetch` does.
@@ -14,7 +22,7 @@ export async function withDeadline<T>(
   const follow = () => controller.abort(outer?.reason);
   if (outer?.aborted) follow();
   outer?.addEventListener('abort', follow);
-  const cancel = clock.after(ms, () => controller.abort(new Error(`timeout after ${ms} ms`)));
+  const cancel = clock.after(ms, () => controller.abort(new DeadlineError(ms)));
   try {
     return await work(controller.signal);
   } finally {

@@ -7,12 +7,14 @@ import { type Clock, Slots } from '../../shared/concurrency';
 import { isRecord } from '../../shared/records';
 import type { OrgPatchEvent } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
-import { withDeadline } from '../timers';
+import { DeadlineError, withDeadline } from '../timers';
 import { readLimitedBody } from './limited-body';
 
 export const avatarMaxBytes = 5 * 1_024 * 1_024;
 const DOWNLOAD_TIMEOUT_MS = 15_000;
 const MAX_DOWNLOADS = 8;
+/** A store that let a download run out of time is left alone for so long: workspaces wait for their pictures. */
+const SILENT_STORE_PAUSE_MS = 60_000;
 
 const knownExtensions = new Set(['.jpg', '.jpeg', '.png', '.webp', '.gif']);
 const unknownExtension = '.img';
@@ -42,6 +44,8 @@ interface WithAvatar {
 export class AvatarCache {
   private readonly cacheDir: string;
   private readonly downloads = new Slots(MAX_DOWNLOADS);
+  /** Until when a store is left alone, by its address. */
+  private readonly silentStores = new Map<string, number>();
 
   constructor(private readonly options: AvatarCacheOptions) {
     this.cacheDir = options.files.avatarCacheDir;
@@ -116,7 +120,7 @@ export class AvatarCache {
       const known = join(this.cacheDir, name + avatarExtension(key, null));
       if (await isFilled(known)) return isWanted() ? show(known) : source;
       return await this.downloads.run(async () => {
-        if (!isWanted()) return source;
+        if (!isWanted() || this.isStoreSilent(source)) return source;
         const { bytes, contentType } = await this.download(source, session);
         const path = join(this.cacheDir, name + avatarExtension(key, contentType));
         return (await this.store(path, name, bytes, isWanted)) ? show(path) : source;
@@ -127,9 +131,14 @@ export class AvatarCache {
     }
   }
 
+  private isStoreSilent(source: string): boolean {
+    return (this.silentStores.get(new URL(source).origin) ?? 0) > this.options.clock.now();
+  }
+
   private download(source: string, session: AbortSignal | null) {
+    const { clock } = this.options;
     return withDeadline(
-      this.options.clock,
+      clock,
       DOWNLOAD_TIMEOUT_MS,
       async (signal) => {
         const response = await fetch(source, { signal });
@@ -148,7 +157,12 @@ export class AvatarCache {
         return { bytes, contentType };
       },
       session,
-    );
+    ).catch((error) => {
+      if (error instanceof DeadlineError) {
+        this.silentStores.set(new URL(source).origin, clock.now() + SILENT_STORE_PAUSE_MS);
+      }
+      throw error;
+    });
   }
 
   /** Writes the file beside its place and moves it there whole, unless nobody wants it any more. */

@@ -123,7 +123,7 @@ describe('avatars', () => {
     expect([stored(), allowed]).toEqual([[], []]);
   });
 
-  it('are given up after 15 seconds, and never more than eight at once', async () => {
+  it('are given up after 15 seconds, never more than eight at once, and then left alone for a minute', async () => {
     fetchMock.mockImplementation(
       (_url, init) =>
         new Promise((_resolve, reject) => {
@@ -131,14 +131,17 @@ describe('avatars', () => {
         }),
     );
     const links = Array.from({ length: 9 }, (_, index) => `https://x.example/avatars/${index}.png`);
-    const caching = cache.cacheAvatarEntities(
-      links.map((avatarImage) => ({ avatarType: 'image', avatarImage })),
-    );
+    const entities = links.map((avatarImage) => ({ avatarType: 'image', avatarImage }));
+    const caching = cache.cacheAvatarEntities(entities);
     await vi.waitFor(() => expect(fetchMock).toHaveBeenCalledTimes(8));
     await clock.advance(15_000);
-    await vi.waitFor(() => expect(fetchMock).toHaveBeenCalledTimes(9));
-    await clock.advance(15_000);
     expect((await caching).map(({ avatarImage }) => avatarImage)).toEqual(links);
+    expect(fetchMock).toHaveBeenCalledTimes(8);
+    await clock.advance(60_000);
+    answer('picture');
+    const cached = await cache.cacheAvatarEntities(entities);
+    expect(cached.map(({ avatarImage }) => avatarImage).sort()).toEqual(allowed.sort());
+    expect(fetchMock).toHaveBeenCalledTimes(17);
   });
 
   it('are only fetched for pictures with an encrypted link', async () => {

@@ -1,4 +1,4 @@
-import { type SpawnOptions, spawn } from 'node:child_process';
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
 import { accessSync, constants } from 'node:fs';
 import { delimiter, isAbsolute, join } from 'node:path';
 
@@ -7,14 +7,20 @@ export interface RunResult {
   output: string;
 }
 
+interface RunOptions extends Pick<SpawnOptions, 'env'> {
+  input?: Uint8Array | string;
+  onStarted?(child: ChildProcess): void;
+}
+
 /** Runs one of the system's tools; every text goes in as an argument or a variable, never through a shell. */
 export function run(
   command: string,
   args: string[],
-  { input, ...options }: Pick<SpawnOptions, 'env'> & { input?: Uint8Array | string } = {},
+  { input, onStarted, ...options }: RunOptions = {},
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { ...options, stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
+    child.once('spawn', () => onStarted?.(child));
     let output = '';
     child.stdout.setEncoding('utf8').on('data', (chunk: string) => {
       output += chunk;
@@ -24,6 +30,19 @@ export function run(
     child.stdin.on('error', () => {}); // a tool that does not read its input still has a result
     child.stdin.end(input);
   });
+}
+
+/** Runs a tool that shows a dialog. Nobody would hear its answer once the program has ended, so it ends too. */
+export const runDialog = (command: string, args: string[], options: Pick<RunOptions, 'env'> = {}) =>
+  run(command, args, { ...options, onStarted: endWithProgram });
+
+/** However this process ends by itself, a process that it has started ends with it. */
+export function endWithProgram(child: ChildProcess): void {
+  const end = () => {
+    child.kill('SIGKILL');
+  };
+  process.once('exit', end);
+  child.once('exit', () => process.removeListener('exit', end));
 }
 
 /** Whether a command is installed. */

@@ -14,6 +14,9 @@ export interface DialogTool extends Omit<ShellDialogs, 'error'> {
 /** The index for a box that was closed without a choice. */
 export const cancelledButton = ({ cancelId, buttons }: MessageBoxOptions) => cancelId ?? buttons.length - 1;
 
+/** What the path dialogs are called where the program gives them no title of their own. */
+export const pathTitles = { openFile: 'Open a file', openDirectory: 'Choose a folder', saveFile: 'Save as' };
+
 /** The dialog tool of this desktop; null when it has none. */
 export function findDialogTool(): DialogTool | null {
   switch (process.platform) {

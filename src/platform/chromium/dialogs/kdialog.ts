@@ -1,8 +1,8 @@
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { FileFilter, MessageBoxOptions } from '../../shell';
-import { run } from '../run';
-import { cancelledButton, type DialogTool } from '.';
+import { runDialog } from '../run';
+import { cancelledButton, type DialogTool, pathTitles } from '.';
 
 /** Exit codes of a box with "yes", "no" and "cancel" buttons, which carry our labels. */
 const YES = 0;
@@ -13,17 +13,18 @@ export const kdialogDialogs: DialogTool = {
   maxButtons: 3,
   async message(options) {
     const { buttons } = options;
-    const { code } = await run('kdialog', messageArguments(options));
+    const { code } = await runDialog('kdialog', messageArguments(options));
     if (buttons.length === 1) return 0;
     if (code === YES) return 0;
     // The last button is also what closing the box means, so that the two cannot be told apart.
     const chosen = code === NO ? 1 : 2;
     return chosen < buttons.length ? chosen : cancelledButton(options);
   },
-  openFile: ({ filters }) => choosePath(['--getopenfilename', homedir(), ...filterArgument(filters)]),
-  openDirectory: () => choosePath(['--getexistingdirectory', homedir()]),
-  saveFile: ({ defaultPath = '', filters }) =>
-    choosePath([
+  openFile: ({ filters }) =>
+    choosePath(pathTitles.openFile, ['--getopenfilename', homedir(), ...filterArgument(filters)]),
+  openDirectory: () => choosePath(pathTitles.openDirectory, ['--getexistingdirectory', homedir()]),
+  saveFile: ({ title = pathTitles.saveFile, defaultPath = '', filters }) =>
+    choosePath(title, [
       '--getsavefilename',
       isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath),
       ...filterArgument(filters),
@@ -48,8 +49,8 @@ export function messageArguments({ type, title, message, detail, buttons }: Mess
 const richText = (text: string) =>
   `<qt>${text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')}</qt>`;
 
-async function choosePath(args: string[]): Promise<string | null> {
-  const { code, output } = await run('kdialog', args);
+async function choosePath(title: string, args: string[]): Promise<string | null> {
+  const { code, output } = await runDialog('kdialog', ['--title', title, ...args]);
   return code === 0 ? output.replace(/\n$/, '') : null;
 }
 

@@ -1,6 +1,6 @@
 import { basename, dirname, isAbsolute } from 'node:path';
 import type { FileFilter } from '../../shell';
-import { run } from '../run';
+import { runDialog } from '../run';
 import { cancelledButton, type DialogTool } from '.';
 
 // The scripts are fixed; what they show comes as one JSON argument.
@@ -25,11 +25,12 @@ function run([json]) {
 
 const pathScript = `
 function run([json]) {
-  const { kind, types, folder, name } = JSON.parse(json);
+  const { kind, types, folder, name, title } = JSON.parse(json);
   const app = Application.currentApplication();
   app.includeStandardAdditions = true;
   const options = {};
   if (folder) options.defaultLocation = Path(folder);
+  if (title) options.withPrompt = title;
   try {
     if (kind === 'directory') return app.chooseFolder(options).toString();
     if (kind === 'save') return app.chooseFileName(name ? { ...options, defaultName: name } : options).toString();
@@ -51,16 +52,23 @@ export const macDialogs: DialogTool = {
   },
   openFile: ({ filters }) => choosePath({ kind: 'file', types: fileTypes(filters) }),
   openDirectory: () => choosePath({ kind: 'directory' }),
-  saveFile: ({ defaultPath = '' }) =>
+  saveFile: ({ title, defaultPath = '' }) =>
     choosePath({
       kind: 'save',
+      title,
       name: basename(defaultPath),
       folder: isAbsolute(defaultPath) ? dirname(defaultPath) : '',
     }),
 };
 
 async function script(text: string, input: object): Promise<string> {
-  const { code, output } = await run('osascript', ['-l', 'JavaScript', '-e', text, JSON.stringify(input)]);
+  const { code, output } = await runDialog('osascript', [
+    '-l',
+    'JavaScript',
+    '-e',
+    text,
+    JSON.stringify(input),
+  ]);
   if (code !== 0) throw new Error('The system could not show a dialog');
   return output.replace(/\n$/, '');
 }

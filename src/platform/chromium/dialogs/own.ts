@@ -4,7 +4,7 @@ import { dirname, isAbsolute, join, resolve } from 'node:path';
 import type { MessageBoxOptions } from '../../shell';
 import type { BrowserPages } from '../pages';
 import { SessionClosedError } from '../protocol';
-import { cancelledButton, type DialogTool } from '.';
+import { cancelledButton, type DialogTool, pathTitles } from '.';
 
 const WIDTH = 460;
 const HEIGHT = 260;
@@ -83,16 +83,16 @@ export function createOwnDialogs(pages: BrowserPages): DialogTool {
       return reply?.button ?? cancelledButton(options);
     },
     openFile: () =>
-      askForPath('Open a file', 'Open', `${homedir()}/`, (path) =>
+      askForPath(pathTitles.openFile, 'Open', `${homedir()}/`, (path) =>
         isFile(path) ? null : `There is no file ${path}`,
       ),
     openDirectory: () =>
-      askForPath('Choose a folder', 'Choose', homedir(), (path) =>
+      askForPath(pathTitles.openDirectory, 'Choose', homedir(), (path) =>
         isFolder(path) ? null : `There is no folder ${path}`,
       ),
-    saveFile: ({ defaultPath = '' }) =>
+    saveFile: ({ title = pathTitles.saveFile, defaultPath = '' }) =>
       askForPath(
-        'Save as',
+        title,
         'Save',
         isAbsolute(defaultPath) ? defaultPath : join(homedir(), defaultPath),
         (path) => {

@@ -1,5 +1,5 @@
 import type { FileFilter } from '../../shell';
-import { run } from '../run';
+import { runDialog } from '../run';
 import { cancelledButton, type DialogTool } from '.';
 
 /** The variable through which a fixed script gets what it shows, as JSON. */
@@ -40,7 +40,7 @@ $script:chosen`;
 const pathScript = `${prelude}
 switch ($in.kind) {
   'directory' { $dialog = New-Object Windows.Forms.FolderBrowserDialog }
-  'save' { $dialog = New-Object Windows.Forms.SaveFileDialog -Property @{ FileName = $in.defaultPath; Filter = $in.filter } }
+  'save' { $dialog = New-Object Windows.Forms.SaveFileDialog -Property @{ FileName = $in.defaultPath; Filter = $in.filter; Title = $in.title } }
   default { $dialog = New-Object Windows.Forms.OpenFileDialog -Property @{ Filter = $in.filter } }
 }
 $owner = New-Object Windows.Forms.Form -Property @{ TopMost = $true }
@@ -59,12 +59,12 @@ export const windowsDialogs: DialogTool = {
   },
   openFile: ({ filters }) => choosePath({ kind: 'file', filter: filterText(filters) }),
   openDirectory: () => choosePath({ kind: 'directory' }),
-  saveFile: ({ defaultPath = '', filters }) =>
-    choosePath({ kind: 'save', defaultPath, filter: filterText(filters) }),
+  saveFile: ({ title = '', defaultPath = '', filters }) =>
+    choosePath({ kind: 'save', title, defaultPath, filter: filterText(filters) }),
 };
 
 async function script(text: string, input: object): Promise<string> {
-  const { code, output } = await run('powershell.exe', ['-NoProfile', '-STA', '-Command', text], {
+  const { code, output } = await runDialog('powershell.exe', ['-NoProfile', '-STA', '-Command', text], {
     env: { ...process.env, [INPUT]: JSON.stringify(input) },
   });
   if (code !== 0) throw new Error('The system could not show a dialog');

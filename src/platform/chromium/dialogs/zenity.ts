@@ -1,21 +1,21 @@
 import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { FileFilter, MessageBoxOptions } from '../../shell';
-import { run } from '../run';
-import { cancelledButton, type DialogTool } from '.';
+import { runDialog } from '../run';
+import { cancelledButton, type DialogTool, pathTitles } from '.';
 
 /** The dialogs of GNOME and its relatives. Every text is one argument; none is read as markup. */
 export const zenityDialogs: DialogTool = {
   maxButtons: Number.POSITIVE_INFINITY,
   async message(options) {
-    const { output } = await run('zenity', messageArguments(options));
+    const { output } = await runDialog('zenity', messageArguments(options));
     const chosen = options.buttons.indexOf(output.replace(/\n$/, ''));
     return chosen >= 0 ? chosen : cancelledButton(options);
   },
-  openFile: ({ filters }) => choosePath(filterArguments(filters)),
-  openDirectory: () => choosePath(['--directory']),
-  saveFile: ({ defaultPath, filters }) =>
-    choosePath([
+  openFile: ({ filters }) => choosePath(pathTitles.openFile, filterArguments(filters)),
+  openDirectory: () => choosePath(pathTitles.openDirectory, ['--directory']),
+  saveFile: ({ title = pathTitles.saveFile, defaultPath, filters }) =>
+    choosePath(title, [
       '--save',
       '--confirm-overwrite',
       ...(defaultPath
@@ -41,8 +41,8 @@ export function messageArguments(options: MessageBoxOptions): string[] {
   ];
 }
 
-async function choosePath(args: string[]): Promise<string | null> {
-  const { code, output } = await run('zenity', ['--file-selection', ...args]);
+async function choosePath(title: string, args: string[]): Promise<string | null> {
+  const { code, output } = await runDialog('zenity', ['--file-selection', `--title=${title}`, ...args]);
   return code === 0 ? output.replace(/\n$/, '') : null;
 }
 

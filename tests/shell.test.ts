@@ -146,6 +146,14 @@ function serveFile(url: string, range: string | undefined) {
   return { status: from === undefined ? 200 : 206, headers, body };
 }
 
+/** The browser's lock names the machine and its process. */
+const browserPid = () =>
+  Number(
+    readlinkSync(join(shell.app.getPath('sessionData'), 'browser', 'SingletonLock'))
+      .split('-')
+      .at(-1),
+  );
+
 const localFile = (name: string) => `local-file://file?path=${encodeURIComponent(join(folder, name))}`;
 
 test('the page asks the main process and gets its answer, or its failure', async () => {
@@ -172,6 +180,13 @@ test('the page asks the main process and gets its answer, or its failure', async
   });
   expect(answer).toEqual(['é', true, true, [0, 255], [1, 2]]);
   expect(failure).toEqual({ message: 'NOT_NOW: try later' });
+});
+
+test('what cannot cross fails the request like any other failure', async () => {
+  const failure = await page.evaluate(() =>
+    api.invoke('ask', () => {}).catch(({ message }: Error) => message),
+  );
+  expect(failure).toBe('A function cannot cross to the other half');
 });
 
 test('long messages arrive whole in both directions', async () => {
@@ -377,6 +392,37 @@ test('the page stays where it is, and opens no windows', async () => {
   expect(tools.contexts()[0]!.pages()).toHaveLength(1);
 });
 
+test('the page starts no other program, records no screen and puts no file on the disk', async () => {
+  const protocol = await page.context().newCDPSession(page);
+  const asUser = async (expression: string) => {
+    const { result } = await protocol.send('Runtime.evaluate', {
+      expression,
+      userGesture: true,
+      awaitPromise: true,
+    });
+    return result.value;
+  };
+  expect(
+    await asUser(`new Promise((resolve) => {
+      navigation.addEventListener('navigate', (event) => resolve(event.defaultPrevented), { once: true });
+      location.href = 'tg://resolve?domain=someone';
+    })`),
+  ).toBe(true);
+  expect(
+    await asUser('navigator.mediaDevices.getDisplayMedia({ video: true }).catch(({ name }) => name)'),
+  ).toBe('NotAllowedError');
+
+  // The driver of the window would take the file; a user has none.
+  const driver = await tools.newBrowserCDPSession();
+  await driver.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
+  const outcome = new Promise((resolve) => {
+    driver.on('Browser.downloadProgress', ({ state }) => state !== 'inProgress' && resolve(state));
+  });
+  await asUser(`document.body.append(Object.assign(document.createElement('a'), {
+    id: 'file', download: 'file.sh', href: 'data:text/plain,text' })); document.querySelector('#file').click()`);
+  expect(await outcome).toBe('canceled');
+});
+
 test('keys that the program keeps to itself do not reach the page', async () => {
   await page.evaluate(() => {
     const pressed: string[] = [];
@@ -472,8 +518,7 @@ test('a browser that was killed is reported, and the next window brings a new on
     shell.app.on(event, () => heard.push(event)),
   );
   window.on('closed', () => heard.push('closed'));
-  const browser = readlinkSync(join(shell.app.getPath('sessionData'), 'browser', 'SingletonLock'));
-  process.kill(Number(browser.split('-').at(-1)), 'SIGKILL');
+  process.kill(browserPid(), 'SIGKILL');
   await vi.waitFor(() =>
     expect(heard).toEqual(['child-gone', 'renderer-gone', 'closed', 'window-all-closed']),
   );
@@ -493,6 +538,14 @@ test('a quit closes the windows and ends in order', async () => {
   window.on('closed', () => heard.push('closed'));
   expect(await quit(shell)).toBe(0);
   expect(heard).toEqual(['before-quit', 'closed', 'will-quit', 'quit']);
+});
+
+test('a browser that hangs does not keep the program from ending', async () => {
+  shell = startShell();
+  await shell.app.claimProfile();
+  ({ window } = await openPage());
+  process.kill(browserPid(), 'SIGSTOP');
+  expect(await quit(shell)).toBe(0);
 });
 
 /** Silence in the plainest form there is. */

@@ -5,6 +5,7 @@ import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 import { ProtocolConnection } from './protocol';
+import { endWithProgram } from './run';
 
 export interface BrowserOptions {
   executable: string;
@@ -56,14 +57,19 @@ const flags = [
 const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
 
 const REFUSED = 2;
+const EVERY_DOWNLOAD = 3;
 
 const preferences = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
+  // Files reach the disk through the program, which asks where to; a page must not put them there by itself.
+  download_restrictions: EVERY_DOWNLOAD,
+  hardware: { screen_capture_enabled: false },
   // Zooming is remembered for each address and all pages of a program share theirs.
   partition: { per_host_zoom_levels: {} },
   profile: {
     default_content_setting_values: {
+      automatic_downloads: REFUSED,
       bluetooth_guard: REFUSED,
       file_system_write_guard: REFUSED,
       hid_guard: REFUSED,
@@ -123,6 +129,7 @@ export class BrowserProcess {
         child.once('spawn', resolve);
         child.once('error', reject);
       });
+      endWithProgram(child);
       const browser = new BrowserProcess(child, options);
       try {
         await browser.connection.browser.send('Browser.getVersion');

@@ -27,6 +27,9 @@ import { ChromiumWindow } from './window';
 
 export { BROWSER_SETTING } from './find-browser';
 
+/** A browser that hangs closes no window; after this long the program ends without its consent. */
+const CLOSE_TIMEOUT_MS = 5_000;
+
 export interface ChromiumShellOptions {
   /** The folder that stands for the system's application data. */
   dataFolder?: string;
@@ -90,8 +93,6 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
       }),
     developerToolsAllowed: () => windows.some((window) => window.allowsDeveloperTools),
   });
-  // However this process ends, its windows end with it.
-  process.once('exit', () => pages.kill());
 
   const rules = new SessionRules((what) => {
     for (const window of windows) {
@@ -148,6 +149,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
 
   const quitting = new QuitSequence(events, {
     closeWindows(done) {
+      const overdue = setTimeout(() => pages.kill(), CLOSE_TIMEOUT_MS);
       const closing = windows.map(
         ({ window }) =>
           new Promise<void>((resolve) => {
@@ -155,7 +157,10 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
             window.close();
           }),
       );
-      void Promise.all(closing).then(done);
+      void Promise.all(closing).then(() => {
+        clearTimeout(overdue);
+        done();
+      });
     },
     end: (exitCode) => void pages.close().then(() => leave(exitCode)),
   });

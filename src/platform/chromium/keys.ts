@@ -35,7 +35,7 @@ export function droppedKeys(drop: (key: ShellKeyPress) => boolean): string[] {
 
 /** What a browser does on its own that a program's window does not: other windows, pages, its own tools. */
 const browserCommands = [
-  ...['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'g'],
+  ...['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'f', 'g'],
   ...['shift+n', 'shift+t', 'shift+o', 'shift+d', 'shift+b', 'shift+a', 'shift+m', 'shift+delete'],
 ];
 

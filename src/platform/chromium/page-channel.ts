@@ -14,6 +14,8 @@ const CONSOLE_LINES = 200;
 interface Context {
   uniqueId: string;
   frameId: string | null;
+  /** What has arrived of a long message so far. */
+  begun: string;
 }
 
 interface Frame {
@@ -34,10 +36,11 @@ export interface ChannelEnds {
  */
 export class PageChannel {
   /** What the page's script needs to know to take part. */
-  readonly names: Pick<PageScriptOptions, 'binding' | 'receiver' | 'secret'> = {
+  readonly names: Pick<PageScriptOptions, 'binding' | 'receiver' | 'secret' | 'pieceLength'> = {
     binding: `shellBinding${randomBytes(8).toString('hex')}`,
     receiver: `shellReceiver${randomBytes(8).toString('hex')}`,
     secret: randomBytes(16).toString('hex'),
+    pieceLength: PIECE_LENGTH,
   };
   private readonly contexts = new Map<number, Context>();
   private readonly frames = new Map<string, Frame>();
@@ -52,7 +55,8 @@ export class PageChannel {
   ) {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId } = context.auxData as { isDefault: boolean; frameId: string };
-      this.contexts.set(context.id, { uniqueId: context.uniqueId, frameId: isDefault ? frameId : null });
+      const { id, uniqueId } = context;
+      this.contexts.set(id, { uniqueId, frameId: isDefault ? frameId : null, begun: '' });
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       this.contexts.delete(executionContextId);
@@ -149,7 +153,8 @@ export class PageChannel {
     const context = this.contexts.get(executionContextId);
     if (!context) return; // its document is gone
     const [kind, id, channel, bodyStart] = readHead(payload);
-    const body = payload.slice(bodyStart);
+    const body = context.begun + payload.slice(bodyStart);
+    context.begun = kind === 'piece' ? body : '';
     const event = { sender: this.contents, frame: this.describeFrame(context.frameId) };
     switch (kind) {
       case 'invoke':

@@ -11,9 +11,10 @@ export type PageSignal =
 
 /**
  * The first line of every text that the page's end sends: its kind, a number to answer under, and a channel.
- * What follows is the content: encoded values, or a signal as JSON.
+ * What follows is the content: encoded values, or a signal as JSON. The beginning of a long content goes ahead
+ * in pieces.
  */
-export type PageMessageKind = 'invoke' | 'send' | 'path' | 'memory' | 'signal';
+export type PageMessageKind = 'piece' | 'invoke' | 'send' | 'path' | 'memory' | 'signal';
 
 /** What the main process delivers to the page's end; the key is the request's number or the channel. */
 export type DeliveryKind = 'answer' | 'failure' | 'event' | 'file' | 'clipboard' | 'notification';
@@ -24,6 +25,8 @@ export interface PageScriptOptions {
   /** The name of the function through which texts arrive, and the word that only the main process knows. */
   receiver: string;
   secret: string;
+  /** The longest content that one message carries. */
+  pieceLength: number;
   /** Own schemes that the page may fetch from, each with the address under which the browser can do so. */
   fetchable: Array<{ scheme: string; alias: string }>;
   /** Key presses that are kept from the page, as `keyName` spells them. */
@@ -56,7 +59,7 @@ function installPageEnd(
   const FileObject = File;
   const Picture = Blob;
   const { fromCharCode } = String;
-  const { charCodeAt } = '';
+  const { charCodeAt, slice } = '';
   const { push, splice } = Array.prototype as unknown as Record<string, (...args: never[]) => unknown>;
   const { subarray } = Uint8Array.prototype;
   const Bytes = Uint8Array;
@@ -96,14 +99,25 @@ function installPageEnd(
   const eventObject = freeze(create(null) as object);
   let lastId = 0;
 
-  const post = (kind: PageMessageKind, id: number, channel: string, body: string) =>
-    sendText(`${kind}\n${id}\n${channel}\n${body}`);
+  const cut = (text: string, start: number, end?: number) => apply(slice, text, [start, end]) as string;
+  const post = (kind: PageMessageKind, id: number, channel: string, body: string) => {
+    let start = 0;
+    while (body.length - start > options.pieceLength) {
+      let end = start + options.pieceLength;
+      // Half of a character would arrive as none.
+      if ((apply(charCodeAt, body, [end - 1]) & 0xfc00) === 0xd800) end++;
+      sendText(`piece\n\n\n${cut(body, start, end)}`);
+      start = end;
+    }
+    sendText(`${kind}\n${id}\n${channel}\n${cut(body, start)}`);
+  };
   const signal = (detail: PageSignal) => post('signal', 0, '', stringify(detail));
 
-  const request = (kind: PageMessageKind, channel: string, body: string, prepare?: (id: number) => void) =>
+  /** Fails, too, when the content cannot be made. */
+  const request = (kind: PageMessageKind, channel: string, makeBody: (id: number) => string) =>
     new Later<unknown>((resolve, reject) => {
       const id = ++lastId;
-      prepare?.(id);
+      const body = makeBody(id);
       waiting[id] = { resolve, reject };
       post(kind, id, channel, body);
     });
@@ -183,7 +197,7 @@ function installPageEnd(
   delete page.Notification;
 
   runBridge({
-    invoke: (channel, ...args) => request('invoke', channel, codec.encode(args)),
+    invoke: (channel, ...args) => request('invoke', channel, () => codec.encode(args)),
     send: (channel, ...args) => post('send', 0, channel, codec.encode(args)),
     on(channel, listener) {
       const heard = listeners[channel] ?? [];
@@ -200,11 +214,12 @@ function installPageEnd(
     },
     async pathForFile(file) {
       if (!(file instanceof FileObject)) return '';
-      return (await request('path', '', '', (id) => {
+      return (await request('path', '', (id) => {
         files[id] = file;
+        return '';
       })) as string;
     },
-    privateMemoryKb: () => request('memory', '', '') as Promise<number>,
+    privateMemoryKb: () => request('memory', '', () => '') as Promise<number>,
   });
 
   // ----------------------------------------------------------------------------- what a browser would do
@@ -226,6 +241,12 @@ function installPageEnd(
     signal({ type: 'new-window', url: new Address(url ?? 'about:blank', content.baseURI).href });
     return null;
   };
+
+  // The browser would offer to open any other address in another program.
+  const ownAddress = /^(?:file|https?|about|blob|data):/;
+  navigation.addEventListener('navigate', (event) => {
+    if (!ownAddress.test(event.destination.url ?? '')) event.preventDefault();
+  });
 
   /** A click on a link that would open a window becomes a message; none is ever opened. */
   const catchNewWindow = (event: MouseEvent) => {

@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
 import { createReadStream } from 'node:fs';
-import { copyFile, mkdir, mkdtemp, open, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
+import { copyFileAtomic } from '../../platform/files';
 import type { DesktopShell } from '../../platform/shell';
 import { extractLogRecord } from '../../shared/log-record';
 import { redactValue } from '../../shared/redaction';
@@ -38,7 +39,7 @@ export async function exportDiagnosticsZip(
   const zip: Zip = (folders) => zipDirectoryWithSystemTool(folders, shell.app.platform);
   const archive = await buildDiagnosticsArchive({ ...collect(), zip });
   try {
-    await copyFile(archive.zipPath, destination);
+    await copyFileAtomic(archive.zipPath, destination);
   } finally {
     await archive.cleanup();
   }

@@ -12,6 +12,8 @@ interface PageState {
   pendingOpenChat: OpenChatTarget | null;
 }
 
+const noChat: ShownChat = { chatId: null, visible: false, focused: false };
+
 export type WindowFactory = () => Promise<ShellWindow | null>;
 
 /** The windows as notifications see them: which chats they show, who plays a tone, and where a click leads. */
@@ -80,18 +82,19 @@ export class NotificationWindows {
     const known = this.pages.get(contents);
     if (known) return known;
     const page: PageState = {
-      shownChat: { chatId: null, visible: false, focused: false },
+      shownChat: noChat,
       routerReady: false,
       pendingOpenChat: null,
     };
     this.pages.set(contents, page);
-    const loseRouter = () => {
+    const losePage = () => {
       page.routerReady = false;
+      page.shownChat = noChat; // or its messages would be held back, though nobody sees them
     };
     const listeners = [
-      contents.on('navigated', loseRouter),
+      contents.on('navigated', losePage),
       this.shell.app.on('renderer-gone', (gone) => {
-        if (gone.contents === contents) loseRouter();
+        if (gone.contents === contents) losePage();
       }),
       contents.on('destroyed', () => {
         for (const stop of listeners) stop();

@@ -98,6 +98,13 @@ describe('a new message', () => {
     expect(shown()).toHaveLength(1);
   });
 
+  it.each(['reload', 'crash'] as const)('is told when its chat was on screen before a %s', (loss) => {
+    core.page.emit('notifications:setActiveChat', { chatId: ada, visible: true, focused: true });
+    core.page[loss]();
+    arrives('Hi');
+    expect(shown()).toHaveLength(1);
+  });
+
   it('is forgotten after 500 newer ones', () => {
     service.setPreferences({ enabled: false });
     arrives('First');

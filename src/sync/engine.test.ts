@@ -180,6 +180,16 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(subgroupNames()).toContain('While away'), { timeout: 5_000 });
   });
 
+  it('does not sit out the pause after a failure when it is opened again', async () => {
+    backend.fail('SyncOrganization', { kind: 'http', status: 502 });
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    engine.db.prepare('UPDATE org_sync_state SET retry_at_ms = ?').run(clock.now() + 3_600_000);
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    expect(stateOf()?.status).toBe('DEGRADED');
+    await engine.supervisor.setActiveOrg(orgId);
+    expect(stateOf()?.status).toBe('SYNCED');
+  });
+
   it('forgets a workspace that the user has been removed from, and only that', async () => {
     await engine.supervisor.setActiveOrg('workspace-2');
     await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2));

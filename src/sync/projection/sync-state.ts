@@ -96,6 +96,13 @@ export class SyncStateRepository {
     );
   }
 
+  /** Lets the next pass run at once, whatever an earlier failure has put off. */
+  endPause(orgId: string): void {
+    this.database.commit((db) =>
+      db.prepare('UPDATE org_sync_state SET retry_at_ms = NULL WHERE org_id = ?').run(orgId),
+    );
+  }
+
   /** What is wrong with the stored row; null when it is sound or absent. */
   invariantError(orgId: string): string | null {
     const row = this.get(orgId);

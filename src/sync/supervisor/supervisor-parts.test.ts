@@ -4,11 +4,13 @@ import { BootstrapQueue } from './bootstrap-queue';
 import { SyncCancelToken } from './cancel-token';
 import { CatchUpRunner } from './catch-up-runner';
 import { isContactLiveBatch } from './contact-sync';
+import { DatabaseRebuild, type DatabaseRebuildServices } from './database-rebuild';
 import { Reconnection } from './reconnection';
 import { silentReporter } from './reporter';
 import { type RunnerServices, SnapshotRunner } from './snapshot-runner';
 import { combineSubscriptionStates } from './subscription-states';
 import { TickSlot } from './tick-slot';
+import { WorkspaceAudit, type WorkspaceAuditServices } from './workspace-audit';
 
 const settle = () => new Promise((resolve) => setTimeout(resolve, 0));
 
@@ -80,6 +82,52 @@ it('refuses a batch of contact changes as a whole', () => {
   expect(isContactLiveBatch(batch([event, { ...event, op: 'DROP' }]))).toBe(false);
   expect(isContactLiveBatch(batch([event, null]))).toBe(false);
   expect(isContactLiveBatch(batch(Array(101).fill(event)))).toBe(false);
+});
+
+it('does not ask on and on for changes that the backend announces and never sends', async () => {
+  let cursor = '1';
+  const scheduleTick = vi.fn();
+  const services = {
+    accountLifecycle: { isAccountActive: () => true },
+    active: { isLive: () => true },
+    lock: { run: (work: () => unknown) => work() },
+    syncStateRepo: { get: () => ({ status: 'SYNCED', cursor }) },
+    integrityRunner: { verify: async () => ({ syncRequired: true }) },
+  } as unknown as WorkspaceAuditServices;
+  const audit = new WorkspaceAudit(services, scheduleTick);
+  const run = () => audit.run({ orgId: 'org', token: new SyncCancelToken() });
+  await run();
+  await run();
+  expect(scheduleTick).toHaveBeenCalledTimes(1);
+  cursor = '2';
+  await run();
+  expect(scheduleTick).toHaveBeenCalledTimes(2);
+});
+
+it('replaces a damaged database even when the damage cannot be noted in it', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const clock = new ManualClock();
+  const restartHost = {
+    requestDatabaseRebuild: vi.fn(),
+    markQuitTrigger() {},
+    writeCleanExitMarker() {},
+    relaunch: vi.fn(),
+    exit: vi.fn(),
+  };
+  const markDegraded = () => {
+    throw new Error('database disk image is malformed');
+  };
+  const rebuild = new DatabaseRebuild({
+    syncStateRepo: { markDegraded },
+    stateMachine: {},
+    restartHost,
+    clock,
+  } as unknown as DatabaseRebuildServices);
+  rebuild.schedule('org', 'damaged');
+  rebuild.schedule('other', 'damaged too');
+  await clock.advance(1_000);
+  expect(restartHost.requestDatabaseRebuild.mock.calls).toEqual([['damaged']]);
+  expect(restartHost.exit.mock.calls).toEqual([[0]]);
 });
 
 describe('reconnection', () => {

@@ -445,6 +445,8 @@ export class SyncSupervisor {
     this.emitLifecycleChanged();
     if (!session.isOpen) throw new Error('NO_AUTH_TOKEN');
     this.syncStateRepo.ensureExists(orgId);
+    // Opened by the user, or because the backend can be reached again: either way nobody should sit out a pause.
+    this.syncStateRepo.endPause(orgId);
     ticks.start();
     if (!session.isOnline) return; // the network's return opens the workspace again
     this.streams.start(activation);

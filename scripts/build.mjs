@@ -32,11 +32,18 @@ export async function buildAll({ page = true } = {}) {
   await Promise.all([
     bundle({
       ...node,
-      entryPoints: { launcher: 'src/launcher.ts', main: 'src/main.ts' },
+      entryPoints: { launcher: 'src/launcher.ts' },
       outdir: 'dist/main',
       define: mainDefines,
-      // the launcher loads the main program from its own folder, so that it can report one that is damaged
+      // loaded at run time from the launcher's own folder, so that it can report one that is damaged
       external: ['./main.js'],
+    }),
+    bundle({
+      ...node,
+      entryPoints: { main: 'src/main.ts' },
+      outdir: 'dist/main',
+      splitting: true,
+      define: mainDefines,
     }),
     bundle({ ...browser, entryPoints: { bridge: 'src/core/bridge/index.ts' }, outdir: 'dist/main' }),
     bundle({

@@ -17,9 +17,9 @@ import { buildValues } from '../shared/build-values';
 import { logEvent, setEventLogger } from '../shared/log-record';
 import { buildCrashReportOptions } from '../shared/redaction';
 import { buildRelease, buildReleaseChannel, resolveReleaseChannelConfig } from '../shared/release-channel';
-import { createTdChangeBus } from '../telegram/mirror';
+import { createTdChangeBus } from '../telegram/mirror/change-bus';
 import type { TelegramPort } from '../telegram/port';
-import { TdListPrimer } from '../telegram/runtime';
+import { TdListPrimer } from '../telegram/runtime/primer';
 import { Program } from './program';
 
 export interface ProgramEnvironment {
@@ -124,5 +124,7 @@ export async function startProgram({
   }
   exitMarker.recordPreviousExit();
   logLaunchContext({ shell, logger, quitTriggers });
-  void app.whenReady().then(() => program.open(endStartSpan));
+  const ready = app.whenReady(); // the window's browser starts now, while the rest of the program loads
+  await program.loadServices();
+  void ready.then(() => program.open(endStartSpan));
 }

@@ -10,7 +10,7 @@ import { logEvent } from '../shared/log-record';
 import type { TdChangeBus } from '../telegram/mirror';
 import type { TelegramPort } from '../telegram/port';
 import type { TdListPrimer } from '../telegram/runtime';
-import { initializeMainProcess, type MainServices } from './initialize';
+import type { MainServices } from './initialize';
 
 /** How long a shutdown may wait for the account's tracked work. */
 const DRAIN_TIMEOUT_MS = 5_000;
@@ -69,10 +69,16 @@ export class Program {
     }
   }
 
+  /** Loads the services' code, which is most of the program. */
+  loadServices(): Promise<typeof import('./initialize')> {
+    return import('./initialize');
+  }
+
   /** Initialises the main process, or joins the one initialisation; its failure is final for this run. */
   ensureMainInitialized(): Promise<void> {
     const { crashReporter } = this.parts.observability;
     this.initialization ??= crashReporter.span('main_initialize', 'app.init', async () => {
+      const { initializeMainProcess } = await this.loadServices();
       this.services = await initializeMainProcess(this.parts, {
         prepareForInstall: () => this.prepareForInstall(),
       });

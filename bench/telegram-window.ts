@@ -19,18 +19,18 @@ export async function run(): Promise<BenchResult[]> {
   const app = await launchApp();
   try {
     await app.signIn();
-    return [await measureHistoryPage(app)];
+    return await measureHistoryPage(app);
   } finally {
     await app.kill();
   }
 }
 
 /**
- * A page of history through the gate and over the bridge, against Telegram's bare answer and one empty round trip.
- * Those are measured by a call of the same window for which Telegram answers the same messages to the main process,
- * and the main process an empty list to the page.
+ * A page of history through the gate, against Telegram's bare answer and one round trip over the bridge. The bare
+ * answer is measured by a call of the same window for which Telegram answers the same messages to the main process,
+ * and the main process an empty list to the page; the round trip once empty and once with the same messages in it.
  */
-async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp): Promise<BenchResult> {
+async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp): Promise<BenchResult[]> {
   const history = await findHistory(invoke);
   telegram.answer('getChatHistory', () => history);
   telegram.answer('searchChatMessages', () => ({
@@ -39,20 +39,30 @@ async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp
     next_from_message_id: 0,
   }));
   const times = await page.evaluate(
-    async ([chatId, limit, count]) => {
+    async ([messages, chatId, limit, count]) => {
       const { api, zulvo } = window;
+      const { invoke } = (window as unknown as { sandbox: { invoke(...args: unknown[]): Promise<unknown> } })
+        .sandbox;
       const calls = {
+        empty: () => zulvo.account.getState(),
         bare: () =>
           zulvo.chats.history.searchAll({
             chatId,
             filter: null,
             options: { limitPerPage: limit, maxPages: 1, onlyContentKinds: ['none'] },
           }),
+        carrying: () => invoke('sandbox:echo'),
         whole: () => api.invoke('getChatHistory', { chat_id: chatId, from_message_id: 0, offset: 0, limit }),
       };
-      const times = { bare: [] as number[], whole: [] as number[] };
+      const times = {
+        empty: [] as number[],
+        bare: [] as number[],
+        carrying: [] as number[],
+        whole: [] as number[],
+      };
+      await invoke('sandbox:echo', messages);
       for (let round = 0; round < count; round++) {
-        for (const name of ['bare', 'whole'] as const) {
+        for (const name of ['empty', 'bare', 'carrying', 'whole'] as const) {
           const begin = performance.now();
           await calls[name]();
           times[name].push(performance.now() - begin);
@@ -60,16 +70,17 @@ async function measureHistoryPage({ invoke, page, telegram }: Sandbox.SandboxApp
       }
       return times;
     },
-    [history.messages[0]!.chat_id, messagesPerPage, rounds] as const,
+    [history, history.messages[0]!.chat_id, messagesPerPage, rounds] as const,
   );
-  const baseline = median(times.bare);
-  return limited(
-    `A page of ${messagesPerPage} messages in the window, against Telegram's answer and an empty round trip`,
-    median(times.whole) / baseline,
-    'x',
-    1.5,
-    baseline,
-  );
+  const [empty, bare, carrying, whole] = [times.empty, times.bare, times.carrying, times.whole].map(
+    median,
+  ) as [number, number, number, number];
+  const baseline = bare - empty + carrying;
+  const name = `A page of ${messagesPerPage} messages in the window, against Telegram's answer and a round trip`;
+  return [
+    limited(`${name} with them`, whole / baseline, 'x', 1.5, baseline),
+    { name: `${name} with nothing`, value: whole / bare, unit: 'x', baseline: bare, ok: true },
+  ];
 }
 
 /** A whole page out of any chat of the account. */

@@ -43,8 +43,12 @@ link.serve('start', async ({ dataFolder, build, credentialKey, attended }: Start
     credentials: createScriptedCredentials(credentialKey),
     ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),
   };
-  // past the program's guard, to measure what that costs
-  shell.messages.handle('sandbox:echo', (_event, value) => value);
+  // past the program's guard, to measure what that costs: the value given, or when none is, the one before it
+  let lastValue: unknown = null;
+  shell.messages.handle('sandbox:echo', (_event, ...values) => {
+    if (values.length > 0) [lastValue] = values;
+    return lastValue;
+  });
   shell.messages.on('sandbox:answered', () => link.emit('answered'));
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());

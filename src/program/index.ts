@@ -122,9 +122,9 @@ export async function startProgram({
     app.quit();
     return;
   }
+  const ready = app.whenReady(); // the window's browser starts now, while the rest of the program loads
   exitMarker.recordPreviousExit();
   logLaunchContext({ shell, logger, quitTriggers });
-  const ready = app.whenReady(); // the window's browser starts now, while the rest of the program loads
   await program.loadServices();
   void ready.then(() => program.open(endStartSpan));
 }

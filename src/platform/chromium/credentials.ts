@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { AsyncEntry } from '@napi-rs/keyring';
 import type { ShellCredentials } from '../shell';
 
 const KEY_BYTES = 32;
@@ -15,10 +14,13 @@ export interface KeyStore {
 }
 
 export function systemKeyStore(service: string): KeyStore {
-  const entry = () => new AsyncEntry(service, 'storage key');
+  const openEntry = async () => {
+    const { AsyncEntry } = await import('@napi-rs/keyring'); // not before it is needed: the window comes first
+    return new AsyncEntry(service, 'storage key');
+  };
   return {
-    read: () => entry().getPassword(),
-    write: (key) => entry().setPassword(key),
+    read: async () => (await openEntry()).getPassword(),
+    write: async (key) => (await openEntry()).setPassword(key),
   };
 }
 

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import * as native from '@homebridge/dbus-native';
+import type * as native from '@homebridge/dbus-native';
 import type { Undo } from '../shell';
 
 /** A signal of a service on the bus. */
@@ -25,10 +26,13 @@ export interface DbusAddress {
   interface?: string;
 }
 
-// The library's own types leave this out.
-const { createClient } = native as unknown as {
-  createClient(options: { socket: string }): native.MessageBus;
-};
+/** The library is loaded with the first connection: a program that starts shows its window first. */
+function createClient(socket: string): native.MessageBus {
+  const library = createRequire(import.meta.url)('@homebridge/dbus-native') as {
+    createClient(options: { socket: string }): native.MessageBus;
+  };
+  return library.createClient({ socket });
+}
 
 interface Message {
   type?: number;
@@ -45,7 +49,7 @@ const connections = new Map<string, native.MessageBus>();
 export function connectDbus({ bus, name, path, ...rest }: DbusAddress): DbusService | null {
   const socket = busSocket(bus);
   if (!socket) return null;
-  const connection = connections.get(socket) ?? createClient({ socket });
+  const connection = connections.get(socket) ?? createClient(socket);
   if (!connections.has(socket)) {
     connections.set(socket, connection);
     connection.connection.stream.unref();

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { type Db, transaction } from './connection';
+import { type Db, openConnection, transaction } from './connection';
 
 export const supportedSchemaVersion = 32;
 
@@ -79,7 +79,7 @@ export function ensureSchema(db: Db, source: SchemaSource): void {
   }
   if (version === supportedSchemaVersion) {
     transaction(db, () => {
-      for (const upgrade of upgrades) upgrade(db);
+      for (const upgrade of upgrades) upgrade(db, source);
     });
   } else {
     resetCache(db, source);
@@ -95,7 +95,7 @@ function readSchemaVersion(db: Db): number {
 // Additions to databases of the supported version -----------------------------------------------------------
 
 /** Each looks whether its change is already there; schema.sql holds all of them from the start. */
-const upgrades: readonly ((db: Db) => void)[] = [
+const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureChatSendingStateColumn,
   ensureQuickLinksIsSetColumn,
   ensureSupergroupIdIndex,
@@ -112,37 +112,16 @@ function ensureQuickLinksIsSetColumn(db: Db): void {
   addColumn(db, 'organization_quick_links', 'links_is_set', 'INTEGER CHECK (links_is_set IN (0, 1))');
 }
 
-function ensureSupergroupIdIndex(db: Db): void {
-  db.exec(`
-    CREATE INDEX IF NOT EXISTS idx_td_chats_supergroup_id
-      ON td_chats (CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT))
-      WHERE raw_json IS NOT NULL AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup'`);
+function ensureSupergroupIdIndex(db: Db, source: SchemaSource): void {
+  createMissing(db, source, ['idx_td_chats_supergroup_id']);
 }
 
-function ensureActivityCacheTables(db: Db): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS workspace_activity_cache (
-      viewer_id TEXT NOT NULL,
-      org_id TEXT NOT NULL,
-      event_id TEXT NOT NULL,
-      position TEXT NOT NULL,
-      ts_ms INTEGER NOT NULL,
-      audience TEXT NOT NULL,
-      contact_id TEXT,
-      entry_json TEXT NOT NULL,
-      PRIMARY KEY (viewer_id, org_id, event_id)
-    );
-    CREATE INDEX IF NOT EXISTS workspace_activity_cache_order
-      ON workspace_activity_cache (viewer_id, org_id, ts_ms DESC, event_id);
-    CREATE TABLE IF NOT EXISTS workspace_activity_cache_state (
-      viewer_id TEXT NOT NULL,
-      org_id TEXT NOT NULL,
-      cursor TEXT,
-      older_cursor TEXT,
-      read_position TEXT NOT NULL DEFAULT '0',
-      unread_count INTEGER NOT NULL DEFAULT 0,
-      PRIMARY KEY (viewer_id, org_id)
-    )`);
+function ensureActivityCacheTables(db: Db, source: SchemaSource): void {
+  createMissing(db, source, [
+    'workspace_activity_cache',
+    'workspace_activity_cache_order',
+    'workspace_activity_cache_state',
+  ]);
 }
 
 export function migrateAttributeDeletedColumn(db: Db): void {
@@ -151,15 +130,22 @@ export function migrateAttributeDeletedColumn(db: Db): void {
   }
 }
 
-function ensureMembershipWorkflowsTable(db: Db): void {
-  db.exec(`
-    CREATE TABLE IF NOT EXISTS membership_workflows (
-      id TEXT PRIMARY KEY,
-      viewer_id TEXT NOT NULL,
-      request_id TEXT NOT NULL,
-      payload_json TEXT NOT NULL,
-      UNIQUE (viewer_id, request_id)
-    )`);
+function ensureMembershipWorkflowsTable(db: Db, source: SchemaSource): void {
+  createMissing(db, source, ['membership_workflows']);
+}
+
+/** Creates the tables and indexes that are not there yet, in this order, just as a new database has them. */
+function createMissing(db: Db, source: SchemaSource, names: readonly string[]): void {
+  const missing = names.filter((name) => !hasObject(db, name));
+  if (missing.length === 0) return;
+  const model = openConnection(':memory:');
+  try {
+    installSchema(model, readSchema(source), source.contactsSchemaFile);
+    const definition = model.prepare('SELECT sql FROM sqlite_master WHERE name = ?').pluck();
+    for (const name of missing) db.exec(definition.get(name) as string);
+  } finally {
+    model.close();
+  }
 }
 
 // The cache reset -------------------------------------------------------------------------------------------
@@ -178,8 +164,7 @@ function resetCache(db: Db, source: SchemaSource): void {
       db.prepare('DELETE FROM app_meta WHERE k NOT IN (SELECT value FROM json_each(?))').run(
         JSON.stringify(preservedMetaKeys),
       );
-      installSchema(db, withoutPragmas(readFileSync(source.schemaFile, 'utf8')), source.contactsSchemaFile);
-      ensureMembershipWorkflowsTable(db);
+      installSchema(db, readSchema(source), source.contactsSchemaFile);
       addColumn(
         db,
         'td_bulk_membership_tasks',
@@ -229,8 +214,8 @@ export function installContactsSchema(db: Db, contactsSchemaFile: string): void 
 }
 
 /** Pragmas may stand in the file for those who run it by hand; in a transaction they have no place. */
-function withoutPragmas(sql: string): string {
-  return sql.replace(/^PRAGMA\b[^;\n]*;[^\S\n]*$/gim, '');
+function readSchema({ schemaFile }: SchemaSource): string {
+  return readFileSync(schemaFile, 'utf8').replace(/^PRAGMA\b[^;\n]*;[^\S\n]*$/gim, '');
 }
 
 function hasObject(db: Db, name: string): boolean {

@@ -1,3 +1,4 @@
+import { memberPermissions } from '../sandbox/telegram/account/rights';
 import { createRandom, type Random } from '../sandbox/world/random';
 import { type Db, transaction } from '../src/services/sqlite';
 import { createProjectionRepositories, projectTdlibUpdate } from '../src/telegram/mirror';
@@ -91,20 +92,7 @@ export class ObjectMaker {
         ? { _: 'chatPhotoInfo', small: this.file(number), big: this.file(number + 1), has_animation: false }
         : undefined,
       accent_color_id: 4,
-      permissions: {
-        _: 'chatPermissions',
-        can_send_basic_messages: true,
-        can_send_audios: true,
-        can_send_documents: true,
-        can_send_photos: true,
-        can_send_videos: true,
-        can_send_polls: true,
-        can_add_link_previews: true,
-        can_change_info: false,
-        can_invite_users: true,
-        can_pin_messages: false,
-        can_create_topics: false,
-      },
+      permissions: memberPermissions,
       last_message: this.message(id),
       positions: [],
       is_marked_as_unread: random.chance(0.02),

@@ -6,9 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Statement } from 'better-sqlite3';
 import { createRandom } from '../sandbox/world/random';
 import { type Db, transaction } from '../src/services/sqlite';
-import { applyConnectionPragmas, openConnection } from '../src/services/sqlite/connection';
-import { ensureSchema } from '../src/services/sqlite/schema';
-import { testSchemaSource } from '../src/services/sqlite/testing';
+import { openTestDatabase } from '../src/services/sqlite/testing';
 import type { ChatListCursor, ChatListRequest } from '../src/shared/telegram-records';
 import { createProjectionGateway } from '../src/telegram/mirror';
 import { createChatListQueries } from '../src/telegram/reads';
@@ -24,10 +22,8 @@ const pagesPerList = 60;
 /** The mirror's speed on an account of 20,000 chats and 50,000 people. */
 export async function run(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
-  const db = openConnection(join(folder, 'mirror.sqlite'));
+  const db = openTestDatabase(join(folder, 'mirror.sqlite'));
   try {
-    applyConnectionPragmas(db);
-    ensureSchema(db, testSchemaSource);
     fillAccount(db);
     return [...(await measureFlush(db)), ...measureChatLists(db), ...measureWorkspaceView(db)];
   } finally {

@@ -4,9 +4,7 @@ import { join } from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import { createRandom } from '../sandbox/world/random';
-import { applyConnectionPragmas, openConnection } from '../src/services/sqlite/connection';
-import { ensureSchema } from '../src/services/sqlite/schema';
-import { testSchemaSource } from '../src/services/sqlite/testing';
+import { openTestDatabase } from '../src/services/sqlite/testing';
 import { systemClock } from '../src/shared/concurrency';
 import { createTdChangeBus } from '../src/telegram/mirror';
 import { createChatListQueries } from '../src/telegram/reads';
@@ -23,9 +21,7 @@ const batchAnswerMs = 200;
 /** The first start of an account with many chats, from signing in to complete and reconciled lists. */
 export async function run(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
-  const db = openConnection(join(folder, 'bench.db'));
-  applyConnectionPragmas(db);
-  ensureSchema(db, testSchemaSource);
+  const db = openTestDatabase(join(folder, 'bench.db'));
 
   const telegram = new BusyTelegram();
   const tdListPrimer = new TdListPrimer({ track: (task) => task });

@@ -6,9 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { type Backend, createBackend } from '../sandbox/backend';
 import { generateWorld } from '../sandbox/world';
 import { type Db, transaction } from '../src/services/sqlite';
-import { applyConnectionPragmas, openConnection } from '../src/services/sqlite/connection';
-import { ensureSchema } from '../src/services/sqlite/schema';
-import { testSchemaSource } from '../src/services/sqlite/testing';
+import { openTestDatabase } from '../src/services/sqlite/testing';
 import { systemClock } from '../src/shared/concurrency';
 import { syncDocuments } from '../src/shared/graphql';
 import type { MembershipListCursor, MembershipPageRequest } from '../src/shared/workspace-records';
@@ -176,10 +174,7 @@ class SyncMeasurements {
   }
 
   private openDatabase(): Db {
-    const db = openConnection(join(this.folder, `${this.databases++}.sqlite`));
-    applyConnectionPragmas(db);
-    ensureSchema(db, testSchemaSource);
-    return db;
+    return openTestDatabase(join(this.folder, `${this.databases++}.sqlite`));
   }
 
   private startEngine() {

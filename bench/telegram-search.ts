@@ -2,11 +2,10 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { plainMessage } from '../sandbox/telegram/account/past';
 import { createRandom } from '../sandbox/world/random';
 import { FileAccessGuard } from '../src/core/files';
-import { applyConnectionPragmas, openConnection } from '../src/services/sqlite/connection';
-import { ensureSchema } from '../src/services/sqlite/schema';
-import { testSchemaSource } from '../src/services/sqlite/testing';
+import { openTestDatabase } from '../src/services/sqlite/testing';
 import type { ChatListKey } from '../src/shared/telegram-records';
 import { ChatHistoryPager } from '../src/telegram/history';
 import { checked } from '../src/telegram/requests';
@@ -28,9 +27,7 @@ export async function run(): Promise<BenchResult[]> {
 /** Searches an account of 20,000 chats and 50,000 people while Telegram itself answers nothing. */
 async function measureSearch(): Promise<BenchResult[]> {
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
-  const db = openConnection(join(folder, 'search.sqlite'));
-  applyConnectionPragmas(db);
-  ensureSchema(db, testSchemaSource);
+  const db = openTestDatabase(join(folder, 'search.sqlite'));
   fillAccount(db);
   const tdInvoke = checked(async () => {
     throw new Error('Offline');
@@ -111,28 +108,8 @@ function wholeMessage(maker: ObjectMaker, number: number): object {
   const { text } = content as { text: object };
   const sizes = Object.values(photo ?? {}).filter((file) => typeof file === 'object');
   return {
+    ...plainMessage,
     ...message,
-    is_pinned: false,
-    is_from_offline: false,
-    can_be_saved: true,
-    has_timestamped_media: true,
-    is_channel_post: false,
-    is_paid_star_suggested_post: false,
-    is_paid_ton_suggested_post: false,
-    contains_unread_mention: false,
-    edit_date: 0,
-    unread_reactions: [],
-    self_destruct_in: 0,
-    auto_delete_in: 0,
-    via_bot_user_id: 0,
-    sender_business_bot_user_id: 0,
-    sender_boost_count: 0,
-    sender_tag: '',
-    paid_message_star_count: 0,
-    author_signature: '',
-    media_album_id: '0',
-    effect_id: '0',
-    summary_language_code: '',
     content:
       number % 3 === 0
         ? {

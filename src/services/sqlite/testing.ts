@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { type Db, openConnection } from './connection';
+import { applyConnectionPragmas, type Db, openConnection } from './connection';
 import { ensureSchema, type SchemaSource } from './schema';
 
 /** The schema files of the source tree. */
@@ -11,10 +11,10 @@ export const testSchemaSource: SchemaSource = {
   beforeReset: () => {},
 };
 
-/** An empty database in memory with the whole schema, foreign keys enforced as in the program. */
-export function openTestDatabase(): Db {
-  const db = openConnection(':memory:');
-  db.pragma('foreign_keys = ON');
+/** An empty database with the whole schema and the program's settings, in memory unless it is given a file. */
+export function openTestDatabase(path = ':memory:'): Db {
+  const db = openConnection(path);
+  applyConnectionPragmas(db);
   ensureSchema(db, testSchemaSource);
   return db;
 }

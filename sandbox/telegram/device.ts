@@ -1,3 +1,4 @@
+import { ClientListeners } from '../../src/telegram/client-listeners';
 import {
   completeUpdate,
   type TelegramClient,
@@ -28,8 +29,7 @@ export class Device implements TelegramClient {
   private readonly memory: DeviceMemory;
   private readonly events = new EventQueue();
   private readonly unanswered = new Set<(error: Error) => void>();
-  private readonly updateListeners = new Set<(update: TelegramObject) => void>();
-  private readonly errorListeners = new Set<(error: unknown) => void>();
+  private readonly listeners = new ClientListeners();
   private closed = false;
 
   constructor(
@@ -65,13 +65,11 @@ export class Device implements TelegramClient {
   }
 
   onUpdate(listener: (update: TelegramObject) => void): () => void {
-    this.updateListeners.add(listener);
-    return () => this.updateListeners.delete(listener);
+    return this.listeners.onUpdate(listener);
   }
 
   onError(listener: (error: unknown) => void): () => void {
-    this.errorListeners.add(listener);
-    return () => this.errorListeners.delete(listener);
+    return this.listeners.onError(listener);
   }
 
   async close(): Promise<void> {
@@ -113,15 +111,7 @@ export class Device implements TelegramClient {
 
   tell(update: Td.Update): void {
     const ready = completeUpdate(this.prepare(update) as unknown as TelegramObject);
-    this.events.push(() => {
-      for (const listener of [...this.updateListeners]) {
-        try {
-          listener(ready);
-        } catch (error) {
-          this.report(error); // the listeners after it must not miss the update
-        }
-      }
-    });
+    this.events.push(() => this.listeners.tell(ready));
   }
 
   tellOption(name: string, value: Td.OptionValue): void {
@@ -189,7 +179,7 @@ export class Device implements TelegramClient {
     try {
       this.session = this.findSession();
     } catch (error) {
-      this.events.push(() => this.report(error));
+      this.events.push(() => this.listeners.report(error));
       return;
     }
     const options = optionsOf.start(this.telegram.clock);
@@ -256,10 +246,6 @@ export class Device implements TelegramClient {
     setImmediate(() => {
       if (!this.closed) work();
     });
-  }
-
-  private report(error: unknown): void {
-    for (const listener of [...this.errorListeners]) listener(error);
   }
 }
 

@@ -1,3 +1,4 @@
+import { ClientListeners } from '../../src/telegram/client-listeners';
 import type { TelegramClient, TelegramObject, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';
 
@@ -24,8 +25,7 @@ export type RemoteEvent =
   { kind: 'update'; update: TelegramObject } | { kind: 'error'; code: number; message: string };
 
 class RemoteClient implements TelegramClient {
-  private readonly updateListeners = new Set<(update: TelegramObject) => void>();
-  private readonly errorListeners = new Set<(error: unknown) => void>();
+  private readonly listeners = new ClientListeners();
   private closed = false;
   private announceEnd = () => {};
   private readonly ended = new Promise<void>((resolve) => {
@@ -40,13 +40,11 @@ class RemoteClient implements TelegramClient {
   }
 
   onUpdate(listener: (update: TelegramObject) => void): () => void {
-    this.updateListeners.add(listener);
-    return () => this.updateListeners.delete(listener);
+    return this.listeners.onUpdate(listener);
   }
 
   onError(listener: (error: unknown) => void): () => void {
-    this.errorListeners.add(listener);
-    return () => this.errorListeners.delete(listener);
+    return this.listeners.onError(listener);
   }
 
   async close(): Promise<void> {
@@ -61,24 +59,14 @@ class RemoteClient implements TelegramClient {
 
   hear(event: RemoteEvent): void {
     if (event.kind === 'error') {
-      this.report(Object.assign(new Error(event.message), { code: event.code }));
+      this.listeners.report(Object.assign(new Error(event.message), { code: event.code }));
       return;
     }
     const { update } = event;
     const isEnd =
       (update.authorization_state as TelegramObject | undefined)?._ === 'authorizationStateClosed';
     if (isEnd) this.closed = true;
-    for (const listener of [...this.updateListeners]) {
-      try {
-        listener(update);
-      } catch (error) {
-        this.report(error); // the listeners after it must not miss the update
-      }
-    }
+    this.listeners.tell(update);
     if (isEnd) this.announceEnd();
-  }
-
-  private report(error: unknown): void {
-    for (const listener of [...this.errorListeners]) listener(error);
   }
 }

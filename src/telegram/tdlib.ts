@@ -1,6 +1,7 @@
 import { getTdjson } from 'prebuilt-tdlib';
 import * as tdl from 'tdl';
 import { isRecord } from '../shared/records';
+import { ClientListeners } from './client-listeners';
 import {
   completeUpdate,
   type TelegramClient,
@@ -37,38 +38,20 @@ function createClient(parameters: TelegramParameters): TelegramClient {
     },
   });
 
-  const updateListeners = new Set<(update: TelegramObject) => void>();
-  const errorListeners = new Set<(error: unknown) => void>();
-  const reportError = (error: unknown) => {
-    for (const listener of [...errorListeners]) listener(error);
-  };
-  client.on('update', (received) => {
-    const update = completeUpdate(received as unknown as TelegramObject);
-    for (const listener of [...updateListeners]) {
-      try {
-        listener(update);
-      } catch (error) {
-        reportError(error); // the listeners after it must not miss the update
-      }
-    }
-  });
-  client.on('error', reportError);
+  const listeners = new ClientListeners();
+  client.on('update', (update) => listeners.tell(completeUpdate(update as unknown as TelegramObject)));
+  client.on('error', (error) => listeners.report(error));
 
   return {
     // `async` turns what the binding throws for a closed client into a failed request.
     async invoke(request) {
       return (await client.invoke(toInstalledShape(request) as never)) as TelegramObject;
     },
-    onUpdate: (listener) => subscribe(updateListeners, listener),
-    onError: (listener) => subscribe(errorListeners, listener),
+    onUpdate: (listener) => listeners.onUpdate(listener),
+    onError: (listener) => listeners.onError(listener),
     close: () => client.close(),
     isClosed: () => client.isClosed(),
   };
-}
-
-function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
 }
 
 /**

@@ -1,5 +1,6 @@
 import { silentCrashReporter } from '../../core/observability';
 import { createTestCore } from '../../core/testing';
+import { ClientListeners } from '../client-listeners';
 import { createTdChangeBus } from '../mirror';
 import type {
   TelegramClient,
@@ -20,8 +21,7 @@ export class ScriptedTelegram implements TelegramPort {
   /** Every request so far. */
   readonly requests: TelegramObject[] = [];
   readonly answers: Record<string, Answer> = {};
-  private readonly updateListeners = new Set<(update: TelegramObject) => void>();
-  private readonly errorListeners = new Set<(error: unknown) => void>();
+  private readonly listeners = new ClientListeners();
   private closed = true;
   /** What closing waits for. */
   closing: Promise<void> = Promise.resolve();
@@ -35,8 +35,8 @@ export class ScriptedTelegram implements TelegramPort {
         this.requests.push(request);
         return ((await this.answers[request._]?.(request)) ?? { _: 'ok' }) as TelegramObject;
       },
-      onUpdate: (listener) => subscribe(this.updateListeners, listener),
-      onError: (listener) => subscribe(this.errorListeners, listener),
+      onUpdate: (listener) => this.listeners.onUpdate(listener),
+      onError: (listener) => this.listeners.onError(listener),
       close: async () => {
         this.requests.push({ _: 'close' });
         await this.closing;
@@ -52,11 +52,11 @@ export class ScriptedTelegram implements TelegramPort {
   }
 
   emit(...updates: TelegramObject[]): void {
-    for (const update of updates) for (const listener of [...this.updateListeners]) listener(update);
+    for (const update of updates) this.listeners.tell(update);
   }
 
   fail(error: unknown): void {
-    for (const listener of [...this.errorListeners]) listener(error);
+    this.listeners.report(error);
   }
 
   signIn(): void {
@@ -65,11 +65,6 @@ export class ScriptedTelegram implements TelegramPort {
       authorization_state: { _: 'authorizationStateReady' },
     });
   }
-}
-
-function subscribe<Listener>(listeners: Set<Listener>, listener: Listener): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
 }
 
 export function telegramError(code: number, message: string): TelegramError {

@@ -7,8 +7,13 @@ export type TelegramMethod = Td.$FunctionName;
 
 /** What a request of that name carries. A name that is known only at run time, such as one from the page, carries anything. */
 export type RequestFields<Method extends string> = Method extends TelegramMethod
-  ? OrNull<Omit<Td.$FunctionInputByName[Method], '_'>>
+  ? OrNull<Omit<Td.$FunctionInputByName[Method], '_'>> & TranslatedFields<Method>
   : Record<string, unknown>;
+
+/** What the port writes as the installed library wants it. */
+type TranslatedFields<Method> = Method extends 'setChatDraftMessage'
+  ? { message_thread_id?: number }
+  : unknown;
 
 /** Telegram reads a field that is null as an absent one. */
 type OrNull<Fields> = { [Field in keyof Fields]: Fields[Field] | null };

@@ -1,3 +1,5 @@
+/// <reference types="@prebuilt-tdlib/types" />
+import type * as Td from 'tdlib-types';
 import type { AnswerOf } from './contract';
 
 /** A TDLib id: a number, or its decimal text. */
@@ -15,6 +17,30 @@ export type TelegramInvoke = (
   params?: Record<string, unknown>,
 ) => Promise<AnswerOf<'tdlib-invoke'>>;
 
+/** The same for the requests below, which compile only with the right fields. */
+type SendRequest = <Method extends Td.$FunctionName>(
+  method: Method,
+  fields: RequestFields<Method>,
+) => ReturnType<TelegramInvoke>;
+
+/** What a request carries, and the plain ids of topics, which the main process writes as the installed library wants them. */
+type RequestFields<Method extends Td.$FunctionName> = {
+  [Field in keyof Omit<Td.$FunctionInputByName[Method], '_'>]: Written<
+    Td.$FunctionInputByName[Method][Field]
+  > | null;
+} & (Method extends 'searchChatMessages' | 'setChatDraftMessage'
+  ? { message_thread_id?: TdId; saved_messages_topic_id?: TdId }
+  : unknown);
+
+/** A value as the page writes it: an id may be text, and an object is what its screens have made. */
+type Written<Value> = Value extends number | string
+  ? TdId
+  : Value extends readonly (infer Item)[]
+    ? Written<Item>[]
+    : Value extends object
+      ? object
+      : Value;
+
 type InChat<Rest = unknown> = { chatId: TdId } & Rest;
 type InTopic<Rest = unknown> = InChat<{ messageThreadId: TdId }> & Rest;
 
@@ -22,7 +48,7 @@ const defaultTopicColor = 7322096; // 0x6FB9F0, the first of the colours that Te
 const defaultSearchLimit = 50; // messages
 
 /** The requests that the page sends to Telegram as they are, under records of its own. */
-export function createTelegramRequests(invoke: TelegramInvoke) {
+export function createTelegramRequests(invoke: SendRequest) {
   return {
     lookup: {
       createBasicGroupChat: ({ basicGroupId }: { basicGroupId: TdId }) =>

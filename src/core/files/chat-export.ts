@@ -1,10 +1,12 @@
+/// <reference types="@prebuilt-tdlib/types" />
+import type * as Td from 'tdlib-types';
 import type { ChatExportRequest } from '../bridge/contract/system';
 import { describeMessageForExport } from './message-text';
 
 const pageSize = 100; // messages; Telegram answers no more at once
 
-/** Sends one request to Telegram. */
-export type TelegramInvoke = (request: { _: string; [field: string]: unknown }) => Promise<unknown>;
+/** Asks Telegram for a page of a chat's messages. */
+export type TelegramInvoke = (request: Td.getChatHistory) => Promise<unknown>;
 
 /** What the export reads of a TDLib message; the JSON form keeps all of it. */
 export interface ExportedMessage {
@@ -25,7 +27,7 @@ export async function collectMessages(
   for (;;) {
     const page = (await invoke({
       _: 'getChatHistory',
-      chat_id,
+      chat_id: Number(chat_id),
       from_message_id: oldestId,
       offset: 0,
       limit: pageSize,

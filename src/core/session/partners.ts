@@ -1,8 +1,8 @@
 /** What the account's session needs of the Telegram half. */
 export interface TelegramSession {
   isAuthorized(): boolean;
-  /** One request to Telegram. */
-  invokeDirect(method: string, params?: Record<string, unknown>): Promise<unknown>;
+  /** Asks Telegram who is signed in. */
+  invokeDirect(method: 'getMe'): Promise<unknown>;
   /** Begins to mirror the account's Telegram into the database. */
   startAccountProjection(): void;
   stopAccountProjection(): void;

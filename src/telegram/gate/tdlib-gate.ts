@@ -119,8 +119,8 @@ export class TdlibGate {
       throw new Error('Choose a local JPG, PNG, or WebP image.');
     }
     return prepareGroupPhoto(String(file.path), (path) =>
-      this.options.runtime.invokeWithRecovery('setChatPhoto' as string, {
-        ...fields,
+      this.options.runtime.invokeWithRecovery('setChatPhoto', {
+        chat_id: Number(fields.chat_id),
         photo: { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } },
       }),
     );

@@ -30,8 +30,11 @@ export class ChatDrafts {
   clear(chatId: number, version: DraftVersion): Promise<void> {
     return this.run(chatId, async () => {
       if (this.versionOf(chatId) !== version) return;
-      const params = { chat_id: chatId, message_thread_id: 0, draft_message: null };
-      await this.send('setChatDraftMessage' as string, params);
+      await this.send('setChatDraftMessage', {
+        chat_id: chatId,
+        message_thread_id: 0,
+        draft_message: null,
+      });
     });
   }
 

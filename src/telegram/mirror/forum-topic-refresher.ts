@@ -1,7 +1,7 @@
 import { type Clock, systemClock } from '../../shared/concurrency';
 import type { ForumTopicActivity } from './forum-topic-activity';
 import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
-import { idText } from './td';
+import { idText, type Td } from './td';
 
 /** From the last activity of a topic to its fetch, in milliseconds. */
 const defaultDebounceMs = 400;
@@ -19,7 +19,7 @@ export interface ForumTopicRefresher {
 
 export interface ForumTopicRefresherOptions {
   /** Sends one request to Telegram. */
-  invoke: (request: { _: 'getForumTopic'; chat_id: number; forum_topic_id: number }) => Promise<unknown>;
+  invoke: (request: Td.getForumTopic) => Promise<unknown>;
   /** Stores a fetched topic; `now` is in milliseconds. */
   upsertForumTopic: (chatId: string, topic: ForumTopic, now: number) => void;
   markForumTopicsChanged: (chatId: string) => void;

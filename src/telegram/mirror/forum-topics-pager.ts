@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/records';
 import type { ForumTopic } from './forum-topics-repository';
-import { idText } from './td';
+import { idText, type Td } from './td';
 
 /** A chat with more pages than this is left partly loaded. */
 const maxPages = 100;
@@ -13,13 +13,6 @@ interface TopicsOffset {
   offset_forum_topic_id: number;
 }
 
-export interface GetForumTopics extends TopicsOffset {
-  _: 'getForumTopics';
-  chat_id: number;
-  query: string;
-  limit: number;
-}
-
 export interface LoadedForumTopics {
   /** In the order of loading, each topic once. */
   topics: ForumTopic[];
@@ -29,7 +22,7 @@ export interface LoadedForumTopics {
 
 /** Loads every topic of a chat, page by page. A page that fails fails the whole. */
 export async function loadAllForumTopics(
-  invoke: (request: GetForumTopics) => Promise<unknown>,
+  invoke: (request: Td.getForumTopics) => Promise<unknown>,
   chatId: number,
   pageSize = defaultPageSize,
 ): Promise<LoadedForumTopics> {

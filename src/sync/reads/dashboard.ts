@@ -58,7 +58,7 @@ export function createDashboardOverview(db: Db, membershipRevision: (orgId: stri
            SELECT 1 FROM memberships
            WHERE organizationId = team.organizationId AND entityType = 'subgroup' AND entityId = team.id
              AND status <> 'removed' AND role = 'team_lead') AS hasLead
-         FROM subgroups AS team WHERE organizationId = ? AND status <> 'removed' ORDER BY name`,
+         FROM subgroups AS team WHERE organizationId = ? AND status <> 'removed' ORDER BY fold(name), id`,
       )
       .all(orgId) as Array<{ id: string; hasLead: number }>;
   }

@@ -1,3 +1,4 @@
+import { foldText } from '../../shared/fold';
 import {
   isSyncStateReadable,
   isWorkspaceRole,
@@ -246,7 +247,7 @@ function describeDeletion({
 }
 
 function byNameThenId(a: { id: string; name: string }, b: { id: string; name: string }): number {
-  return compareText(a.name, b.name) || compareText(a.id, b.id);
+  return compareText(foldText(a.name), foldText(b.name)) || compareText(a.id, b.id);
 }
 
 const compareText = (a: string, b: string) => (a < b ? -1 : Number(a > b));

@@ -231,6 +231,9 @@ describe('workspaces and their parts', () => {
       { id: 'b', ...org },
       { id: 'a', ...org, name: 'A' },
       { id: 'c', ...org, status: 'removed' },
+      { id: 'd', ...org, name: 'Ёлка' },
+      { id: 'e', ...org, name: 'ёж' },
+      { id: 'f', ...org, name: 'a team' },
     );
     insert(
       'organization_quick_links',
@@ -240,7 +243,10 @@ describe('workspaces and their parts', () => {
     const organizations = await ask('db:organizations:list');
     expect(organizations.map(({ id, quickLinks }) => [id, quickLinks])).toEqual([
       ['a', [{ id: '1' }]],
+      ['f', null],
       ['b', null],
+      ['e', null],
+      ['d', null],
     ]);
     expect(organizations[0]).not.toHaveProperty('updated_at_ms');
     expect(await ask('db:organizations:get', { orgId: 'c' })).toBeUndefined();

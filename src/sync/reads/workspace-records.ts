@@ -31,7 +31,8 @@ function parseOrNull(text: string): QuickLink[] | null {
 export function listOrganizations(db: Db): Organization[] {
   const rows = db
     .prepare(
-      `SELECT ${organizationColumns} FROM ${organizations} WHERE org.status <> 'removed' ORDER BY org.name`,
+      `SELECT ${organizationColumns} FROM ${organizations} WHERE org.status <> 'removed'
+       ORDER BY fold(org.name), org.id`,
     )
     .all() as Organization[];
   return rows.map((row) => parseQuickLinksColumn(row));

@@ -147,6 +147,7 @@ it.each([
   ['ada', 'Adam', 'nevada', 'title_prefix'],
   ['ada', 'Nevada', 'nevada', 'username'],
   ['@ada', 'Ada', null, 'title'],
+  ['strasse', 'Straße 7', null, 'title_prefix'],
 ])('tells how %s finds %s', (query, title, username, reason) => {
   expect(matchReason(query, title, username)).toBe(reason);
 });

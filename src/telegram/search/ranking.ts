@@ -1,3 +1,4 @@
+import { foldText } from '../../shared/fold';
 import type {
   ChatListKey,
   ChatSearchItem,
@@ -39,11 +40,11 @@ export function matchReason(
   title: string,
   username: string | null | undefined,
 ): EntityMatchReason {
-  const name = username?.toLowerCase() || null;
-  const typedName = typedUsername(query).toLowerCase();
+  const name = foldText(username ?? '') || null;
+  const typedName = foldText(typedUsername(query));
   if (name === typedName) return 'exact_username';
   if (name?.startsWith(typedName)) return 'username_prefix';
-  if (title.toLowerCase().startsWith(query.toLowerCase())) return 'title_prefix';
+  if (foldText(title).startsWith(foldText(query))) return 'title_prefix';
   if (name?.includes(typedName)) return 'username';
   return 'title';
 }

@@ -3,12 +3,19 @@ import { placeOverField } from './popoverPlacement';
 import { tagChoices, tagTintForName } from './tagOptions';
 
 const option = (name: string, status = 'active') => ({ id: name, name, status });
-const options = [option('Beta'), option('alpha'), option('Gone', 'archived'), option('Alphabet')];
+const options = [
+  option('Beta'),
+  option('alpha'),
+  option('Gone', 'archived'),
+  option('Alphabet'),
+  option('Öl'),
+];
 
 describe('tagChoices', () => {
   it.each([
-    { search: '', limit: 10, matches: ['alpha', 'Alphabet', 'Beta', 'Gone'], canCreate: false },
+    { search: '', limit: 10, matches: ['alpha', 'Alphabet', 'Beta', 'Gone', 'Öl'], canCreate: false },
     { search: '  ALPHA ', limit: 10, matches: ['alpha', 'Alphabet'], canCreate: false },
+    { search: 'O\u0308L', limit: 10, matches: ['Öl'], canCreate: false },
     { search: 'gone', limit: 10, matches: ['Gone'], canCreate: false },
     { search: 'alph', limit: 10, matches: ['alpha', 'Alphabet'], canCreate: true },
     { search: 'new one', limit: 10, matches: [], canCreate: true },

@@ -1,3 +1,5 @@
+import { foldText } from '../../../../shared/fold';
+
 export interface TagPickerOption {
   id: string;
   name: string;
@@ -30,10 +32,10 @@ export function tagChoices(
   maxValues: number,
 ): TagChoices {
   const query = search.trim();
-  const wanted = query.toLocaleLowerCase();
-  const matches = sortTags(options).filter((option) => option.name.toLocaleLowerCase().includes(wanted));
+  const wanted = foldText(query);
+  const matches = sortTags(options).filter(({ name }) => foldText(name).includes(wanted));
   const isAtLimit = values.length >= maxValues;
-  const isTaken = options.some((option) => option.name.toLocaleLowerCase() === wanted);
+  const isTaken = options.some(({ name }) => foldText(name) === wanted);
   const canCreate = !isAtLimit && query !== '' && !isTaken;
   return {
     query,

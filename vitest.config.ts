@@ -8,6 +8,8 @@ export default defineConfig({
   plugins: [react()],
   define: readBuildDefines().mainDefines,
   test: {
+    restoreMocks: true,
+    silent: 'passed-only', // the program's console lines are of use only where a test fails
     projects: [
       {
         extends: true,

@@ -10,12 +10,10 @@ vi.mock('./main', () => ({ main: () => Promise.reject(new Error('a file is missi
 const ownArguments = process.argv;
 beforeEach(() => {
   vi.resetModules();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   shell = createScriptedShell();
 });
 afterEach(() => {
   process.argv = ownArguments;
-  vi.restoreAllMocks();
   shell.dispose();
 });
 

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { TelegramWorkflowInput, TelegramWorkflowResult } from '../../src/shared/telegram-commands';
 import type { TestPage } from '../../src/telegram/gate/testing';
 import { generateWorld } from '../world';
@@ -22,10 +22,7 @@ let close: () => Promise<void>;
 beforeEach(async () => {
   ({ telegram, page, close } = await openPage(world));
 });
-afterEach(async () => {
-  await close();
-  vi.restoreAllMocks();
-});
+afterEach(() => close());
 
 let lastRequest = 0;
 const run = (input: TelegramWorkflowInput) =>
@@ -83,7 +80,6 @@ describe('a group of the user', () => {
   });
 
   it('gets topics, which show in the mirror as soon as they are made and changed', async () => {
-    vi.spyOn(console, 'log').mockImplementation(() => {}); // the projection tells how far the chat lists are
     page.runtime.startAccountProjection();
     const { chatId } = ownChat('supergroup');
     expect(await run({ kind: 'groupTopics', chatId, enabled: true, tabs: true })).toMatchObject({

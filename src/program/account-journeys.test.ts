@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { createStage, type Stage, type StagedProgram } from '../../sandbox/in-process';
 import { hasAccountData } from '../core/account';
 import { getDb } from '../services/sqlite';
@@ -16,7 +16,6 @@ let chatLists: ChatLists;
 let requestCount: number;
 
 beforeAll(async () => {
-  silenceConsole();
   stage = await createStage({ world: { workspaceSizes: [12] } });
   const { telegram, world } = stage;
   const before = telegram.requests().length;
@@ -27,17 +26,7 @@ beforeAll(async () => {
   chatLists = await askTelegramForLists(program);
   await quit(program);
 }, maxTestMs);
-beforeEach(silenceConsole);
-afterAll(async () => {
-  await stage.close();
-  vi.restoreAllMocks();
-});
-
-function silenceConsole(): void {
-  for (const level of ['log', 'info', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {});
-  }
-}
+afterAll(() => stage.close());
 
 /** The chats that the program can show. */
 function storedLists(): ChatLists {

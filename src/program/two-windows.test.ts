@@ -7,7 +7,6 @@ let stage: Stage;
 let program: StagedProgram;
 
 beforeAll(async () => {
-  for (const level of ['log', 'info'] as const) vi.spyOn(console, level).mockImplementation(() => {});
   stage = await createStage({ world: { workspaceSizes: [12] } });
   program = await stage.start(stage.newProfile());
   await program.establish();
@@ -16,7 +15,6 @@ afterAll(async () => {
   program.shell.app.quit();
   await program.ended;
   await stage.close();
-  vi.restoreAllMocks();
 });
 
 it(

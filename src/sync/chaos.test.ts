@@ -26,9 +26,6 @@ let backend: Backend;
 let program: Program;
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {});
-  }
   backend = await createBackend({
     clock: () => clock.now(),
     world: generateWorld({ seed: 7, workspaceSizes: [60, 700], nowMs: clock.now() }),
@@ -39,7 +36,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await program.stop();
   await backend.close();
-  vi.restoreAllMocks();
 });
 
 it("ends with exactly the backend's rows, whatever has failed on the way", { timeout: 120_000 }, async () => {

@@ -44,9 +44,6 @@ const createSubgroup = (name: string) =>
   });
 
 beforeEach(async () => {
-  for (const level of ['log', 'warn', 'error'] as const) {
-    vi.spyOn(console, level).mockImplementation(() => {});
-  }
   backend = await createBackend({
     clock: () => clock.now(),
     world: generateWorld({ workspaceSizes: [40, 700], nowMs: clock.now() }),
@@ -58,7 +55,6 @@ beforeEach(async () => {
 afterEach(async () => {
   await engine.kill();
   await backend.close();
-  vi.restoreAllMocks();
 });
 
 describe('a first session', () => {

@@ -49,14 +49,11 @@ function file(path: string): string {
 
 beforeEach(() => {
   root = mkdtempSync(join(tmpdir(), 'zulvo-channels-'));
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 afterEach(() => {
   observability.close();
   core.dispose();
   rmSync(root, { recursive: true, force: true });
-  vi.restoreAllMocks();
 });
 
 describe('dialogs', () => {

@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { FileAccessGuard, handleLocalFileRequest, isRiskyFileType, localFileAddress } from '.';
 import { buildRangeResponse } from './local-file';
 
@@ -32,10 +32,8 @@ beforeEach(() => {
   profile = join(root, 'profile');
   mkdirSync(profile);
   guard = new FileAccessGuard(profile);
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 afterEach(() => {
-  vi.restoreAllMocks();
   rmSync(root, { recursive: true });
 });
 

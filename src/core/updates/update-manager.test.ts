@@ -307,7 +307,6 @@ describe('the updater of macOS', () => {
     ['for a disk image', ['Zulvo.dmg'], true],
     ['where there is none', ['Zulvo.zip', 'Zulvo.dmg'], false],
   ])('is not used %s', async (_case, files, supported) => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {}); // there is no marker of macOS on other systems
     const url = await serveInstaller();
     await begin({ artifacts: files.map((file) => ({ url: `${url}/${file}` })) }, supported);
     expect(shell.updater.feeds).toEqual([]);

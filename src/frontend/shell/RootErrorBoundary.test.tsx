@@ -20,7 +20,6 @@ it.each([
   vi.stubGlobal('observability', {
     log: async ({ line }: { line: string }) => logged.push(JSON.parse(line)) > 0,
   });
-  vi.spyOn(console, 'error').mockImplementation(() => {}); // React tells of the error too
   vi.doMock('../../shared/build-values', () => ({ buildValues: { ...buildValues, releaseChannel } }));
   const { RootErrorBoundary } = await import('./RootErrorBoundary');
 

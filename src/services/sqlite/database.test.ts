@@ -20,13 +20,10 @@ let databasePath: string;
 beforeEach(() => {
   profileFolder = mkdtempSync(join(tmpdir(), 'zulvo-database-'));
   databasePath = join(profileFolder, 'zulvo.sqlite');
-  vi.spyOn(console, 'log').mockImplementation(() => {});
-  vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
 afterEach(() => {
   closeDatabase();
-  vi.restoreAllMocks();
   rmSync(profileFolder, { recursive: true, force: true });
 });
 
@@ -180,6 +177,7 @@ describe('openDatabase', () => {
   });
 
   test('replaces a database whose rebuild was asked for, with its write-ahead files', () => {
+    const errors = vi.spyOn(console, 'error');
     open();
     getDb().exec("INSERT INTO td_users (user_id) VALUES ('7')");
     requestDatabaseRebuild('quick check failed');
@@ -194,7 +192,7 @@ describe('openDatabase', () => {
     expect(suffixes).toHaveLength(3);
     expect(new Set(suffixes.map((suffix) => suffix.split('.corrupt-')[1])).size).toBe(1);
     expect(existsSync(`${databasePath}.rebuild-required`)).toBe(false);
-    expect(console.error).toHaveBeenCalledWith(
+    expect(errors).toHaveBeenCalledWith(
       expect.stringMatching(
         /^\[db] quarantined corrupt database reason=requested:.*quick check failed.* files=/,
       ),

@@ -38,7 +38,6 @@ let allowed: string[];
 const fetchMock = vi.fn<typeof fetch>();
 
 beforeEach(() => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   fetchMock.mockReset();
   vi.stubGlobal('fetch', fetchMock);
   folder = mkdtempSync(join(tmpdir(), 'zulvo-caches-'));
@@ -53,7 +52,6 @@ beforeEach(() => {
 afterEach(() => {
   rmSync(folder, { recursive: true, force: true });
   vi.unstubAllGlobals();
-  vi.restoreAllMocks();
 });
 
 const allowFile = (path: string) => allowed.push(path);

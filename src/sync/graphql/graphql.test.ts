@@ -52,7 +52,6 @@ beforeEach(async () => {
 afterEach(() => {
   server.closeAllConnections();
   server.close();
-  vi.restoreAllMocks();
 });
 
 const query = 'query Test { ok }';
@@ -217,9 +216,6 @@ it('tells a lost connection by its cause', async () => {
 });
 
 describe('naming failures', () => {
-  beforeEach(() => {
-    vi.spyOn(console, 'warn').mockImplementation(() => {});
-  });
   const sqlite = (message: string) => ({ name: 'SqliteError', code: 'SQLITE_ERROR', message });
 
   it.each([

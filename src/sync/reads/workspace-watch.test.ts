@@ -29,7 +29,6 @@ beforeEach(async () => {
 afterEach(() => {
   workspaces.dispose();
   core.dispose();
-  vi.restoreAllMocks();
 });
 
 const run = (sql: string, ...values: unknown[]) => core.db.prepare(sql).run(...values);

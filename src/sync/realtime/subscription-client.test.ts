@@ -26,7 +26,6 @@ let connections: number;
 let answers: { connection: boolean; start: boolean; timeoutMs?: unknown };
 
 beforeEach(async () => {
-  vi.spyOn(console, 'log').mockImplementation(() => {});
   clock = new ManualClock();
   token = 'token-1';
   [starts, stops, connections] = [[], [], 0];
@@ -64,7 +63,6 @@ afterEach(() => {
   client.stop();
   for (const socket of server.clients) socket.terminate();
   server.close();
-  vi.restoreAllMocks();
 });
 
 function request(scope: string) {

@@ -105,7 +105,6 @@ it('does not ask on and on for changes that the backend announces and never send
 });
 
 it('replaces a damaged database even when the damage cannot be noted in it', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
   const clock = new ManualClock();
   const restartHost = {
     requestDatabaseRebuild: vi.fn(),
@@ -140,7 +139,6 @@ describe('reconnection', () => {
 
   beforeEach(() => {
     vi.clearAllMocks();
-    vi.spyOn(console, 'warn').mockImplementation(() => {});
     vi.spyOn(Math, 'random').mockReturnValue(0);
     restore.mockReset().mockResolvedValue();
     providerReady = false;
@@ -242,7 +240,6 @@ describe('the runners', () => {
 
   beforeEach(() => {
     vi.resetAllMocks();
-    for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {});
     applied.length = 0;
     clock = new ManualClock();
     services = {

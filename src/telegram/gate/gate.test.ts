@@ -11,14 +11,11 @@ let page: TestPage;
 let warnings: MockInstance<typeof console.warn>;
 let errors: MockInstance<typeof console.error>;
 beforeEach(async () => {
-  warnings = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  errors = vi.spyOn(console, 'error').mockImplementation(() => {});
+  warnings = vi.spyOn(console, 'warn');
+  errors = vi.spyOn(console, 'error');
   page = await createTestPage();
 });
-afterEach(async () => {
-  await page.dispose();
-  vi.restoreAllMocks();
-});
+afterEach(() => page.dispose());
 
 type Fields = Record<string, unknown>;
 

@@ -63,7 +63,7 @@ describe('the change bus', () => {
   });
 
   test('keeps what could not be announced, and what changes during the announcement', async () => {
-    const error = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const error = vi.spyOn(console, 'error');
     const announce = vi.fn((_changes: TdChangeSet) => {});
     bus = createTdChangeBus(announce, clock);
     announce.mockImplementationOnce(() => {

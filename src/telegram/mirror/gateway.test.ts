@@ -42,14 +42,10 @@ beforeEach(() => {
   clock = new ManualClock(1_000);
   start();
 });
-afterEach(() => {
-  db.close();
-  vi.restoreAllMocks();
-});
+afterEach(() => db.close());
 
 const setTitle = (chat_id: number, title: string) => ({ _: 'updateChatTitle', chat_id, title });
 const titles = () => db.prepare('SELECT title FROM td_chats ORDER BY chat_id').pluck().all();
-const silenceErrors = () => vi.spyOn(console, 'error').mockImplementation(() => {});
 
 describe('the gateway', () => {
   test('applies what has come 100 ms after the first update', async () => {
@@ -129,7 +125,6 @@ describe('a failing flush', () => {
       BEGIN SELECT RAISE(ABORT, 'refused'); END`);
 
   test('writes nothing the first time and keeps every update', () => {
-    silenceErrors();
     refuse('bad');
     emit(setTitle(1, 'good'));
     emit(setTitle(2, 'bad'));
@@ -141,7 +136,7 @@ describe('a failing flush', () => {
   });
 
   test('drops the one update at fault when it fails again', () => {
-    const errors = silenceErrors();
+    const errors = vi.spyOn(console, 'error');
     refuse('bad');
     emit(setTitle(1, 'one'));
     emit(setTitle(2, 'bad'));
@@ -156,7 +151,6 @@ describe('a failing flush', () => {
     ['the account', codedError('ACCOUNT_IDENTITY_PENDING')],
     ['the disk', Object.assign(new Error('disk full'), { code: 'SQLITE_FULL' })],
   ])('drops nothing for a fault of %s', (_who, failure) => {
-    silenceErrors();
     let fails = true;
     start({
       assertCurrent: () => {
@@ -171,7 +165,6 @@ describe('a failing flush', () => {
   });
 
   test('is not repeated for ever for the sake of its follow-up', () => {
-    silenceErrors();
     start({
       onFlushComplete: () => {
         throw new Error('no such table');

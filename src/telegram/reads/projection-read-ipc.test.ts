@@ -63,7 +63,7 @@ describe('chats of which too little is known', () => {
   });
 
   test('do not spoil the answer when that fails', async () => {
-    const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const warn = vi.spyOn(console, 'warn');
     ensureChatSummaries.mockRejectedValueOnce(new Error('offline'));
     expect(await ask('td:getChatSummaries', { chatIds: ['8'] })).toEqual({ items: [] });
     expect(warn).toHaveBeenCalledWith('[td:catalog] targeted chat resolution failed', expect.any(Error));

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { BulkMembershipResult, MembershipProgress } from '../../shared/bulk-membership';
 import { normalizeMembershipPairs } from './bulk-membership';
 import { classifyTelegramError, floodWaitDelayMs } from './membership-errors';
@@ -7,13 +7,9 @@ import { createTestRuntime, type TestRuntime, telegramError } from './testing';
 let test: TestRuntime;
 
 beforeEach(async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {});
   test = await createTestRuntime();
 });
-afterEach(async () => {
-  await test.dispose();
-  vi.restoreAllMocks();
-});
+afterEach(() => test.dispose());
 
 /** When each user was asked to be added, in milliseconds from now. */
 function watchAdditions(answer: (userId: number, attempt: number) => unknown = () => undefined) {
@@ -70,7 +66,6 @@ it.each([
 
 describe('adding members', () => {
   it('answers without a client, and without pairs, at once', async () => {
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     expect(await test.runtime.bulkAddUsersToChats({})).toEqual({ error: 'TDLib client not initialized' });
     test.establish();
     expect(await test.runtime.bulkAddUsersToChats({})).toMatchObject({ total: 0, outcomes: [] });

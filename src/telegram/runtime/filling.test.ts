@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import {
   createTestRuntime,
   laterAnswer,
@@ -11,13 +11,9 @@ import {
 let test: TestRuntime;
 
 beforeEach(async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {});
   test = await createTestRuntime();
 });
-afterEach(async () => {
-  await test.dispose();
-  vi.restoreAllMocks();
-});
+afterEach(() => test.dispose());
 
 const accessState = (chatId: string) =>
   test.db.prepare('SELECT access_state FROM td_chats WHERE chat_id = ?').pluck().get(chatId);

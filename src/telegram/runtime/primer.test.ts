@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { createAccountContext } from '../../core/account';
 import { ManualClock } from '../../shared/concurrency';
 import type { TelegramClient, TelegramObject } from '../port';
@@ -20,8 +20,6 @@ const endOfList = () => {
 };
 
 beforeEach(() => {
-  vi.spyOn(console, 'info').mockImplementation(() => {});
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
   clock = new ManualClock();
   telegram = new ScriptedTelegram();
   client = telegram.createClient({} as never);
@@ -45,7 +43,6 @@ beforeEach(() => {
   telegram.answers.loadChats = endOfList;
   telegram.answers.getChats = () => ({ _: 'chats', chat_ids: [1, 2] });
 });
-afterEach(() => vi.restoreAllMocks());
 
 function start(): void {
   primer.setClient(client, callbacks);

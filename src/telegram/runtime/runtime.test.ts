@@ -14,13 +14,9 @@ import {
 let test: TestRuntime;
 
 beforeEach(async () => {
-  vi.spyOn(console, 'info').mockImplementation(() => {});
   test = await createTestRuntime();
 });
-afterEach(async () => {
-  await test.dispose();
-  vi.restoreAllMocks();
-});
+afterEach(() => test.dispose());
 
 const storedTitles = () =>
   test.db.prepare('SELECT title FROM td_chats ORDER BY CAST(chat_id AS INTEGER)').pluck().all();
@@ -97,7 +93,6 @@ describe('the client', () => {
 describe('updates', () => {
   it('reach the observers, the notifications and the page, and a failing observer stops nobody', () => {
     const { runtime, telegram } = test;
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     runtime.ensureClient();
     const seen: string[] = [];
     runtime.observeUpdates(() => {
@@ -277,7 +272,6 @@ describe('the projection', () => {
 
   it('tries its first flush until it succeeds, and loads no chats before that', async () => {
     const { telegram, clock, db, runtime } = test;
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     runtime.ensureClient();
     telegram.signIn();
     telegram.emit({ _: 'updateNewChat', chat: madeChat(1) });
@@ -361,7 +355,6 @@ describe('shutting down', () => {
 
   it('fails once when the mirror cannot be written, and then ends without it', async () => {
     const { runtime, telegram, db } = test;
-    vi.spyOn(console, 'error').mockImplementation(() => {});
     test.establish();
     db.exec('DROP TABLE td_chats');
     telegram.emit({ _: 'updateNewChat', chat: madeChat(1) });

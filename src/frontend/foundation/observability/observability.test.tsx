@@ -51,10 +51,7 @@ beforeEach(() => {
   heartbeats = [];
   sentToCrashService = '';
 });
-afterEach(() => {
-  vi.useRealTimers();
-  vi.restoreAllMocks();
-});
+afterEach(() => vi.useRealTimers());
 
 it('logs each unhandled error once, scrubbed, however often the handlers are installed', () => {
   installGlobalErrorHandlers();

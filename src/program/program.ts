@@ -6,6 +6,7 @@ import { type SecureStorage, SecureStorageError } from '../core/secure-storage';
 import type { MainWindows } from '../core/window';
 import type { DesktopShell, ShellWindow } from '../platform/shell';
 import { closeDatabase } from '../services/sqlite';
+import { errorMessage } from '../shared/error-text';
 import { logEvent } from '../shared/log-record';
 import type { TdChangeBus } from '../telegram/mirror';
 import type { TelegramPort } from '../telegram/port';
@@ -189,7 +190,7 @@ export class Program {
       await this.shutdownMainProcess();
     } catch (error) {
       logEvent('warn', 'app.shutdown.failed', {
-        error: error instanceof Error ? error.message : String(error),
+        error: errorMessage(error),
       });
       if (decision === 'await-update-preparation') return;
       await dialogs.message({

@@ -1,4 +1,4 @@
-import { isRecord } from './records';
+import { parseRecord } from './records';
 import { redactValue } from './redaction';
 
 /** In the order of their severity. */
@@ -155,15 +155,6 @@ export function isLogLevel(value: unknown): value is LogLevel {
 function fitsRecord(text: string): boolean {
   // The length is never more than the bytes, and spares encoding a huge text.
   return text.length <= maxRecordBytes && new TextEncoder().encode(text).length <= maxRecordBytes;
-}
-
-function parseRecord(text: string): LogFields | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isRecord(value) ? value : null;
-  } catch {
-    return null; // not JSON: no record
-  }
 }
 
 // ------------------------------------------------------------------------------------------------ identifiers

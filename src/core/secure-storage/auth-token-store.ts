@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { SerialLane } from '../../shared/concurrency';
+import { parseRecord } from '../../shared/records';
 import { SecureStorageError } from './errors';
 import type { SecretFiles } from './secret-files';
 
@@ -90,17 +91,9 @@ export class AuthTokenStore {
 const tokenFile = (generation: string) => `auth-tokens-${generation}`;
 
 function parseTokens(text: string): Map<string, string> {
-  let value: unknown;
-  try {
-    value = JSON.parse(text);
-  } catch {
-    value = null;
+  const tokens = parseRecord(text);
+  if (!tokens || !Object.values(tokens).every((token) => typeof token === 'string')) {
+    throw new SecureStorageError('unreadable', 'Saved credentials are invalid.');
   }
-  const isTokenMap =
-    typeof value === 'object' &&
-    value !== null &&
-    !Array.isArray(value) &&
-    Object.values(value).every((token) => typeof token === 'string');
-  if (!isTokenMap) throw new SecureStorageError('unreadable', 'Saved credentials are invalid.');
-  return new Map(Object.entries(value as Record<string, string>));
+  return new Map(Object.entries(tokens as Record<string, string>));
 }

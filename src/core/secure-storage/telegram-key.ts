@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { rm } from 'node:fs/promises';
+import { parseRecord } from '../../shared/records';
 import type { AuthTokenStore } from './auth-token-store';
 import { SecureStorageError } from './errors';
 import type { SecretFiles } from './secret-files';
@@ -105,13 +106,4 @@ export function isDatabaseKeyError(error: unknown): boolean {
   return (
     code === 401 && typeof message === 'string' && message.toLowerCase().includes('database encryption key')
   );
-}
-
-function parseRecord(text: string): Record<string, unknown> | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : null;
-  } catch {
-    return null;
-  }
 }

@@ -1,6 +1,7 @@
 import type { ShellApp } from '../../platform/shell';
 import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import type { AccountContext } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
 import type { TelegramResetResult, TelegramSession } from './partners';
@@ -48,12 +49,12 @@ const alreadyDone: AccountResetResult = {
 };
 
 function failed(code: FailureCode, localPurgeCompleted: boolean, error: unknown): AccountResetResult {
-  const message = error instanceof Error ? error.message : String(error);
+  const message = errorMessage(error);
   return { ok: false, code, retryable: true, localPurgeCompleted, nativeClosed: false, message };
 }
 
 export function tdlibResetErrorCode(error: unknown): FailureCode {
-  const text = (error instanceof Error ? error.message : String(error)).toLowerCase();
+  const text = errorMessage(error).toLowerCase();
   return /timed out|timeout/.test(text) ? 'TDLIB_CLOSE_TIMEOUT' : 'TDLIB_DESTROY_FAILED';
 }
 

@@ -1,11 +1,7 @@
+import { parseRecord } from '../../shared/records';
 /** The claims in the middle segment of an identity token; empty when it cannot be read. */
 export function readTokenClaims(token: string): Record<string, unknown> {
-  try {
-    const claims: unknown = JSON.parse(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8'));
-    return typeof claims === 'object' && claims !== null ? (claims as Record<string, unknown>) : {};
-  } catch {
-    return {};
-  }
+  return parseRecord(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8')) ?? {};
 }
 
 export function subjectFromToken(token: string): string | null {

@@ -1,11 +1,12 @@
 import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { errorMessage } from '../../shared/error-text';
 import { resolveApplicationId } from '../profile';
 import type { UpdateArtifact } from './artifacts';
 import { type FeedServer, startFeedServer } from './feed-server';
 import { updateBoxes } from './message-boxes';
-import { endWithoutUpdate, errorMessageOf, type UpdateSurroundings, type WantedUpdate } from './update-run';
+import { endWithoutUpdate, type UpdateSurroundings, type WantedUpdate } from './update-run';
 
 export interface NativeUpdateOptions extends UpdateSurroundings {
   /** Shuts the main process down, so that the program can be replaced under it. */
@@ -135,15 +136,15 @@ export class NativeMacUpdate {
     errorCode: 'NATIVE_UPDATER_SETUP_FAILED' | 'NATIVE_UPDATER_ERROR',
     error: unknown,
   ): Promise<void> {
-    const errorMessage = errorMessageOf(error);
+    const failure = errorMessage(error);
     const { wanted } = this;
     this.endDownload();
     await this.options.backend.recordEvent('INSTALL_FAILED', {
       targetVersion: wanted?.version,
       errorCode,
-      errorMessage,
+      errorMessage: failure,
     });
-    if (wanted) await endWithoutUpdate(this.options, wanted, errorMessage);
+    if (wanted) await endWithoutUpdate(this.options, wanted, failure);
   }
 
   private endDownload(): void {
@@ -181,7 +182,7 @@ export class NativeMacUpdate {
       await backend.recordEvent('INSTALL_FAILED', {
         targetVersion: version,
         errorCode: 'NATIVE_UPDATER_PREPARE_FAILED',
-        errorMessage: errorMessageOf(error),
+        errorMessage: errorMessage(error),
       });
       await dialogs.message(updateBoxes.updateWaiting());
       return;

@@ -1,5 +1,6 @@
 import type { DesktopShell } from '../../platform/shell';
 import { type Clock, systemClock } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import type { StructuredLogger } from '../../shared/log-record';
 import type { ReleaseChannel } from '../../shared/release-channel';
 import type { QuitTriggerTracker } from '../process';
@@ -14,13 +15,7 @@ import { downloadInstaller, openInstaller } from './installer';
 import { INSTALL_NOW, updateBoxes } from './message-boxes';
 import { NativeMacUpdate } from './native-update';
 import { UpdateBackend, type UpdateDecision, type UpdateGraphql, updatePlatform } from './update-backend';
-import {
-  endWithoutUpdate,
-  errorMessageOf,
-  quitForUpdate,
-  type UpdateSurroundings,
-  type WantedUpdate,
-} from './update-run';
+import { endWithoutUpdate, quitForUpdate, type UpdateSurroundings, type WantedUpdate } from './update-run';
 import { isVersionNewer } from './versions';
 
 const CHECK_INTERVAL_MS = 600_000;
@@ -181,10 +176,10 @@ export class UpdateControlManager {
       // A started installer waits for the program to go; an opened one leaves an optional update to the user.
       if (outcome === 'started' || wanted.required) quitForUpdate(this.options, 'update-install');
     } catch (error) {
-      const errorMessage = errorMessageOf(error);
+      const failure = errorMessage(error);
       logger.error('update.install.failed', { error });
-      await report('INSTALL_FAILED', { targetVersion, errorCode: 'INSTALL_FAILED', errorMessage });
-      await endWithoutUpdate(this.surroundings, wanted, errorMessage);
+      await report('INSTALL_FAILED', { targetVersion, errorCode: 'INSTALL_FAILED', errorMessage: failure });
+      await endWithoutUpdate(this.surroundings, wanted, failure);
     }
   }
 }

@@ -38,7 +38,3 @@ export async function endWithoutUpdate(
   await surroundings.shell.dialogs.message(updateBoxes.updateFailed(failure));
   quitForUpdate(surroundings, 'update-required-failure');
 }
-
-export function errorMessageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
-}

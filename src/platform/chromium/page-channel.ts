@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
+import { errorMessage } from '../../shared/error-text';
 import type { MessageRouter } from '../message-router';
 import type { ShellContents, ShellFrame } from '../shell';
 import { nodeValues } from '../values';
@@ -184,7 +185,7 @@ export class PageChannel {
       text = nodeValues.encode(await work());
     } catch (error) {
       kind = 'failure';
-      text = nodeValues.encode(error instanceof Error ? error.message : String(error));
+      text = nodeValues.encode(errorMessage(error));
     }
     // Lost when the asking document is gone; then nobody waits any more.
     await this.deliver(context, kind, id, text).catch(() => {});

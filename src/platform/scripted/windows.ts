@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url';
+import { errorMessage } from '../../shared/error-text';
 import { Listeners } from '../listeners';
 import type { MessageRouter } from '../message-router';
 import type {
@@ -110,7 +111,7 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
         try {
           answer = await surroundings.router.invoke({ sender: contents, frame }, channel, sentArgs);
         } catch (error) {
-          throw new Error(error instanceof Error ? error.message : String(error));
+          throw new Error(errorMessage(error));
         }
         return crossing(answer);
       },

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
+import { errorMessage } from '../../shared/error-text';
 import { applyConnectionPragmas, type Db, openConnection } from './connection';
 import { ensureSchema, type SchemaSource } from './schema';
 
@@ -124,7 +125,7 @@ function openHealthy(path: string): Db {
       db?.close();
       throw error;
     }
-    corruption = error instanceof Error ? error.message : String(error);
+    corruption = errorMessage(error);
   }
 
   try {

@@ -4,6 +4,7 @@ import { canonicalJson } from '../../shared/canonical-json';
 import type { OrgEntityType } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import { Breather, sortInSlices } from '../breather';
+import { decodeSyncPayload } from '../projection/normalize';
 import { recordTables } from '../projection/tables';
 
 // One hash over everything that a workspace holds. The backend computes the same one over its own records: every
@@ -35,7 +36,7 @@ export function stripVolatileOrgFields(payload: Record<string, unknown>): Record
   for (const [field, value] of Object.entries(payload)) {
     if (value === undefined || volatileFields.has(field)) continue;
     if (field !== 'quickLinks') stable[field] = value;
-    else if (value !== null) stable.quickLinks = typeof value === 'string' ? parseOrKeep(value) : value;
+    else if (value !== null) stable.quickLinks = decodeSyncPayload(value);
   }
   return stable;
 }
@@ -115,14 +116,6 @@ const collator = new Intl.Collator('en');
 
 function compareEntities(a: OrgIntegrityEntity, b: OrgIntegrityEntity): number {
   return collator.compare(a.entityType, b.entityType) || collator.compare(a.entityId, b.entityId);
-}
-
-function parseOrKeep(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return text;
-  }
 }
 
 function sha256(text: string): string {

@@ -1,16 +1,12 @@
 import type { Db } from '../../services/sqlite';
+import { parseRecord } from '../../shared/records';
 import type { DashboardOverview } from '../../shared/workspace-records';
 
 type ChatRole = 'owner' | 'admin' | 'member' | 'not_part';
 
 /** The user's own standing in a chat, from the JSON text of Telegram's member status. */
 export function memberRoleFromChatStatus(text: string | null | undefined): ChatRole {
-  let status: { _?: string; is_member?: boolean } | null = null;
-  try {
-    status = JSON.parse(text || 'null');
-  } catch {
-    // a damaged status says nothing about a place in the chat
-  }
+  const status = parseRecord(text);
   switch (status?._) {
     case 'chatMemberStatusCreator':
       return 'owner';

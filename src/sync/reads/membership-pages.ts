@@ -1,5 +1,6 @@
 import { clampLimit, type Db, readPage } from '../../services/sqlite';
 import { foldText } from '../../shared/fold';
+import { parseRecord } from '../../shared/records';
 import type {
   MemberListItem,
   Membership,
@@ -159,16 +160,7 @@ function readItems(db: Db, members: readonly Member[]): MemberListItem[] {
   const user = db.prepare('SELECT raw_json FROM td_users WHERE user_id = ?').pluck();
   return members.map(({ rowid, telegramUserId, elevatedRole }) => ({
     ...(membership.get(rowid) as Membership),
-    cachedUser: parseUser(user.get(telegramUserId)),
+    cachedUser: parseRecord(user.get(telegramUserId) as string | null | undefined),
     effectiveOrganizationRole: elevatedRole,
   }));
-}
-
-function parseUser(text: unknown): Record<string, unknown> | null {
-  if (typeof text !== 'string') return null;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null; // shown like somebody whom the client has not seen
-  }
 }

@@ -1,3 +1,4 @@
+import { parseRecord } from '../../shared/records';
 // The messages of AppSync's real-time protocol, each one JSON text frame.
 
 export const realtimeSubprotocol = 'graphql-ws';
@@ -31,13 +32,7 @@ export function randomSubscriptionId(nowMs: number): string {
 
 /** A frame as a message; null for anything else. */
 export function parseServerMessage(data: unknown, isBinary: boolean): ServerMessage | null {
-  if (isBinary) return null;
-  try {
-    const message: unknown = JSON.parse(String(data));
-    return typeof message === 'object' ? (message as ServerMessage | null) : null;
-  } catch {
-    return null; // not a message of the protocol
-  }
+  return isBinary ? null : (parseRecord(String(data)) as ServerMessage | null);
 }
 
 export function startMessage(

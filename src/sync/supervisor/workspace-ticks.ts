@@ -1,4 +1,5 @@
 import { type Clock, CoalescingTimer } from '../../shared/concurrency';
+import { errorName } from '../../shared/error-text';
 import type { ActivityMode } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
 import type { ActivityFetcher } from '../caches/activity-fetcher';
@@ -254,7 +255,7 @@ export class WorkspaceTicks {
     const { orgId } = activation;
     accountLifecycle.assertActive(); // work that is cut off by a sign-out has not failed
     logEvent('error', 'sync.tick_failed', {
-      errorName: error instanceof Error ? error.name : 'UnknownError',
+      errorName: errorName(error),
     });
     const { errorMessage, errorType } = extractGraphqlErrorInfo(error);
     stateMachine.setLastErrorMessage(orgId, errorMessage);

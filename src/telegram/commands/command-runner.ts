@@ -12,6 +12,7 @@ import {
 import { prepareGroupPhoto } from '../../services/images';
 import type { Db } from '../../services/sqlite';
 import { KeyedLanes } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import type { TdChangeSet } from '../../shared/events';
 import { isRecord } from '../../shared/records';
 import type { TelegramWorkflowInput, TelegramWorkflowResult } from '../../shared/telegram-commands';
@@ -19,7 +20,6 @@ import { createFoldersRepository, type Td } from '../mirror';
 import { PageService, requestsOfAccount } from '../page-service';
 import { checked, type SendRequest } from '../requests';
 import type { TelegramRuntime } from '../runtime';
-import { errorMessage } from '../runtime/errors';
 import { type WorkflowSteps, workflows } from './workflows';
 
 const folderGone: TdChangeSet = {

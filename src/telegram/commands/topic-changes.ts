@@ -1,4 +1,4 @@
-import { isRecord } from '../../shared/records';
+import { isRecord, parseRecord } from '../../shared/records';
 import type { ForumTopicRow } from '../../shared/telegram-records';
 
 type Fields = Record<string, unknown>;
@@ -30,12 +30,8 @@ export function showsChange(topic: ForumTopicRow, method: string, fields: Fields
 }
 
 function notificationSettingsIn(rawJson: string | null): Fields | null {
-  try {
-    const { notification_settings } = JSON.parse(rawJson ?? '{}');
-    return isRecord(notification_settings) ? notification_settings : null;
-  } catch {
-    return null; // unreadable: the topic is fetched anew
-  }
+  const notification_settings = parseRecord(rawJson)?.notification_settings;
+  return isRecord(notification_settings) ? notification_settings : null;
 }
 
 const isMuted = (settings: unknown) => isRecord(settings) && Number(settings.mute_for ?? 0) > 0;

@@ -3,6 +3,7 @@ import type { ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
 import { codedError } from '../../shared/coded-error';
 import { type Clock, systemClock } from '../../shared/concurrency';
+import { parseRecord } from '../../shared/records';
 import type {
   ChatMembersPage,
   ChatMembersRequest,
@@ -17,7 +18,7 @@ import { createTdUsersRepository, type Td } from '../mirror';
 import { PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
 import { Lookups } from './lookups';
-import { type EntitySource, loadEntityForRead, parseObject } from './projected-entities';
+import { type EntitySource, loadEntityForRead } from './projected-entities';
 
 /** How long answers are kept, in milliseconds. */
 const keepGroupMs = 30_000;
@@ -182,7 +183,7 @@ export class TelegramEntityReader extends PageService {
   async user(userId: number): Promise<Td.user> {
     if (!Number.isSafeInteger(userId) || userId <= 0) throw codedError('INVALID_USER_ID');
     const stored = createTdUsersRepository(this.options.getDb()).getById(String(userId));
-    const known = parseObject(stored?.rawJson) as Td.user | null;
+    const known = parseRecord(stored?.rawJson) as Td.user | null;
     if (!known) return this.lookups.query(`user:${userId}`, () => this.send('getUser', { user_id: userId }));
     this.options.allowEmbeddedLocalFiles(known);
     return known;

@@ -2,7 +2,7 @@ import type { AccountStoreGuard } from '../../core/account';
 import { type Db, prepared } from '../../services/sqlite';
 import { codedError } from '../../shared/coded-error';
 import type { Clock } from '../../shared/concurrency';
-import { isRecord } from '../../shared/records';
+import { parseRecord } from '../../shared/records';
 import { createChatsRepository } from '../mirror';
 import type { SendRequest } from '../requests';
 import type { TelegramRuntime } from '../runtime';
@@ -101,22 +101,11 @@ export async function loadEntityForRead(
   const readStored = () => prepared<StoredEntity>(db, projected.select).get(String(id));
   const stored = refresh ? undefined : readStored();
   if (stored && clock.now() - stored.updated_at < freshMs) {
-    const fresh = parseObject(stored.raw_json);
+    const fresh = parseRecord(stored.raw_json);
     if (fresh) return fresh;
   }
   const primed = await projected.prime(source, id);
-  const entity = parseObject(readStored()?.raw_json) ?? primed;
+  const entity = parseRecord(readStored()?.raw_json) ?? primed;
   if (!entity) throw codedError('ENTITY_UNAVAILABLE');
   return entity;
-}
-
-/** The stored Telegram object; null for none, and for damaged text, which a fresh copy then replaces. */
-export function parseObject(json: string | null | undefined): Record<string, unknown> | null {
-  if (!json) return null;
-  try {
-    const value: unknown = JSON.parse(json);
-    return isRecord(value) ? value : null;
-  } catch {
-    return null;
-  }
 }

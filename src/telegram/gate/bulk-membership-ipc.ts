@@ -5,10 +5,10 @@ import type {
   MembershipProgress,
 } from '../../shared/bulk-membership';
 import type { Clock } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import type { BulkProgressEvent } from '../../shared/events';
 import { PageService } from '../page-service';
 import type { TelegramRuntime } from '../runtime';
-import { errorMessage } from '../runtime/errors';
 
 const defaultChunkSize = 30; // pairs
 

@@ -1,12 +1,12 @@
 import type { AccountLifecycle } from '../../core/account';
 import type { FileAccessGuard } from '../../core/files';
 import { prepareGroupPhoto } from '../../services/images';
+import { errorMessage } from '../../shared/error-text';
 import { isRecord } from '../../shared/records';
 import type { TdlibAnswer, TdlibFailure, TdlibRefusalCode, TdlibRequest } from '../../shared/telegram-gate';
 import type { MessagingService } from '../messaging';
 import type { TelegramObject } from '../port';
 import type { TelegramRuntime } from '../runtime';
-import { errorMessage } from '../runtime/errors';
 import { type FollowUpServices, followUp } from './follow-ups';
 import { assertLocalFilesAllowed } from './local-files';
 import {

@@ -4,12 +4,12 @@ import type { DataStorageSettingsService } from '../../core/settings';
 import type { ShellContents } from '../../platform/shell';
 import { codedError } from '../../shared/coded-error';
 import { Epoch, SingleFlight } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import type { DownloadIntent, FileSnapshot } from '../../shared/telegram-files';
 import type { Loose, Td } from '../mirror';
 import { accountChanged, PageService, requestsOfAccount } from '../page-service';
 import type { TelegramObject } from '../port';
 import type { SendRequest } from '../requests';
-import { errorMessage } from '../runtime/errors';
 
 /** Snapshots held; those of watched files stay beyond it. */
 const keptSnapshots = 2_000;

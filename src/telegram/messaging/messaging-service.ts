@@ -2,6 +2,7 @@ import type { AccountStoreGuard } from '../../core/account';
 import { type ChannelRegistry, IdempotentCommandRegistry } from '../../core/ipc';
 import { codedError } from '../../shared/coded-error';
 import { Epoch } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import { isRecord } from '../../shared/records';
 import type {
   ForwardDestination,
@@ -14,7 +15,6 @@ import type {
 import { typeName } from '../mirror/td';
 import { accountChanged, PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
-import { errorMessage } from '../runtime/errors';
 import { ChatDrafts } from './chat-drafts';
 
 const maxDestinations = 1_000;

@@ -1,5 +1,5 @@
 import { type Db, prepared, transaction } from '../../services/sqlite';
-import { isRecord } from '../../shared/records';
+import { parseRecord } from '../../shared/records';
 import type { ForumTopicRow } from '../../shared/telegram-records';
 import { orderToInteger } from './chat-positions-repository';
 import { idText, type Loose, type Td } from './td';
@@ -102,14 +102,7 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
 
   /** The stored topic, or the bare info where only that is known. */
   function readStored(chatId: string, topicId: string): Record<string, unknown> | null {
-    const text = readRaw.get(chatId, topicId)?.raw_json;
-    if (!text) return null;
-    try {
-      const stored: unknown = JSON.parse(text);
-      return isRecord(stored) ? stored : null;
-    } catch {
-      return null; // unreadable counts as absent: the next whole topic replaces it
-    }
+    return parseRecord(readRaw.get(chatId, topicId)?.raw_json);
   }
 
   const repository: ForumTopicsRepository = {

@@ -1,3 +1,4 @@
+import { parseRecord } from '../../shared/records';
 import type { TdChangeBus } from './change-bus';
 import { chatListKeyOf, parseChatList, storedFolderId } from './chat-lists';
 import type { ChatPositionsRepository, HydrationGenerationOf } from './chat-positions-repository';
@@ -58,7 +59,7 @@ const projections: Projections = {
     positionsRepo.upsertMany(chatId, chat.positions, now, hydrationGenerationForList);
     if (typeName(chat.type) === 'chatTypeSupergroup') {
       const supergroupId = idText((chat.type as Td.chatTypeSupergroup).supergroup_id);
-      const isForum = supergroupId && readIsForum(supergroupsRepo.getById(supergroupId)?.rawJson);
+      const isForum = supergroupId && parseRecord(supergroupsRepo.getById(supergroupId)?.rawJson)?.is_forum;
       if (typeof isForum === 'boolean') chatsRepo.updateIsForumInRawJson(chatId, isForum, now);
     }
     changeBus?.markChatChanged(chatId);
@@ -280,13 +281,4 @@ function markPositionListsChanged(
   const keys = (positions ?? []).flatMap(({ list }) => chatListKeyOf(list) ?? []);
   for (const key of keys) changeBus.markListChanged(key);
   return keys.length;
-}
-
-function readIsForum(supergroupJson: string | null | undefined): unknown {
-  if (!supergroupJson) return null;
-  try {
-    return (JSON.parse(supergroupJson) as Loose<Td.supergroup>).is_forum;
-  } catch {
-    return null; // an unreadable supergroup tells nothing; its next update does
-  }
 }

@@ -6,6 +6,7 @@ import { JsonSettingsFile } from '../../platform/settings-file';
 import type { DesktopShell, ShellNotification } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, systemClock } from '../../shared/concurrency';
+import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import { LruMap } from '../../shared/lru-map';
 import {
@@ -217,5 +218,5 @@ export class DesktopNotificationService {
 }
 
 function logFailure(event: string, error: unknown): void {
-  logEvent('error', event, { error_name: error instanceof Error ? error.name : 'UnknownError' });
+  logEvent('error', event, { error_name: errorName(error) });
 }

@@ -1,5 +1,5 @@
 import { type Db, flag } from '../../services/sqlite';
-import { isRecord } from '../../shared/records';
+import { isRecord, parseRecord } from '../../shared/records';
 import type {
   ChatAccessState,
   ChatPosition,
@@ -173,14 +173,8 @@ const bit = (value: unknown): 0 | 1 => (flag(value) ? 1 : 0);
 
 /** The stored sending state when it is whole; null for a message that was sent. */
 export function parseSendingState(json: string | null): MessageSendingState | null {
-  if (!json) return null;
-  let state: unknown;
-  try {
-    state = JSON.parse(json);
-  } catch {
-    return null;
-  }
-  if (!isRecord(state)) return null;
+  const state = parseRecord(json);
+  if (!state) return null;
   const isWhole =
     state._ === 'messageSendingStatePending'
       ? typeof state.sending_id === 'number'

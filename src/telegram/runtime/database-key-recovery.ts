@@ -1,6 +1,6 @@
 import { type SecureSessionRecovery, SecureStorageError } from '../../core/secure-storage';
+import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
-import { errorName } from './errors';
 
 /**
  * Leads the user out when Telegram refuses the key of its database: closes the client, then offers to reset the

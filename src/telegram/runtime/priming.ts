@@ -1,6 +1,7 @@
 import { type AccountStoreGuard, identityPendingError } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import { type Clock, mapBounded, SingleFlight } from '../../shared/concurrency';
+import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { ChatAccessState, ChatSummary } from '../../shared/telegram-records';
 import {
@@ -18,7 +19,6 @@ import {
 import { loadChatSummariesByIds } from '../reads';
 import type { SendRequest } from '../requests';
 import type { TelegramConnection } from './connection';
-import { errorMessage, errorName } from './errors';
 import type { TdListPrimer } from './primer';
 
 const defaultConcurrency = 8;

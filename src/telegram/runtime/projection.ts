@@ -1,6 +1,7 @@
 import type { AccountContext } from '../../core/account';
 import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, delay } from '../../shared/concurrency';
+import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import {
   createForumTopicRefresher,
@@ -15,7 +16,6 @@ import type { TelegramClient, TelegramObject } from '../port';
 import { requestsTo } from '../requests';
 import type { TelegramConnection } from './connection';
 import { EarlyUpdates } from './early-updates';
-import { errorName } from './errors';
 import type { TdListPrimer } from './primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 

@@ -17,6 +17,7 @@ import type {
   MembershipProgress,
 } from '../../shared/bulk-membership';
 import { type Clock, mapBounded, systemClock } from '../../shared/concurrency';
+import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type {
   ChatSummary,
@@ -31,7 +32,6 @@ import { createTdlibClient, telegramFolders } from './client';
 import { TelegramConnection } from './connection';
 import { createDatabaseKeyRecovery } from './database-key-recovery';
 import { type AccentColors, UpdateDispatcher, type UpdateObserver } from './dispatcher';
-import { errorMessage, errorName } from './errors';
 import { logOutOrDestroyClient } from './log-out';
 import { createPeopleCatalogLoader, type PeopleReadiness } from './people-catalog';
 import type { TdListPrimer } from './primer';

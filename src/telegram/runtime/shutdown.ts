@@ -1,8 +1,8 @@
 import { type Clock, failAfter } from '../../shared/concurrency';
+import { errorMessage } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { TelegramClient } from '../port';
 import type { TelegramConnection } from './connection';
-import { errorMessage } from './errors';
 import type { AccountProjection } from './projection';
 
 const defaultTimeoutMs = 12_000;

@@ -1,5 +1,6 @@
 import type { AccountStoreGuard } from '../../core/account';
 import type { Db } from '../../services/sqlite';
+import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import {
   backfillSnapshotChats,
@@ -9,7 +10,6 @@ import {
   parseChatList,
 } from '../mirror';
 import type { SendRequest } from '../requests';
-import { errorName } from './errors';
 import type { SnapshotReconciler } from './primer';
 
 export interface SnapshotReconcilerOptions {

@@ -1,5 +1,5 @@
 import { type Db, prepared } from '../../services/sqlite';
-import { isRecord } from '../../shared/records';
+import { parseRecord } from '../../shared/records';
 import type { ChatSummary } from '../../shared/telegram-records';
 import { type Loose, primaryUsername, type Td } from '../mirror';
 import { loadChatSummariesByIds } from '../reads';
@@ -37,18 +37,8 @@ export function withGroups(db: Db, chats: readonly ChatSummary[]): FoundChat[] {
   );
   return chats.map((chat) => {
     const group = groups.get(chat.chatId);
-    return { chat, username: group?.username ?? null, status: parseStatus(group?.status) };
+    return { chat, username: group?.username ?? null, status: parseRecord(group?.status) };
   });
-}
-
-function parseStatus(json: string | null | undefined): FoundChat['status'] {
-  if (!json) return null;
-  try {
-    const status: unknown = JSON.parse(json);
-    return isRecord(status) ? status : null;
-  } catch {
-    return null; // the summary may still tell
-  }
 }
 
 /** The chats of these ids, in their order: from the mirror, else from Telegram. A chat that neither has is left out. */

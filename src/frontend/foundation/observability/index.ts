@@ -9,4 +9,4 @@ export {
 export { describeUnhandledError, installGlobalErrorHandlers } from './globalErrors';
 export { startRendererHealthBeacon } from './healthBeacon';
 export { collectHealthCounters, registerHealthCounter } from './healthCounters';
-export { errorNameOf, rendererLog } from './log';
+export { rendererLog } from './log';

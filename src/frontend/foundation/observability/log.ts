@@ -18,8 +18,3 @@ export const rendererLog = createStructuredLogger({
 });
 
 rendererLog.setContext({ channel: pageConfig.channel });
-
-/** The value of the field `errorName`. */
-export function errorNameOf(error: unknown): string {
-  return error instanceof Error ? error.name : 'UnknownError';
-}

@@ -36,6 +36,7 @@ export {
   createProjectionGateway,
   createProjectionRepositories,
   type FlushResult,
+  type PieceResult,
   type ProjectionGateway,
   type ProjectionGatewayOptions,
 } from './gateway';

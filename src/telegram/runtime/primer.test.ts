@@ -14,7 +14,7 @@ let account: ReturnType<typeof createAccountContext>;
 let steps: string[];
 let callbacks: PrimerCallbacks;
 
-const flushed = { ok: true, flushed: 0, overflowed: false };
+const flushed = { ok: true, flushed: 0, overflowed: false, more: false };
 const endOfList = () => {
   throw telegramError(404, 'Not Found');
 };
@@ -75,6 +75,19 @@ describe('loading chat lists', () => {
     primer.prepareList('main');
     await clock.advance(1_000);
     expect(telegram.sent('loadChats')).toHaveLength(5);
+  });
+
+  it('has stored the whole of a batch before it asks for the next', async () => {
+    let waiting = 0;
+    const left: number[] = [];
+    callbacks.flushProjection = () => ({ ...flushed, more: --waiting > 0 });
+    telegram.answers.loadChats = (request) => {
+      if (!ofMainList(request) || left.push(waiting) > 3) return endOfList();
+      waiting = 3;
+    };
+    start();
+    await clock.advance(1_000);
+    expect(left).toEqual([0, 0, 0, 0]);
   });
 
   it('waits longer after every failure in a row', async () => {

@@ -9,7 +9,14 @@ import {
 } from '../../shared/concurrency';
 import { isRecord } from '../../shared/records';
 import type { ChatListKey } from '../../shared/telegram-records';
-import { chatListKeyOf, chatListObject, type FlushResult, type Td, typeName } from '../mirror';
+import {
+  chatListKeyOf,
+  chatListObject,
+  type FlushResult,
+  type PieceResult,
+  type Td,
+  typeName,
+} from '../mirror';
 import type { TelegramClient } from '../port';
 import { requestsTo } from '../requests';
 
@@ -39,7 +46,8 @@ export type SnapshotReconciler = (
 
 /** What the primer needs of the projection that it fills. */
 export interface PrimerCallbacks {
-  flushProjection(): FlushResult;
+  /** Stores the oldest of what waits. */
+  flushProjection(): PieceResult;
   /** Leaves the projection paused until it is resumed. */
   pauseAndFlushProjection(): FlushResult;
   resumeAndFlushProjection(): FlushResult;
@@ -227,7 +235,13 @@ export class TdListPrimer {
     await failWhenAborted(signal, requestsTo(client)('loadChats', { chat_list: chatListObject(key), limit }));
     await delay(this.clock, settlingMs, signal);
     signal.throwIfAborted();
-    return this.callbacks.flushProjection?.() ?? { ok: true };
+    const { callbacks } = this;
+    let flushed = callbacks.flushProjection?.();
+    while (flushed?.more) {
+      await delay(this.clock, 0); // the program answers in between
+      flushed = callbacks.flushProjection?.();
+    }
+    return flushed ?? { ok: true };
   }
 
   async reconcileCompletedList(

@@ -171,13 +171,15 @@ export class AccountProjection {
 
     // The callbacks reach the gateway of this binding alone, as long as it is bound.
     const boundGateway = () => (isBound() ? this.gateway : null);
-    const flushBy = (flush: (gateway: ProjectionGateway) => FlushResult) => () => {
-      const gateway = boundGateway();
-      return gateway ? flush(gateway) : { ok: false, flushed: 0, overflowed: true };
-    };
+    const flushBy =
+      <Result extends FlushResult>(flush: (gateway: ProjectionGateway) => Result) =>
+      () => {
+        const gateway = boundGateway();
+        return gateway ? flush(gateway) : { ok: false, flushed: 0, overflowed: true, more: false };
+      };
     const isLoading = () => isUsable() && connection.isAuthorized() && this.gateway !== null;
     primer.setClient(client, {
-      flushProjection: flushBy((gateway) => gateway.flushNow()),
+      flushProjection: flushBy((gateway) => gateway.flushPiece()),
       pauseAndFlushProjection: flushBy((gateway) => gateway.pauseAndFlush()),
       resumeAndFlushProjection: flushBy((gateway) => {
         const result = gateway.resumeAndFlush();

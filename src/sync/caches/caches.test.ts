@@ -15,6 +15,7 @@ import { type AccountContext, createAccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import { openTestDatabase } from '../../services/sqlite/testing';
 import { ManualClock } from '../../shared/concurrency';
+import { faviconHostFromUrl, isAllowedFaviconUrl } from '../../shared/favicons';
 import type { WorkspaceActivityEntry } from '../../shared/workspace-records';
 import { AccountDatabase } from '../account-database';
 import { SyncEventEmitter } from '../supervisor/events';
@@ -25,7 +26,6 @@ import {
 } from './activity-cache';
 import { ActivityFetcher } from './activity-fetcher';
 import { AvatarCache, avatarExtension, avatarMaxBytes, avatarStableKey } from './avatar-cache';
-import { faviconHostFromUrl, isAllowedFaviconUrl } from './favicon-address';
 import { FaviconCache } from './favicon-cache';
 import { fetchFavicon, normalizeIcon } from './favicon-download';
 

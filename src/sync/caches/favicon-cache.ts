@@ -5,9 +5,9 @@ import type { AccountContext } from '../../core/account';
 import type { FileAccessGuard } from '../../core/files';
 import type { ChannelRegistry } from '../../core/ipc';
 import { type Clock, SerialLane, SingleFlight } from '../../shared/concurrency';
+import { type FaviconDomains, faviconHostFromUrl, faviconLimits } from '../../shared/favicons';
 import { withDeadline } from '../timers';
-import { type FaviconDomains, faviconHostFromUrl } from './favicon-address';
-import { faviconLimits, fetchFavicon } from './favicon-download';
+import { fetchFavicon } from './favicon-download';
 
 const FETCH_TIMEOUT_MS = 5_000;
 const FAILURE_PAUSE_MS = 60_000;

@@ -1,14 +1,7 @@
 import decodeIco from 'decode-ico';
 import sharp, { type Sharp } from 'sharp';
-import { type FaviconDomains, isAllowedFaviconUrl } from './favicon-address';
+import { type FaviconDomains, faviconLimits, isAllowedFaviconUrl } from '../../shared/favicons';
 import { readLimitedBody } from './limited-body';
-
-export const faviconLimits = {
-  /** The largest download and the largest stored icon. */
-  iconBytes: 512 * 1_024,
-  folderBytes: 20 * 1_024 * 1_024,
-  freshMs: 7 * 24 * 60 * 60 * 1_000,
-} as const;
 
 const ICON_PIXELS = 64;
 const MAX_REDIRECTS = 3;

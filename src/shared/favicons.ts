@@ -1,10 +1,16 @@
-import { isIP } from 'node:net';
+/** Which icons of web sites may be asked for, and how much of them is kept. */
+export const faviconLimits = {
+  /** The largest download and the largest stored icon. */
+  iconBytes: 512 * 1_024,
+  folderBytes: 20 * 1_024 * 1_024,
+  freshMs: 7 * 24 * 60 * 60 * 1_000,
+} as const;
 
 const MAX_ADDRESS_LENGTH = 8_192;
 const MAX_HOST_LENGTH = 253;
 const label = /^(?!-)[a-z0-9-]{1,63}(?<!-)$/;
 /** Names that never lead to a public site. */
-const privateTopLevels: ReadonlySet<string | undefined> = new Set([
+const privateTopLevels: ReadonlySet<string> = new Set([
   'localhost',
   'local',
   'internal',
@@ -20,10 +26,11 @@ export function faviconHostFromUrl(value: unknown): string | null {
   const url = parseUrl(value);
   if (!url || !['http:', 'https:'].includes(url.protocol)) return null;
   const host = url.hostname.toLowerCase().replace(/\.$/, '');
-  if (isIP(host.replace(/^\[|\]$/g, '')) || host.length > MAX_HOST_LENGTH) return null;
+  if (host.length > MAX_HOST_LENGTH) return null;
   const labels = host.split('.');
-  const isPublic = labels.length > 1 && labels.every((part) => label.test(part));
-  return isPublic && !privateTopLevels.has(labels.at(-1)) ? host : null;
+  const topLevel = labels.at(-1)!;
+  const isName = labels.every((part) => label.test(part)) && !/^\d+$/.test(topLevel); // else an IP address
+  return isName && labels.length > 1 && !privateTopLevels.has(topLevel) ? host : null;
 }
 
 export interface FaviconDomains {

@@ -1,3 +1,4 @@
+import { flag } from '../../services/sqlite';
 import { isRecord, parseRecord } from '../../shared/records';
 import type { ForumTopicRow } from '../../shared/telegram-records';
 
@@ -7,9 +8,9 @@ type Fields = Record<string, unknown>;
 const shownChanges = new Map<string, (topic: ForumTopicRow, fields: Fields) => boolean>([
   ['createForumTopic', () => true],
   ['editForumTopic', (topic, { name }) => topic.name === name],
-  ['toggleForumTopicIsPinned', (topic, { is_pinned }) => (topic.isPinned === 1) === is_pinned],
-  ['toggleForumTopicIsClosed', (topic, { is_closed }) => (topic.isClosed === 1) === is_closed],
-  ['toggleGeneralForumTopicIsHidden', (topic, { is_hidden }) => (topic.isHidden === 1) === is_hidden],
+  ['toggleForumTopicIsPinned', (topic, { is_pinned }) => flag(topic.isPinned) === is_pinned],
+  ['toggleForumTopicIsClosed', (topic, { is_closed }) => flag(topic.isClosed) === is_closed],
+  ['toggleGeneralForumTopicIsHidden', (topic, { is_hidden }) => flag(topic.isHidden) === is_hidden],
   [
     'setForumTopicNotificationSettings',
     ({ rawJson }, { notification_settings }) => {

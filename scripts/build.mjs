@@ -18,44 +18,36 @@ const sandboxDefines = {
   __ZULVO_SECRETS__: 'globalThis.__ZULVO_SECRETS__',
 };
 
-export async function buildAll({ page = true } = {}) {
-  const dist = (path) => `${root}/dist/${path}`;
-  for (const folder of ['main', 'sandbox', 'resources'])
-    rmSync(dist(folder), { recursive: true, force: true });
-  mkdirSync(dist('resources'), { recursive: true });
-  cpSync(`${root}/src/services/sqlite/schema.sql`, dist('resources/schema.sql'));
-  cpSync(
-    `${root}/src/domains/contacts/persistence/contacts-schema.sql`,
-    dist('resources/contacts-schema.sql'),
-  );
-  cpSync(`${root}/resources/app-icon.ico`, dist('resources/app-icon.ico'));
-  await Promise.all([
-    bundle({
-      ...node,
-      entryPoints: { launcher: 'src/launcher.ts' },
-      outdir: 'dist/main',
-      define: mainDefines,
-      // loaded at run time from the launcher's own folder, so that it can report one that is damaged
-      external: ['./main.js'],
-    }),
-    bundle({
-      ...node,
-      entryPoints: { main: 'src/main.ts' },
-      outdir: 'dist/main',
-      splitting: true,
-      define: mainDefines,
-    }),
-    bundle({ ...browser, entryPoints: { bridge: 'src/core/bridge/index.ts' }, outdir: 'dist/main' }),
-    bundle({
-      ...node,
-      entryPoints: { launch: 'sandbox/launch.ts', main: 'sandbox/main.ts', start: 'sandbox/start.ts' },
-      outdir: 'dist/sandbox',
-      splitting: true,
-      define: sandboxDefines,
-    }),
-    bundle({ ...browser, entryPoints: { bridge: 'sandbox/bridge.ts' }, outdir: 'dist/sandbox' }),
-    page && buildPage({ configFile: `${root}/vite.config.ts`, logLevel: 'warn' }),
-  ]);
-}
-
-if (process.argv[1] === fileURLToPath(import.meta.url)) await buildAll();
+const dist = (path) => `${root}/dist/${path}`;
+for (const folder of ['main', 'sandbox', 'resources']) rmSync(dist(folder), { recursive: true, force: true });
+mkdirSync(dist('resources'), { recursive: true });
+cpSync(`${root}/src/services/sqlite/schema.sql`, dist('resources/schema.sql'));
+cpSync(`${root}/src/domains/contacts/persistence/contacts-schema.sql`, dist('resources/contacts-schema.sql'));
+cpSync(`${root}/resources/app-icon.ico`, dist('resources/app-icon.ico'));
+await Promise.all([
+  bundle({
+    ...node,
+    entryPoints: { launcher: 'src/launcher.ts' },
+    outdir: 'dist/main',
+    define: mainDefines,
+    // loaded at run time from the launcher's own folder, so that it can report one that is damaged
+    external: ['./main.js'],
+  }),
+  bundle({
+    ...node,
+    entryPoints: { main: 'src/main.ts' },
+    outdir: 'dist/main',
+    splitting: true,
+    define: mainDefines,
+  }),
+  bundle({ ...browser, entryPoints: { bridge: 'src/core/bridge/index.ts' }, outdir: 'dist/main' }),
+  bundle({
+    ...node,
+    entryPoints: { launch: 'sandbox/launch.ts', main: 'sandbox/main.ts', start: 'sandbox/start.ts' },
+    outdir: 'dist/sandbox',
+    splitting: true,
+    define: sandboxDefines,
+  }),
+  bundle({ ...browser, entryPoints: { bridge: 'sandbox/bridge.ts' }, outdir: 'dist/sandbox' }),
+  buildPage({ configFile: `${root}/vite.config.ts`, logLevel: 'warn' }),
+]);

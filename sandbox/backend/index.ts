@@ -39,13 +39,7 @@ import { createRealtime, type LiveEvents } from './realtime';
 import { type Answer, type Failure, type RecordedRequest, Script } from './script';
 import { BackendWorld } from './world';
 
-export { ask, type RawAnswer } from './client';
-export type { IdentityProvider } from './identity';
-export type { LiveEvents } from './realtime';
-export type { Answer, Failure, RecordedRequest, ScriptedRequest } from './script';
-export { stirWorkspace } from './stir';
-export type { Workspace } from './workspace';
-export type { BackendWorld } from './world';
+export type { Failure } from './script';
 
 export interface BackendOptions {
   /** Who and what exists at the start; by default the generated world. */

@@ -31,9 +31,6 @@ import { servePort } from './served-port';
 import type { Td } from './td';
 import { type RecordedRequest, type ScriptedAnswer, Telegram, type TelegramOptions } from './telegram';
 
-export type { Acts, Id, Words } from './acts';
-export type { RecordedRequest, ScriptedAnswer, ScriptedRequest, TelegramOptions } from './telegram';
-
 export interface SandboxTelegram {
   /** For a program in this process. */
   port: TelegramPort;

@@ -9,26 +9,21 @@
  * `graphql` and `realtime` speak with the backend, `projection` writes the copy, `supervisor` decides what happens
  * when, `integrity` proves the copy right, `caches` keep pictures and the activity feed, `reads` answer the page.
  */
-export { AccountDatabase } from './account-database';
 export { createActivityCacheRepository } from './caches/activity-cache';
 export { AvatarCache } from './caches/avatar-cache';
 export { FaviconCache, registerQuickLinkIconIpc } from './caches/favicon-cache';
-export { createSyncEngine, type SyncEngine, type SyncEngineOptions } from './engine';
+export { createSyncEngine, type SyncEngine } from './engine';
 export { classifySyncError, type SyncErrorCode } from './graphql/classify-error';
-export { GraphqlClient, type TokenProvider } from './graphql/client';
+export { GraphqlClient } from './graphql/client';
 export { GraphqlRequestError } from './graphql/request-error';
 export { readOrgSyncState } from './projection/sync-state';
-export { workspaceTables } from './projection/tables';
-export { ProjectionWriter } from './projection/writer';
 export { registerDbIpc } from './reads/db-channels';
 export { createOrgNotificationCache } from './reads/notification-cache';
 export { WorkspacePresentationService } from './reads/presentation-service';
-export { registerWorkspaceWatch, type WorkspaceWatch } from './reads/workspace-watch';
+export { registerWorkspaceWatch } from './reads/workspace-watch';
 export { retryDelayMs } from './retry-delay';
-export type { IsActiveOrg, SyncCancelToken } from './supervisor/cancel-token';
+export type { SyncCancelToken } from './supervisor/cancel-token';
 export type { ContactLiveBatch, ContactSync, CreateContactSync } from './supervisor/contact-sync';
-export type { RestartHost } from './supervisor/database-rebuild';
 export { SyncEventEmitter } from './supervisor/events';
-export type { SyncReporter } from './supervisor/reporter';
 export { SyncSupervisor } from './supervisor/supervisor';
 export { registerSyncIpc } from './sync-channels';

@@ -143,7 +143,7 @@ export class History {
 }
 
 /** The place of the first id that is not below the given one, in an ascending list. */
-export function firstFrom(ids: readonly number[], id: number): number {
+function firstFrom(ids: readonly number[], id: number): number {
   let low = 0;
   let high = ids.length;
   while (low < high) {

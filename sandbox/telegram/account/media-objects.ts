@@ -34,7 +34,7 @@ export function photoObject(files: Files, variant: number): Td.photo {
   };
 }
 
-export function thumbnailObject(files: Files, variant: number, square = false): Td.thumbnail {
+function thumbnailObject(files: Files, variant: number, square = false): Td.thumbnail {
   return {
     _: 'thumbnail',
     format: { _: 'thumbnailFormatJpeg' },

@@ -35,7 +35,7 @@ export function toPermissions(input: Td.chatPermissions$Input | undefined): Td.c
   return { ...(none as unknown as Td.chatPermissions), ...input, _: 'chatPermissions' };
 }
 
-export const allRights: Td.chatAdministratorRights = {
+const allRights: Td.chatAdministratorRights = {
   _: 'chatAdministratorRights',
   can_manage_chat: true,
   can_change_info: true,

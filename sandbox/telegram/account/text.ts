@@ -10,7 +10,7 @@ const patterns: [pattern: RegExp, type: Td.TextEntityType['_']][] = [
 ];
 
 /** The links, names and tags that Telegram finds in a text by itself. */
-export function findEntities(text: string): Td.textEntity[] {
+function findEntities(text: string): Td.textEntity[] {
   const found: Td.textEntity[] = [];
   const overlaps = (start: number, end: number) =>
     found.some((entity) => start < entity.offset + entity.length && entity.offset < end);

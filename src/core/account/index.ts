@@ -7,13 +7,12 @@ export {
   AccountLifecycle,
   type AccountLifecycleState,
   identityPendingError,
-  type LockReason,
   switchRequiresLogoutError,
 } from './lifecycle';
 export * from './owner';
 export { AccountStoreGuard } from './store';
 export { accountTelegramTables, accountWorkspaceTables } from './tables';
-export { type DrainOptions, TaskDrainController } from './task-drain';
+export { TaskDrainController } from './task-drain';
 
 /** The account's session as every service sees it: made once at start-up and handed on. */
 export interface AccountContext {

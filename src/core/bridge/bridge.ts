@@ -7,9 +7,7 @@ import { PageChannels } from './page-channels';
 import { createTelegramRequests, type TelegramInvoke } from './telegram-requests';
 import { registerTokenProvider, type TokenProvider } from './token-provider';
 
-export { subscribeChannel, type Unsubscribe } from './page-channels';
-export type { TdId, TdObject } from './telegram-requests';
-export type { TokenProvider } from './token-provider';
+export { subscribeChannel } from './page-channels';
 export { classifyTokenRefreshError } from './token-refresh';
 
 /** Finds the local path of a file that the user dropped on the window; empty when it has none. */

@@ -1,5 +1,5 @@
 export { FileAccessGuard } from './access-guard';
-export { type FileIpcOptions, registerFileIpc } from './channels';
+export { registerFileIpc } from './channels';
 export type { TelegramInvoke } from './chat-export';
 export { markDownloadedFile } from './download-marker';
 export { isRiskyFileType, mimeTypeForPath } from './file-types';

@@ -1,4 +1,4 @@
 export { Broadcasts } from './broadcasts';
 export { type AssertCurrent, IdempotentCommandRegistry } from './idempotent-commands';
-export { ChannelRegistry, type HandlerOptions, isAccountScopedChannel, isLoggedIpcChannel } from './registry';
-export { WatchRegistry, watchKey } from './watches';
+export { ChannelRegistry, isAccountScopedChannel, isLoggedIpcChannel } from './registry';
+export { WatchRegistry } from './watches';

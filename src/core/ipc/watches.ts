@@ -91,6 +91,6 @@ export class WatchRegistry<Interest> {
   }
 }
 
-export function watchKey(contents: ShellContents, subscriptionId: string): string {
+function watchKey(contents: ShellContents, subscriptionId: string): string {
   return `${contents.id}:${subscriptionId}`;
 }

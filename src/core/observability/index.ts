@@ -1,2 +1,2 @@
-export { type CrashReporter, silentCrashReporter, startCrashReporting } from './crash-reporting';
+export { silentCrashReporter, startCrashReporting } from './crash-reporting';
 export { type DebugInfo, MainObservability, runLoggerSelfTest } from './main-observability';

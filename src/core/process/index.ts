@@ -2,4 +2,4 @@ export { installCrashHooks } from './crash-hooks';
 export { ExitMarkerFile } from './exit-marker';
 export { loadInstallationId } from './installation-id';
 export { logLaunchContext } from './launch-context';
-export { type PowerEvent, type QuitContext, type QuitTrigger, QuitTriggerTracker } from './quit-triggers';
+export { QuitTriggerTracker } from './quit-triggers';

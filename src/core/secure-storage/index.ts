@@ -5,9 +5,9 @@ import { SecretFiles } from './secret-files';
 import { TelegramDatabaseKey } from './telegram-key';
 
 export { registerSecureAuthIpc } from './channels';
-export { SecureStorageError, type SecureStorageErrorCode } from './errors';
+export { SecureStorageError } from './errors';
 export { isDatabaseKeyError } from './telegram-key';
-export type { AuthTokenStore, SecretFiles, SecureSessionRecovery, TelegramDatabaseKey };
+export type { SecureSessionRecovery, TelegramDatabaseKey };
 
 /** The program's few secrets and what to do when they cannot be opened. */
 export interface SecureStorage {

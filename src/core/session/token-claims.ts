@@ -1,6 +1,7 @@
 import { parseRecord } from '../../shared/records';
+
 /** The claims in the middle segment of an identity token; empty when it cannot be read. */
-export function readTokenClaims(token: string): Record<string, unknown> {
+function readTokenClaims(token: string): Record<string, unknown> {
   return parseRecord(Buffer.from(token.split('.')[1] ?? '', 'base64url').toString('utf8')) ?? {};
 }
 

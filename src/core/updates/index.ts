@@ -1,3 +1,3 @@
 // Updates of the program: what the backend decides, how the user is asked, and how the new version gets in place.
 
-export { UpdateControlManager, type UpdateManagerOptions } from './update-manager';
+export { UpdateControlManager } from './update-manager';

@@ -2,7 +2,7 @@ import { accessSync, constants, statSync } from 'node:fs';
 import { posix, win32 } from 'node:path';
 
 /** The setting that names the browser to use: a path, or a command on the PATH. */
-export const BROWSER_SETTING = 'ZULVO_BROWSER';
+const BROWSER_SETTING = 'ZULVO_BROWSER';
 
 interface Surroundings {
   platform: NodeJS.Platform;

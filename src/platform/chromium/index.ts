@@ -25,8 +25,6 @@ import { ProcessMeter, pageMemoryKb, systemMemory } from './system';
 import { updater } from './updater';
 import { ChromiumWindow } from './window';
 
-export { BROWSER_SETTING } from './find-browser';
-
 /** A browser that hangs closes no window; after this long the program ends without its consent. */
 const CLOSE_TIMEOUT_MS = 5_000;
 

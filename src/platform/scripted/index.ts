@@ -43,7 +43,7 @@ import {
 import { createScriptedWindows, type ScriptedWindow, type ScriptedWindows } from './windows';
 
 export * from './services';
-export type { ScriptedContents, ScriptedWindow, ScriptedWindows, SentMessage } from './windows';
+export type { ScriptedWindow } from './windows';
 
 export interface ScriptedShellOptions {
   /** The folder that holds all others; a new temporary one by default. */

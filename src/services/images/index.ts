@@ -1,3 +1,3 @@
-export { type ImageHeaderInfo, type ImageType, inspectImageHeader } from './header';
+export { type ImageHeaderInfo, inspectImageHeader } from './header';
 export { assertAvatarImageSize, maxAvatarImageBytes } from './limits';
 export { encodeAsPng, prepareGroupPhoto, validateImage } from './photos';

@@ -9,13 +9,12 @@
 export { type Db, transaction } from './connection';
 export {
   closeDatabase,
-  type DatabaseOptions,
   getDb,
   isCorruptDatabaseError,
   openDatabase,
   requestDatabaseRebuild,
   runQuickCheck,
 } from './database';
-export { clampLimit, containsPattern, escapeLike, flag, type RowPage, readPage } from './query';
-export { contactsSchemaPath, type ResourceFolders, schemaFilePath } from './schema';
+export { clampLimit, containsPattern, escapeLike, flag, readPage } from './query';
+export { contactsSchemaPath, schemaFilePath } from './schema';
 export { prepared } from './statements';

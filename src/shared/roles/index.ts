@@ -8,7 +8,6 @@ export {
   isWorkspaceManagerRole,
   isWorkspaceRole,
   type SubgroupCapabilities,
-  type SubgroupRole,
   subgroupCapabilities,
   subgroupRoles,
   type WorkspaceCapabilities,
@@ -20,7 +19,6 @@ export { type ChatActionRules, getChatActionRules } from './chats';
 export {
   type MemberRoleOptions,
   memberRoleAssignmentRules,
-  type SubgroupMemberActions,
   subgroupMemberActions,
   teamLeadAssignmentBlocker,
 } from './members';

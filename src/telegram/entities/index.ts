@@ -1,3 +1,3 @@
 // Small look-ups of the page that need no table of their own, and fresh copies of chats and groups.
 
-export { TelegramEntityReader, type TelegramEntityReaderOptions } from './entity-reader';
+export { TelegramEntityReader } from './entity-reader';

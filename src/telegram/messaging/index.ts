@@ -1,3 +1,3 @@
 // Messages on their way out: sent, edited and forwarded once, with the saved drafts kept in step.
 
-export { MessagingService, type MessagingServiceOptions } from './messaging-service';
+export { MessagingService } from './messaging-service';

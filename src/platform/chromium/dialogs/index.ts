@@ -18,7 +18,7 @@ export const cancelledButton = ({ cancelId, buttons }: MessageBoxOptions) => can
 export const pathTitles = { openFile: 'Open a file', openDirectory: 'Choose a folder', saveFile: 'Save as' };
 
 /** The dialog tool of this desktop; null when it has none. */
-export function findDialogTool(): DialogTool | null {
+function findDialogTool(): DialogTool | null {
   switch (process.platform) {
     case 'darwin':
       return macDialogs;

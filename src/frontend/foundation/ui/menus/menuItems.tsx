@@ -26,7 +26,7 @@ type MenuKit = Pick<
   'Item' | 'Portal' | 'Separator' | 'Sub' | 'SubContent' | 'SubTrigger'
 >;
 
-export const dropdownMenuKit: MenuKit = DropdownKit;
+const dropdownMenuKit: MenuKit = DropdownKit;
 export const contextMenuKit: MenuKit = ContextKit;
 
 /** Clearance between a menu and the window's edges, in pixels. */

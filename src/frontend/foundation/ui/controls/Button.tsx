@@ -36,7 +36,6 @@ export function Button({
         styles[size],
         selected && styles.selected,
         fullWidth && styles.fullWidth,
-        iconBox && styles.withIcon,
         disabled && styles.disabled,
         className,
       )}

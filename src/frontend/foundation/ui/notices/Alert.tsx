@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { classNames } from '../classNames';
 import styles from './Alert.module.css';
-import { type Severity, severityGlyphs } from './severity';
+import { type Severity, SeverityGlyph } from './severity';
 
 export interface AlertProps {
   severity?: Severity;
@@ -19,9 +19,7 @@ export function Alert({ severity = 'info', action, className, children }: AlertP
       className={classNames(styles.alert, styles[severity], className)}
     >
       <div className={styles.message}>
-        <span className={styles.glyph} aria-hidden="true">
-          {severityGlyphs[severity]}
-        </span>
+        <SeverityGlyph severity={severity} className={styles.glyph} />
         <div className={styles.text}>{children}</div>
       </div>
       {action}

@@ -1,6 +1,5 @@
 import type { ReactNode } from 'react';
-import { classNames } from '../classNames';
-import { type Severity, severityGlyphs } from './severity';
+import { type Severity, SeverityGlyph } from './severity';
 import styles from './toast.module.css';
 
 export interface ToastAction {
@@ -24,9 +23,7 @@ export const shownBesideDialogs = { 'data-radix-aria-hidden-exclude': '' };
 export function ToastCard({ variant = 'info', title, body, action, onDismiss }: ToastCardProps) {
   return (
     <div role="status" aria-live="polite" data-notice="" className={styles.toast}>
-      <span className={classNames(styles.glyph, styles[variant])} aria-hidden="true">
-        {severityGlyphs[variant]}
-      </span>
+      <SeverityGlyph severity={variant} className={styles[variant]} />
       <div className={styles.body}>
         <div className={styles.title}>{title}</div>
         {body && <div className={styles.detail}>{body}</div>}

@@ -7,6 +7,7 @@ import type {
 import type { Clock } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import type { BulkProgressEvent } from '../../shared/events';
+import type { TelegramEntityReader } from '../entities';
 import { PageService } from '../page-service';
 import type { TelegramRuntime } from '../runtime';
 
@@ -15,6 +16,7 @@ const defaultChunkSize = 30; // pairs
 export interface BulkMembershipChannelsOptions {
   runtime: Pick<TelegramRuntime, 'bulkAddUsersToChats' | 'bulkRemoveUsersFromChats'>;
   broadcasts: Pick<Broadcasts, 'broadcastBulkProgress'>;
+  reader: Pick<TelegramEntityReader, 'forgetAdministrators'>;
   clock: Clock;
 }
 
@@ -36,10 +38,21 @@ export class BulkMembershipChannels extends PageService {
       ),
       registry.registerIpcHandler('td:bulkRemoveUsersFromChats', (_event, request) =>
         this.announce(request, 'remove_users_from_chats', 'Removing members from chats', (onProgress) =>
-          runtime.bulkRemoveUsersFromChats(request, onProgress),
+          this.removeMembers(request, onProgress),
         ),
       ),
     ];
+  }
+
+  private async removeMembers(
+    request: BulkMembershipRequest,
+    onProgress: (progress: MembershipProgress) => void,
+  ): Promise<BulkMembershipAnswer> {
+    const { reader, runtime } = this.options;
+    const answer = await runtime.bulkRemoveUsersFromChats(request, onProgress);
+    const { outcomes } = 'outcomes' in answer ? answer : { outcomes: [] };
+    for (const { chatId } of outcomes) reader.forgetAdministrators(chatId); // one may be among the removed
+    return answer;
   }
 
   /** Runs the change, announcing its progress where the page has given the operation a name. */

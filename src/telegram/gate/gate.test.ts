@@ -238,6 +238,17 @@ describe('membership changes', () => {
     });
   });
 
+  it('show at once who is no longer an administrator', async () => {
+    const { ask, clock, telegram } = page;
+    telegram.answers.getChatAdministrators = () => ({ _: 'chatAdministrators', administrators: [] });
+    await ask('entity:administrators', { chatId: -1 });
+    const removed = ask('td:bulkRemoveUsersFromChats', { pairs: [{ userId: 1, chatId: -1 }] });
+    await clock.advance(1_000);
+    expect(await removed).toMatchObject({ succeeded: 1 });
+    await ask('entity:administrators', { chatId: -1 });
+    expect(telegram.sent('getChatAdministrators')).toHaveLength(2);
+  });
+
   it('tell of a failure', async () => {
     vi.spyOn(page.runtime, 'bulkRemoveUsersFromChats').mockRejectedValue(new Error('no'));
     const request = { pairs: [{ userId: 1, chatId: -1 }], operation: { ...operation, label: 'Cleaning up' } };

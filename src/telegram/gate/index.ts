@@ -80,7 +80,7 @@ export function registerTelegramIpc(options: TelegramIpcOptions): Undo {
     }),
     views,
     messaging,
-    new BulkMembershipChannels({ runtime, broadcasts, clock }),
+    new BulkMembershipChannels({ runtime, broadcasts, reader, clock }),
   ];
   if (options.membershipJobs) {
     services.push(new MembershipJobChannels(options.membershipJobs, options.account));

@@ -31,21 +31,24 @@ const groupChats: Condition = {
 const channels: Condition = { sql: "c.type = 'chatTypeSupergroup' AND c.is_channel = 1" };
 
 /** Categories and kinds without an entry narrow nothing. */
-const categoryConditions: Record<string, Condition | undefined> = {
-  direct_messages: privateChats,
-  group_chats: groupChats,
-  channels,
-  bots: { sql: "c.type = 'chatTypePrivate' AND u.is_bot = 1", joins: ['user'] },
-  unread: {
-    sql: `(c.is_marked_as_unread = 1 OR COALESCE(${topicsUnreadCount}, c.unread_count, 0) > 0)`,
-    joins: ['supergroup'],
-  },
-};
-const kindConditions: Record<string, Condition | undefined> = {
-  private: privateChats,
-  group: groupChats,
-  channel: channels,
-};
+const categoryConditions = new Map<string | undefined, Condition>([
+  ['direct_messages', privateChats],
+  ['group_chats', groupChats],
+  ['channels', channels],
+  ['bots', { sql: "c.type = 'chatTypePrivate' AND u.is_bot = 1", joins: ['user'] }],
+  [
+    'unread',
+    {
+      sql: `(c.is_marked_as_unread = 1 OR COALESCE(${topicsUnreadCount}, c.unread_count, 0) > 0)`,
+      joins: ['supergroup'],
+    },
+  ],
+]);
+const kindConditions = new Map<string | undefined, Condition>([
+  ['private', privateChats],
+  ['group', groupChats],
+  ['channel', channels],
+]);
 
 export const nameMatches = (name: string) => `fold(${name}) LIKE @pattern ESCAPE '\\'`;
 /** Usernames are plain ASCII, whose letter case LIKE ignores by itself. */
@@ -76,7 +79,7 @@ export function cursorParameters(cursor: ChatListCursor | null | undefined) {
 
 /** What the request's category and kind ask of a chat. */
 export function narrowingConditions({ filters, kind }: Pick<RowsRequest, 'filters' | 'kind'>): Condition[] {
-  return [categoryConditions[filters?.category ?? ''], kindConditions[kind ?? '']].filter(
+  return [categoryConditions.get(filters?.category), kindConditions.get(kind)].filter(
     (condition) => condition !== undefined,
   );
 }

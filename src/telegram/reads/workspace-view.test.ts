@@ -310,7 +310,7 @@ describe("a workspace's view", () => {
           query: random.pick([undefined, undefined, 'АН', '@ada', 'öy']),
           filters: {
             workspaceId,
-            category: random.pick([undefined, 'all', 'unread', 'direct_messages']),
+            category: random.pick([undefined, 'all', 'unread', 'direct_messages', 'constructor' as 'all']),
             classification: random.pick([undefined, undefined, 'internal', 'external']),
             ...(random.chance(0.4) && { subgroupId: random.pick([null, 's1', 's2']) }),
           },

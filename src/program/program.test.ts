@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createTelegram, type SandboxTelegram } from '../../sandbox/telegram';
 import { generateWorld } from '../../sandbox/world';
 import { createScriptedShell, type ScriptedShell, type ScriptedShellOptions } from '../platform/scripted';
@@ -27,6 +27,8 @@ const start = () =>
 const uncaught = ['uncaughtException', 'unhandledRejection'] as const;
 let heardBefore: Array<Array<() => void>>;
 
+// The first start loads most of the program, which takes long on a busy machine.
+beforeAll(() => import('./initialize'), 60_000);
 beforeEach(() => {
   shell = createScriptedShell();
   telegram = createTelegram({ world });
@@ -47,8 +49,9 @@ afterEach(() => {
 
 const profile = () => shell.app.getPath('userData');
 const windows = () => shell.windows.all();
-const opened = () => vi.waitFor(() => expect(windows()).toHaveLength(1));
-const ended = () => vi.waitFor(() => expect(shell.app.ended).not.toBeNull());
+const until = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const opened = () => until(() => expect(windows()).toHaveLength(1));
+const ended = () => until(() => expect(shell.app.ended).not.toBeNull());
 
 /** The messages of the log so far. */
 function logged(): string[] {
@@ -66,7 +69,7 @@ describe('starting', () => {
     await start();
     shell.app.activate();
     shell.app.startAgain();
-    await vi.waitFor(() => expect(windows()[0]?.focusRequests).toBe(2));
+    await until(() => expect(windows()[0]?.focusRequests).toBe(2));
     expect(windows()).toHaveLength(1);
     expect(logged().filter((message) => message.startsWith('startup.'))).toEqual([
       'startup.start',
@@ -111,7 +114,7 @@ describe('starting', () => {
       });
     };
     await start();
-    await vi.waitFor(() => expect(dialogs.shown).toHaveLength(1));
+    await until(() => expect(dialogs.shown).toHaveLength(1));
     shell.app.startAgain(); // by an impatient user
     await new Promise(setImmediate);
     press(0);
@@ -143,9 +146,9 @@ describe('starting', () => {
       title: 'ZULVO failed to start',
       text: 'Error: CACHE_VERSION_TOO_NEW: 33; this app supports 32',
     };
-    await vi.waitFor(() => expect(dialogs.shown).toEqual([box]));
+    await until(() => expect(dialogs.shown).toEqual([box]));
     shell.app.activate();
-    await vi.waitFor(() => expect(dialogs.shown).toEqual([box, box]));
+    await until(() => expect(dialogs.shown).toEqual([box, box]));
     pressOk();
     await ended();
     expect(timesLogged('startup.start')).toBe(1);
@@ -167,11 +170,11 @@ describe('starting', () => {
     });
     shell.credentials.isAvailable = () => unlocked;
     await start();
-    await vi.waitFor(() => expect(timesLogged('startup.sqlite.ready')).toBe(2));
+    await until(() => expect(timesLogged('startup.sqlite.ready')).toBe(2));
     shell.app.quit();
     await ended();
     unlock();
-    await vi.waitFor(() => expect(timesLogged('startup.error')).toBe(1));
+    await until(() => expect(timesLogged('startup.error')).toBe(1));
     expect(timesLogged('startup.tdlib.ready')).toBe(1);
     expect(shell.dialogs.shown).toEqual([]);
     expect(windows()).toEqual([]);

@@ -2,11 +2,12 @@
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from '../src/platform/chromium';
+import { Listeners } from '../src/platform/listeners';
 import { createScriptedCredentials } from '../src/platform/scripted';
 import type {
   DesktopShell,
   ShellDialogs,
-  ShellNotification,
+  ShellNotificationEvents,
   ShellNotifications,
 } from '../src/platform/shell';
 import { createLink, type Link } from './link';
@@ -81,24 +82,20 @@ function remoteDialogs({ call }: Link): ShellDialogs {
 }
 
 function remoteNotifications({ emit, on }: Link): ShellNotifications {
-  const shown: Array<Map<string, Array<() => void>>> = [];
-  on('notification:event', ({ id, event }: { id: number; event: string }) => {
-    for (const listener of shown[id]?.get(event) ?? []) listener();
-  });
+  const shown: Array<Listeners<ShellNotificationEvents>> = [];
+  on('notification:event', ({ id, event }: { id: number; event: 'click' | 'close' }) =>
+    shown[id]?.emit(event, undefined),
+  );
   return {
     isSupported: () => true,
     show(options) {
-      const listeners = new Map<string, Array<() => void>>();
+      const listeners = new Listeners<ShellNotificationEvents>();
       const id = shown.push(listeners) - 1;
       emit('notification:show', { id, ...options });
       return {
-        on(event: string, listener: () => void) {
-          listeners.set(event, [...(listeners.get(event) ?? []), listener]);
-          return () =>
-            listeners.set(event, listeners.get(event)?.filter((other) => other !== listener) ?? []);
-        },
+        on: (event, listener) => listeners.on(event, listener),
         close: () => emit('notification:close', id),
-      } as unknown as ShellNotification;
+      };
     },
   };
 }

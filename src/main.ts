@@ -4,8 +4,6 @@ import type { DesktopShell } from './platform/shell';
 import { startProgram } from './program';
 import { createTdlibPort } from './telegram/tdlib';
 
-export { startProgram } from './program';
-
 /** Runs the program on this desktop, with the real Telegram. */
 export async function main(shell: DesktopShell): Promise<void> {
   await startProgram({

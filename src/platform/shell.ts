@@ -337,9 +337,18 @@ export interface ShellClipboard {
   writePng(image: Uint8Array): Promise<void>;
 }
 
+export interface ShellNotificationEvents {
+  click: undefined;
+  close: undefined;
+  /** Why it could not be shown. */
+  failed: string;
+}
+
 export interface ShellNotification {
-  on(event: 'click' | 'close', listener: () => void): Undo;
-  on(event: 'failed', listener: (reason: string) => void): Undo;
+  on<E extends keyof ShellNotificationEvents>(
+    event: E,
+    listener: (detail: ShellNotificationEvents[E]) => void,
+  ): Undo;
   close(): void;
 }
 

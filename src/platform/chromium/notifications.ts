@@ -1,21 +1,15 @@
 import { Listeners } from '../listeners';
-import type { ShellNotification, ShellNotifications } from '../shell';
+import type { ShellNotificationEvents, ShellNotifications } from '../shell';
 import { connectDbus, type DbusService } from './dbus';
 import type { PageSignal } from './page-script';
 import type { ChromiumWindow } from './window';
 
 type Content = Parameters<ShellNotifications['show']>[0];
 
-interface NotificationEvents {
-  click: undefined;
-  close: undefined;
-  failed: string;
-}
-
 /** A way to show notifications. */
 interface Presenter {
   /** Answers how to take the notification away again; fails when it cannot be shown. */
-  show(content: Content, events: Listeners<NotificationEvents>): Promise<() => void>;
+  show(content: Content, events: Listeners<ShellNotificationEvents>): Promise<() => void>;
 }
 
 const connectDesktop = () =>
@@ -31,7 +25,7 @@ async function createDesktopPresenter(appName: string): Promise<Presenter | null
   const capabilities = await desktop?.call('GetCapabilities').catch(() => null);
   if (!desktop || !Array.isArray(capabilities)) return null;
   const readsMarkup = capabilities.includes('body-markup');
-  const shown = new Map<unknown, Listeners<NotificationEvents>>();
+  const shown = new Map<unknown, Listeners<ShellNotificationEvents>>();
   desktop.onSignal(({ member, body: [id] }) => {
     const events = shown.get(id);
     if (member === 'ActionInvoked') events?.emit('click', undefined);
@@ -73,7 +67,7 @@ export function createNotifications(
   appName: string,
   anyWindow: () => ChromiumWindow | null,
 ): ChromiumNotifications {
-  const shownByPages = new Map<number, Listeners<NotificationEvents>>();
+  const shownByPages = new Map<number, Listeners<ShellNotificationEvents>>();
   let lastId = 0;
 
   const browserPresenter: Presenter = {
@@ -98,13 +92,12 @@ export function createNotifications(
   return {
     notifications: {
       isSupported: () => anyWindow() !== null || connectDesktop() !== null,
-      show(content): ShellNotification {
-        const events = new Listeners<NotificationEvents>();
+      show(content) {
+        const events = new Listeners<ShellNotificationEvents>();
         const shown = findPresenter().then((found) => found.show(content, events));
         shown.catch((error: Error) => events.emit('failed', error.message));
         return {
-          on: ((event: keyof NotificationEvents, listener: (detail: never) => void) =>
-            events.on(event, listener as (detail: string | undefined) => void)) as ShellNotification['on'],
+          on: (event, listener) => events.on(event, listener),
           close: () => {
             shown.then((close) => close()).catch(() => {}); // never shown, which `failed` has told
           },

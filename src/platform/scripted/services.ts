@@ -10,7 +10,7 @@ import type {
   ShellDialogs,
   ShellMenuItem,
   ShellMenus,
-  ShellNotification,
+  ShellNotificationEvents,
   ShellNotifications,
   ShellOpener,
   ShellPermissionRules,
@@ -95,15 +95,9 @@ export interface ScriptedNotifications extends ShellNotifications {
   fail(index: number, reason: string): void;
 }
 
-interface NotificationEvents {
-  click: undefined;
-  close: undefined;
-  failed: string;
-}
-
 export function createScriptedNotifications(): ScriptedNotifications {
   const shown: ShownNotification[] = [];
-  const events: Array<Listeners<NotificationEvents>> = [];
+  const events: Array<Listeners<ShellNotificationEvents>> = [];
 
   const close = (index: number) => {
     const entry = shown[index]!;
@@ -120,11 +114,9 @@ export function createScriptedNotifications(): ScriptedNotifications {
     },
     show(options) {
       const index = shown.push({ ...options, closed: false }) - 1;
-      const listeners = new Listeners<NotificationEvents>();
+      const listeners = new Listeners<ShellNotificationEvents>();
       events.push(listeners);
-      const on = (event: keyof NotificationEvents, listener: (detail: never) => void) =>
-        listeners.on(event, listener as (detail: string | undefined) => void);
-      return { on: on as ShellNotification['on'], close: () => close(index) };
+      return { on: (event, listener) => listeners.on(event, listener), close: () => close(index) };
     },
     click: (index) => events[index]!.emit('click', undefined),
     dismiss: close,

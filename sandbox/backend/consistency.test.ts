@@ -2,10 +2,9 @@ import { createHash } from 'node:crypto';
 import { afterEach, expect, it } from 'vitest';
 import { createRandom, generateWorld } from '../world';
 import { ask } from './client';
-import { type Backend, createBackend } from './index';
+import { type Backend, createBackend, stirWorkspace } from './index';
 import { hashedEntities, rootHash } from './integrity';
 import type { OrgPatchEvent, WorkspaceRecord } from './records';
-import { stirWorkspace } from './stir';
 
 const world = generateWorld({ workspaceSizes: [40] });
 const orgId = world.workspaces[0]!.id;

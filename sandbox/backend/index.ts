@@ -40,6 +40,7 @@ import { type Answer, type Failure, type RecordedRequest, Script } from './scrip
 import { BackendWorld } from './world';
 
 export type { Failure } from './script';
+export { stirWorkspace } from './stir';
 
 export interface BackendOptions {
   /** Who and what exists at the start; by default the generated world. */

@@ -75,15 +75,24 @@ export class Mail {
   edit(chat: Chat, message: Td.message, content: Td.MessageContent): void {
     message.content = content;
     message.edit_date = this.account.now();
-    const where = { chat_id: chat.id, message_id: message.id };
-    this.account.emit({ _: 'updateMessageContent', ...where, new_content: content });
+    this.contentChanged(chat, message);
     this.account.emit({
       _: 'updateMessageEdited',
-      ...where,
+      chat_id: chat.id,
+      message_id: message.id,
       edit_date: message.edit_date,
       reply_markup: message.reply_markup,
     });
     if (chat.history.lastId === message.id) this.account.lastMessageChanged(chat);
+  }
+
+  contentChanged(chat: Chat, { id, content }: Td.message): void {
+    this.account.emit({
+      _: 'updateMessageContent',
+      chat_id: chat.id,
+      message_id: id,
+      new_content: content,
+    });
   }
 
   delete(chat: Chat, messageIds: readonly number[]): void {

@@ -71,6 +71,21 @@ function thumbnailOf(
   };
 }
 
+/** What a video and an animation have in common. */
+const movingPicture = (
+  input: Pick<Input<'inputMessageVideo'>, 'duration' | 'width' | 'height' | 'thumbnail'>,
+  file: Td.file,
+  account: Account,
+) => ({
+  duration: input.duration ?? 0,
+  width: input.width ?? 0,
+  height: input.height ?? 0,
+  file_name: nameOf(file),
+  mime_type: mimeTypeOf(file),
+  has_stickers: false,
+  thumbnail: thumbnailOf(input.thumbnail, account),
+});
+
 const shown = { show_caption_above_media: false, has_spoiler: false, is_secret: false };
 
 const writers: Writers = {
@@ -110,14 +125,8 @@ const writers: Writers = {
       _: 'messageVideo',
       video: {
         _: 'video',
-        duration: input.duration ?? 0,
-        width: input.width ?? 0,
-        height: input.height ?? 0,
-        file_name: nameOf(file),
-        mime_type: mimeTypeOf(file),
-        has_stickers: false,
+        ...movingPicture(input, file, account),
         supports_streaming: input.supports_streaming ?? false,
-        thumbnail: thumbnailOf(input.thumbnail, account),
         video: file,
       },
       alternative_videos: [],
@@ -134,13 +143,7 @@ const writers: Writers = {
       _: 'messageAnimation',
       animation: {
         _: 'animation',
-        duration: input.duration ?? 0,
-        width: input.width ?? 0,
-        height: input.height ?? 0,
-        file_name: nameOf(file),
-        mime_type: mimeTypeOf(file),
-        has_stickers: false,
-        thumbnail: thumbnailOf(input.thumbnail, account),
+        ...movingPicture(input, file, account),
         animation: file,
       },
       caption: toCaption(input.caption),

@@ -300,12 +300,7 @@ export const messageRequests = {
       _: 'speechRecognitionResultText',
       text: 'Hello, it is me. I will call again later.',
     };
-    device.account.emit({
-      _: 'updateMessageContent',
-      chat_id: chat.id,
-      message_id: message.id,
-      new_content: content,
-    });
+    device.account.mail.contentChanged(chat, message);
     return ok;
   },
 } satisfies Handlers;

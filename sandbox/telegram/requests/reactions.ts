@@ -102,12 +102,7 @@ export const reactionRequests = {
       }),
     });
     device.account.emit({ _: 'updatePoll', poll: content.poll });
-    device.account.emit({
-      _: 'updateMessageContent',
-      chat_id: chat.id,
-      message_id: message.id,
-      new_content: content,
-    });
+    device.account.mail.contentChanged(chat, message);
     return ok;
   },
 
@@ -116,12 +111,7 @@ export const reactionRequests = {
     if (!message.is_outgoing && !message.is_channel_post) throw invalid("Poll can't be stopped");
     content.poll = { ...poll, is_closed: true };
     device.account.emit({ _: 'updatePoll', poll: content.poll });
-    device.account.emit({
-      _: 'updateMessageContent',
-      chat_id: chat.id,
-      message_id: message.id,
-      new_content: content,
-    });
+    device.account.mail.contentChanged(chat, message);
     return ok;
   },
 

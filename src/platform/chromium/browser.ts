@@ -4,6 +4,7 @@ import { connect } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
+import { isRecord, parseRecord } from '../../shared/records';
 import { ProtocolConnection } from './protocol';
 import { endWithProgram } from './run';
 
@@ -204,12 +205,7 @@ function collectErrors(child: ChildProcess): () => string {
 /** The browser reads its preferences once, when it starts; the user's own ones beside ours are kept. */
 function applyPreferences(profileFolder: string): void {
   const path = join(profileFolder, 'Default', 'Preferences');
-  let present: unknown = {};
-  try {
-    present = JSON.parse(readText(path));
-  } catch {
-    // a new profile, or a damaged file that the browser would replace too
-  }
+  const present = parseRecord(readText(path)); // null for a new profile, and for a damaged file
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, JSON.stringify(merge(present, preferences)));
 }
@@ -229,6 +225,3 @@ function merge(present: unknown, ours: unknown): unknown {
   for (const [name, value] of Object.entries(ours)) merged[name] = merge(present[name], value);
   return merged;
 }
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -15,12 +15,12 @@ import { MessagingService } from '../messaging';
 import type { PageService } from '../page-service';
 import type { TelegramRuntime } from '../runtime';
 import { ChatViewTracker } from '../views';
-import { BulkMembershipChannels } from './bulk-membership-ipc';
+import { BulkMembershipChannels } from './bulk-membership-channels';
 import { assertLocalFilesAllowed } from './local-files';
-import { type BulkMembershipJobRunner, MembershipJobChannels } from './membership-jobs';
+import { type BulkMembershipJobRunner, MembershipJobChannels } from './membership-job-channels';
 import { TdlibGate } from './tdlib-gate';
 
-export type { BulkMembershipJobRunner } from './membership-jobs';
+export type { BulkMembershipJobRunner } from './membership-job-channels';
 
 export interface TelegramIpcOptions {
   runtime: TelegramRuntime;

@@ -1,6 +1,6 @@
 import type { AccountLifecycleState } from '../../account/lifecycle';
-import type { AccountStartupState } from '../../session/account-ipc';
 import type { AccountResetResult, ResetIntent } from '../../session/account-reset';
+import type { AccountStartupState } from '../../session/channels';
 import type { TokenRefreshFailureCode } from '../token-refresh';
 import type { Channel, NoPayload } from './kinds';
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { InvokeChannel, PayloadOf } from '../../core/bridge/contract';
 import { createTestCore, type TestCore } from '../../core/testing';
 import { mainList, position, privateChat, project } from '../mirror/testing';
-import { normalizeUserIdList, registerProjectionReadIpc } from './projection-read-ipc';
+import { normalizeUserIdList, registerProjectionReadIpc } from './channels';
 
 let core: TestCore;
 const hydrateWorkspaceChats = vi.fn();

@@ -209,7 +209,8 @@ export const sendingRequests = {
     if (draft && input?._ !== 'inputMessageText')
       throw invalid('Input message content type must be InputMessageText');
     const isEmpty = input?._ === 'inputMessageText' && !input.text.text && !draft?.reply_to;
-    device.account.setDraft(chat, topicOf(chat, request), isEmpty ? undefined : (draft ?? undefined));
+    const kept = draft && !isEmpty ? { ...draft, date: device.account.now() } : undefined; // whatever date was sent
+    device.account.setDraft(chat, topicOf(chat, request), kept);
     return ok;
   },
 

@@ -11,7 +11,7 @@ import type { ChatListCursor, ChatListRequest } from '../src/shared/telegram-rec
 import { createProjectionGateway } from '../src/telegram/mirror';
 import { createChatListQueries } from '../src/telegram/reads';
 import { fillAccount, madeUpdates, viewerId, workspaceId } from './made-account';
-import { type BenchResult, limited, median } from './result';
+import { type BenchResult, limited, median, timeOf } from './result';
 
 const updatesPerFlush = 5_000;
 const flushRounds = 9;
@@ -138,13 +138,6 @@ function recordCalls(db: Db, method: 'run' | 'all', work: () => void): Call[] {
 
 function repeat(calls: readonly Call[], method: 'run' | 'all'): void {
   for (const { statement, parameters } of calls) statement[method](...parameters);
-}
-
-/** In milliseconds. */
-function timeOf(work: () => unknown): number {
-  const start = performance.now();
-  work();
-  return performance.now() - start;
 }
 
 /** How many times as long the work takes as its baseline. */

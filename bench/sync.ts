@@ -15,7 +15,7 @@ import { recordTables, upsertSql } from '../src/sync/projection/tables';
 import { directoryOf } from '../src/sync/reads/member-directory';
 import { queryMembershipPage } from '../src/sync/reads/membership-pages';
 import { createTestEngine, type TestEngine } from '../src/sync/testing';
-import { type BenchResult, limited, median } from './result';
+import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
 
 const memberCount = 20_000;
 const orgId = 'workspace-1';
@@ -65,11 +65,11 @@ class SyncMeasurements {
     const loads: number[] = [];
     const bare: number[] = [];
     for (let round = 0; round < rounds; round++) {
-      bare.push(await timeOf(() => this.loadBare(this.openDatabase())));
+      bare.push(await timeOfTask(() => this.loadBare(this.openDatabase())));
       await this.engine?.kill();
       const { engine, token } = this.startEngine();
       await engine.supervisor.setSession({ idToken: token() });
-      loads.push(await timeOf(() => engine.supervisor.setActiveOrg(orgId)));
+      loads.push(await timeOfTask(() => engine.supervisor.setActiveOrg(orgId)));
       if (engine.states.at(-1)?.status !== 'SYNCED') throw new Error('The workspace was not synced');
     }
     const baseline = median(bare);
@@ -104,7 +104,7 @@ class SyncMeasurements {
           underWayMs += performance.now() - startMs;
         }
       };
-      const totalMs = await timeOf(() => supervisor.reconcileOrganizationIfActive(orgId));
+      const totalMs = await timeOfTask(() => supervisor.reconcileOrganizationIfActive(orgId));
       gql.request = request;
       times.push(totalMs - underWayMs);
     }
@@ -158,7 +158,7 @@ class SyncMeasurements {
     return [
       { name: 'longest pause while 20,000 members are sorted ahead', value: pauseMs, unit: 'ms', ok: true },
       ...cases.map(([name, work]) => {
-        const times = Array.from({ length: 25 }, () => timeOfSync(work));
+        const times = Array.from({ length: 25 }, () => timeOf(work));
         return limited(`${name} of 60 among 20,000 members`, median(times), 'ms', 10);
       }),
     ];
@@ -265,16 +265,4 @@ async function longestPause(work: () => Promise<unknown>): Promise<number> {
   await wait(5);
   delay.disable();
   return delay.max / 1e6;
-}
-
-async function timeOf(work: () => Promise<unknown>): Promise<number> {
-  const startMs = performance.now();
-  await work();
-  return performance.now() - startMs;
-}
-
-function timeOfSync(work: () => unknown): number {
-  const startMs = performance.now();
-  work();
-  return performance.now() - startMs;
 }

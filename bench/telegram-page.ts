@@ -5,7 +5,7 @@ import { nodeValues } from '../src/platform/values';
 import { createTestPage } from '../src/telegram/gate/testing';
 import { TelegramFileManager } from '../src/telegram/media';
 import { ObjectMaker } from './made-account';
-import { type BenchResult, limited, median } from './result';
+import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
 
 const watchCount = 1_000;
 const updatesPerRound = 20_000;
@@ -55,9 +55,9 @@ function timeOfNews(files: TelegramFileManager): number {
     _: 'updateFile',
     file: madeFile(watchCount + 1 + index),
   }));
-  const begin = performance.now();
-  for (const update of updates) files.update(update);
-  return performance.now() - begin;
+  return timeOf(() => {
+    for (const update of updates) files.update(update);
+  });
 }
 
 const madeFile = (id: number) => ({
@@ -86,8 +86,8 @@ async function measureGate(): Promise<BenchResult> {
 
   const times = { bare: [] as number[], gate: [] as number[] };
   for (let round = 0; round < rounds; round++) {
-    times.bare.push(await timeOf(bare));
-    times.gate.push(await timeOf(() => page.invoke('getChatHistory', request)));
+    times.bare.push(await timeOfRequest(bare));
+    times.gate.push(await timeOfRequest(() => page.invoke('getChatHistory', request)));
   }
   await page.dispose();
   const baseline = median(times.bare);
@@ -96,8 +96,9 @@ async function measureGate(): Promise<BenchResult> {
 }
 
 /** Milliseconds for one of many requests in a row. */
-async function timeOf(request: () => Promise<unknown>): Promise<number> {
-  const begin = performance.now();
-  for (let count = 0; count < requestsPerRound; count++) await request();
-  return (performance.now() - begin) / requestsPerRound;
+async function timeOfRequest(request: () => Promise<unknown>): Promise<number> {
+  const together = await timeOfTask(async () => {
+    for (let count = 0; count < requestsPerRound; count++) await request();
+  });
+  return together / requestsPerRound;
 }

@@ -12,7 +12,7 @@ import { checked } from '../src/telegram/requests';
 import { createTestRuntime } from '../src/telegram/runtime/testing';
 import { runTelegramEntitySearch } from '../src/telegram/search';
 import { fillAccount, ObjectMaker, viewerId } from './made-account';
-import { type BenchResult, limited, median } from './result';
+import { type BenchResult, limited, median, timeOfTask } from './result';
 
 const rounds = 25;
 const localSearchMs = 30;
@@ -43,9 +43,9 @@ async function measureSearch(): Promise<BenchResult[]> {
   for (const [name, query, listKey] of cases) {
     const times: number[] = [];
     for (let round = 0; round < rounds; round++) {
-      const begin = performance.now();
-      await runTelegramEntitySearch({ query, listKey, kind: 'both' }, { db, tdInvoke, viewerId });
-      times.push(performance.now() - begin);
+      const search = () =>
+        runTelegramEntitySearch({ query, listKey, kind: 'both' }, { db, tdInvoke, viewerId });
+      times.push(await timeOfTask(search));
     }
     results.push(limited(`Entity search: ${name}`, median(times), 'ms', localSearchMs));
   }
@@ -81,15 +81,12 @@ async function measureHistoryPage(): Promise<BenchResult> {
   const bare: number[] = [];
   const bridge: number[] = [];
   const whole: number[] = [];
-  const time = async (times: number[], work: () => Promise<unknown>) => {
-    const begin = performance.now();
-    await work();
-    times.push(performance.now() - begin);
-  };
   for (let round = 0; round < historyRounds; round++) {
-    await time(bare, () => client.invoke({ _: 'getChatHistory', chat_id: 5, limit: pageMessages }));
-    await time(bridge, () => page.invoke('tdlib-invoke', { method: 'getMe' }));
-    await time(whole, () => page.invoke('entity:historyPage', { chatId: 5, limit: pageMessages }));
+    bare.push(
+      await timeOfTask(() => client.invoke({ _: 'getChatHistory', chat_id: 5, limit: pageMessages })),
+    );
+    bridge.push(await timeOfTask(() => page.invoke('tdlib-invoke', { method: 'getMe' })));
+    whole.push(await timeOfTask(() => page.invoke('entity:historyPage', { chatId: 5, limit: pageMessages })));
   }
   await test.dispose();
   return limited(

@@ -1,25 +1,21 @@
 import type { AccountContext } from '../../core/account';
 import { subjectFromToken, telegramIdFromToken } from '../../core/session/token-claims';
 import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
-import { type ActivityMode, workspaceSubscriptions } from '../../shared/graphql';
-import { logEvent } from '../../shared/log-record';
-import { isUserOrgPatchBatch } from '../../shared/workspace-records';
+import type { ActivityMode } from '../../shared/graphql';
 import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';
 import type { GraphqlClient } from '../graphql/client';
-import { type BootstrapAnswer, SyncApi } from '../graphql/sync-api';
+import { SyncApi } from '../graphql/sync-api';
 import { IntegrityRunner } from '../integrity/audit';
 import type { DatabaseCheck } from '../integrity/database-check';
 import { BootstrapApplier } from '../projection/bootstrap';
 import { SyncStateRepository } from '../projection/sync-state';
 import { workspaceTables } from '../projection/tables';
 import type { ProjectionWriter } from '../projection/writer';
-import { type SubscriptionState, type SubscriptionStatus, statusDetail } from '../realtime/status';
+import type { SubscriptionState, SubscriptionStatus } from '../realtime/status';
 import { SubscriptionClient } from '../realtime/subscription-client';
-import { every } from '../timers';
 import { ActiveOrg } from './active-org';
-import { BootstrapQueue } from './bootstrap-queue';
 import { CatchUpRunner } from './catch-up-runner';
 import type { ContactSync, CreateContactSync } from './contact-sync';
 import { DatabaseRebuild, type RestartHost } from './database-rebuild';
@@ -32,34 +28,15 @@ import { SnapshotRunner } from './snapshot-runner';
 import { SyncStateMachine } from './state-machine';
 import { combineSubscriptionStates } from './subscription-states';
 import { KeyedThrottle } from './throttle';
+import { WorkspaceList } from './workspace-list';
 import { WorkspaceStreams } from './workspace-streams';
 import { WorkspaceTicks } from './workspace-ticks';
 
-const RECONCILE_INTERVAL_MS = 300_000;
-/** The window's focus asks for the list of workspaces no more often than this. */
-const RECONCILE_SPACING_MS = 30_000;
-const FIRST_BOOTSTRAP_ATTEMPTS = 3;
-const FIRST_BOOTSTRAP_PAUSE_MS = 2_000;
-const LATER_BOOTSTRAP_PAUSE_MS = 5_000;
 /** How long the end of a session waits for work on the workspaces, unless the account is being locked. */
 const DRAIN_TIMEOUT_MS = 5_000;
 const MAX_REPAIR_REASON_LENGTH = 120;
 /** A workspace in which the backend goes on refusing things is checked again no more often than this. */
 const REFUSAL_INTERVAL_MS = 45_000;
-
-/** What a new list of workspaces may have changed. */
-const bootstrapTables = [
-  'organizations',
-  'memberships',
-  'subgroups',
-  'group_chats',
-  'org_sync_state',
-  'workspace_contacts',
-  'workspace_contact_subgroups',
-  'contact_projection_state',
-  'contact_attribute_options',
-  'contact_attribute_projection_state',
-];
 
 export interface SyncSupervisorOptions {
   gql: GraphqlClient;
@@ -88,30 +65,18 @@ export class SyncSupervisor {
   private readonly lock: ProjectionLock;
   private readonly gqlApi: SyncApi;
   private readonly syncStateRepo: SyncStateRepository;
-  private readonly bootstrapRepo: BootstrapApplier;
   private readonly stateMachine: SyncStateMachine;
   private readonly contactSync: ContactSync | null;
-  private readonly userSubs: SubscriptionClient;
+  private readonly workspaceList: WorkspaceList;
   private readonly streams: WorkspaceStreams;
   private readonly ticks: WorkspaceTicks;
   private readonly reconnection: Reconnection;
-
-  private readonly bootstraps: BootstrapQueue;
-  /** The session's first bootstrap: null before it, and when it did not come about. */
-  private firstBootstrap: Promise<void> | null = null;
-  private hasBootstrapped = false;
-  /** Ends the pause before the next attempt at the first bootstrap. */
-  private endBootstrapPause = () => {};
-  private cancelReconciliation: (() => void) | null = null;
-  private lastWorkspaceReconcileAt = 0;
 
   private tokenProviderReady = false;
   private readonly subscriptionStates = {
     user: 'disconnected' as SubscriptionState,
     org: 'disconnected' as SubscriptionState,
   };
-  /** The user's stream was connected, failed or dropped before: what it has missed must be asked for. */
-  private userSubscriptionMayHaveMissed = false;
 
   /** The workspace that the window last selected; restored after interruptions. */
   private requestedOrgId: string | null = null;
@@ -150,11 +115,18 @@ export class SyncSupervisor {
     this.lock = lock;
     this.stateMachine = stateMachine;
     this.contactSync = contactSync;
-    this.bootstrapRepo = new BootstrapApplier(database, avatarCache, clock);
-    this.bootstraps = new BootstrapQueue((reasons) =>
-      reporter.span('sync_bootstrap_user', 'sync.bootstrap', () => this.runBootstrap(reasons)),
-    );
-    this.userSubs = createClient();
+    this.workspaceList = new WorkspaceList({
+      session,
+      lock,
+      api,
+      emitter,
+      accountLifecycle,
+      reporter,
+      clock,
+      bootstrapRepo: new BootstrapApplier(database, avatarCache, clock),
+      userSubs: createClient(),
+      onStatus: (status) => this.setSubscriptionStatus('user', status),
+    });
     this.ticks = new WorkspaceTicks({
       accountLifecycle,
       session,
@@ -213,22 +185,22 @@ export class SyncSupervisor {
     const isSameSession = session.begin();
     session.idToken = idToken;
     this.gqlApi.setIdToken(idToken);
-    this.startWorkspaceReconciliation();
+    this.workspaceList.startReconciliation();
 
     const telegramUserId = telegramIdFromToken(idToken);
     if (telegramUserId) contactSync?.activateViewer(telegramUserId);
     session.telegramUserId = telegramUserId;
     if (telegramUserId && session.isOnline) {
-      void this.startUserSubscription(telegramUserId);
+      void this.workspaceList.startStream(telegramUserId);
     } else {
-      this.userSubs.stop();
+      this.workspaceList.stopStream();
       this.setSubscriptionStatus('user', { state: 'disconnected' });
       if (!telegramUserId) {
         console.warn('[user-org-subscription] ID token is missing custom:telegram_id');
       }
     }
 
-    if (session.isOnline) await this.awaitWorkspaceList();
+    if (session.isOnline) await this.workspaceList.awaitFirst();
     if (!isSameSession()) return;
     this.emitLifecycleChanged();
     this.reconnection.onSessionRenewed();
@@ -237,11 +209,7 @@ export class SyncSupervisor {
   /** Ends the session, and waits for what still changes the workspaces. */
   async clearSession(): Promise<void> {
     this.session.end();
-    this.firstBootstrap = null;
-    this.hasBootstrapped = false;
-    this.bootstraps.forget();
-    this.endBootstrapPause(); // whoever ends the session waits for those who wait for its list
-    this.userSubscriptionMayHaveMissed = false;
+    this.workspaceList.forget();
     this.stop();
     this.options.gql.clearIdToken();
     // A locked account is being left: nothing of it may be written once this has returned.
@@ -256,7 +224,7 @@ export class SyncSupervisor {
     this.requestedOrgId = null;
     this.selection.raise();
     this.refusals.reset();
-    this.stopWorkspaceReconciliation();
+    this.workspaceList.stopReconciliation();
     this.ticks.stop();
     this.active.close();
     this.subscriptionStates.user = 'disconnected';
@@ -270,157 +238,12 @@ export class SyncSupervisor {
 
   /** Asks for the user's workspaces; requests that come up meanwhile share the next run. */
   bootstrapUser(reason = 'manual'): Promise<void> {
-    return this.bootstraps.request(reason);
+    return this.workspaceList.load(reason);
   }
 
   /** Asks for the user's workspaces if a session can, and unless forced only once in a while. */
-  async reconcileWorkspaceList(
-    reason = 'workspace-focus',
-    force = false,
-    requireSession = false,
-  ): Promise<void> {
-    if (!this.session.isOnline || !this.session.isOpen) {
-      if (requireSession) throw new Error('Workspace reconciliation requires a connected session');
-      return;
-    }
-    const now = this.options.clock.now();
-    if (!force && now - this.lastWorkspaceReconcileAt < RECONCILE_SPACING_MS) return;
-    this.lastWorkspaceReconcileAt = now;
-    await this.bootstrapUser(reason);
-  }
-
-  private async awaitWorkspaceList(): Promise<void> {
-    if (this.hasBootstrapped) {
-      // The list is there already: a token's renewal must not fail for want of a newer one.
-      await this.bootstraps.inFlight?.catch((error) =>
-        logEvent('warn', 'sync.bootstrap_failed', { error, renewal: true }),
-      );
-      return;
-    }
-    this.firstBootstrap ??= this.bootstrapWithRetry(FIRST_BOOTSTRAP_ATTEMPTS, 'session-start');
-    const { firstBootstrap } = this;
-    try {
-      await firstBootstrap;
-    } catch (error) {
-      logEvent('error', '[bootstrapUser] all retries exhausted:', { error });
-      throw error;
-    } finally {
-      if (this.firstBootstrap === firstBootstrap) this.firstBootstrap = null;
-    }
-  }
-
-  /** Ends without an error, and without a list, when the network or the session goes. */
-  private async bootstrapWithRetry(maxAttempts: number, reason: string): Promise<void> {
-    const { clock } = this.options;
-    const isSameSession = this.session.begin();
-    for (let attempt = 1; this.session.isOnline && isSameSession(); attempt++) {
-      try {
-        await this.bootstrapUser(reason);
-        return;
-      } catch (error) {
-        if (!isSameSession()) return;
-        logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
-        if (attempt === maxAttempts) throw error;
-        const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
-        console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);
-        await new Promise<void>((resolve) => {
-          const cancel = clock.after(pauseMs, resolve);
-          this.endBootstrapPause = () => {
-            cancel();
-            resolve();
-          };
-        });
-      }
-    }
-  }
-
-  private async runBootstrap(reasons: string): Promise<void> {
-    const { account, emitter } = this.options;
-    const isSameSession = this.session.begin();
-    const isWanted = () => isSameSession() && this.session.isOpen;
-    console.log(`[bootstrapUser] reason=${reasons}`);
-    const asked = this.bootstrapRepo.noteAskedState();
-    let answer: BootstrapAnswer;
-    try {
-      answer = await this.gqlApi.bootstrap();
-    } catch (error) {
-      if (!isWanted()) return; // the request has ended with its session
-      throw error;
-    }
-    const { organizations, memberships } = answer.bootstrap ?? {};
-    console.log('[bootstrapUser] orgs=', organizations?.length, 'memberships=', memberships?.length);
-    if (!isWanted()) return;
-    await this.lock.run(async () => {
-      if (!isWanted()) return;
-      const isCurrent = () => isWanted() && account.accountLifecycle.isAccountActive();
-      await this.bootstrapRepo.applyBootstrap(answer, this.session.telegramUserId, isCurrent, asked);
-      this.hasBootstrapped = true;
-      emitter.emitDbChanged({ tables: bootstrapTables });
-    });
-  }
-
-  private startWorkspaceReconciliation(): void {
-    if (this.cancelReconciliation || !this.session.isOnline || !this.session.isOpen) return;
-    this.cancelReconciliation = every(this.options.clock, RECONCILE_INTERVAL_MS, () => {
-      this.reconcileWorkspaceList('workspace-periodic', true).catch((error) =>
-        logEvent('warn', 'workspace.reconciliation_failed', { error }),
-      );
-    });
-  }
-
-  private stopWorkspaceReconciliation(): void {
-    this.cancelReconciliation?.();
-    this.cancelReconciliation = null;
-    this.lastWorkspaceReconcileAt = 0;
-  }
-
-  /** Opens the stream that tells of changes in the list of workspaces. Never fails: the list is also polled. */
-  private async startUserSubscription(
-    telegramUserId: string,
-    isCurrent: () => boolean = () => true,
-  ): Promise<void> {
-    const { session } = this;
-    const isSameSession = session.begin();
-    const isLive = () => isCurrent() && isSameSession() && session.isOnline && session.isOpen;
-    const bootstrap = (reason: string, failure: string) =>
-      this.bootstrapUser(reason).catch((error) => logEvent('error', failure, { error }));
-    const onStatus = (status: SubscriptionStatus) => {
-      if (!isLive()) return;
-      this.setSubscriptionStatus('user', status);
-      if (status.state === 'connected') {
-        const mayHaveMissed = this.userSubscriptionMayHaveMissed;
-        this.userSubscriptionMayHaveMissed = true; // at the next connection
-        if (mayHaveMissed) {
-          void bootstrap(
-            'user-subscription-reconnected',
-            '[user-org-subscription] reconnect reconciliation failed',
-          );
-        }
-      } else if (status.state !== 'connecting') {
-        this.userSubscriptionMayHaveMissed = true;
-        if (status.state === 'error' && status.detail) {
-          logEvent('warn', '[user-org-subscription] error', { detail: status.detail });
-        }
-      }
-    };
-    try {
-      await this.userSubs.setSubscription({
-        scopeId: 'current-user',
-        query: workspaceSubscriptions.onMyOrgsChange,
-        variables: { telegramUserId },
-        responseField: 'onMyOrgsChange',
-        isBatch: isUserOrgPatchBatch,
-        onBatch: () => {
-          if (isLive()) void bootstrap('user-org-event', '[user-org-subscription] reconciliation failed');
-        },
-        onStatus,
-      });
-    } catch (error) {
-      if (!isLive()) return;
-      this.userSubscriptionMayHaveMissed = true;
-      this.setSubscriptionStatus('user', { state: 'error', detail: statusDetail(error) });
-      logEvent('warn', '[user-org-subscription] initial connection failed; polling will reconcile');
-    }
+  reconcileWorkspaceList(reason = 'workspace-focus', force = false, requireSession = false): Promise<void> {
+    return this.workspaceList.reconcile(reason, force, requireSession);
   }
 
   // ------------------------------------------------------------------------------------- the open workspace
@@ -438,7 +261,7 @@ export class SyncSupervisor {
   private async activateOrg(orgId: string, isCurrent: () => boolean): Promise<void> {
     const { session, active, ticks } = this;
     if (!isCurrent()) return;
-    await this.bootstraps.inFlight?.catch(() => {}); // whoever asked for the list hears of its failure
+    await this.workspaceList.settle();
     if (!isCurrent()) return;
 
     const activation = active.open(orgId);
@@ -515,7 +338,7 @@ export class SyncSupervisor {
       return;
     }
     this.reconnection.invalidate();
-    this.stopWorkspaceReconciliation();
+    this.workspaceList.stopReconciliation();
     this.ticks.stop();
     this.stopStreams();
     this.setSubscriptionStatus('user', { state: 'disconnected' });
@@ -532,13 +355,13 @@ export class SyncSupervisor {
   }
 
   private async restoreNetworkWork(isCurrent: () => boolean): Promise<void> {
-    const { session } = this;
-    this.startWorkspaceReconciliation();
-    await (this.hasBootstrapped
-      ? this.reconcileWorkspaceList('connectivity-restored', true)
-      : this.bootstrapUser('connectivity-restored'));
+    const { session, workspaceList } = this;
+    workspaceList.startReconciliation();
+    await (workspaceList.isLoaded
+      ? workspaceList.reconcile('connectivity-restored', true)
+      : workspaceList.load('connectivity-restored'));
     if (!isCurrent()) return;
-    if (session.telegramUserId) await this.startUserSubscription(session.telegramUserId, isCurrent);
+    if (session.telegramUserId) await workspaceList.startStream(session.telegramUserId, isCurrent);
     if (!isCurrent()) return;
     const orgId = this.requestedOrgId ?? this.active.current?.orgId;
     const isSelected = this.selection.begin(); // what the window selects meanwhile wins
@@ -546,7 +369,7 @@ export class SyncSupervisor {
   }
 
   private stopStreams(): void {
-    this.userSubs.stop();
+    this.workspaceList.stopStream();
     this.streams.stop();
   }
 

@@ -1,5 +1,4 @@
-import { join } from 'node:path';
-import { markLegacyOwnerUnverified } from '../core/account';
+import { accountFolders, markLegacyOwnerUnverified } from '../core/account';
 import { buildSecrets } from '../core/build-secrets';
 import { FileAccessGuard, handleLocalFileRequest, localFileScheme } from '../core/files';
 import {
@@ -80,7 +79,7 @@ async function createServices(
   await openProfileDatabase(parts);
   const accountFiles = new AccountFiles(profileFolder, () => telegramKey.invalidateTelegramDatabaseKey());
   await pendingResetRecovery(getDb(), accountFiles);
-  await telegramKey.initTelegramDatabaseKey(join(profileFolder, 'tdlib-db'), () => {
+  await telegramKey.initTelegramDatabaseKey(accountFolders(profileFolder).telegramDatabase, () => {
     purgeLocalAccountTables(getDb());
     markRendererResetPending(getDb());
   });

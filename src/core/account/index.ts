@@ -3,6 +3,7 @@ import { AccountLifecycle } from './lifecycle';
 import { AccountStoreGuard } from './store';
 import { TaskDrainController } from './task-drain';
 
+export { accountFolders } from './folders';
 export {
   AccountLifecycle,
   type AccountLifecycleState,

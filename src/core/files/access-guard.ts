@@ -3,27 +3,22 @@ import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
 import { isRecord } from '../../shared/records';
+import { accountFolders } from '../account';
 
 const maxGrantedFiles = 500;
 const pastedMediaLifetimeMs = 30 * 24 * 60 * 60 * 1000;
 
-/** Where Telegram's library keeps pictures beside its database, in the profile folder. */
-const telegramPictureFolders = [
-  'tdlib-db/profile_photos',
-  'tdlib-db/stickers',
-  'tdlib-db/thumbnails',
-  'tdlib-db/animations',
-];
+/** Where Telegram's library keeps pictures beside its database. */
+const telegramPictureFolders = ['profile_photos', 'stickers', 'thumbnails', 'animations'];
 
 /** The list of files and folders that the page may load, open and send. Whoever hands it a path allows it here first. */
 export class FileAccessGuard {
-  /** What was pasted into the composer, one folder or file each. */
   readonly pastedMediaDir: string;
   readonly faviconCacheDir: string;
   readonly avatarCacheDir: string;
-  /** The files that Telegram has downloaded. */
   readonly telegramFilesDir: string;
 
+  private readonly telegramPictureDirs: readonly string[];
   private readonly grantedFilesPath: string;
   private readonly allowedFiles = new Set<string>();
   private readonly allowedFolders = new Set<string>();
@@ -31,18 +26,20 @@ export class FileAccessGuard {
   private readonly grantedFiles = new Set<string>();
   private readonly saveTargets = new Set<string>();
 
-  constructor(private readonly profileFolder: string) {
-    this.pastedMediaDir = join(profileFolder, 'pasted-media');
-    this.faviconCacheDir = join(profileFolder, 'favicon-cache');
-    this.avatarCacheDir = join(profileFolder, 'avatar-cache');
-    this.telegramFilesDir = join(profileFolder, 'tdlib-files');
+  constructor(profileFolder: string) {
+    const folders = accountFolders(profileFolder);
+    this.pastedMediaDir = folders.pastedMedia;
+    this.faviconCacheDir = folders.faviconCache;
+    this.avatarCacheDir = folders.avatarCache;
+    this.telegramFilesDir = folders.telegramFiles;
+    this.telegramPictureDirs = telegramPictureFolders.map((name) => join(folders.telegramDatabase, name));
     this.grantedFilesPath = join(profileFolder, 'user-granted-files.json');
   }
 
   /** Allows the media folders and what the user has granted in earlier runs. */
   initFileAccessRoots(): void {
     this.allowFolder(this.telegramFilesDir);
-    for (const folder of telegramPictureFolders) this.allowFolder(join(this.profileFolder, folder));
+    for (const folder of this.telegramPictureDirs) this.allowFolder(folder);
     this.allowFolder(this.avatarCacheDir);
     this.allowFolder(this.pastedMediaDir);
     for (const path of this.readGrantedFiles()) {

@@ -1,6 +1,7 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Db } from '../../services/sqlite';
+import { accountFolders } from '../account';
 import {
   clearDeletionCleanupMarker,
   clearResetPending,
@@ -15,14 +16,18 @@ const remove = (path: string) => rm(path, { recursive: true, force: true });
 
 /** The account's files in the profile folder, outside the database. */
 export class AccountFiles {
+  private readonly folders: ReturnType<typeof accountFolders>;
+
   constructor(
-    private readonly profileFolder: string,
+    profileFolder: string,
     private readonly invalidateTelegramKey: () => Promise<void>,
-  ) {}
+  ) {
+    this.folders = accountFolders(profileFolder);
+  }
 
   async clearImageCaches(): Promise<void> {
-    await remove(join(this.profileFolder, 'favicon-cache'));
-    const avatars = join(this.profileFolder, 'avatar-cache');
+    await remove(this.folders.faviconCache);
+    const avatars = this.folders.avatarCache;
     const names = await readdir(avatars).catch((error: NodeJS.ErrnoException) => {
       if (error.code === 'ENOENT') return [];
       throw error;
@@ -31,13 +36,13 @@ export class AccountFiles {
   }
 
   clearPastedMedia(): Promise<void> {
-    return remove(join(this.profileFolder, 'pasted-media'));
+    return remove(this.folders.pastedMedia);
   }
 
   /** Removes Telegram's database and downloads, so that the next start makes a new key. */
   async removeTelegramData(): Promise<void> {
-    await remove(join(this.profileFolder, 'tdlib-db'));
-    await remove(join(this.profileFolder, 'tdlib-files'));
+    await remove(this.folders.telegramDatabase);
+    await remove(this.folders.telegramFiles);
     await this.invalidateTelegramKey();
   }
 }

@@ -1,20 +1,9 @@
 import { mkdirSync } from 'node:fs';
 import { release, type as systemType } from 'node:os';
-import { join } from 'node:path';
+import { accountFolders } from '../../core/account';
 import type { BuildSecrets } from '../../core/build-secrets';
 import type { ShellApp } from '../../platform/shell';
 import type { TelegramClient, TelegramPort } from '../port';
-
-/** Where Telegram's library keeps its data. */
-export interface TelegramFolders {
-  database: string;
-  files: string;
-}
-
-export function telegramFolders(app: Pick<ShellApp, 'getPath'>): TelegramFolders {
-  const profile = app.getPath('userData');
-  return { database: join(profile, 'tdlib-db'), files: join(profile, 'tdlib-files') };
-}
 
 export interface ClientOptions {
   port: TelegramPort;
@@ -28,14 +17,14 @@ export interface ClientOptions {
 
 export function createTdlibClient(options: ClientOptions): TelegramClient {
   const { port, app, secrets, locale, getTelegramDatabaseKey } = options;
-  const folders = telegramFolders(app);
-  mkdirSync(folders.database, { recursive: true });
-  mkdirSync(folders.files, { recursive: true });
+  const { telegramDatabase, telegramFiles } = accountFolders(app.getPath('userData'));
+  mkdirSync(telegramDatabase, { recursive: true });
+  mkdirSync(telegramFiles, { recursive: true });
   return port.createClient({
     apiId: secrets.telegramApiId,
     apiHash: secrets.telegramApiHash,
-    databaseDirectory: folders.database,
-    filesDirectory: folders.files,
+    databaseDirectory: telegramDatabase,
+    filesDirectory: telegramFiles,
     databaseEncryptionKey: getTelegramDatabaseKey(),
     systemLanguageCode: locale || 'en-US',
     applicationVersion: app.version,

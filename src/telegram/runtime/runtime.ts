@@ -1,5 +1,5 @@
 import { rm } from 'node:fs/promises';
-import type { AccountContext } from '../../core/account';
+import { type AccountContext, accountFolders } from '../../core/account';
 import type { BuildSecrets } from '../../core/build-secrets';
 import type { Broadcasts } from '../../core/ipc';
 import type { MainObservability } from '../../core/observability';
@@ -28,7 +28,7 @@ import type { Td, TdChangeBus } from '../mirror';
 import type { TelegramClient, TelegramPort } from '../port';
 import { checked, type SendRequest } from '../requests';
 import { BulkMembership } from './bulk-membership';
-import { createTdlibClient, telegramFolders } from './client';
+import { createTdlibClient } from './client';
 import { TelegramConnection } from './connection';
 import { createDatabaseKeyRecovery } from './database-key-recovery';
 import { type AccentColors, UpdateDispatcher, type UpdateObserver } from './dispatcher';
@@ -227,7 +227,8 @@ export class TelegramRuntime implements TelegramSession {
     if (this.connection.client === client) this.connection.release();
     this.dispatcher.forgetAccentColors();
     this.options.observability.setTdlibConnected(false);
-    for (const folder of Object.values(telegramFolders(this.options.app))) {
+    const { telegramDatabase, telegramFiles } = accountFolders(this.options.app.getPath('userData'));
+    for (const folder of [telegramDatabase, telegramFiles]) {
       await rm(folder, { recursive: true, force: true });
     }
     await this.options.telegramKey.invalidateTelegramDatabaseKey();

@@ -6,3 +6,9 @@ export function errorName(error: unknown): string {
 export function errorMessage(error: unknown): string {
   return error instanceof Error ? error.message : String(error);
 }
+
+/** What the log keeps of an error that nobody has handled. */
+export function describeUnhandledError(error: unknown): Record<string, unknown> {
+  if (error instanceof Error) return { name: error.name, message: error.message, stack: error.stack };
+  return typeof error === 'string' ? { message: error } : { value: error };
+}

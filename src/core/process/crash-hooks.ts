@@ -1,5 +1,6 @@
 import type { ShellApp, Undo } from '../../platform/shell';
-import type { LogFields, StructuredLogger } from '../../shared/log-record';
+import { describeUnhandledError } from '../../shared/error-text';
+import type { StructuredLogger } from '../../shared/log-record';
 
 /**
  * Logs uncaught errors, and processes of the program that have gone. It only logs: the main process goes on after
@@ -7,9 +8,9 @@ import type { LogFields, StructuredLogger } from '../../shared/log-record';
  */
 export function installCrashHooks(app: Pick<ShellApp, 'on'>, logger: StructuredLogger): Undo {
   const onException = (error: unknown) =>
-    logger.error('main.unhandled_exception', { error: describeFailure(error) });
+    logger.error('main.unhandled_exception', { error: describeUnhandledError(error) });
   const onRejection = (reason: unknown) =>
-    logger.error('main.unhandled_rejection', { reason: describeFailure(reason) });
+    logger.error('main.unhandled_rejection', { reason: describeUnhandledError(reason) });
   process.on('uncaughtException', onException);
   process.on('unhandledRejection', onRejection);
   const stops = [
@@ -30,12 +31,4 @@ export function installCrashHooks(app: Pick<ShellApp, 'on'>, logger: StructuredL
     process.off('unhandledRejection', onRejection);
     for (const stop of stops) stop();
   };
-}
-
-function describeFailure(failure: unknown): LogFields {
-  if (failure instanceof Error) {
-    const { name, message, stack } = failure;
-    return { name, message, stack };
-  }
-  return typeof failure === 'string' ? { message: failure } : { value: failure };
 }

@@ -1,7 +1,8 @@
 import { ErrorBoundary } from '@sentry/react';
 import type { ReactNode } from 'react';
+import { describeUnhandledError } from '../../shared/error-text';
 import { isProductionChannel } from '../foundation/config';
-import { CrashScreen, describeUnhandledError, rendererLog } from '../foundation/observability';
+import { CrashScreen, rendererLog } from '../foundation/observability';
 import { Text } from '../foundation/ui';
 import styles from './RootErrorBoundary.module.css';
 

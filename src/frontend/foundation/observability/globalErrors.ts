@@ -1,3 +1,4 @@
+import { describeUnhandledError } from '../../../shared/error-text';
 import { rendererLog } from './log';
 
 let areHandlersInstalled = false;
@@ -18,9 +19,4 @@ export function installGlobalErrorHandlers(): void {
   window.addEventListener('unhandledrejection', ({ reason }) => {
     rendererLog.error('renderer.unhandled_rejection', { reason: describeUnhandledError(reason) });
   });
-}
-
-export function describeUnhandledError(error: unknown): Record<string, unknown> {
-  if (error instanceof Error) return { name: error.name, message: error.message, stack: error.stack };
-  return typeof error === 'string' ? { message: error } : { value: error };
 }

@@ -6,7 +6,7 @@ export {
   traceFirstRender,
   traceStep,
 } from './crashReporting';
-export { describeUnhandledError, installGlobalErrorHandlers } from './globalErrors';
+export { installGlobalErrorHandlers } from './globalErrors';
 export { startRendererHealthBeacon } from './healthBeacon';
 export { collectHealthCounters, registerHealthCounter } from './healthCounters';
 export { rendererLog } from './log';

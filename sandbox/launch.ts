@@ -174,8 +174,8 @@ export async function launchApp({
       Promise.race([started, ended]),
     );
     browser = await chromium.connectOverCDP(debugAddress);
-    const page = browser.contexts()[0]?.pages()[0];
-    if (!page) throw new Error('The program shows no page');
+    const context = browser.contexts()[0]!;
+    const page = context.pages()[0] ?? (await context.waitForEvent('page', { timeout: START_TIMEOUT_MS }));
     // not for a condition in the page: watching one takes `eval`, which the page's policy forbids
     await page.waitForURL(/\/main_window\/index\.html/); // the window begins with an empty page
 

@@ -37,10 +37,7 @@ function mayImport(from, to, typeOnly) {
   if (own === 'page') {
     return other === 'page' || other === 0 || (typeOnly && to.startsWith('src/core/bridge'));
   }
-  if (other === 'page') return own === 9;
-  if (to === 'package.json') return true; // the program's name and version
-  // src/core/bridge is the page's door: only pure code and types may come in
-  return other <= own;
+  return other !== 'page' && other <= own;
 }
 
 const wrong = [];

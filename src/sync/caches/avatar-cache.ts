@@ -1,6 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { mkdirSync } from 'node:fs';
-import { mkdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import { type Clock, Slots } from '../../shared/concurrency';
@@ -9,6 +9,7 @@ import type { OrgPatchEvent } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import { DeadlineError, withDeadline } from '../timers';
 import { readLimitedBody } from './limited-body';
+import { storeWhileWanted } from './store-file';
 
 export const avatarMaxBytes = 5 * 1_024 * 1_024;
 const DOWNLOAD_TIMEOUT_MS = 15_000;
@@ -123,7 +124,9 @@ export class AvatarCache {
         if (!isWanted() || this.isStoreSilent(source)) return source;
         const { bytes, contentType } = await this.download(source, session);
         const path = join(this.cacheDir, name + avatarExtension(key, contentType));
-        return (await this.store(path, name, bytes, isWanted)) ? show(path) : source;
+        const staged = join(this.cacheDir, '.staging', String(process.pid), `${name}-${randomUUID()}.tmp`);
+        const isStored = await storeWhileWanted({ path, staged }, bytes, this.options.clock.now(), isWanted);
+        return isStored ? show(path) : source;
       });
     } catch (error) {
       console.warn('[avatar-cache] failed to cache avatar', key, error);
@@ -163,28 +166,6 @@ export class AvatarCache {
       }
       throw error;
     });
-  }
-
-  /** Writes the file beside its place and moves it there whole, unless nobody wants it any more. */
-  private async store(
-    path: string,
-    name: string,
-    bytes: Uint8Array,
-    isWanted: () => boolean,
-  ): Promise<boolean> {
-    const stagingDir = join(this.cacheDir, '.staging', String(process.pid));
-    const staged = join(stagingDir, `${name}-${randomUUID()}.tmp`);
-    await mkdir(stagingDir, { recursive: true });
-    try {
-      await writeFile(staged, bytes);
-      if (!isWanted()) return false;
-      await rename(staged, path);
-    } finally {
-      await rm(staged, { force: true });
-    }
-    if (isWanted()) return true;
-    await rm(path, { force: true });
-    return false;
   }
 }
 

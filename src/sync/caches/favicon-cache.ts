@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto';
-import { lstat, mkdir, readdir, realpath, rename, rm, rmdir, utimes, writeFile } from 'node:fs/promises';
+import { lstat, readdir, realpath, rm, rmdir, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import type { FileAccessGuard } from '../../core/files';
@@ -8,6 +8,7 @@ import { type Clock, SerialLane, SingleFlight } from '../../shared/concurrency';
 import { type FaviconDomains, faviconHostFromUrl, faviconLimits } from '../../shared/favicons';
 import { withDeadline } from '../timers';
 import { fetchFavicon } from './favicon-download';
+import { storeWhileWanted } from './store-file';
 
 const FETCH_TIMEOUT_MS = 5_000;
 const FAILURE_PAUSE_MS = 60_000;
@@ -76,9 +77,11 @@ export class FaviconCache {
     if (isFresh || (this.failures.get(host) ?? 0) > now) return show(stored);
 
     try {
-      const path = join(folder, name);
       const png = await this.fetch(host, signal);
-      if (!isAlive() || !(await this.store(path, png, isAlive))) return null;
+      if (!isAlive()) return null;
+      const path = join(folder, name);
+      const staged = join(folder, `${randomUUID()}.tmp`);
+      if (!(await storeWhileWanted({ path, staged }, png, clock.now(), isAlive))) return null;
       this.failures.delete(host);
       await this.maintenance.run(() => this.evict(folder)).catch(() => {}); // the next download trims again
       if (!isAlive()) return null;
@@ -96,25 +99,6 @@ export class FaviconCache {
     const { clock, domains, fetchIcon } = this.options;
     const fetchIt = fetchIcon ?? ((name, abort) => fetchFavicon(name, domains, abort));
     return withDeadline(clock, FETCH_TIMEOUT_MS, (abort) => fetchIt(host, abort), signal);
-  }
-
-  /** Puts the icon in its place whole; answers false, and leaves nothing, when the account has gone. */
-  private async store(path: string, png: Uint8Array, isAlive: () => boolean): Promise<boolean> {
-    const folder = this.options.files.faviconCacheDir;
-    const temporary = join(folder, `${randomUUID()}.tmp`);
-    await mkdir(folder, { recursive: true });
-    try {
-      await writeFile(temporary, png, { flag: 'wx' });
-      const nowSeconds = this.options.clock.now() / 1_000;
-      await utimes(temporary, nowSeconds, nowSeconds);
-      if (!isAlive()) return false;
-      await rename(temporary, path);
-    } finally {
-      await rm(temporary, { force: true }).catch(() => {});
-    }
-    if (isAlive()) return true;
-    await rm(path, { force: true });
-    return false;
   }
 
   private rememberFailure(host: string): void {

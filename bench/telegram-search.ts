@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { plainMessage } from '../sandbox/telegram/account/past';
+import { plainMessage } from '../sandbox/telegram/account/message-parts';
 import { createRandom } from '../sandbox/world/random';
 import { FileAccessGuard } from '../src/core/files';
 import { openTestDatabase } from '../src/services/sqlite/testing';

@@ -4,7 +4,7 @@ import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
 import { messageIdStep } from './history';
-import { isService, plainMessage, replyInfo } from './past';
+import { isService, plainMessage, replyInfo } from './message-parts';
 import { hasRight, type Permission } from './rights';
 
 /** What a new message consists of besides its content. */

@@ -33,6 +33,8 @@ export class SubscriptionClient {
   /** What the stream was about that was interrupted, until it stands again. */
   private interruptedScopeId: string | null = null;
   private readonly keepAlive = { timeoutMs: DEFAULT_KEEP_ALIVE_TIMEOUT_MS };
+  /** Made here, since a function made in `serve` would keep the connection before alive, and so all earlier ones. */
+  private readonly reconnect = () => this.scheduleReconnect();
 
   constructor(private readonly options: SubscriptionClientOptions) {}
 
@@ -99,7 +101,7 @@ export class SubscriptionClient {
       request,
       clock,
       keepAlive: this.keepAlive,
-      onLost: () => this.scheduleReconnect(),
+      onLost: this.reconnect,
     });
     this.connection = connection;
     this.tokenWasRefused = false;

@@ -9,6 +9,7 @@ export default defineConfig({
   define: readBuildDefines().mainDefines,
   test: {
     restoreMocks: true,
+    setupFiles: ['tests/setup.ts'],
     silent: 'passed-only', // the program's console lines are of use only where a test fails
     testTimeout: 30_000, // ms; on a busy machine loading a test's modules alone can take seconds
     projects: [

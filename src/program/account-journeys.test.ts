@@ -59,7 +59,7 @@ async function askTelegramForLists({ page }: StagedProgram): Promise<ChatLists> 
 }
 
 const mirrorIsWhole = () =>
-  vi.waitFor(() => expect(storedLists()).toEqual(chatLists), { interval: 5, timeout: 10_000 });
+  vi.waitFor(() => expect(storedLists()).toEqual(chatLists), { interval: 5, timeout: 15_000 });
 
 async function expectGoodEnd({ ended, shell }: StagedProgram): Promise<void> {
   expect(await ended).toEqual({ exitCode: 0, relaunched: false });

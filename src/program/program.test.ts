@@ -49,7 +49,7 @@ afterEach(() => {
 
 const profile = () => shell.app.getPath('userData');
 const windows = () => shell.windows.all();
-const until = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const until = (check: () => void) => vi.waitFor(check);
 const opened = () => until(() => expect(windows()).toHaveLength(1));
 const ended = () => until(() => expect(shell.app.ended).not.toBeNull());
 

@@ -103,9 +103,9 @@ describe('a running session', () => {
     backend.expireTokens();
     backend.dropSockets();
     // long before the next regular look at the workspace
-    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'), { timeout: 2_500 });
+    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'));
     backend.live.lose(0);
-    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2), { timeout: 5_000 });
+    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2));
   });
 
   it('renews its token without failing for want of a newer list', async () => {
@@ -130,7 +130,7 @@ describe('a running session', () => {
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     expect(stateOf()).toEqual({ status, last_error_code: code });
     expect(engine.states.at(-1)).toMatchObject({ orgId, status, errorCode: code });
-    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'), { timeout: 5_000 });
+    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
   it('is not taken in by old answers while it loads another workspace', async () => {
@@ -161,8 +161,8 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
     expect(subgroupNames()).toContain('Damaged');
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
-    await vi.waitFor(() => expect(subgroupNames()).not.toContain('Damaged'), { timeout: 5_000 });
-    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'), { timeout: 5_000 });
+    await vi.waitFor(() => expect(subgroupNames()).not.toContain('Damaged'));
+    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
   it('waits offline, and comes back by itself', async () => {
@@ -173,7 +173,7 @@ describe('a running session', () => {
     expect(subgroupNames()).not.toContain('While away');
     backend.fail('Bootstrap', { kind: 'graphql', message: 'Something went wrong' }); // no reason to stay away
     engine.supervisor.setOnline(true);
-    await vi.waitFor(() => expect(subgroupNames()).toContain('While away'), { timeout: 5_000 });
+    await vi.waitFor(() => expect(subgroupNames()).toContain('While away'));
   });
 
   it('does not sit out the pause after a failure when it is opened again', async () => {
@@ -196,7 +196,7 @@ describe('a running session', () => {
     await backend.act(owner, 'removeUserFromOrg', {
       input: { organizationId: 'workspace-2', targetUserTelegramId: userId },
     });
-    await vi.waitFor(() => expect(storedWorkspaces()).toEqual(['workspace-1']), { timeout: 5_000 });
+    await vi.waitFor(() => expect(storedWorkspaces()).toEqual(['workspace-1']));
     const left = engine.db.prepare("SELECT count(*) FROM memberships WHERE organizationId = 'workspace-2'");
     expect(left.pluck().get()).toBe(0);
   });

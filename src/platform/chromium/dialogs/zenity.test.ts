@@ -17,7 +17,7 @@ test.skipIf(process.platform === 'win32')('a dialog has its title, and ends with
   const before = process.listenerCount('exit');
   try {
     const answer = zenityDialogs.saveFile({ title: 'Save Diagnostics Zip' });
-    await vi.waitFor(() => expect(existsSync(shown)).toBe(true), { timeout: 10_000 });
+    await vi.waitFor(() => expect(existsSync(shown)).toBe(true));
     expect(readFileSync(shown, 'utf8')).toContain('--title=Save Diagnostics Zip\n');
     const endOfProgram = process.listeners('exit').at(-1) as () => void;
     endOfProgram();

@@ -11,14 +11,14 @@ export interface StoredSession {
 
 const sessionFile = 'td.binlog';
 
-/** The session that the folder holds; fails when it was written under another key. A new folder gets its file. */
+/** The session that the folder holds; fails when it was written under another key. An empty file counts as none. */
 export function openSession(folder: string, key: string): StoredSession | null {
   const path = join(folder, sessionFile);
-  if (!existsSync(path)) {
+  const bytes = existsSync(path) ? readFileSync(path) : null;
+  if (!bytes?.length) {
     writeSession(folder, key, null);
     return null;
   }
-  const bytes = readFileSync(path);
   const decipher = createDecipheriv('aes-256-gcm', keyBytes(key), bytes.subarray(0, 12));
   decipher.setAuthTag(bytes.subarray(12, 28));
   try {

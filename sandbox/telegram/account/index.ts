@@ -241,7 +241,9 @@ export class Account {
     this.isCounting = true;
     setImmediate(() => {
       this.isCounting = false;
-      for (const key of this.lists.keys()) {
+      const keys = this.lists.keys();
+      for (const key of this.counts.keys()) if (!keys.includes(key)) this.counts.delete(key); // a deleted folder
+      for (const key of keys) {
         const updates = this.unreadCounts(key);
         const text = JSON.stringify(updates);
         if (this.counts.get(key) === text) continue;

@@ -1,6 +1,6 @@
 import { fork } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
@@ -65,3 +65,13 @@ test.each([
     next!();
   },
 );
+
+test('a damaged lock keeps nobody out', async () => {
+  const folder = join(root, 'damaged');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'instance.lock'), 'no lock'.repeat(100));
+  const release = await claimProfile(folder, () => {});
+  expect(release).not.toBeNull();
+  expect(await claimProfile(folder, () => {})).toBeNull();
+  release!();
+});

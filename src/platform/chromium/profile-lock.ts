@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync, rmSync } from 'node:fs';
+import { mkdirSync, rmSync, truncateSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -19,13 +19,19 @@ const SOCKET_PATH_LIMIT = 100;
  */
 export async function claimProfile(folder: string, onSecondStart: () => void): Promise<Undo | null> {
   mkdirSync(folder, { recursive: true });
-  const lock = new Database(join(folder, 'instance.lock'), { timeout: 0 });
+  const path = join(folder, 'instance.lock');
+  const lock = new Database(path, { timeout: 0 });
   try {
     lock.pragma('journal_mode = MEMORY');
     lock.exec('BEGIN EXCLUSIVE');
   } catch (error) {
     lock.close();
-    if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+    const { code } = error as { code?: string };
+    if (code === 'SQLITE_NOTADB') {
+      truncateSync(path); // damaged, it would keep the user out for ever; nothing is ever written into it
+      return claimProfile(folder, onSecondStart);
+    }
+    if (code !== 'SQLITE_BUSY') throw error;
     await tellHolder(folder);
     return null;
   }

@@ -1,4 +1,6 @@
 import type { AddressInfo } from 'node:net';
+import { setFlagsFromString } from 'node:v8';
+import { runInNewContext } from 'node:vm';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { ManualClock } from '../../shared/concurrency';
@@ -110,6 +112,22 @@ describe('a stream', () => {
     send(start, data({ orgId: 'b', events: [] }));
     await vi.waitFor(() => expect(first.batches).toHaveLength(2));
     expect(first.batches).toMatchObject([{ orgId: 'a' }, { orgId: 'b' }]);
+  });
+
+  it('keeps nothing of the ones before it in memory', async () => {
+    setFlagsFromString('--expose-gc');
+    const collectGarbage = runInNewContext('gc') as () => void;
+    const open = async (scope: string) => {
+      const { value } = request(scope);
+      await client.setSubscription(value);
+      return new WeakRef(value);
+    };
+    const first = await open('a');
+    for (const scope of ['b', 'c']) await open(scope);
+    await vi.waitFor(() => {
+      collectGarbage();
+      expect(first.deref()).toBeUndefined();
+    });
   });
 
   it('is the one asked for last, however quickly', async () => {

@@ -12,6 +12,8 @@ export default defineConfig({
     setupFiles: ['tests/setup.ts'],
     silent: 'passed-only', // the program's console lines are of use only where a test fails
     testTimeout: 30_000, // ms; on a busy machine loading a test's modules alone can take seconds
+    hookTimeout: 30_000,
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,

@@ -17,9 +17,21 @@ const focused = () =>
   page.evaluate(
     () => document.activeElement?.getAttribute('aria-label') ?? document.activeElement?.textContent,
   );
-const isGone = (element: Locator) => element.waitFor({ state: 'detached' });
+/**
+ * Waits for the next frame and the timers that were due. The component kit hands the focus back in a timer when a
+ * layer closes, and the browser holds timers back while input comes faster than it draws, as only a test's does.
+ */
+const settle = () =>
+  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+const isGone = async (element: Locator) => {
+  await element.waitFor({ state: 'detached' });
+  await settle();
+};
 const press = async (...keys: string[]) => {
-  for (const key of keys) await page.keyboard.press(key);
+  for (const key of keys) {
+    await page.keyboard.press(key);
+    await settle();
+  }
 };
 
 describe('a menu in a dialog', () => {

@@ -1,10 +1,11 @@
-import { mkdtempSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
+const profiles = mkdtempSync(join(tmpdir(), 'zulvo-program-'));
 let world: Outside;
 let app: SandboxApp | null = null;
 
@@ -15,9 +16,12 @@ afterEach(async () => {
   await app?.kill();
   app = null;
 });
-afterAll(() => world.close());
+afterAll(async () => {
+  await world.close();
+  rmSync(profiles, { recursive: true, force: true });
+});
 
-const newProfile = () => mkdtempSync(join(tmpdir(), 'zulvo-test-'));
+const newProfile = () => mkdtempSync(join(profiles, 'profile-'));
 async function launch(profile: string): Promise<SandboxApp> {
   app = await launchApp({ profile, world });
   return app;

@@ -7,7 +7,7 @@ const messageEvents = new Set(['updateNewMessage', 'updateMessageSendSucceeded',
 
 /** The updates of one batch as they are applied: in Telegram's order, without those that later ones make pointless. */
 export function orderUpdatesForFlush(updates: readonly unknown[]): unknown[] {
-  const ordered: unknown[] = [];
+  const stretches: unknown[][] = [];
   let run: unknown[] = [];
   for (const update of updates) {
     const kind = typeName(update);
@@ -15,11 +15,11 @@ export function orderUpdatesForFlush(updates: readonly unknown[]): unknown[] {
       run.push(update);
       continue;
     }
-    ordered.push(...coalesceChatUpdates(run), update);
+    stretches.push(coalesceChatUpdates(run), [update]);
     run = [];
   }
-  ordered.push(...coalesceChatUpdates(run));
-  return ordered;
+  stretches.push(coalesceChatUpdates(run));
+  return stretches.flat();
 }
 
 /**

@@ -80,6 +80,14 @@ describe('the gateway', () => {
     expect(titles()).toHaveLength(6_000);
   });
 
+  test('applies a backlog of more updates than a function can take as arguments', () => {
+    emit(setTitle(1, 'first'));
+    const unhandled = { _: 'updateOption' };
+    for (let count = 0; count < 600_000; count++) emit(unhandled);
+    expect(gateway.flushNow()).toEqual({ ok: true, flushed: 600_001, overflowed: false });
+    expect(titles()).toEqual(['first']);
+  });
+
   test('loses the oldest update beyond 5,000 while paused, and never forgets that', () => {
     gateway.pauseAndFlush();
     for (let id = 1; id <= 5_001; id++) emit(setTitle(id, 'x'));

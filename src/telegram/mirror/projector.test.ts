@@ -91,6 +91,16 @@ describe('a chat', () => {
     expect(places()).toEqual([['5', 'main', -1]]);
   });
 
+  test('does not show a message that is only scheduled as its last one', () => {
+    project(db, [{ _: 'updateNewMessage', message: textMessage(5, 70, 'hello') }]);
+    const message = textMessage(5, 80, 'tomorrow', {
+      date: 0,
+      scheduling_state: { _: 'messageSchedulingStateSendAtDate', send_date: 1_800_000_000 },
+    });
+    expect(changesOf({ _: 'updateNewMessage', message })).toEqual({});
+    expect(chatRow(5)).toMatchObject({ last_message_text: 'hello', last_message_date: 1_700_000_070 });
+  });
+
   test('takes the outcome of a sent message only while that is its last one', () => {
     const sending = textMessage(5, 70, 'hi', {
       sending_state: { _: 'messageSendingStatePending', sending_id: 1 },

@@ -120,6 +120,8 @@ const projections: Projections = {
   updateNewMessage({ message }, { chatsRepo, forumTopicsRepo, changeBus, now }) {
     const chatId = idText(message?.chat_id);
     if (!message || !chatId) return;
+    // A scheduled message is not in the history yet, so no later update would put the true last message back.
+    if (message.scheduling_state) return;
     chatsRepo.updateLastMessage(chatId, message, now);
     changeBus?.markChatChanged(chatId);
     const topicId = forumTopicIdOfMessage(message);

@@ -80,6 +80,22 @@ describe('a request of the page', () => {
   });
 });
 
+describe('a draft that arrives together with a message', () => {
+  it.each([
+    ['before it is cleared', ['save', 'send'], null],
+    ['after it stays', ['send', 'save'], { _: 'draftMessage' }],
+  ] as const)('%s', async (_case, order, expected) => {
+    const requests = {
+      save: () => page.invoke('setChatDraftMessage', { chat_id: 5, draft_message: { _: 'draftMessage' } }),
+      send: () =>
+        page.ask('messaging:send', { requestId: 'one', method: 'sendMessage', params: { chat_id: 5 } }),
+    };
+    await Promise.all(order.map((name) => requests[name]()));
+    expect(page.telegram.sent('sendMessage')).toHaveLength(1);
+    expect(page.telegram.sent('setChatDraftMessage').at(-1)?.draft_message).toEqual(expected);
+  });
+});
+
 describe('a file of this machine', () => {
   const message = (path: unknown) => ({
     chat_id: 1,

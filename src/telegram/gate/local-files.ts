@@ -11,6 +11,8 @@ export async function assertLocalFilesAllowed(
   }
 }
 
+export const namesLocalFiles = (request: unknown) => localPathsIn(request).length > 0;
+
 /** Whatever stands where a path belongs in an `inputFileLocal`, however deep the request hides it. */
 function localPathsIn(request: unknown): unknown[] {
   const paths: unknown[] = [];

@@ -8,7 +8,7 @@ import type { MessagingService } from '../messaging';
 import type { TelegramObject } from '../port';
 import type { TelegramRuntime } from '../runtime';
 import { type FollowUpServices, followUp } from './follow-ups';
-import { assertLocalFilesAllowed } from './local-files';
+import { assertLocalFilesAllowed, namesLocalFiles } from './local-files';
 import {
   quietAuthMethods,
   searchingMethods,
@@ -80,7 +80,8 @@ export class TdlibGate {
     const refusal = refusals.find(({ applies }) => applies(method, fields, isAccountActive));
     if (refusal) return { error: refusal.error, code: refusal.code };
     try {
-      await assertLocalFilesAllowed(guard, fields);
+      // No wait without need: a draft overtaken by the message that it became would pass for a newer one and stay.
+      if (namesLocalFiles(fields)) await assertLocalFilesAllowed(guard, fields);
     } catch {
       return { error: 'File is not allowed for upload', code: 'LOCAL_FILE_NOT_ALLOWED' };
     }

@@ -49,6 +49,8 @@ export async function startCrashReporting(options: CrashReportOptions): Promise<
   const sentry = await import('@sentry/node'); // loaded only where it is used: it costs start-up time
   sentry.init({
     ...clientOptions,
+    // Else every request, also one for a quick link's icon, would carry the address's key and the run's trace id.
+    tracePropagationTargets: [],
     integrations: (defaults) => defaults.map(keepRepeatedMessages),
     beforeSend: sanitizeCrashEvent,
     beforeSendTransaction: sanitizeCrashEvent,

@@ -167,6 +167,13 @@ describe('crash reports', () => {
     expect(sanitizeCrashEvent({ user: { id, email: 'a' } })).toEqual({ user: { id } });
   });
 
+  it('hides the path of a traced request, which the client repeats apart from its address', () => {
+    const data = { 'url.full': 'https://t.me/ann_lee', 'url.path': '/ann_lee', 'server.port': 443 };
+    expect(sanitizeCrashEvent({ spans: [{ data }] })).toEqual({
+      spans: [{ data: { 'url.full': 'https://t.me/[REDACTED]', 'server.port': 443 } }],
+    });
+  });
+
   it.each(['console', 'ui.click', 'navigation'])('drops a breadcrumb of %s', (category) => {
     expect(filterCrashBreadcrumb({ category })).toBeNull();
   });

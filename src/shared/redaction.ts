@@ -348,8 +348,15 @@ function sanitizeException(exception: Fields): Fields {
 function sanitizeSpan(span: Fields): Fields {
   const clean = pickScrubbed(span, spanFields);
   addText(clean, 'description', span.description);
-  if (span.data !== undefined) clean.data = redactValue(span.data);
+  if (span.data !== undefined) clean.data = redactValue(withoutBarePath(span.data));
   return clean;
+}
+
+/** A request's span repeats the path of its address by itself, where the rules for addresses would not know it. */
+function withoutBarePath(data: unknown): unknown {
+  if (!isRecord(data)) return data;
+  const { 'url.path': _path, ...others } = data;
+  return others;
 }
 
 function addStack(clean: Fields, stacktrace: unknown): void {

@@ -7,8 +7,9 @@ import {
   rmSync,
   writeFileSync,
 } from 'node:fs';
+import { createRequire } from 'node:module';
 import { EOL, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createScriptedShell, type ScriptedShell, type ScriptedShellOptions } from '../../platform/scripted';
@@ -197,10 +198,37 @@ describe('the diagnostics archive', () => {
     );
   }
 
-  const hasZip = existsSync('/usr/bin/zip');
-  it.skipIf(!hasZip)('of a busy run holds its records, and no name, number, message or token', async () => {
+  afterEach(() => vi.unstubAllEnvs());
+
+  /** A temporary folder that no other test shares, with a name that would end a quoted text of a command. */
+  function makeOwnTemporaryFolder() {
+    const folder = join(shell.root, "o'hara’s $(files)");
+    mkdirSync(folder);
+    vi.stubEnv('TMPDIR', folder);
+    return folder;
+  }
+
+  /** Puts a program in PowerShell's place that zips its folder, if the command names the archive by a variable. */
+  function standInForPowerShell() {
+    const script = `
+      const fs = require('node:fs');
+      const { zipSync } = require(${JSON.stringify(createRequire(import.meta.url).resolve('fflate'))});
+      const command = /^-NoProfile -Command Compress-Archive -Path \\* -DestinationPath \\$env:(\\w+) -Force$/;
+      const [, variable] = command.exec(process.argv.slice(2).join(' '));
+      const files = fs.readdirSync('.').map((name) => [name, fs.readFileSync(name)]);
+      fs.writeFileSync(process.env[variable], zipSync(Object.fromEntries(files)));`;
+    const program = join(shell.root, 'powershell.exe');
+    writeFileSync(`${program}.cjs`, script);
+    writeFileSync(program, `#!/bin/sh\nexec "${process.execPath}" "$0.cjs" "$@"\n`, { mode: 0o755 });
+    vi.stubEnv('PATH', `${shell.root}${delimiter}${process.env.PATH}`);
+  }
+
+  const platforms: NodeJS.Platform[] = existsSync('/usr/bin/zip') ? ['win32', 'darwin'] : ['win32'];
+  it.each(platforms)('of a busy run on %s holds no name, number, message or token', async (platform) => {
     stop();
-    start({ platform: 'darwin' });
+    start({ platform });
+    const temporary = makeOwnTemporaryFolder();
+    standInForPowerShell();
     haveBusyRun();
     const destination = join(shell.root, 'what’s up.zip');
     shell.dialogs.next({ path: destination });
@@ -213,17 +241,17 @@ describe('the diagnostics archive', () => {
     expect(content).toContain('td.update');
     expect(content).toContain('Signed in as [REDACTED]');
     for (const secret of secrets) expect(content).not.toContain(secret);
+    expect(readdirSync(temporary)).toEqual([]);
   });
 
   it('needs a destination, and a system that can zip', async () => {
-    const folders = () => readdirSync(tmpdir()).filter((name) => name.startsWith('zulvo-diagnostics-'));
-    const before = folders();
+    const temporary = makeOwnTemporaryFolder();
     expect(await observability.saveDiagnosticsZip()).toBeNull();
     shell.dialogs.next({ path: join(shell.root, 'diagnostics.zip') });
     await expect(observability.saveDiagnosticsZip()).rejects.toThrow(
       'Diagnostics zip is only implemented for Windows and macOS',
     );
-    expect(folders()).toEqual(before);
+    expect(readdirSync(temporary)).toEqual([]);
     expect(shell.dialogs.shown).toHaveLength(2);
     expect(existsSync(join(shell.root, 'diagnostics.zip'))).toBe(false);
   });

@@ -31,6 +31,8 @@ export class SessionEstablisher<Result> {
   /** The attempt that still runs, even when its flight has been cancelled: attempts never overlap. */
   private attempt: Promise<unknown> = Promise.resolve();
   private established: Session<Result> | null = null;
+  /** The open session while other tokens are tried for it, however many overtake each other. */
+  private beingRenewed: Session<Result> | null = null;
   private cancelWait: AbortController | null = null;
   private cancelRenewal: (() => void) | null = null;
   private refreshing = false;
@@ -44,8 +46,9 @@ export class SessionEstablisher<Result> {
       // an answer from before the account was locked is no answer
       if (this.established && this.options.isActive()) return Promise.resolve(this.established.result);
     }
-    const earlier = this.options.isActive() ? this.established : null;
+    const earlier = this.options.isActive() ? (this.established ?? this.beingRenewed) : null;
     this.cancel();
+    this.beingRenewed = earlier;
     this.token = token;
     const generation = this.generation;
     const isCurrent = () => this.generation === generation;
@@ -96,11 +99,13 @@ export class SessionEstablisher<Result> {
     this.token = null;
     this.flight = null;
     this.established = null;
+    this.beingRenewed = null;
   }
 
   private keep(session: Session<Result>): void {
     this.token = session.token;
     this.established = session;
+    this.beingRenewed = null;
     this.scheduleRenewalCheck();
   }
 

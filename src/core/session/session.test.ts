@@ -141,6 +141,25 @@ describe('renewing the identity token', () => {
     await core.clock.advance(120_000);
     expect(refreshToken).toHaveBeenCalledTimes(2);
   });
+
+  it('goes on when a renewal is overtaken by another that fails', async () => {
+    const establish = (token: string) => core.page.invoke('account:establish', { idToken: token });
+    await establish(idToken('1000', 400_000));
+    telegram.authorized = false; // keeps the first renewal waiting
+    const overtaken = expect(establish(idToken('1000', 500_000))).rejects.toThrow(
+      'SESSION_ESTABLISHMENT_CANCELLED',
+    );
+    await core.clock.advance(0);
+    telegram.authorized = true;
+    workspaces.setSession.mockRejectedValueOnce(new Error('backend away'));
+    await expect(establish(idToken('1000', 600_000))).rejects.toThrow('backend away');
+    await overtaken;
+
+    const later = idToken();
+    refreshToken.mockResolvedValue(later);
+    await core.clock.advance(120_000);
+    expect(workspaces.setSession).toHaveBeenLastCalledWith({ idToken: later });
+  });
 });
 
 describe('giving the profile up', () => {

@@ -284,6 +284,40 @@ describe('icons of sites', () => {
     await expect(normalizeIcon(Buffer.from('GIF89a'))).rejects.toThrow('Unsupported favicon format');
     await expect(normalizeIcon(png.subarray(0, 30))).rejects.toThrow('Invalid favicon image');
   });
+
+  /** An ICO file of white bitmaps with one bit a pixel: for each, the size that it is listed with and its real one. */
+  function icoOf(...sizes: Array<[listed: number, real: number]>): Buffer {
+    const directory = Buffer.alloc(6 + 16 * sizes.length);
+    directory.set([0, 0, 1, 0, sizes.length]);
+    let offset = directory.length;
+    const bitmaps = sizes.map(([listed, real], index) => {
+      const bitmap = Buffer.alloc(40 + 8 + (2 * real * real) / 8).fill(255, 40, 44);
+      for (const [at, value] of [40, real, 2 * real, 1 << 16].entries()) bitmap.writeUInt32LE(value, 4 * at);
+      directory.set([listed % 256, listed % 256], 6 + 16 * index);
+      directory.writeUInt32LE(bitmap.length, 6 + 16 * index + 8);
+      directory.writeUInt32LE(offset, 6 + 16 * index + 12);
+      offset += bitmap.length;
+      return bitmap;
+    });
+    return Buffer.concat([directory, ...bitmaps]);
+  }
+
+  it('are unpacked in one size only, and in none that no icon has', async () => {
+    const damagedBesides = icoOf([32, 32], [256, 256]).fill(255, 38, 78);
+    expect((await sharp(await normalizeIcon(damagedBesides)).stats()).dominant.r).toBeGreaterThan(200);
+    for (const bytes of [icoOf([32, 1_024]), icoOf(), icoOf([32, 32]).subarray(0, 70)]) {
+      await expect(normalizeIcon(bytes)).rejects.toThrow('Invalid favicon image');
+    }
+  });
+
+  it.each([
+    ['a refusal', 'x', {}, 404, 'Invalid favicon response'],
+    ['too much, as announced', 'x', { 'content-length': '600000' }, 200, 'Invalid favicon response'],
+    ['too much, unannounced', new Uint8Array(524_289), {}, 200, 'Favicon too large'],
+  ])('are not taken when the service answers %s', async (_, body, headers, status, message) => {
+    answer(body, headers as Record<string, string>, status);
+    await expect(fetchFavicon('a.example', domains, new AbortController().signal)).rejects.toThrow(message);
+  });
 });
 
 describe('the activity feed', () => {

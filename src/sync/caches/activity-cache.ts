@@ -145,7 +145,7 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
         org_id: orgId,
         cursor: mode === 'sync' ? page.cursor : storedCursor,
         older_cursor: startsOver ? page.olderCursor : (stored?.older_cursor ?? null),
-        read_position: greaterInteger(stored?.read_position ?? '0', page.readPosition ?? '0'),
+        read_position: greaterInteger(soundPosition(stored?.read_position), page.readPosition ?? '0'),
         unread_count: page.unreadCount,
       };
       db.prepare(
@@ -200,5 +200,8 @@ function withUnreadMark(
 /** JSON or a number that does not parse, be it here or inside SQLite. */
 const isDamagedText = (error: unknown) =>
   error instanceof SyntaxError || (error as Error).message === 'malformed JSON';
+
+/** A damaged position counts as none: it would fail every page from then on. */
+const soundPosition = (text = '') => (/^\d+$/.test(text) ? text : '0');
 
 const greaterInteger = (a: string, b: string) => (BigInt(a) >= BigInt(b) ? a : b);

@@ -426,6 +426,18 @@ describe('the activity feed', () => {
     expect(feed().state('1', orgId)?.cursor).toBeNull();
   });
 
+  it('is built anew when its read position is damaged', () => {
+    const first = page({ entries: [entry('1'), entry('2')], readPosition: '1' });
+    feed().apply('1', orgId, first, 'sync', null);
+    db.prepare("UPDATE workspace_activity_cache_state SET read_position = 'damaged'").run();
+    expect(ids()).toEqual([]);
+    feed().apply('1', orgId, first, 'sync', null);
+    expect(feed().read('1', orgId)).toMatchObject({
+      entries: [{ unread: true }, { unread: false }],
+      readPosition: '1',
+    });
+  });
+
   it('is asked for once at a time, and from the start when its cursor is refused', async () => {
     const request = vi.fn();
     const emitter = new SyncEventEmitter({ broadcastDbChanged: vi.fn(), broadcastSyncState: vi.fn() });

@@ -8,10 +8,14 @@ import type { AvatarCache } from '../caches/avatar-cache';
 import type { BootstrapAnswer } from '../graphql/sync-api';
 import { clearContactProjection, clearOrgStructure, recordTables, upsertSql } from './tables';
 
+type Place = Pick<Membership, 'id' | 'organizationId' | 'rev'>;
+
 /** What stood when the backend was asked: an answer says nothing about what has come since. */
 export interface AskedState {
   askedAtMs: number;
   workspaceIds: ReadonlySet<string>;
+  /** The user's own memberships. */
+  places: readonly Place[];
 }
 
 /** Brings the list of the user's workspaces, and their own memberships, into the database. */
@@ -23,11 +27,12 @@ export class BootstrapApplier {
   ) {}
 
   /** To be called before the backend is asked. */
-  noteAskedState(): AskedState {
-    return {
+  noteAskedState(telegramUserId: string | null): AskedState {
+    return this.database.read((db) => ({
       askedAtMs: this.clock.now(),
-      workspaceIds: this.database.read((db) => new Set(listWorkspaceIds(db))),
-    };
+      workspaceIds: new Set(listWorkspaceIds(db)),
+      places: listPlaces(db, telegramUserId),
+    }));
   }
 
   /** `isCurrent` turns false when the answer is no longer wanted. */
@@ -84,11 +89,10 @@ export function applyBootstrapProjection(
     upsertOrganization.run(...valuesOf('organization', row), now, askedAtMs);
   }
 
-  if (telegramUserId !== null) {
-    const forget = db.prepare(
-      'DELETE FROM memberships WHERE organizationId = ? AND telegramUserId = ? AND updated_at_ms < ?',
-    );
-    for (const orgId of listed) forget.run(orgId, telegramUserId, askedAtMs);
+  // By revision, not by the time of writing: one bootstrap may follow another within the same millisecond.
+  const forget = db.prepare('DELETE FROM memberships WHERE id = ? AND rev = ?');
+  for (const { id, organizationId, rev } of asked?.places ?? listPlaces(db, telegramUserId)) {
+    if (listed.has(organizationId)) forget.run(id, rev);
   }
   const upsertMembership = db.prepare(upsertSql(recordTables.membership, staleRecord('memberships')));
   for (const membership of memberships) {
@@ -120,6 +124,13 @@ const valuesOf = (kind: 'organization' | 'membership', row: object) =>
 
 function listWorkspaceIds(db: Db): string[] {
   return db.prepare('SELECT id FROM organizations').pluck().all() as string[];
+}
+
+/** None for a user who is not known. */
+function listPlaces(db: Db, telegramUserId: string | null): Place[] {
+  return db
+    .prepare('SELECT id, organizationId, rev FROM memberships WHERE telegramUserId = ?')
+    .all(telegramUserId) as Place[];
 }
 
 function forgetWorkspace(db: Db, orgId: string): void {

@@ -5,13 +5,15 @@ import { openTestDatabase } from '../../services/sqlite/testing';
 import { ManualClock } from '../../shared/concurrency';
 import type { Membership, Organization, OrgEntityType, OrgPatchEvent } from '../../shared/workspace-records';
 import { AccountDatabase } from '../account-database';
-import { applyBootstrapProjection } from './bootstrap';
+import type { AvatarCache } from '../caches/avatar-cache';
+import { applyBootstrapProjection, BootstrapApplier } from './bootstrap';
 import { SyncStateRepository } from './sync-state';
 import { ProjectionWriter } from './writer';
 
 let db: Db;
 let writer: ProjectionWriter;
 let states: SyncStateRepository;
+let applier: BootstrapApplier;
 const clock = new ManualClock(1_000);
 
 beforeEach(() => {
@@ -21,6 +23,7 @@ beforeEach(() => {
   const database = new AccountDatabase(() => db, account);
   writer = new ProjectionWriter(database, clock);
   states = new SyncStateRepository(database, clock);
+  applier = new BootstrapApplier(database, {} as AvatarCache, clock);
 });
 
 const event = (
@@ -173,7 +176,7 @@ describe('a bootstrap', () => {
 
   it('says nothing about what has changed since the backend was asked', () => {
     bootstrap([organization('a', '3')], [membership('a', '1', '3', { role: 'member' })]);
-    const asked = { askedAtMs: clock.now(), workspaceIds: new Set(['a']) };
+    const asked = applier.noteAskedState('1');
     writer.applyOrgEvents('new', [event('organization', organization('new'))]);
     apply(
       event('organization', organization('a', '6', 'Renamed')),
@@ -183,6 +186,22 @@ describe('a bootstrap', () => {
     bootstrap([organization('a', '3')], [membership('a', '1', '3')], { asked });
     expect(all('organizations')).toMatchObject([{ id: 'a', name: 'Renamed' }, { id: 'new' }]);
     expect(all('memberships')).toMatchObject([{ role: 'owner', rev: '6' }]);
+  });
+
+  it.each([
+    ['in the very millisecond in which the backend is asked again', 0],
+    ['before the clock was set back', 60_000],
+  ])('takes a place away that was written %s', (_, aheadMs) => {
+    const team = (id: string) => membership('a', '1', '5', { id, entityId: id, entityType: 'subgroup' });
+    bootstrap([organization('a')], [membership('a', '1'), team('left')], { now: clock.now() + aheadMs });
+    const asked = applier.noteAskedState('1');
+    apply(event('membership', team('joined')));
+    bootstrap([organization('a')], [membership('a', '1')], { asked });
+    expect(
+      all('memberships')
+        .map(({ id }) => id)
+        .sort(),
+    ).toEqual(['a:1', 'joined']);
   });
 });
 

@@ -223,7 +223,7 @@ export class WorkspaceList {
     const isSameSession = session.begin();
     const isWanted = () => isSameSession() && session.isOpen;
     console.log(`[bootstrapUser] reason=${reasons}`);
-    const asked = bootstrapRepo.noteAskedState();
+    const asked = bootstrapRepo.noteAskedState(session.telegramUserId);
     let answer: BootstrapAnswer;
     try {
       answer = await api.bootstrap();

@@ -1,4 +1,4 @@
-import { cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { BasicMenu, type BasicMenuProps } from './BasicMenu';
@@ -12,6 +12,8 @@ function menu(name: string, props: Partial<BasicMenuProps> = {}) {
 }
 
 const trigger = (name: string) => screen.getByRole('button', { name });
+/** The kit moves the focus of a closed menu one turn of the timers later. */
+const afterClosing = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
 describe('BasicMenu', () => {
   it('is the only open one: each way of opening closes the menu before, which tells its owner once', async () => {
@@ -29,10 +31,15 @@ describe('BasicMenu', () => {
 
     await user.click(trigger('First'));
     await user.click(trigger('Second'));
+    await afterClosing();
     expect(told.first.mock.calls).toEqual([[true], [false]]);
+    expect(told.second.mock.calls).toEqual([[true]]);
+    expect(document.activeElement).toBe(screen.getByRole('menu', { name: 'Second' }));
 
     rerender(view(true, false));
+    await afterClosing();
     expect(told.second.mock.calls).toEqual([[true], [false]]);
+    expect(told.owned).not.toHaveBeenCalled();
 
     rerender(view(true, true));
     expect(told.owned.mock.calls).toEqual([[false]]);

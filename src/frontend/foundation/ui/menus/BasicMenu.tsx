@@ -20,7 +20,7 @@ import {
   menuSurfaceClass,
   renderMenuItems,
 } from './menuItems';
-import { type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './openMenu';
+import { isAnyMenuOpen, type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './openMenu';
 
 export interface BasicMenuProps {
   /** The content of the trigger button. */
@@ -135,7 +135,8 @@ export function BasicMenu({
             if (isLeftToOpenMenu(event.detail.originalEvent)) event.preventDefault();
           }}
           onCloseAutoFocus={(event) => {
-            if (isAnchored) event.preventDefault();
+            // A menu that has opened meanwhile would close at once, were the focus taken from it.
+            if (isAnchored || isAnyMenuOpen()) event.preventDefault();
           }}
           {...containedEvents}
         >

@@ -17,3 +17,7 @@ export function registerOpenMenu(entry: OpenMenuEntry): void {
 export function unregisterOpenMenu(id: string): void {
   if (openMenu?.id === id) openMenu = null;
 }
+
+export function isAnyMenuOpen(): boolean {
+  return openMenu !== null;
+}

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { Virtuoso } from 'react-virtuoso';
+import { type ListRange, Virtuoso } from 'react-virtuoso';
 import { PickerRow, useFocusAfterMove } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
 import { EmptyMessage, type TwoColumnPickerProps } from './TwoColumnPicker';
@@ -30,7 +30,7 @@ export function AvailableList<Item>({
   onAvailableVisibleIdsChanged,
   availableItemSize = 80,
 }: AvailableListProps<Item>) {
-  const { listRef, rememberRow } = useFocusAfterMove();
+  const { listRef, rememberRow, handOverFocus } = useFocusAfterMove();
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
   // A list that does not fill its column can't be scrolled, so nothing else would ask for more.
@@ -56,11 +56,20 @@ export function AvailableList<Item>({
     toldKeys.current = keys;
     onAvailableVisibleIdsChanged(keys);
   };
-  const tellAll = useEffectEvent(() => tellVisible(rows));
+  // A search or a moved item puts other rows into the same range, of which the kit says nothing.
+  const drawnRange = useRef<ListRange | null>(null);
+  const tellRange = (range: ListRange) => {
+    drawnRange.current = range;
+    tellVisible(rows.slice(range.startIndex, range.endIndex + 1));
+  };
+  const tellDrawn = useEffectEvent(() => {
+    if (!isVirtualized) {
+      drawnRange.current = null;
+      tellVisible(rows);
+    } else if (drawnRange.current) tellRange(drawnRange.current);
+  });
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever the rows change.
-  useEffect(() => {
-    if (!isVirtualized) tellAll();
-  }, [isVirtualized, rows]);
+  useEffect(() => tellDrawn(), [isVirtualized, rows]);
 
   const drawRow = (index: number, { key, item, action }: AvailableRow<Item>) =>
     action === 'none' ? (
@@ -73,6 +82,7 @@ export function AvailableList<Item>({
         index={index}
         isInert={isBusy}
         isGreyed={isBusy}
+        onDrawn={handOverFocus}
         onPress={() => {
           rememberRow(index);
           onAddItem(item);
@@ -92,7 +102,7 @@ export function AvailableList<Item>({
           overscan={OVERSCAN}
           increaseViewportBy={availableItemSize}
           endReached={() => onAvailableEndReached?.()}
-          rangeChanged={({ startIndex, endIndex }) => tellVisible(rows.slice(startIndex, endIndex + 1))}
+          rangeChanged={tellRange}
         />
       </div>
     );

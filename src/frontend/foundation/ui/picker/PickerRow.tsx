@@ -10,11 +10,14 @@ export interface PickerRowProps {
   /** Shows that the row can't be pressed. */
   isGreyed?: boolean;
   onPress: () => void;
+  /** For a virtualised list, which draws its rows later than the component around it. */
+  onDrawn?: () => void;
   children: ReactNode;
 }
 
 /** A row that moves to the other column when pressed. */
-export function PickerRow({ index, isInert, isGreyed = false, onPress, children }: PickerRowProps) {
+export function PickerRow({ index, isInert, isGreyed = false, onPress, onDrawn, children }: PickerRowProps) {
+  useLayoutEffect(() => onDrawn?.());
   const press = () => {
     if (!isInert) onPress();
   };
@@ -47,16 +50,18 @@ export function useFocusAfterMove() {
   const listRef = useRef<HTMLDivElement>(null);
   const pressedRow = useRef<number | null>(null);
 
-  useLayoutEffect(() => {
+  const handOverFocus = () => {
     if (pressedRow.current === null || document.activeElement !== document.body) return;
     const rows = [...(listRef.current?.querySelectorAll<HTMLElement>('[data-picker-row]') ?? [])];
     const wanted = rows.find((row) => Number(row.dataset.pickerRow) === pressedRow.current) ?? rows.at(-1);
     pressedRow.current = null;
     wanted?.focus({ preventScroll: true });
-  });
+  };
+  useLayoutEffect(handOverFocus);
 
   return {
     listRef,
+    handOverFocus,
     rememberRow: (index: number) => {
       pressedRow.current = index;
     },

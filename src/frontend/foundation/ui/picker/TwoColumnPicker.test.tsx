@@ -70,6 +70,29 @@ describe('TwoColumnPicker', () => {
     ]);
   });
 
+  it('keeps the focus in a long list, and tells which rows have come on screen', async () => {
+    const user = userEvent.setup();
+    const onAvailableVisibleIdsChanged = vi.fn();
+    const list = (selectedItems: Item[]) => (
+      <VirtuosoMockContext value={{ viewportHeight: 300, itemHeight: 50 }}>
+        {picker({
+          availableItems: items(...Array.from({ length: 100 }, (_, index) => index + 100)),
+          selectedItems,
+          virtualizeAvailableItems: true,
+          onAvailableVisibleIdsChanged,
+        })}
+      </VirtuosoMockContext>
+    );
+    const { rerender } = render(list([]));
+    screen.getByText('add 101').focus();
+    await user.keyboard(' ');
+    rerender(list(items(101)));
+    expect.soft(document.activeElement).toBe(screen.getByText('add 102'));
+    expect(onAvailableVisibleIdsChanged.mock.lastCall?.[0].map((key: number) => `add ${key}`)).toEqual(
+      screen.getAllByText(/^add/).map((row) => row.textContent),
+    );
+  });
+
   it('hands the focus to the row that takes the place of the moved one', async () => {
     const user = userEvent.setup();
     const { rerender } = render(picker({ availableItems: items(1, 2, 3) }));

@@ -76,6 +76,14 @@ describe('TagPicker', () => {
     expect(onChange).not.toHaveBeenCalled();
   });
 
+  it.each(['Alpha', 'Select or create an option'])('still hears keys after a press on "%s"', async (text) => {
+    const { user, onCreate } = await openPicker();
+    await user.click(screen.getByText(text));
+    await user.keyboard('Delta{Enter}{Escape}');
+    expect(onCreate.mock.calls).toEqual([['Delta']]);
+    expect(isOpen()).toBe(false);
+  });
+
   it('keeps the typed text when creating fails', async () => {
     const { user, input } = await openPicker({ onCreate: () => Promise.reject(new Error('offline')) });
     await user.keyboard('Delta{Enter}');

@@ -129,6 +129,10 @@ export function TagPicker(props: TagPickerProps) {
             style={{ width: placement?.width, maxHeight: placement?.maxHeight }}
             onInteractOutside={(event) => event.preventDefault()}
             onEscapeKeyDown={(event) => event.preventDefault()}
+            onMouseDown={(event) => {
+              // A press on a row or between the rows leaves the focus where keys are heard.
+              if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
+            }}
             onOpenAutoFocus={(event) => {
               event.preventDefault();
               searchInput.current?.focus({ preventScroll: true });

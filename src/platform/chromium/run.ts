@@ -20,7 +20,7 @@ export function run(
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { ...options, stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
-    child.once('spawn', () => onStarted?.(child));
+    if (child.pid !== undefined) onStarted?.(child); // without one it has failed, which `error` tells
     let output = '';
     child.stdout.setEncoding('utf8').on('data', (chunk: string) => {
       output += chunk;

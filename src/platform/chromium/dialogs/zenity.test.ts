@@ -17,9 +17,10 @@ test.skipIf(process.platform === 'win32')('a dialog has its title, and ends with
   const before = process.listenerCount('exit');
   try {
     const answer = zenityDialogs.saveFile({ title: 'Save Diagnostics Zip' });
+    expect(process.listenerCount('exit')).toBe(before + 1); // at once: the program may end in this very turn
+    const endOfProgram = process.listeners('exit').at(-1) as () => void;
     await vi.waitFor(() => expect(existsSync(shown)).toBe(true));
     expect(readFileSync(shown, 'utf8')).toContain('--title=Save Diagnostics Zip\n');
-    const endOfProgram = process.listeners('exit').at(-1) as () => void;
     endOfProgram();
     expect(await answer).toBeNull();
     expect(process.listenerCount('exit')).toBe(before);

@@ -155,6 +155,15 @@ describe('starting', () => {
     expect(windows()).toEqual([]);
   });
 
+  it('on a desktop that shows neither window nor dialog ends, so that it keeps no later start out', async () => {
+    const noDisplay = () => Promise.reject(new Error('The browser ended at once'));
+    shell.windows.create = noDisplay;
+    shell.dialogs.error = noDisplay;
+    await start();
+    await ended();
+    expect(logged()).toContain('app.shutdown.complete');
+  });
+
   it('is given up without a word when the user quits meanwhile', async () => {
     const credentialKey = randomBytes(32);
     useShell({ credentialKey });

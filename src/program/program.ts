@@ -179,7 +179,10 @@ export class Program {
     if (this.shutdown) return; // a start that is cut short by a quit has not failed
     const { quitTriggers, shell } = this.parts;
     console.error(line, error);
-    await shell.dialogs.error('ZULVO failed to start', String(error));
+    // What kept the window from opening may keep the box away too; unseen, the program would hold the profile for ever.
+    await shell.dialogs
+      .error('ZULVO failed to start', String(error))
+      .catch((failure) => console.error('The failure could not be shown', failure));
     quitTriggers.mark('fatal-startup');
     shell.app.quit();
   }

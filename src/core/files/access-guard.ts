@@ -116,6 +116,8 @@ export class FileAccessGuard {
     try {
       if (!(await stat(normalized)).isFile()) return false;
       const real = await realpath(normalized);
+      // Callers use the path as it was spelled, and the system follows a link before it climbs out of it with "..".
+      if (path !== normalized && (await realpath(path as string).catch(() => real)) !== real) return false;
       return this.allowedFiles.has(normalized) || this.allowedFiles.has(real) || this.isInAllowedFolder(real);
     } catch {
       return false; // missing or out of reach

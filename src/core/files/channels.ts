@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
-import { basename, isAbsolute, join, normalize } from 'node:path';
+import { basename, isAbsolute, join } from 'node:path';
 import type { DesktopShell, FileFilter, Undo } from '../../platform/shell';
 import { isLogLevel } from '../../shared/log-record';
 import { isProductionChannel } from '../../shared/release-channel';
@@ -12,7 +12,7 @@ import type {
 } from '../bridge/contract/system';
 import type { ChannelRegistry } from '../ipc';
 import type { MainObservability } from '../observability';
-import { type FileAccessGuard, isInsideFolder } from './access-guard';
+import { type FileAccessGuard, isInsideFolder, normalizeAbsolutePath } from './access-guard';
 import { collectMessages, formatAsHtml, formatAsJson, type TelegramInvoke } from './chat-export';
 import { markDownloadedFile } from './download-marker';
 import { isRiskyFileType } from './file-types';
@@ -98,12 +98,13 @@ class PageFiles {
     return path;
   }
 
-  async open(path: string): Promise<OpenPathResult> {
-    if (typeof path !== 'string' || !isAbsolute(path)) return { error: 'Invalid file path' };
+  async open(spelled: string): Promise<OpenPathResult> {
+    const path = normalizeAbsolutePath(spelled); // "run.exe/." would pass for a file without a type
+    if (!path) return { error: 'Invalid file path' };
     const { opener } = this.shell;
     try {
       if (!(await this.guard.isPathAllowedForPage(path))) return { error: notAllowed };
-      if (isInsideFolder(normalize(path), this.guard.telegramFilesDir)) {
+      if (isInsideFolder(path, this.guard.telegramFilesDir)) {
         await markDownloadedFile(this.shell, path);
       }
       if (isRiskyFileType(path)) {

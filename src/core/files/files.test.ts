@@ -54,6 +54,15 @@ describe('the guard', () => {
     expect(await guard.isPathAllowedForPage(join(profile, 'tdlib-files/link.jpg'))).toBe(true);
   });
 
+  it('refuses a path that reads like an allowed file but leads to another', async () => {
+    guard.allowFile(file('note.txt'));
+    file('private/note.txt');
+    mkdirSync(join(root, 'private/folder'));
+    symlinkSync(join(root, 'private/folder'), join(root, 'link'));
+    expect(await guard.isPathAllowedForPage(`${root}/link/../note.txt`)).toBe(false);
+    expect(await guard.isPathAllowedForPage(`${root}/private/../note.txt`)).toBe(true);
+  });
+
   it('allows media of a profile behind a link, also in folders made later', async () => {
     symlinkSync(profile, join(root, 'home'));
     const linked = new FileAccessGuard(join(root, 'home'));

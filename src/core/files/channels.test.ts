@@ -102,9 +102,10 @@ describe('files', () => {
     });
     expect(await ask('fs:openPath', note)).toEqual({ ok: true });
     expect(await ask('fs:openPath', script)).toEqual({ ok: true, revealed: true });
+    expect(await ask('fs:openPath', `${script}/.`)).toEqual({ ok: true, revealed: true });
     core.shell.opener.pathError = 'No application';
     expect(await ask('fs:openPath', note)).toEqual({ error: 'No application' });
-    expect(core.shell.opener.opened.map(({ kind }) => kind)).toEqual(['path', 'reveal', 'path']);
+    expect(core.shell.opener.opened.map(({ kind }) => kind)).toEqual(['path', 'reveal', 'reveal', 'path']);
   });
 
   it('from Telegram carry the system’s mark of a download', async () => {
@@ -218,6 +219,11 @@ describe('the chat export', () => {
     const wanted = { chat_id: 5, format: 'json', from_date: 850, to_date: 950 };
     expect(await ask('export:chatHistory', wanted)).toMatchObject({ messageCount: 101 });
     expect(requests).toHaveLength(3);
+
+    saveTo('open-ended.json');
+    expect(await ask('export:chatHistory', { ...wanted, to_date: null })).toMatchObject({
+      messageCount: 151,
+    });
 
     telegram = async () => ({ messages: [{ id: 9, date: 1 }] });
     saveTo('same.json');

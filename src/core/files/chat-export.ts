@@ -20,8 +20,10 @@ export interface ExportedMessage {
 /** The chat's messages in the wanted time, from the newest to the oldest. */
 export async function collectMessages(
   invoke: TelegramInvoke,
-  { chat_id, from_date = Number.NEGATIVE_INFINITY, to_date = Number.POSITIVE_INFINITY }: ChatExportRequest,
+  { chat_id, from_date, to_date }: ChatExportRequest,
 ): Promise<ExportedMessage[]> {
+  const earliest = from_date ?? Number.NEGATIVE_INFINITY;
+  const latest = to_date ?? Number.POSITIVE_INFINITY;
   const collected: ExportedMessage[] = [];
   let oldestId = 0;
   for (;;) {
@@ -41,9 +43,9 @@ export async function collectMessages(
     if (!last) return collected;
     for (const message of older) {
       const date = message.date ?? 0;
-      if (date >= from_date && date <= to_date) collected.push(message);
+      if (date >= earliest && date <= latest) collected.push(message);
     }
-    if ((last.date ?? 0) < from_date) return collected;
+    if ((last.date ?? 0) < earliest) return collected;
     oldestId = last.id;
   }
 }

@@ -20,8 +20,8 @@ export interface ChatExportRequest {
   chat_id: number | string;
   format: 'json' | 'html';
   /** Unix seconds of the oldest and the newest message wanted. */
-  from_date?: number;
-  to_date?: number;
+  from_date?: number | null;
+  to_date?: number | null;
 }
 
 export type ChatExportResult =

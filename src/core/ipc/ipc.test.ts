@@ -107,6 +107,20 @@ describe('announcing changes', () => {
     expect(core.broadcasts.membershipRevision()).toBe(2);
   });
 
+  it('tells a sync state to everybody, whoever fails before them', () => {
+    const fail = () => {
+      throw new Error('broken listener');
+    };
+    const listener = vi.fn();
+    core.broadcasts.setSyncStateHook(fail);
+    core.broadcasts.onSyncState(fail);
+    core.broadcasts.onSyncState(listener);
+    const state = { orgId: 'a', status: 'SYNCED' } as const;
+    core.broadcasts.broadcastSyncState(state);
+    expect(listener).toHaveBeenCalledExactlyOnceWith(state);
+    expect(core.page.received('sync:state')).toEqual([state]);
+  });
+
   it('logs each transition of a workspace once, quietly between healthy states', () => {
     for (const status of ['SYNCED', 'SYNCED', 'CATCHING_UP', 'DEGRADED'] as const) {
       core.broadcasts.broadcastSyncState({ orgId: 'a', status });

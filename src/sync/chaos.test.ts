@@ -1,35 +1,53 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { type Backend, createBackend, type Failure } from '../../sandbox/backend';
 import { createRandom, generateWorld } from '../../sandbox/world';
 import { openTestDatabase } from '../services/sqlite/testing';
+import { delay } from '../shared/concurrency';
 import { workspaceMutations } from '../shared/graphql';
 import type { OrgPatchBatch } from '../shared/workspace-records';
+import { GraphqlClient } from './graphql/client';
 import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
 import { recordTables } from './projection/tables';
-import { createTestEngine, FastClock, type TestEngine } from './testing';
+import { createTestEngine, TestClock, type TestEngine } from './testing';
 
 // The program's life at its worst: people change the workspaces while the network, the tokens, the backend and the
 // program itself fail, singly and together. When all have returned, the local rows must be the backend's.
 
-/** Pauses of minutes pass in seconds. */
-const SPEED = 25;
+/** Time is counted in turns of the event loop, which a slow machine has as many of as a fast one. */
+const TURN_MS = 25;
 const STEPS = Number(process.env.CHAOS_STEPS ?? 400);
-const LONGEST_STEP_MS = 140;
-const LONGEST_FAILURE_MS = 1_500;
-const RECOVERY_MS = 15_000;
+const LONGEST_STEP_MS = 3_500;
+const LONGEST_FAILURE_MS = 37_500;
+/** Long enough for the slowest of the engine's paces, which asks for the list of workspaces. */
+const RECOVERY_MS = 375_000;
+const RECOVERY_STEP_MS = 2_500;
 
-const random = createRandom(Number(process.env.CHAOS_SEED ?? 20_260_301));
-const clock = new FastClock(SPEED);
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+const SEED = Number(process.env.CHAOS_SEED ?? 20_260_301);
+const random = createRandom(SEED);
+const clock = new TestClock();
+
+async function pass(ms: number): Promise<void> {
+  for (let passedMs = 0; passedMs < ms; passedMs += TURN_MS) {
+    await nextTurn();
+    clock.advance(TURN_MS);
+  }
+}
 
 let backend: Backend;
 let program: Program;
 
 beforeEach(async () => {
+  vi.spyOn(Math, 'random').mockImplementation(createRandom(SEED + 1).fraction);
+  // Long computations take their breath by this clock; they are to take it at the same places in every run.
+  let looks = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => looks++ / 10);
   backend = await createBackend({
     clock: () => clock.now(),
     world: generateWorld({ seed: 7, workspaceSizes: [60, 700], nowMs: clock.now() }),
   });
+  await (await fetch(backend.url)).text(); // the first request waits for a parser to be compiled on another thread
+  vi.spyOn(GraphqlClient.prototype, 'request');
   program = new Program(backend.world.description.userId);
 });
 
@@ -46,10 +64,10 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
     if (random.chance(0.4)) {
       const end = random.pick(failures)();
       endings.add(end);
-      setTimeout(() => endings.delete(end) && end(), random.between(0, LONGEST_FAILURE_MS));
+      clock.after(random.between(0, LONGEST_FAILURE_MS), () => endings.delete(end) && end());
     }
     if (random.chance(0.3)) program.sync(); // in the midst of whatever fails just now
-    await pause(random.between(0, LONGEST_STEP_MS));
+    await pass(random.between(0, LONGEST_STEP_MS));
   }
   for (const end of endings) end();
   endings.clear();
@@ -57,9 +75,9 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
   // The open workspace recovers by itself; the other one when it is opened.
   const { selected } = program;
   const other = backend.world.activeWorkspaces().find(({ id }) => id !== selected)?.id as string;
-  await vi.waitFor(() => expectExactCopy(selected), { timeout: RECOVERY_MS, interval: 100 });
+  await expectRecovery(selected);
   program.select(other);
-  await vi.waitFor(() => expectExactCopy(other), { timeout: RECOVERY_MS, interval: 100 });
+  await expectRecovery(other);
   expect(program.statuses).toContain('DEGRADED'); // else nothing was put to the test
 });
 
@@ -95,7 +113,7 @@ class Program {
         this.select(this.selected);
         return;
       } catch {
-        await pause(100); // the page tries to sign in again
+        await delay(clock, 2_500); // the page tries to sign in again
       }
     }
   }
@@ -119,6 +137,22 @@ class Program {
   setProvider(isThere: boolean): void {
     this.providerIsThere = isThere;
     this.engine?.supervisor.setTokenProviderReady(isThere);
+  }
+}
+
+async function expectRecovery(orgId: string): Promise<void> {
+  const endMs = clock.now() + RECOVERY_MS;
+  for (;;) {
+    // Nothing holds answers back any more: however long one is on its way, that is not the engine's time.
+    await Promise.allSettled(
+      vi.mocked(GraphqlClient.prototype.request).mock.results.map(({ value }) => value),
+    );
+    await pass(RECOVERY_STEP_MS);
+    try {
+      return await expectExactCopy(orgId);
+    } catch (error) {
+      if (clock.now() >= endMs) throw error;
+    }
   }
 }
 

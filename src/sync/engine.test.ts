@@ -3,10 +3,10 @@ import { type Backend, createBackend } from '../../sandbox/backend';
 import { generateWorld } from '../../sandbox/world';
 import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
 import type { ContactSync } from './supervisor/contact-sync';
-import { createTestEngine, FastClock, type TestEngine } from './testing';
+import { createTestEngine, TestClock, type TestEngine } from './testing';
 
 const orgId = 'workspace-1';
-const clock = new FastClock(10);
+let clock: TestClock;
 let backend: Backend;
 let engine: TestEngine;
 let userId: string;
@@ -43,7 +43,15 @@ const createSubgroup = (name: string) =>
     },
   });
 
+/** Waits for what the engine does only after its pauses. */
+const afterPauses = (check: () => void) =>
+  vi.waitFor(() => {
+    clock.skipPause();
+    check();
+  });
+
 beforeEach(async () => {
+  clock = new TestClock();
   backend = await createBackend({
     clock: () => clock.now(),
     world: generateWorld({ workspaceSizes: [40, 700], nowMs: clock.now() }),
@@ -71,7 +79,9 @@ describe('a first session', () => {
   it('fails after three attempts without a list, and leaves the workspaces of an earlier run alone', async () => {
     engine.db.prepare("INSERT INTO organizations (id, name, updated_at_ms) VALUES ('old', 'Old', 0)").run();
     backend.answer('Bootstrap', () => ({ bootstrap: { organizations: null, memberships: [] } }));
-    await expect(signIn()).rejects.toThrow('BOOTSTRAP_INVALID');
+    const failure = signIn().catch(({ message }) => message);
+    await afterPauses(() => expect(backend.requests('Bootstrap')).toHaveLength(3));
+    expect(await failure).toBe('BOOTSTRAP_INVALID');
     expect(backend.requests('Bootstrap')).toHaveLength(3);
     expect(storedWorkspaces()).toEqual(['old']);
   });
@@ -92,7 +102,7 @@ describe('a running session', () => {
   it('shows a change of somebody else at once, without asking the backend', async () => {
     const asked = backend.requests('SyncOrganization').length;
     await createSubgroup('Gardeners');
-    await vi.waitFor(() => expect(subgroupNames()).toContain('Gardeners'), { interval: 1 });
+    await vi.waitFor(() => expect(subgroupNames()).toContain('Gardeners'));
     expect(backend.requests('SyncOrganization')).toHaveLength(asked);
   });
 
@@ -103,9 +113,9 @@ describe('a running session', () => {
     backend.expireTokens();
     backend.dropSockets();
     // long before the next regular look at the workspace
-    await vi.waitFor(() => expect(subgroupNames()).toContain('Missed'));
+    await afterPauses(() => expect(subgroupNames()).toContain('Missed'));
     backend.live.lose(0);
-    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(2));
+    await afterPauses(() => expect(backend.subscriptions()).toHaveLength(2));
   });
 
   it('renews its token without failing for want of a newer list', async () => {
@@ -130,7 +140,7 @@ describe('a running session', () => {
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     expect(stateOf()).toEqual({ status, last_error_code: code });
     expect(engine.states.at(-1)).toMatchObject({ orgId, status, errorCode: code });
-    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
+    await afterPauses(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
   it('is not taken in by old answers while it loads another workspace', async () => {
@@ -161,7 +171,7 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
     expect(subgroupNames()).toContain('Damaged');
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
-    await vi.waitFor(() => expect(subgroupNames()).not.toContain('Damaged'));
+    await afterPauses(() => expect(subgroupNames()).not.toContain('Damaged'));
     await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
@@ -173,7 +183,7 @@ describe('a running session', () => {
     expect(subgroupNames()).not.toContain('While away');
     backend.fail('Bootstrap', { kind: 'graphql', message: 'Something went wrong' }); // no reason to stay away
     engine.supervisor.setOnline(true);
-    await vi.waitFor(() => expect(subgroupNames()).toContain('While away'));
+    await afterPauses(() => expect(subgroupNames()).toContain('While away'));
   });
 
   it('does not sit out the pause after a failure when it is opened again', async () => {
@@ -235,7 +245,7 @@ describe('the contacts of a workspace', () => {
     runContacts: vi.fn(),
     markPermissionsStale: vi.fn(),
     markAttributeFailure() {},
-    markContactFailure() {},
+    markContactFailure: vi.fn(),
   } satisfies ContactSync;
 
   it('are checked again after a refusal, but not again and again while the backend goes on refusing', async () => {
@@ -256,10 +266,12 @@ describe('the contacts of a workspace', () => {
     engine.gql.setAuthorizationFailureHandler((id) => engine.supervisor.onAuthorizationFailure(id));
     await signIn();
     await engine.supervisor.setActiveOrg(orgId);
-    await vi.waitFor(() => expect(contacts.runContacts).toHaveBeenCalledTimes(2));
+    clock.advance(75);
+    await vi.waitFor(() => expect(contacts.markContactFailure).toHaveBeenCalledTimes(2));
+    clock.advance(3_000);
+    await engine.supervisor.reconcileOrganizationIfActive(orgId); // comes after any tick that the time has brought
+    expect(contacts.runContacts).toHaveBeenCalledTimes(3);
     expect(contacts.markPermissionsStale.mock.calls).toEqual([[userId, orgId, 'AUTHORIZATION_FAILED']]);
-    await new Promise((resolve) => setTimeout(resolve, 300)); // three seconds of the engine's time
-    expect(contacts.runContacts).toHaveBeenCalledTimes(2);
   });
 });
 

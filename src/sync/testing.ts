@@ -9,19 +9,46 @@ import type { Clock } from '../shared/concurrency';
 import type { DbChangedEvent, SyncStateEvent } from '../shared/events';
 import { createSyncEngine, type SyncEngineOptions } from './engine';
 
-/** Time that runs faster than outside, so that a test sees minutes of pauses in seconds. */
-export class FastClock implements Clock {
-  private readonly startMs = Date.now();
+/** Shorter waits are pauses; the engine's time-outs and its steady paces are at least this long. */
+const SHORTEST_TIMEOUT_MS = 10_000;
 
-  constructor(private readonly speed: number) {}
+interface Timer {
+  atMs: number;
+  isPause: boolean;
+  callback: () => void;
+}
+
+/** Time for an engine on real sockets: it moves only when told to, so that nothing times out on a slow machine. */
+export class TestClock implements Clock {
+  private timeMs = Date.UTC(2026, 2, 1, 12);
+  private readonly timers = new Set<Timer>();
 
   now(): number {
-    return Math.floor(this.startMs + (Date.now() - this.startMs) * this.speed);
+    return this.timeMs;
   }
 
   after(ms: number, callback: () => void): () => void {
-    const timer = setTimeout(callback, ms / this.speed);
-    return () => clearTimeout(timer);
+    const timer = { atMs: this.timeMs + ms, isPause: ms < SHORTEST_TIMEOUT_MS, callback };
+    this.timers.add(timer);
+    return () => this.timers.delete(timer);
+  }
+
+  /** Moves on at one go, and runs the timers that are due by then. */
+  advance(ms: number): void {
+    this.timeMs += ms;
+    for (const timer of this.inOrder()) {
+      if (timer.atMs <= this.timeMs && this.timers.delete(timer)) timer.callback();
+    }
+  }
+
+  /** Moves on to the end of the next pause, if anybody makes one. */
+  skipPause(): void {
+    const pause = this.inOrder().find(({ isPause }) => isPause);
+    if (pause) this.advance(pause.atMs - this.timeMs);
+  }
+
+  private inOrder(): Timer[] {
+    return [...this.timers].sort((a, b) => a.atMs - b.atMs);
   }
 }
 

@@ -16,12 +16,8 @@ export class BootstrapQueue {
   /** Resolves when a run that began after the call has ended; fails with the first run that fails. */
   request(reason: string): Promise<void> {
     this.reasons.add(reason);
-    if (this.running) return this.running;
-    const running = this.drain().finally(() => {
-      if (this.running === running) this.running = null;
-    });
-    this.running = running;
-    return running;
+    this.running ??= this.drain();
+    return this.running;
   }
 
   /** Drops what waits, and lets the next request start a run of its own; one under way is the runner's to end. */
@@ -32,10 +28,14 @@ export class BootstrapQueue {
 
   private async drain(): Promise<void> {
     const { reasons } = this; // a later session has reasons of its own
-    while (reasons.size > 0 && reasons === this.reasons) {
-      const text = [...reasons].sort().join(',');
-      reasons.clear();
-      await this.run(text);
+    try {
+      while (reasons.size > 0 && reasons === this.reasons) {
+        const text = [...reasons].sort().join(',');
+        reasons.clear();
+        await this.run(text);
+      }
+    } finally {
+      if (reasons === this.reasons) this.running = null; // at once, so that a request made from now on gets its run
     }
   }
 }

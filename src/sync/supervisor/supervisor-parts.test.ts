@@ -40,6 +40,17 @@ it('runs one more bootstrap for everything that came up during one', async () =>
   expect(queue.inFlight).toBeNull();
 });
 
+it('runs a bootstrap that is asked for just as the last one ends', async () => {
+  for (let turns = 0; turns < 5; turns++) {
+    const run = vi.fn(async () => {});
+    const queue = new BootstrapQueue(run);
+    void queue.request('first');
+    for (let turn = 0; turn < turns; turn++) await Promise.resolve();
+    await queue.request('second');
+    expect(run.mock.calls).toEqual([['first'], ['second']]);
+  }
+});
+
 it('lets only the newest tick wait', async () => {
   const gates: Record<string, ReturnType<typeof gate>> = {};
   const ran: string[] = [];

@@ -204,6 +204,7 @@ export class WorkspaceList {
       } catch (error) {
         if (!isSameSession()) return;
         logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
+        if (this.hasBootstrapped) return; // what has failed was a further run, for a newer list
         if (attempt === maxAttempts) throw error;
         const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
         console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);

@@ -86,6 +86,17 @@ describe('a first session', () => {
     expect(storedWorkspaces()).toEqual(['old']);
   });
 
+  it('stands once it has its list, although a newer one cannot be had', async () => {
+    backend.answer('Bootstrap', ({ proceed }) => proceed(), 1);
+    backend.fail('Bootstrap', { kind: 'http', status: 502 }, 20);
+    const ended = vi.fn();
+    signIn().then(() => ended('signed in'), ended);
+    engine.supervisor.bootstrapUser('user-org-event').catch(() => {});
+    await afterPauses(() => expect(ended).toHaveBeenCalled());
+    expect(ended.mock.calls).toEqual([['signed in']]);
+    expect(storedWorkspaces()).toHaveLength(2);
+  });
+
   it('refuses a workspace without a name', async () => {
     await expect(engine.supervisor.setActiveOrg(' ')).rejects.toThrow('Invalid orgId:  ');
     await expect(engine.supervisor.setActiveOrg(orgId)).rejects.toThrow('NO_AUTH_TOKEN');
@@ -173,6 +184,27 @@ describe('a running session', () => {
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     await afterPauses(() => expect(subgroupNames()).not.toContain('Damaged'));
     await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
+  });
+
+  it('keeps the repair that an audit asks for while a tick waits', async () => {
+    await vi.waitFor(() => expect(auditResult()).toBe('verified'));
+    engine.db.exec(
+      "UPDATE subgroups SET name = 'Damaged'; UPDATE org_integrity_state SET last_checked_ms = 0",
+    );
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
+    await engine.supervisor.reconcileOrganizationIfActive(orgId); // its audit finds the same again
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    expect(subgroupNames()).not.toContain('Damaged');
+  });
+
+  it('keeps a repair that was asked for during a tick that fails', async () => {
+    engine.db.exec("UPDATE subgroups SET name = 'Damaged'");
+    backend.fail('SyncOrganization', { kind: 'http', status: 502 });
+    const failing = engine.supervisor.reconcileOrganizationIfActive(orgId);
+    await Promise.all([failing, engine.supervisor.repairOrganizationProjectionIfActive(orgId, 'stale')]);
+    expect(stateOf()?.status).toBe('SYNCED');
+    await expectExactCopy(orgId);
   });
 
   it('waits offline, and comes back by itself', async () => {

@@ -45,7 +45,7 @@ interface QuickLinksRow {
 }
 
 const undecided: IntegrityVerdict = { rebuildRequired: false, databaseCorrupt: false, verified: false };
-export const deferredVerdict: IntegrityVerdict = { ...undecided, deferred: true };
+const deferredVerdict: IntegrityVerdict = { ...undecided, deferred: true };
 const syncRequiredVerdict: IntegrityVerdict = { ...undecided, syncRequired: true };
 
 /** How long a sound workspace is left alone; fixed for each workspace, so that they do not all come at once. */

@@ -1,6 +1,6 @@
 import type { AccountLifecycle } from '../../core/account';
 import { logEvent } from '../../shared/log-record';
-import { deferredVerdict, type IntegrityRunner, type IntegrityVerdict } from '../integrity/audit';
+import type { IntegrityRunner, IntegrityVerdict } from '../integrity/audit';
 import type { SyncStateRepository } from '../projection/sync-state';
 import type { Activation, ActiveOrg } from './active-org';
 import type { DatabaseRebuild } from './database-rebuild';
@@ -36,15 +36,14 @@ export class WorkspaceAudit {
     const { accountLifecycle, active, lock, syncStateRepo, integrityRunner } = this.services;
     const { orgId } = activation;
     const isWanted = () => active.isLive(activation) && accountLifecycle.isAccountActive();
-    let cursor: string | null = null;
     try {
-      const verdict = await lock.run(async () => {
+      await lock.run(async () => {
         const state = syncStateRepo.get(orgId);
-        if (state?.status !== 'SYNCED' || !state.cursor) return deferredVerdict;
-        cursor = state.cursor;
-        return integrityRunner.verify(orgId, cursor, isWanted);
+        if (state?.status !== 'SYNCED' || !state.cursor) return;
+        const verdict = await integrityRunner.verify(orgId, state.cursor, isWanted);
+        // Still under the lock: a tick that waits for it would end as synced, and so undo the request for a repair.
+        if (isWanted()) this.follow(orgId, verdict, `${orgId} ${state.cursor}`);
       });
-      if (isWanted()) this.follow(orgId, verdict, `${orgId} ${cursor}`);
     } catch (error) {
       logEvent('warn', 'sync.integrity_failed', { error });
       if (isWanted()) integrityRunner.recordFailure(orgId, error);

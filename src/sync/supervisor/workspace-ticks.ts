@@ -172,13 +172,16 @@ export class WorkspaceTicks {
     const { reporter, lock, session, syncStateRepo } = this.services;
     const { orgId } = activation;
     if (!session.isOnline) return;
-    let didSync: boolean;
-    try {
-      didSync = await reporter.span('sync_tick', 'sync.tick', () => lock.run(() => this.runPass(activation)));
-    } catch (error) {
-      this.onPassFailed(activation, error);
-      return;
-    }
+    const didSync = await lock.run(async () => {
+      try {
+        return await reporter.span('sync_tick', 'sync.tick', () => this.runPass(activation));
+      } catch (error) {
+        // Still under the lock: stored any later, the failure would replace a repair that waits for it.
+        this.onPassFailed(activation, error);
+        return null;
+      }
+    });
+    if (didSync === null) return;
     this.fetchActivity(orgId).catch((error) => logEvent('warn', 'sync.activity_failed', { error }));
     this.transientFailures.reset();
     this.waitingForTokenProvider = false;

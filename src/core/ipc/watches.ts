@@ -1,4 +1,4 @@
-import type { ShellContents } from '../../platform/shell';
+import type { ShellContents, Undo } from '../../platform/shell';
 
 interface Watch<Interest> {
   contents: ShellContents;
@@ -11,11 +11,11 @@ interface Watch<Interest> {
 
 /**
  * What windows have asked to be kept informed of. A watch is named by its window and the subscription id that the
- * window chose; it ends with `unwatch` or with the window.
+ * window chose; it ends with `unwatch`, with the window, or with a reload, after which nobody knows its name.
  */
 export class WatchRegistry<Interest> {
   private readonly watches = new Map<string, Watch<Interest>>();
-  private readonly windows = new Map<number, () => void>();
+  private readonly windows = new Map<number, Undo[]>();
 
   constructor(private readonly onReleased: (interest: Interest) => void = () => {}) {}
 
@@ -36,10 +36,8 @@ export class WatchRegistry<Interest> {
     });
     if (previous) this.onReleased(previous.interest);
     if (!this.windows.has(contents.id)) {
-      this.windows.set(
-        contents.id,
-        contents.on('destroyed', () => this.releaseWindow(contents.id)),
-      );
+      const release = () => this.releaseWindow(contents.id);
+      this.windows.set(contents.id, [contents.on('destroyed', release), contents.on('navigated', release)]);
     }
     return key;
   }
@@ -73,12 +71,11 @@ export class WatchRegistry<Interest> {
   /** Ends every watch, as when the account changes. */
   clear(): void {
     for (const key of [...this.watches.keys()]) this.release(key);
-    for (const forget of this.windows.values()) forget();
-    this.windows.clear();
+    for (const contentsId of [...this.windows.keys()]) this.releaseWindow(contentsId);
   }
 
   private releaseWindow(contentsId: number): void {
-    this.windows.get(contentsId)?.();
+    for (const stopListening of this.windows.get(contentsId) ?? []) stopListening();
     this.windows.delete(contentsId);
     for (const [key, watch] of [...this.watches]) if (watch.contents.id === contentsId) this.release(key);
   }

@@ -65,6 +65,15 @@ describe('chats on screen', () => {
     ]);
   });
 
+  it('closes the chats of a page that is reloaded, each time', async () => {
+    for (const chatId of [5, 6]) {
+      await watchChat(chatId, { subscriptionId: `view of ${chatId}` });
+      test.page.reload();
+      await test.clock.advance(0);
+    }
+    expect(told()).toEqual(['openChat 5', 'closeChat 5', 'openChat 6', 'closeChat 6']);
+  });
+
   it('closes the chat that a view leaves for another', async () => {
     await watchChat(5);
     await watchChat(6);

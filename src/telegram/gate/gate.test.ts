@@ -129,6 +129,15 @@ describe('a file of this machine', () => {
     expect(page.telegram.sent('sendMessage')).toEqual([{ ...message(granted), _: 'sendMessage' }]);
   });
 
+  it('stays here when the account is locked while it is checked', async () => {
+    vi.spyOn(page.guard, 'isPathAllowedForPage').mockImplementation(async () => {
+      page.account.accountLifecycle.markIdentityPending();
+      return true;
+    });
+    expect(await code('sendMessage', message('/slow drive/film.mp4'))).toBe('ACCOUNT_IDENTITY_PENDING');
+    expect(page.telegram.sent('sendMessage')).toEqual([]);
+  });
+
   it('becomes the photo of a chat when it is a picture', async () => {
     const { guard, telegram } = page;
     const image = sharp({ create: { width: 200, height: 200, channels: 3, background: 'red' } });

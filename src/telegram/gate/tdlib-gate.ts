@@ -25,6 +25,11 @@ interface Refusal extends TdlibFailure {
   applies(method: string, fields: Fields, isAccountActive: boolean): boolean;
 }
 
+const identityPending = {
+  code: 'ACCOUNT_IDENTITY_PENDING',
+  error: 'Account identity verification is still pending',
+} as const;
+
 /** Tried in this order, before anything is done for the request. */
 const refusals: readonly Refusal[] = [
   {
@@ -45,8 +50,7 @@ const refusals: readonly Refusal[] = [
     applies: (method) => tdlibLifecycleMethods.has(method),
   },
   {
-    code: 'ACCOUNT_IDENTITY_PENDING',
-    error: 'Account identity verification is still pending',
+    ...identityPending,
     applies: (method, _fields, isAccountActive) => !isAccountActive && !tdlibMethodsWhilePending.has(method),
   },
 ];
@@ -85,6 +89,8 @@ export class TdlibGate {
     } catch {
       return { error: 'File is not allowed for upload', code: 'LOCAL_FILE_NOT_ALLOWED' };
     }
+    // A file on a slow drive may take until the user has signed out.
+    if (isAccountActive && !account.isAccountActive()) return { ...identityPending };
     if (campaignMethods.has(method)) return { error: 'Campaigns is temporarily unavailable.' };
     if (method === 'getAccentColors') return { ...runtime.getCachedAccentColors() };
     if (!runtime.getClient()) {
@@ -119,12 +125,14 @@ export class TdlibGate {
     if (!isRecord(file) || file._ !== 'inputFileLocal') {
       throw new Error('Choose a local JPG, PNG, or WebP image.');
     }
-    return prepareGroupPhoto(String(file.path), (path) =>
-      this.options.runtime.invokeWithRecovery('setChatPhoto', {
+    const { account, runtime } = this.options;
+    return prepareGroupPhoto(String(file.path), (path) => {
+      if (!account.isAccountActive()) throw new Error(identityPending.error); // signed out meanwhile
+      return runtime.invokeWithRecovery('setChatPhoto', {
         chat_id: Number(fields.chat_id),
         photo: { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } },
-      }),
-    );
+      });
+    });
   }
 }
 

@@ -1,6 +1,6 @@
 import { extname } from 'node:path';
 
-const contentTypes: ReadonlyMap<string, string> = new Map(
+const localFileMimeTypes: ReadonlyMap<string, string> = new Map(
   Object.entries({
     'video/mp4': ['.mp4', '.m4v'],
     'video/quicktime': ['.mov'],
@@ -26,7 +26,7 @@ const contentTypes: ReadonlyMap<string, string> = new Map(
 );
 
 export function mimeTypeForPath(path: string): string {
-  return contentTypes.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
+  return localFileMimeTypes.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
 }
 
 const riskyExtensions = new Set(

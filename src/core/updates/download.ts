@@ -4,8 +4,8 @@ import { get } from 'node:https';
 import { pipeline } from 'node:stream/promises';
 import { isHttpsUrl } from './artifacts';
 
-const redirectStatuses = [301, 302, 303, 307, 308];
-const maxRedirects = 20;
+const httpRedirectStatuses = [301, 302, 303, 307, 308];
+const maxDownloadRedirects = 20;
 /** A connection on which nothing moves for so long is given up. */
 const IDLE_TIMEOUT_MS = 60_000;
 
@@ -25,8 +25,8 @@ async function openDownload(address: string): Promise<IncomingMessage> {
     const { statusCode: status = 0, headers } = response;
     if (status >= 200 && status <= 299) return response;
     response.destroy(); // nobody wants its body
-    if (!redirectStatuses.includes(status)) throw new Error(`DOWNLOAD_FAILED_HTTP_${status}`);
-    if (redirects === maxRedirects) throw new Error('DOWNLOAD_TOO_MANY_REDIRECTS');
+    if (!httpRedirectStatuses.includes(status)) throw new Error(`DOWNLOAD_FAILED_HTTP_${status}`);
+    if (redirects === maxDownloadRedirects) throw new Error('DOWNLOAD_TOO_MANY_REDIRECTS');
     if (!headers.location) throw new Error('DOWNLOAD_REDIRECT_MISSING_LOCATION');
     current = new URL(headers.location, current).href;
   }

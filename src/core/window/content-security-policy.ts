@@ -15,7 +15,7 @@ export function buildContentSecurityPolicy(
   { channel, crashReportDsn, mapTileUrl }: PageServices = ownServices(),
 ): string {
   const localFiles = `${localFileScheme}:`;
-  const connectOrigins = originsOf([
+  const contentSecurityOrigins = originsOf([
     `https://cognito-idp.${channel.region}.amazonaws.com`,
     channel.authInitUrl,
     channel.authCheckUrl,
@@ -28,7 +28,7 @@ export function buildContentSecurityPolicy(
     ['img-src', "'self'", localFiles, 'data:', 'blob:', ...originsOf([mapTileUrl])],
     ['font-src', "'self'", 'data:'],
     ['media-src', "'self'", localFiles, 'data:', 'blob:'],
-    ['connect-src', "'self'", localFiles, ...connectOrigins],
+    ['connect-src', "'self'", localFiles, ...contentSecurityOrigins],
     ['object-src', "'none'"],
     ['base-uri', "'self'"],
     ['form-action', "'self'"],

@@ -27,12 +27,7 @@ export class MainWindows {
   /** Sets the rules of the session and the application menu; once, before the first window. */
   install(): void {
     this.installApplicationMenu();
-    this.options.shell.session.setPermissionRules(
-      createPermissionRules({
-        isTrustedRendererUrl: (url) => isTrustedAppUrl(url, this.options.environment),
-        isAllowedExternalUrl: isExternalUrl,
-      }),
-    );
+    this.installPermissionHandlers();
   }
 
   /** Opens a window and starts to load its page, without waiting for the load. */
@@ -70,14 +65,28 @@ export class MainWindows {
     if (this.isLockedDown) menus.setApplicationMenu(buildApplicationMenu(app.platform));
   }
 
-  private hardenWebContents(contents: ShellContents): void {
-    const { shell, environment } = this.options;
+  private installPermissionHandlers(): void {
+    this.options.shell.session.setPermissionRules(
+      createPermissionRules({
+        isTrustedRendererUrl: (url) => isTrustedAppUrl(url, this.options.environment),
+        isAllowedExternalUrl: isExternalUrl,
+      }),
+    );
+  }
+
+  private installEditContextMenu(contents: ShellContents): void {
+    const { shell } = this.options;
     contents.setEditMenu((context) =>
       buildEditMenu(context, shell.app.platform, {
         replaceMisspelling: (word) => contents.replaceMisspelling(word),
         addToDictionary: (word) => shell.session.addToDictionary(word),
       }),
     );
+  }
+
+  private hardenWebContents(contents: ShellContents): void {
+    const { shell, environment } = this.options;
+    this.installEditContextMenu(contents);
     if (this.isLockedDown) contents.setKeyFilter(isDeveloperShortcut);
     contents.setNavigationRule((url) => isTrustedAppUrl(url, environment));
     contents.setNewWindowHandler((url) => {

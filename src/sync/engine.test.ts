@@ -137,6 +137,13 @@ describe('a running session', () => {
     await expect(running).rejects.toThrow();
   });
 
+  it('opens a workspace although the list that it has waited for does not come', async () => {
+    backend.fail('Bootstrap', { kind: 'http', status: 502 });
+    const failure = expect(engine.supervisor.bootstrapUser()).rejects.toThrow('status 502');
+    await Promise.all([failure, engine.supervisor.setActiveOrg('workspace-2')]);
+    expect(stateOf('workspace-2')?.status).toBe('SYNCED');
+  });
+
   it.each([
     [
       'a cursor that is too old',

@@ -43,7 +43,8 @@ import type { SandboxTelegram } from './telegram';
 
 export { createOutside, type Outside, type OutsideOptions } from './outside';
 
-const START_TIMEOUT_MS = 60_000;
+/** Less than a test has, so that a start that hangs tells where, and what the program has printed. */
+const START_TIMEOUT_MS = 45_000;
 /** What the program calls its profile folder when it runs from a development tree. */
 const PROFILE_NAME = 'Zulvo Dev';
 
@@ -162,22 +163,20 @@ export async function launchApp({
     const started = new Promise<{ profile: string; debugAddress: string }>((resolve) => {
       link.on('window-ready', resolve);
     });
-    await link.call('start', {
+    const ended = exited.then(() => Promise.reject(new Error('It has ended')));
+    const step = <T>(awaited: string, work: Promise<T>) =>
+      within(START_TIMEOUT_MS - (performance.now() - startedAt), awaited, Promise.race([work, ended]));
+    const options = {
       dataFolder,
       build: outside.buildValues,
       attended,
       credentialKey: createHash('sha256').update(dataFolder).digest(),
-    });
-    const ended = exited.then(() => Promise.reject(new Error('It has ended')));
-    const { profile: profileFolder, debugAddress } = await within(
-      START_TIMEOUT_MS,
-      Promise.race([started, ended]),
-    );
-    browser = await chromium.connectOverCDP(debugAddress);
-    const context = browser.contexts()[0]!;
-    const page = context.pages()[0] ?? (await context.waitForEvent('page', { timeout: START_TIMEOUT_MS }));
-    // not for a condition in the page: watching one takes `eval`, which the page's policy forbids
-    await page.waitForURL(/\/main_window\/index\.html/); // the window begins with an empty page
+    };
+    await step('the main process', link.call('start', options));
+    const { profile: profileFolder, debugAddress } = await step('the page to load', started);
+    browser = await step('the browser’s debugging port', chromium.connectOverCDP(debugAddress));
+    const page = browser.contexts()[0]?.pages()[0];
+    if (!page) throw new Error('its window is gone');
 
     const app: SandboxApp = {
       profile: profileFolder,
@@ -287,10 +286,10 @@ function readLog(path: string): LogRecord[] {
     .map((line) => JSON.parse(line.slice(line.indexOf('{'))) as LogRecord);
 }
 
-async function within<T>(ms: number, work: Promise<T>): Promise<T> {
+async function within<T>(ms: number, awaited: string, work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const expired = new Promise<never>((_resolve, reject) => {
-    timer = setTimeout(() => reject(new Error(`Nothing happened within ${ms} ms`)), ms);
+    timer = setTimeout(() => reject(new Error(`waited in vain for ${awaited}`)), ms);
   });
   return Promise.race([work, expired]).finally(() => clearTimeout(timer));
 }

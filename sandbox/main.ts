@@ -53,8 +53,10 @@ link.serve('start', async ({ dataFolder, build, credentialKey, attended }: Start
   shell.messages.on('sandbox:answered', () => link.emit('answered'));
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());
-  shell.app.on('window-created', () => {
-    void desktop.debuggingAddress().then((debugAddress) => {
+  shell.app.on('window-created', ({ contents }) => {
+    // No sooner: a driver that joins while the window's first pages are loading can crash the page's process.
+    contents.on('load-finished', async () => {
+      const debugAddress = await desktop.debuggingAddress();
       link.emit('window-ready', { profile: shell.app.getPath('userData'), debugAddress });
     });
   });

@@ -63,6 +63,22 @@ export interface BulkProgressEvent {
   errorMessage?: string;
 }
 
+/** What became of one workspace chat whose basic group has been upgraded. */
+export interface LegacyChatRepairOutcome {
+  originalChatId: string;
+  /** The supergroup's chat; absent when it was not found. */
+  canonicalChatId?: string;
+  /** The workspace's record of the basic group. */
+  groupChatId: string;
+  subgroupId: string | null;
+  /** "retained": the old record stays; "uncategorized": repaired, but not put back into its subgroup. */
+  status: 'repaired' | 'retained' | 'failed_to_offboard' | 'uncategorized';
+  /** This and the error are absent when the chat was repaired. */
+  failedStage?: 'resolve' | 'onboard' | 'offboard' | 'subgroup_restore';
+  errorCode?: string;
+  errorMessage?: string;
+}
+
 export interface LegacyChatRepairReport {
   operationId: string;
   organizationId: string;
@@ -70,7 +86,7 @@ export interface LegacyChatRepairReport {
   total: number;
   processed: number;
   /** One entry for each chat whose repair state changed. */
-  outcomes: unknown[];
+  outcomes: LegacyChatRepairOutcome[];
   createdAtMs: number;
   updatedAtMs: number;
 }

@@ -9,7 +9,7 @@ export interface BulkMembershipJobInput {
   action: 'add' | 'remove';
   userIds: Array<number | string>;
   /** Read only without `chatTargets`. */
-  chatIds: Array<number | string>;
+  chatIds?: Array<number | string>;
   chatTargets?: Array<{ chatId: number | string; executionMode: MembershipExecutionMode }>;
   /** Chats found unusable before: they are reported as failed. */
   chatFailures?: Array<{ chatId: number | string; errorCode: string; errorMessage: string }>;
@@ -54,7 +54,8 @@ export interface BulkMembershipReportRequest {
 
 export interface FailedMembershipUser {
   userId: number;
-  userLabel: string;
+  /** Absent for somebody whom Telegram has not told the client about. */
+  userLabel?: string;
   errorCode: string;
   errorMessage: string;
   premiumWouldAllowInvite?: boolean;

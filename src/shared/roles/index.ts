@@ -8,6 +8,7 @@ export {
   isWorkspaceManagerRole,
   isWorkspaceRole,
   type SubgroupCapabilities,
+  type SubgroupRole,
   subgroupCapabilities,
   subgroupRoles,
   type WorkspaceCapabilities,

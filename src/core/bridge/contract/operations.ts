@@ -5,6 +5,43 @@ import type {
   BulkMembershipJobReport,
   BulkMembershipReportRequest,
 } from '../../../shared/membership-jobs';
+import type { MembershipWorkflow, MembershipWorkflowInput } from '../../../shared/membership-workflows';
+import type {
+  AccountDeletionAnswer,
+  AccountDeletionEligibility,
+  AddChatsToSubgroupRequest,
+  AddUsersToOrgRequest,
+  AddUsersToSubgroupRequest,
+  AssignSubgroupTeamLeadRequest,
+  AvatarUploadInput,
+  ChatCommand,
+  ChatCommandResult,
+  CreateOrganizationRequest,
+  CreateSubgroupRequest,
+  DeletionEligibilityEvent,
+  InSubgroup,
+  InWorkspace,
+  OnboardChatsRequest,
+  OnboardChatsResult,
+  OrganizationSaveRequest,
+  OrganizationSaveResult,
+  OrgChangeLogPage,
+  OrgChangeLogRequest,
+  OrgNotificationReadState,
+  Privileged,
+  PrivilegedSession,
+  PrivilegedSessionRequest,
+  SubgroupChatRequest,
+  SubgroupMemberRequest,
+  UpdateChatTypeRequest,
+  UpdateOrganizationRequest,
+  UpdateOrgMemberRoleRequest,
+  UpdateSubgroupMemberRoleRequest,
+  UpdateSubgroupRequest,
+  WorkspaceChatRequest,
+  WorkspaceMemberRequest,
+} from '../../../shared/workspace-commands';
+import type { ActivityCacheView, OrgPatchBatch } from '../../../shared/workspace-records';
 import type { Channel } from './kinds';
 
 /** What the channels of the workspace commands, membership jobs and account deletion carry. */
@@ -17,54 +54,59 @@ export interface OperationsInvokes {
   'td:bulkMembershipJobs:cancel': Channel<{ jobId: string }, void>;
   'td:bulkMembershipJobs:dismiss': Channel<{ jobId: string }, void>;
   'td:bulkMembershipJobs:retryFailures': Channel<{ jobId: string }, void>;
-  'org:createOrganization': Channel<unknown, unknown>;
-  'org:updateOrganization': Channel<unknown, unknown>;
-  'org:uploadOrganizationAvatar': Channel<unknown, unknown>;
-  'org:removeOrganizationAvatar': Channel<unknown, unknown>;
-  'org:startPrivilegedSession': Channel<unknown, unknown>;
-  'account:deletionEligibility': Channel<unknown, unknown>;
-  'account:deleteMyAccount': Channel<unknown, unknown>;
-  'org:deleteOrganization': Channel<unknown, unknown>;
-  'org:createSubgroup': Channel<unknown, unknown>;
-  'org:updateSubgroup': Channel<unknown, unknown>;
-  'org:deleteSubgroup': Channel<unknown, unknown>;
-  'org:onboardChats': Channel<unknown, unknown>;
-  'org:offboardChat': Channel<unknown, unknown>;
-  'org:updateChatType': Channel<unknown, unknown>;
-  'org:addChatToSubgroup': Channel<unknown, unknown>;
-  'org:addChatsToSubgroup': Channel<unknown, unknown>;
-  'org:removeChatFromSubgroup': Channel<unknown, unknown>;
-  'org:addUsersToOrg': Channel<unknown, unknown>;
-  'org:acceptWorkspaceInvitation': Channel<unknown, unknown>;
-  'org:ignoreWorkspaceInvitation': Channel<unknown, unknown>;
-  'org:addUsersToSubgroup': Channel<unknown, unknown>;
-  'org:updateOrgMemberRole': Channel<unknown, unknown>;
-  'org:assignSubgroupTeamLead': Channel<unknown, unknown>;
-  'org:updateSubgroupMemberRole': Channel<unknown, unknown>;
-  'org:removeUserFromOrg': Channel<unknown, unknown>;
-  'org:removeUserFromSubgroup': Channel<unknown, unknown>;
-  'org:activityCache': Channel<unknown, unknown>;
-  'org:activityMore': Channel<unknown, unknown>;
-  'org:activityRead': Channel<unknown, unknown>;
-  'org:listOrgChangeLog': Channel<unknown, unknown>;
-  'org:getOrgNotificationReadState': Channel<unknown, unknown>;
-  'org:markOrgNotificationsRead': Channel<unknown, unknown>;
-  'org:listLegacyChatRepairReports': Channel<unknown, unknown>;
-  'org:dismissLegacyChatRepairReport': Channel<unknown, unknown>;
-  'membershipWorkflow:start': Channel<unknown, unknown>;
-  'membershipWorkflow:list': Channel<unknown, unknown>;
-  'membershipWorkflow:get': Channel<unknown, unknown>;
-  'membershipWorkflow:retry': Channel<unknown, unknown>;
-  'org:saveOrganization': Channel<unknown, unknown>;
-  'org:chatWorkflow': Channel<unknown, unknown>;
-  'account:watchDeletionEligibility': Channel<unknown, unknown>;
-  'account:unwatchDeletionEligibility': Channel<unknown, unknown>;
+  'org:createOrganization': Channel<CreateOrganizationRequest, { ok: true; orgId: string }>;
+  'org:updateOrganization': Channel<UpdateOrganizationRequest, OrgPatchBatch>;
+  'org:uploadOrganizationAvatar': Channel<AvatarUploadInput, OrgPatchBatch>;
+  'org:removeOrganizationAvatar': Channel<InWorkspace, OrgPatchBatch>;
+  'org:startPrivilegedSession': Channel<PrivilegedSessionRequest, PrivilegedSession>;
+  'account:deletionEligibility': Channel<void, AccountDeletionEligibility>;
+  'account:deleteMyAccount': Channel<Privileged, AccountDeletionAnswer>;
+  'org:deleteOrganization': Channel<InWorkspace & Privileged, OrgPatchBatch>;
+  'org:createSubgroup': Channel<CreateSubgroupRequest, OrgPatchBatch>;
+  'org:updateSubgroup': Channel<UpdateSubgroupRequest, OrgPatchBatch>;
+  'org:deleteSubgroup': Channel<InSubgroup & Privileged, OrgPatchBatch>;
+  'org:onboardChats': Channel<OnboardChatsRequest, OnboardChatsResult>;
+  'org:offboardChat': Channel<WorkspaceChatRequest, OrgPatchBatch>;
+  'org:updateChatType': Channel<UpdateChatTypeRequest, OrgPatchBatch>;
+  'org:addChatToSubgroup': Channel<SubgroupChatRequest, OrgPatchBatch>;
+  'org:addChatsToSubgroup': Channel<AddChatsToSubgroupRequest, OrgPatchBatch>;
+  'org:removeChatFromSubgroup': Channel<SubgroupChatRequest, OrgPatchBatch>;
+  'org:addUsersToOrg': Channel<AddUsersToOrgRequest, OrgPatchBatch>;
+  'org:acceptWorkspaceInvitation': Channel<InWorkspace, OrgPatchBatch>;
+  'org:ignoreWorkspaceInvitation': Channel<InWorkspace, OrgPatchBatch>;
+  'org:addUsersToSubgroup': Channel<AddUsersToSubgroupRequest, OrgPatchBatch>;
+  'org:updateOrgMemberRole': Channel<UpdateOrgMemberRoleRequest, OrgPatchBatch>;
+  'org:assignSubgroupTeamLead': Channel<AssignSubgroupTeamLeadRequest, OrgPatchBatch>;
+  'org:updateSubgroupMemberRole': Channel<UpdateSubgroupMemberRoleRequest, OrgPatchBatch>;
+  'org:removeUserFromOrg': Channel<WorkspaceMemberRequest, OrgPatchBatch>;
+  'org:removeUserFromSubgroup': Channel<SubgroupMemberRequest, OrgPatchBatch>;
+  'org:activityCache': Channel<{ orgId: string }, ActivityCacheView>;
+  'org:activityMore': Channel<{ orgId: string }, void>;
+  'org:activityRead': Channel<{ orgId: string; cursor: string }, void>;
+  'org:listOrgChangeLog': Channel<OrgChangeLogRequest, OrgChangeLogPage>;
+  'org:getOrgNotificationReadState': Channel<{ orgId: string }, OrgNotificationReadState>;
+  'org:markOrgNotificationsRead': Channel<{ orgId: string; cursor: string }, OrgNotificationReadState>;
+  'org:listLegacyChatRepairReports': Channel<
+    { organizationId?: string | null } | void,
+    LegacyChatRepairReport[]
+  >;
+  'org:dismissLegacyChatRepairReport': Channel<{ operationId: string }, boolean>;
+  'membershipWorkflow:start': Channel<MembershipWorkflowInput, MembershipWorkflow>;
+  'membershipWorkflow:list': Channel<void, MembershipWorkflow[]>;
+  /** This and `retry` carry the workflow's id. */
+  'membershipWorkflow:get': Channel<string, MembershipWorkflow | null>;
+  'membershipWorkflow:retry': Channel<string, MembershipWorkflow>;
+  'org:saveOrganization': Channel<OrganizationSaveRequest, OrganizationSaveResult>;
+  'org:chatWorkflow': Channel<ChatCommand, ChatCommandResult>;
+  /** These two carry a subscription id of the page's choice. */
+  'account:watchDeletionEligibility': Channel<string, void>;
+  'account:unwatchDeletionEligibility': Channel<string, void>;
 }
 
 export interface OperationsEvents {
   'td:bulkMembershipJobsChanged': { jobId: string };
-  'account:deletionEligibility': unknown;
+  'account:deletionEligibility': DeletionEligibilityEvent;
   'org:legacyChatRepairReport': LegacyChatRepairReport;
   'bulk:progress': BulkProgressEvent;
-  'membershipWorkflow:changed': unknown;
+  'membershipWorkflow:changed': MembershipWorkflow;
 }

@@ -1,0 +1,182 @@
+import type * as Td from 'tdlib-types';
+import { parseComposerMarkdown } from './markdown';
+import type { SendRight, SendRights } from './sendRights';
+
+export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
+
+export interface ComposerAttachment {
+  path: string;
+  fileName: string;
+  fileType: AttachmentKind;
+  /** The caption as it was typed. */
+  caption: string;
+  /** Counts only while its text equals `caption`. */
+  formattedCaption?: Td.formattedText;
+}
+
+/** What leaves in one request. */
+export type AttachmentBatch =
+  { kind: 'single'; file: ComposerAttachment } | { kind: 'album'; files: ComposerAttachment[] };
+
+interface KindRule {
+  extensions: readonly string[];
+  right: SendRight;
+  label: string;
+  plural: string;
+  inputContent(file: Td.inputFileLocal$Input, caption: Td.formattedText): Td.InputMessageContent$Input;
+}
+
+/** Sets fields to null, which TDLib reads as "none" though its declarations leave no room for it. */
+function withNulls(content: Td.InputMessageContent$Input, ...fields: string[]): Td.InputMessageContent$Input {
+  return { ...Object.fromEntries(fields.map((field) => [field, null])), ...content };
+}
+
+/** Telegram measures what is left at 0 by itself. */
+const UNMEASURED_PICTURE = {
+  added_sticker_file_ids: [],
+  width: 0,
+  height: 0,
+  show_caption_above_media: false,
+  has_spoiler: false,
+} as const;
+
+const KINDS: Record<AttachmentKind, KindRule> = {
+  photo: {
+    extensions: ['jpg', 'jpeg', 'png', 'webp'],
+    right: 'canSendPhotos',
+    label: 'Photo',
+    plural: 'photos',
+    inputContent: (photo, caption) =>
+      withNulls(
+        { _: 'inputMessagePhoto', photo, caption, ...UNMEASURED_PICTURE },
+        'thumbnail',
+        'self_destruct_type',
+      ),
+  },
+  video: {
+    extensions: ['m4v', 'mov', 'mp4', 'webm'],
+    right: 'canSendVideos',
+    label: 'Video',
+    plural: 'videos',
+    inputContent: (video, caption) =>
+      withNulls(
+        {
+          _: 'inputMessageVideo',
+          video,
+          caption,
+          ...UNMEASURED_PICTURE,
+          start_timestamp: 0,
+          duration: 0,
+          supports_streaming: false,
+        },
+        'thumbnail',
+        'cover',
+        'self_destruct_type',
+      ),
+  },
+  animation: {
+    extensions: ['gif'],
+    right: 'canSendOther',
+    label: 'GIF',
+    plural: 'GIFs',
+    inputContent: (animation, caption) =>
+      withNulls(
+        { _: 'inputMessageAnimation', animation, caption, ...UNMEASURED_PICTURE, duration: 0 },
+        'thumbnail',
+      ),
+  },
+  audio: {
+    extensions: ['mp3', 'm4a', 'aac', 'ogg', 'opus', 'wav', 'flac'],
+    right: 'canSendAudios',
+    label: 'Audio',
+    plural: 'audio files',
+    inputContent: (audio, caption) =>
+      withNulls(
+        { _: 'inputMessageAudio', audio, caption, duration: 0, title: '', performer: '' },
+        'album_cover_thumbnail',
+      ),
+  },
+  document: {
+    extensions: [],
+    right: 'canSendDocuments',
+    label: 'File',
+    plural: 'files',
+    inputContent: (document, caption) =>
+      withNulls(
+        { _: 'inputMessageDocument', document, caption, disable_content_type_detection: false },
+        'thumbnail',
+      ),
+  },
+};
+const ALL_KINDS = Object.keys(KINDS) as AttachmentKind[];
+
+/** The kinds that may share an album, in the order in which they are sent. Animations share none. */
+const ALBUM_GROUPS: readonly (readonly AttachmentKind[])[] = [['photo', 'video'], ['audio'], ['document']];
+const ALBUM_MAX_FILES = 10;
+
+const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1)!;
+
+export function fileKindFromPath(path: string): AttachmentKind {
+  const extension = fileNameOf(path).split('.').at(-1)!.toLowerCase();
+  return ALL_KINDS.find((kind) => KINDS[kind].extensions.includes(extension)) ?? 'document';
+}
+
+export function attachmentFromPath(path: string): ComposerAttachment {
+  return { path, fileName: fileNameOf(path), fileType: fileKindFromPath(path), caption: '' };
+}
+
+export function attachmentCaption({ caption, formattedCaption }: ComposerAttachment): Td.formattedText {
+  return formattedCaption?.text === caption ? formattedCaption : parseComposerMarkdown(caption);
+}
+
+export function attachmentInputContent(attachment: ComposerAttachment): Td.InputMessageContent$Input {
+  const file = { _: 'inputFileLocal', path: attachment.path } as const;
+  return KINDS[attachment.fileType].inputContent(file, attachmentCaption(attachment));
+}
+
+export function groupComposerAttachmentsIntoAlbums(
+  attachments: readonly ComposerAttachment[],
+): AttachmentBatch[] {
+  const batches: AttachmentBatch[] = [];
+  for (const kinds of ALBUM_GROUPS) {
+    const group = attachments.filter(({ fileType }) => kinds.includes(fileType));
+    while (group.length > 0) {
+      const files = group.splice(0, ALBUM_MAX_FILES);
+      batches.push(files.length === 1 ? { kind: 'single', file: files[0]! } : { kind: 'album', files });
+    }
+  }
+  for (const file of attachments) {
+    if (file.fileType === 'animation') batches.push({ kind: 'single', file });
+  }
+  return batches;
+}
+
+/** "Photo", "3 photos", or "3 attachments" where the kinds differ. */
+export function attachmentsLabel(attachments: readonly Pick<ComposerAttachment, 'fileType'>[]): string {
+  const kind = attachments[0]?.fileType;
+  if (!kind) return '';
+  if (attachments.length === 1) return KINDS[kind].label;
+  const isOneKind = attachments.every(({ fileType }) => fileType === kind);
+  return `${attachments.length} ${isOneKind ? KINDS[kind].plural : 'attachments'}`;
+}
+
+export function canSendAttachmentKind(rights: SendRights, kind: AttachmentKind): boolean {
+  return rights[KINDS[kind].right];
+}
+
+export function canSendAnyMedia(rights: SendRights): boolean {
+  return ALL_KINDS.some((kind) => canSendAttachmentKind(rights, kind));
+}
+
+export function splitAttachmentsBySendRights(attachments: readonly ComposerAttachment[], rights: SendRights) {
+  const isAllowed = ({ fileType }: ComposerAttachment) => canSendAttachmentKind(rights, fileType);
+  return { allowed: attachments.filter(isAllowed), blocked: attachments.filter((file) => !isAllowed(file)) };
+}
+
+export function blockedKindsMessage(kinds: readonly AttachmentKind[]): string {
+  const words = [...new Set(kinds)].map((kind) => KINDS[kind].plural);
+  const last = words.pop();
+  if (!last) return '';
+  const list = words.length > 0 ? `${words.join(', ')} and ${last}` : last;
+  return `Sending ${list} isn't allowed in this group.`;
+}

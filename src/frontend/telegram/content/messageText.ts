@@ -1,0 +1,38 @@
+import type * as Td from 'tdlib-types';
+
+/** A message as far as its words go. */
+export type MessageWithContent = { content?: Td.MessageContent | null } | null | undefined;
+
+const CAPTIONED_TYPES: ReadonlySet<string> = new Set([
+  'messagePhoto',
+  'messageVideo',
+  'messageAudio',
+  'messageDocument',
+  'messageVoiceNote',
+  'messageAnimation',
+  'messageLocation',
+  'messageContact',
+  'messageVenue',
+]);
+
+/** The text of a text message, or the caption of any content that has one. */
+export function formattedTextOfMessage(message: MessageWithContent): Td.formattedText | undefined {
+  const content = message?.content;
+  if (content?._ === 'messageText') return content.text;
+  return content && 'caption' in content ? content.caption : undefined;
+}
+
+/** The text or caption of the contents whose words can be copied. */
+export function formattedTextOrCaption(message: MessageWithContent): Td.formattedText | undefined {
+  const type = message?.content?._ ?? '';
+  return type === 'messageText' || CAPTIONED_TYPES.has(type) ? formattedTextOfMessage(message) : undefined;
+}
+
+export function messageTextOrCaption(message: MessageWithContent): string {
+  return formattedTextOrCaption(message)?.text ?? '';
+}
+
+/** What the editor starts from when the message is edited; the caption of an animation is written anew. */
+export function editableMessageText(message: MessageWithContent): string {
+  return message?.content?._ === 'messageAnimation' ? '' : messageTextOrCaption(message);
+}

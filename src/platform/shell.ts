@@ -1,3 +1,7 @@
+import type { FileFilter } from '../shared/file-filter';
+
+export type { FileFilter };
+
 /**
  * The desktop under the program, as the program sees it: application life, windows, the page's security,
  * messages between the halves, dialogs and the services of the operating system.
@@ -278,12 +282,6 @@ export interface MessageBoxOptions {
   defaultId?: number;
   /** The answer when the box is closed without a choice. */
   cancelId?: number;
-}
-
-export interface FileFilter {
-  name: string;
-  /** Extensions without the dot. */
-  extensions: string[];
 }
 
 export interface ShellDialogs {

@@ -17,8 +17,8 @@ import {
   registerWorkspaceWatch,
   type SyncEngine,
 } from '../sync';
-import { registerTelegramIpc } from '../telegram/gate';
 import { type DesktopNotificationService, registerNotificationIpc } from '../telegram/notifications';
+import { registerTelegramIpc } from '../telegram/page-services';
 import { registerProjectionReadIpc } from '../telegram/reads';
 import type { TelegramRuntime } from '../telegram/runtime';
 import type { ProgramParts } from './program';

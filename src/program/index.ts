@@ -19,7 +19,7 @@ import { buildCrashReportOptions } from '../shared/redaction';
 import { buildRelease, buildReleaseChannel, resolveReleaseChannelConfig } from '../shared/release-channel';
 import { createTdChangeBus } from '../telegram/mirror/change-bus';
 import type { TelegramPort } from '../telegram/port';
-import { TdListPrimer } from '../telegram/runtime/primer';
+import { TdListPrimer } from '../telegram/runtime/list-primer';
 import { Program } from './program';
 
 export interface ProgramEnvironment {

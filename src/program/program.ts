@@ -66,7 +66,7 @@ export class Program {
       await this.openWindow();
       await this.adviseApplicationsFolder();
     } catch (error) {
-      await this.leadOutOfStart(error);
+      await this.handleStartFailure(error);
     }
   }
 
@@ -133,7 +133,7 @@ export class Program {
     });
     app.on('second-instance', () => {
       if (!this.shutdown) {
-        this.showWindow().catch((error) => this.leadOutOfStart(error));
+        this.showWindow().catch((error) => this.handleStartFailure(error));
       } else if (quitTriggers.describeQuitContext().source !== 'update-install') {
         app.relaunch(); // the user wants the program that is about to leave; an installer must find it gone
       }
@@ -168,7 +168,7 @@ export class Program {
   }
 
   /** Shows the way out of a start that failed; whoever asks while it is shown joins the one that is open. */
-  private async leadOutOfStart(error: unknown): Promise<void> {
+  private async handleStartFailure(error: unknown): Promise<void> {
     const { secureStorage, shell } = this.parts;
     if (!(error instanceof SecureStorageError)) return this.failStart('❌ Fatal init error:', error);
     if (this.shutdown) return;

@@ -3,10 +3,10 @@ import { AccountLifecycle } from './lifecycle';
 import { AccountStoreGuard } from './store';
 import { TaskDrainController } from './task-drain';
 
+export type { AccountLifecycleState } from '../../shared/account-records';
 export { accountFolders } from './folders';
 export {
   AccountLifecycle,
-  type AccountLifecycleState,
   identityPendingError,
   switchRequiresLogoutError,
 } from './lifecycle';

@@ -1,12 +1,7 @@
 import type { Db } from '../../services/sqlite';
+import type { AccountLifecycleState, LockReason } from '../../shared/account-records';
 import { codedError } from '../../shared/coded-error';
 import { bindAccountOwner, readAccountOwnerSubject, readAccountOwnerTelegramId } from './owner';
-
-export type LockReason = 'identity-pending' | 'session-draining';
-
-export type AccountLifecycleState =
-  | { state: 'locked'; reason: LockReason }
-  | { state: 'active' | 'blocked-mismatch' | 'resetting' | 'shutting-down' };
 
 export interface AccountOwner {
   /** The identity provider's subject of the Zulvo account. */

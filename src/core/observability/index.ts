@@ -1,2 +1,2 @@
 export { silentCrashReporter, startCrashReporting } from './crash-reporting';
-export { type DebugInfo, MainObservability, runLoggerSelfTest } from './main-observability';
+export { MainObservability, runLoggerSelfTest } from './main-observability';

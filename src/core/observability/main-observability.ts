@@ -3,6 +3,7 @@ import { EOL, release as osRelease } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { DesktopShell } from '../../platform/shell';
 import { type Clock, systemClock } from '../../shared/concurrency';
+import type { DebugInfo } from '../../shared/debug-info';
 import type { SyncStateEvent } from '../../shared/events';
 import {
   createStructuredLogger,
@@ -22,27 +23,6 @@ import { fileLogLevel, LogFile, mainLogPath } from './log-file';
 
 /** A heartbeat of the page younger than this counts as fresh. */
 const FRESH_HEARTBEAT_MS = 180_000;
-
-export interface DebugInfo {
-  appVersion: string;
-  buildId: string;
-  bootId: string;
-  platform: string;
-  osVersion: string;
-  arch: string;
-  packaged: boolean;
-  channel: string;
-  syncStatus: string;
-  /** ISO time, or "unknown". */
-  lastSyncAt: string;
-  syncErrorCode: string;
-  websocketConnected: boolean;
-  tdlibConnected: boolean;
-  backlogCount: number | 'unknown';
-  installationId: string;
-  orgIdHash: string;
-  sentryLastEventId: string;
-}
 
 /** The lines of the debug information text, in order. */
 const debugInfoLines: Array<[label: string, field: keyof DebugInfo]> = [

@@ -1,10 +1,16 @@
 import type { ShellApp } from '../../platform/shell';
 import type { Db } from '../../services/sqlite';
+import {
+  type AccountResetResult,
+  type ResetIntent,
+  resetIntents,
+  type TelegramResetResult,
+} from '../../shared/account-records';
 import type { Clock } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import type { AccountContext } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
-import type { TelegramResetResult, TelegramSession } from './partners';
+import type { TelegramSession } from './partners';
 import {
   clearDeletionCleanupMarker,
   clearResetPending,
@@ -20,24 +26,6 @@ import {
 const FINALIZER_RETRY_MS = 1_000;
 /** The answer must reach the page before the program ends. */
 const QUIT_DELAY_MS = 25;
-
-const resetIntents = [
-  'confirmed-sign-out',
-  'confirmed-telegram-reset',
-  'confirmed-account-deletion',
-] as const;
-export type ResetIntent = (typeof resetIntents)[number];
-
-export type AccountResetResult =
-  | ({ ok: true; localPurgeCompleted: true } & TelegramResetResult)
-  | {
-      ok: false;
-      code: 'LOCAL_PURGE_FAILED' | 'TDLIB_CLOSE_TIMEOUT' | 'TDLIB_DESTROY_FAILED';
-      retryable: true;
-      localPurgeCompleted: boolean;
-      nativeClosed: false;
-      message: string;
-    };
 
 type FailureCode = Extract<AccountResetResult, { ok: false }>['code'];
 

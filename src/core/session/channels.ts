@@ -1,4 +1,5 @@
 import type { Db } from '../../services/sqlite';
+import type { AccountStartupState } from '../../shared/account-records';
 import { codedError, hasCode } from '../../shared/coded-error';
 import { type Clock, failWhenAborted, systemClock } from '../../shared/concurrency';
 import { type AccountContext, type AccountLifecycleState, identityPendingError } from '../account';
@@ -8,15 +9,6 @@ import type { TelegramSession, WorkspaceSession } from './partners';
 import { isDeletionCleanupPending } from './reset-markers';
 import { SessionEstablisher } from './session-establisher';
 import { subjectFromToken, telegramIdFromToken } from './token-claims';
-
-/** Tells the page whether it may enter; the state with the highest revision holds. */
-export interface AccountStartupState {
-  revision: number;
-  lifecycle: AccountLifecycleState;
-  /** The Telegram user of the open session, as Telegram describes it. */
-  profile: Record<string, unknown> | null;
-  ready: boolean;
-}
 
 export interface AccountIpcOptions {
   registry: ChannelRegistry;

@@ -1,5 +1,9 @@
-export type { AccountResetResult } from './account-reset';
-export { AccountIpc, type AccountStartupState, registerAccountIpc } from './channels';
+export type {
+  AccountResetResult,
+  AccountStartupState,
+  TelegramResetResult,
+} from '../../shared/account-records';
+export { AccountIpc, registerAccountIpc } from './channels';
 export { AccountFiles, pendingResetRecovery, purgeLocalAccount } from './local-data';
-export type { TelegramResetResult, TelegramSession } from './partners';
+export type { TelegramSession } from './partners';
 export { markRendererResetPending, purgeLocalAccountTables } from './reset-markers';

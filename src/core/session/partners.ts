@@ -1,3 +1,5 @@
+import type { TelegramResetResult } from '../../shared/account-records';
+
 /** What the account's session needs of the Telegram half. */
 export interface TelegramSession {
   isAuthorized(): boolean;
@@ -8,11 +10,6 @@ export interface TelegramSession {
   stopAccountProjection(): void;
   /** Logs out, or destroys the local session, and removes Telegram's folders and key. */
   resetAccount(): Promise<TelegramResetResult>;
-}
-
-export interface TelegramResetResult {
-  telegramReset: 'logged_out' | 'locally_destroyed';
-  nativeClosed: true;
 }
 
 /** What the account's session needs of the workspace half. */

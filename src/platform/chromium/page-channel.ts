@@ -4,7 +4,7 @@ import { errorMessage } from '../../shared/error-text';
 import type { MessageRouter } from '../message-router';
 import type { ShellContents, ShellFrame } from '../shell';
 import { nodeValues } from '../values';
-import type { DeliveryKind, PageMessageKind, PageScriptOptions, PageSignal } from './page-script';
+import type { DeliveryKind, PageMessageKind, PageScriptOptions, PageSignal } from './in-page/page-script';
 import type { ProtocolSession } from './protocol';
 
 /** Long texts travel in pieces: the browser's handling of one message grows faster than its length. */

@@ -12,9 +12,9 @@ import type {
   ShellWindowOptions,
 } from '../shell';
 import type { BrowserExit } from './browser';
+import { buildPageScript, type PageSignal } from './in-page/page-script';
 import { browserKeys, droppedKeys } from './keys';
 import { PageChannel } from './page-channel';
-import { buildPageScript, type PageSignal } from './page-script';
 import type { BrowserPage } from './pages';
 import { SessionClosedError } from './protocol';
 import { RequestGate } from './requests';

@@ -3,9 +3,9 @@ import type { Db } from '../../services/sqlite';
 import { canonicalJson } from '../../shared/canonical-json';
 import type { OrgEntityType } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
-import { Breather, sortInSlices } from '../breather';
 import { decodeSyncPayload } from '../projection/normalize';
 import { recordTables } from '../projection/tables';
+import { sortInSlices, TimeSlicer } from '../time-slicer';
 
 // One hash over everything that a workspace holds. The backend computes the same one over its own records: every
 // field, escape, separator and the order of entities are part of the agreement.
@@ -47,11 +47,11 @@ export function orgEntityHash({ entityId, entityType, payload, rev }: OrgIntegri
 
 /** The hash of all entities in whatever order they come. A large workspace does not hold the event loop up. */
 export async function orgRootHash(entities: readonly OrgIntegrityEntity[]): Promise<string> {
-  const breather = new Breather();
+  const slicer = new TimeSlicer();
   const root = createHash('sha256');
-  for (const entity of await sortInSlices(entities, compareEntities, breather)) {
+  for (const entity of await sortInSlices(entities, compareEntities, slicer)) {
     root.update(`${entity.entityType}\0${entity.entityId}\0${orgEntityHash(entity)}\n`);
-    if (breather.isDue) await breather.pause();
+    if (slicer.isDue) await slicer.pause();
   }
   return root.digest('hex');
 }
@@ -70,7 +70,7 @@ export async function listLocalOrgEntities(
   database: AccountDatabase,
   orgId: string,
 ): Promise<OrgIntegrityEntity[]> {
-  const breather = new Breather();
+  const slicer = new TimeSlicer();
   const entities = database.read((db) => readOrganization(db, orgId));
   for (const entityType of ['subgroup', 'group_chat', 'membership'] as const) {
     const { name, columns } = recordTables[entityType];
@@ -87,10 +87,10 @@ export async function listLocalOrgEntities(
         lastPosition = position;
       }
       if (rows.length < READ_SLICE) break;
-      if (breather.isDue) await breather.pause();
+      if (slicer.isDue) await slicer.pause();
     }
   }
-  return sortInSlices(entities, compareEntities, breather);
+  return sortInSlices(entities, compareEntities, slicer);
 }
 
 type StoredRow = Record<string, unknown> & { position: number; id: string; rev: string };

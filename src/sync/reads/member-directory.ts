@@ -2,7 +2,7 @@ import type { Db } from '../../services/sqlite';
 import { foldText } from '../../shared/fold';
 import { LruMap } from '../../shared/lru-map';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
-import { Breather, sortInSlices } from '../breather';
+import { sortInSlices, TimeSlicer } from '../time-slicer';
 
 // The member lists of workspaces and subgroups in the order in which people see them: by role, the reader first, then
 // by name. That order spans three tables, which no index can; so the lists that are being looked at are kept sorted in
@@ -92,7 +92,7 @@ class MemberDirectory {
     const touched = new Set<string>();
     this.touchedMeanwhile = touched;
     try {
-      const breather = new Breather();
+      const slicer = new TimeSlicer();
       const members: Member[] = [];
       for (let slice = SLICE; slice === SLICE; ) {
         const after = members.at(-1)?.telegramUserId ?? '';
@@ -105,10 +105,10 @@ class MemberDirectory {
         );
         members.push(...rows);
         slice = rows.length;
-        if (breather.isDue) await breather.pause();
+        if (slicer.isDue) await slicer.pause();
         if (!this.db.open) return;
       }
-      const sorted = await sortInSlices(members, compareMembers, breather);
+      const sorted = await sortInSlices(members, compareMembers, slicer);
       // When too much has changed, the list is read as it is asked for.
       if (this.db.open && touched.size <= MAX_TOUCHED)
         this.lists.set(key, this.refresh(sorted, scope, touched));

@@ -3,9 +3,9 @@ import { dirname, join } from 'node:path';
 import { FileAccessGuard } from '../../core/files';
 import { DataStorageSettingsService } from '../../core/settings';
 import { systemClock } from '../../shared/concurrency';
+import { registerTelegramIpc, type TelegramIpcOptions } from '../page-services';
 import type { TelegramPort } from '../port';
 import { createTestRuntime } from '../runtime/testing';
-import { registerTelegramIpc, type TelegramIpcOptions } from '.';
 
 export interface TestPageOptions extends Pick<TelegramIpcOptions, 'membershipJobs'> {
   /** True by default. */

@@ -108,7 +108,7 @@ class Gateway implements ProjectionGateway {
   private paused = false;
   private overflowed: boolean;
   /** Why the updates at the head of the buffer could not be applied: an outer cause, or one of them. */
-  private headFailure: 'passing' | 'own' | null = null;
+  private headFailure: 'transient' | 'own' | null = null;
   private cancelTimer: (() => void) | null = null;
   private readonly clock: Clock;
   private readonly repositories: ProjectionRepositories;
@@ -224,7 +224,7 @@ class Gateway implements ProjectionGateway {
       // Written updates whose follow-up keeps failing are not written a third time.
       const isSettled = committed && this.headFailure === 'own';
       if (!isSettled) this.buffer = taken.concat(this.buffer);
-      this.headFailure = isSettled ? null : isPassingFailure(error) ? 'passing' : 'own';
+      this.headFailure = isSettled ? null : isTransientFailure(error) ? 'transient' : 'own';
       return this.result(false);
     }
   }
@@ -234,7 +234,7 @@ class Gateway implements ProjectionGateway {
     try {
       this.apply(updates);
     } catch (error) {
-      if (this.headFailure !== 'own' || isPassingFailure(error)) throw error;
+      if (this.headFailure !== 'own' || isTransientFailure(error)) throw error;
       this.applyOneByOne(updates);
     }
   }
@@ -252,7 +252,7 @@ class Gateway implements ProjectionGateway {
         try {
           transaction(this.options.db, () => projectTdlibUpdate(update, context));
         } catch (error) {
-          if (isPassingFailure(error)) throw error;
+          if (isTransientFailure(error)) throw error;
           console.error(`[tdlib-projection] update dropped kind=${typeName(update)}`, error);
         }
       }
@@ -276,7 +276,7 @@ class Gateway implements ProjectionGateway {
 }
 
 /** The account's refusals, and the errors of a disk that is full, busy or out of order: a later try may succeed. */
-function isPassingFailure(error: unknown): boolean {
+function isTransientFailure(error: unknown): boolean {
   const code = String((error as { code?: unknown } | null)?.code ?? '');
   return (
     /^SQLITE_(IOERR|FULL|BUSY|LOCKED|READONLY|CANTOPEN|NOMEM|CORRUPT|NOTADB)/.test(code) ||

@@ -32,11 +32,11 @@ import { createTdlibClient } from './client';
 import { TelegramConnection } from './connection';
 import { createDatabaseKeyRecovery } from './database-key-recovery';
 import { type AccentColors, UpdateDispatcher, type UpdateObserver } from './dispatcher';
+import { EntityFetcher, type PrimeChatResult, type PrimeForumTopicsResult } from './entity-fetcher';
+import type { TdListPrimer } from './list-primer';
 import { logOutOrDestroyClient } from './log-out';
+import { MirrorBinding } from './mirror-binding';
 import { createPeopleCatalogLoader, type PeopleReadiness } from './people-catalog';
-import type { TdListPrimer } from './primer';
-import { EntityPriming, type PrimeChatResult, type PrimeForumTopicsResult } from './priming';
-import { AccountProjection } from './projection';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 
@@ -85,12 +85,12 @@ export function createTelegramRuntime(options: TelegramRuntimeOptions): Telegram
 export class TelegramRuntime implements TelegramSession {
   private readonly clock: Clock;
   private readonly connection: TelegramConnection;
-  private readonly projection: AccountProjection;
+  private readonly binding: MirrorBinding;
   private readonly dispatcher: UpdateDispatcher;
   private readonly shutdownTask: RuntimeShutdown;
   private readonly recoverDatabaseKey: () => Promise<void>;
   private readonly membership: BulkMembership;
-  private readonly priming: EntityPriming;
+  private readonly fetcher: EntityFetcher;
   private readonly loadPeople: (force?: boolean) => PeopleReadiness;
   private readonly hydrateWorkspace: (workspaceId?: string | null) => void;
 
@@ -99,7 +99,7 @@ export class TelegramRuntime implements TelegramSession {
     const { accountLifecycle, accountStore } = account;
     const clock = options.clock ?? systemClock;
     const connection = new TelegramConnection(accountLifecycle);
-    const projection = new AccountProjection({
+    const binding = new MirrorBinding({
       connection,
       account,
       getDb,
@@ -109,18 +109,18 @@ export class TelegramRuntime implements TelegramSession {
     });
     this.clock = clock;
     this.connection = connection;
-    this.projection = projection;
+    this.binding = binding;
     this.dispatcher = new UpdateDispatcher({
       connection,
       isAccountActive: () => accountLifecycle.isAccountActive(),
-      keepForProjection: (update) => projection.keepEarlyUpdate(update),
-      onAuthorizationState: () => projection.updatePrimerAuthorization(),
+      keepForProjection: (update) => binding.keepEarlyUpdate(update),
+      onAuthorizationState: () => binding.updatePrimerAuthorization(),
       notify: (update) => options.desktopNotificationService.handleTdlibUpdate(update),
       sendToWindows: (update) => broadcasts.sendToAll('tdlib-update', update as Td.Update),
     });
     this.shutdownTask = new RuntimeShutdown({
       connection,
-      projection,
+      binding,
       setTdlibConnected: (connected) => observability.setTdlibConnected(connected),
       clock,
     });
@@ -132,7 +132,7 @@ export class TelegramRuntime implements TelegramSession {
       clock,
       random: options.random,
     });
-    this.priming = new EntityPriming({
+    this.fetcher = new EntityFetcher({
       connection,
       accountStore,
       getDb,
@@ -210,7 +210,7 @@ export class TelegramRuntime implements TelegramSession {
 
   /** Binds the projection to the client while the account is active. */
   bindGatewayIfReady(): void {
-    this.projection.bindIfReady();
+    this.binding.bindIfReady();
   }
 
   /** Closes the client for good; fails when it does not close in time, and may then be called again. */
@@ -221,7 +221,7 @@ export class TelegramRuntime implements TelegramSession {
   /** Signs out of Telegram, or at least forgets the session, and removes everything that Telegram has stored here. */
   async resetAccount(): Promise<TelegramResetResult> {
     const { client } = this.connection;
-    this.projection.stop();
+    this.binding.stop();
     this.connection.setAuthorized(false);
     const telegramReset = client && !client.isClosed() ? await this.logOut(client) : 'logged_out';
     if (this.connection.client === client) this.connection.release();
@@ -237,11 +237,11 @@ export class TelegramRuntime implements TelegramSession {
 
   /** Ends the mirroring of the account; updates are dropped until it is started again. */
   stopAccountProjection(): void {
-    this.projection.stop();
+    this.binding.stop();
   }
 
   startAccountProjection(): void {
-    this.projection.start();
+    this.binding.start();
   }
 
   // ----------------------------------------------------------------------------------------------- requests
@@ -282,7 +282,7 @@ export class TelegramRuntime implements TelegramSession {
 
   /** Fetches one chat, unless Telegram has said that it does not exist. */
   primeChat(request: { chatId: Id }): Promise<PrimeChatResult> {
-    return this.priming.primeChat(request);
+    return this.fetcher.primeChat(request);
   }
 
   /** Answers the chats' summaries, after fetching the chats that have none to show. */
@@ -290,7 +290,7 @@ export class TelegramRuntime implements TelegramSession {
     chatIds: readonly Id[];
     concurrency?: number;
   }): Promise<{ items: ChatSummary[] }> {
-    return this.priming.ensureChatSummaries(request);
+    return this.fetcher.ensureChatSummaries(request);
   }
 
   /** Fetches what the mirror lacks of a workspace, in the background; without one, ends what is under way. */
@@ -304,24 +304,24 @@ export class TelegramRuntime implements TelegramSession {
   }
 
   primeSupergroup(request: { supergroupId: Id }): Promise<Td.supergroup | null> {
-    return this.priming.primeSupergroup(request);
+    return this.fetcher.primeSupergroup(request);
   }
 
   primeBasicGroup(request: { basicGroupId: Id }): Promise<Td.basicGroup | null> {
-    return this.priming.primeBasicGroup(request);
+    return this.fetcher.primeBasicGroup(request);
   }
 
   primeSupergroupFullInfo(request: { supergroupId: Id }): Promise<Td.supergroupFullInfo | null> {
-    return this.priming.primeSupergroupFullInfo(request);
+    return this.fetcher.primeSupergroupFullInfo(request);
   }
 
   primeBasicGroupFullInfo(request: { basicGroupId: Id }): Promise<Td.basicGroupFullInfo | null> {
-    return this.priming.primeBasicGroupFullInfo(request);
+    return this.fetcher.primeBasicGroupFullInfo(request);
   }
 
   /** Replaces the stored topics of a forum with all that Telegram has. */
   primeForumTopics(request: { chatId: Id }): Promise<PrimeForumTopicsResult> {
-    return this.priming.primeForumTopics(request);
+    return this.fetcher.primeForumTopics(request);
   }
 
   async searchTelegramEntities(
@@ -395,7 +395,7 @@ export class TelegramRuntime implements TelegramSession {
       if (!hold.isCurrent()) return;
       try {
         const user = await this.invokeWhileProjecting('getUser', { user_id: Number(userId) });
-        if (hold.isCurrent()) this.projection.ingest({ _: 'updateUser', user });
+        if (hold.isCurrent()) this.binding.ingest({ _: 'updateUser', user });
       } catch (error) {
         logEvent('warn', 'td.workspace.member_hydration_failed', { errorName: errorName(error) });
       }

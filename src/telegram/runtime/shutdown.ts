@@ -3,13 +3,13 @@ import { errorMessage } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { TelegramClient } from '../port';
 import type { TelegramConnection } from './connection';
-import type { AccountProjection } from './projection';
+import type { MirrorBinding } from './mirror-binding';
 
 const defaultTimeoutMs = 12_000;
 
 export interface RuntimeShutdownOptions {
   connection: TelegramConnection;
-  projection: AccountProjection;
+  binding: MirrorBinding;
   setTdlibConnected: (connected: boolean) => void;
   clock: Clock;
 }
@@ -33,16 +33,16 @@ export class RuntimeShutdown {
   }
 
   private async close(timeoutMs: number): Promise<void> {
-    const { connection, projection, setTdlibConnected } = this.options;
+    const { connection, binding, setTdlibConnected } = this.options;
     connection.beginShutdown();
     connection.setAuthorized(false);
     logEvent('info', 'tdlib.shutdown.begin', { hasClient: connection.client !== null });
-    projection.beginShutdown();
+    binding.beginShutdown();
     this.client ??= connection.client;
     try {
       if (this.client && !this.client.isClosed()) await this.closeClient(this.client, timeoutMs);
       this.flushProjection();
-      projection.finish();
+      binding.finish();
       connection.release();
       this.client = null;
       logEvent('info', 'tdlib.shutdown.closed');
@@ -68,7 +68,7 @@ export class RuntimeShutdown {
 
   /** Fails once, so that the user can make room on the disk; the mirror is not worth holding the program open twice. */
   private flushProjection(): void {
-    if (this.options.projection.flushForGood()) return;
+    if (this.options.binding.finalFlush()) return;
     const error = new Error('TDLib projection flush failed during shutdown');
     if (!this.flushHasFailed) {
       this.flushHasFailed = true;

@@ -10,7 +10,7 @@ import {
   parseChatList,
 } from '../mirror';
 import type { SendRequest } from '../requests';
-import type { SnapshotReconciler } from './primer';
+import type { SnapshotReconciler } from './list-primer';
 
 export interface SnapshotReconcilerOptions {
   db: Db;

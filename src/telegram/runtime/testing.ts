@@ -9,7 +9,7 @@ import type {
   TelegramParameters,
   TelegramPort,
 } from '../port';
-import { TdListPrimer } from './primer';
+import { TdListPrimer } from './list-primer';
 import { createTelegramRuntime, type TelegramRuntimeOptions } from './runtime';
 
 type Answer = (request: TelegramObject) => unknown;

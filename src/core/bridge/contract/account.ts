@@ -1,6 +1,9 @@
-import type { AccountLifecycleState } from '../../account/lifecycle';
-import type { AccountResetResult, ResetIntent } from '../../session/account-reset';
-import type { AccountStartupState } from '../../session/channels';
+import type {
+  AccountLifecycleState,
+  AccountResetResult,
+  AccountStartupState,
+  ResetIntent,
+} from '../../../shared/account-records';
 import type { TokenRefreshFailureCode } from '../token-refresh';
 import type { Channel, NoPayload } from './kinds';
 

@@ -1,7 +1,7 @@
-import type { FileFilter } from '../../../platform/shell';
+import type { DebugInfo } from '../../../shared/debug-info';
+import type { FileFilter } from '../../../shared/file-filter';
 import type { LogLevel } from '../../../shared/log-record';
 import type { DataStoragePreferences, GeneralPreferences } from '../../../shared/preferences';
-import type { DebugInfo } from '../../observability';
 import type { Channel } from './kinds';
 
 export interface SaveDialogRequest {

@@ -116,7 +116,7 @@ function useSender<Sender extends { id: number }>(
   useEffect(() => {
     if (wantedId === null) return;
     let isCurrent = true;
-    source.fetch(wantedId).then((sender) => {
+    void source.fetch(wantedId).then((sender) => {
       if (isCurrent) setFound({ id: wantedId, sender });
     });
     return () => {

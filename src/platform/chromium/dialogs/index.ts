@@ -2,20 +2,9 @@ import type { MessageBoxOptions, ShellDialogs } from '../../shell';
 import { hasCommand } from '../run';
 import { kdialogDialogs } from './kdialog';
 import { macDialogs } from './mac';
+import type { DialogTool } from './tool';
 import { windowsDialogs } from './windows';
 import { zenityDialogs } from './zenity';
-
-/** What a desktop's dialog tool can show. */
-export interface DialogTool extends Omit<ShellDialogs, 'error'> {
-  /** The largest number of buttons in a message box. */
-  maxButtons: number;
-}
-
-/** The index for a box that was closed without a choice. */
-export const cancelledButton = ({ cancelId, buttons }: MessageBoxOptions) => cancelId ?? buttons.length - 1;
-
-/** What the path dialogs are called where the program gives them no title of their own. */
-export const pathTitles = { openFile: 'Open a file', openDirectory: 'Choose a folder', saveFile: 'Save as' };
 
 /** The dialog tool of this desktop; null when it has none. */
 function findDialogTool(): DialogTool | null {

@@ -2,7 +2,7 @@ import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { FileFilter, MessageBoxOptions } from '../../shell';
 import { runDialog } from '../run';
-import { cancelledButton, type DialogTool, pathTitles } from '.';
+import { cancelledButton, type DialogTool, pathTitles } from './tool';
 
 /** Exit codes of a box with "yes", "no" and "cancel" buttons, which carry our labels. */
 const YES = 0;

@@ -1,7 +1,7 @@
 import { basename, dirname, isAbsolute } from 'node:path';
 import type { FileFilter } from '../../shell';
 import { runDialog } from '../run';
-import { cancelledButton, type DialogTool } from '.';
+import { cancelledButton, type DialogTool } from './tool';
 
 // The scripts are fixed; what they show comes as one JSON argument.
 

@@ -2,27 +2,13 @@ import { existsSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { dirname, isAbsolute, join, resolve } from 'node:path';
 import type { MessageBoxOptions } from '../../shell';
+import { type Question, type Reply, showQuestion } from '../in-page/question';
 import type { BrowserPages } from '../pages';
 import { SessionClosedError } from '../protocol';
-import { cancelledButton, type DialogTool, pathTitles } from '.';
+import { cancelledButton, type DialogTool, pathTitles } from './tool';
 
 const WIDTH = 460;
 const HEIGHT = 260;
-
-interface Question {
-  title: string;
-  message: string;
-  detail?: string;
-  buttons: string[];
-  defaultId?: number;
-  /** Asks for a text as well, which begins like this. */
-  text?: string;
-}
-
-interface Reply {
-  button: number;
-  text: string;
-}
 
 /** Small windows of our own, for desktops without a dialog tool. A path is asked for as text. */
 export function createOwnDialogs(pages: BrowserPages): DialogTool {
@@ -105,35 +91,3 @@ export function createOwnDialogs(pages: BrowserPages): DialogTool {
 
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() ?? false;
 const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
-
-/** Runs in the dialog's window, sent there as text: it uses nothing from outside its own body. */
-function showQuestion({ title, message, detail, buttons, defaultId = 0, text }: Question): Promise<Reply> {
-  document.title = title;
-  document.body.style.cssText =
-    'font: 14px system-ui; margin: 20px; display: flex; flex-direction: column; gap: 12px; white-space: pre-wrap';
-  const add = <T extends HTMLElement>(element: T, content = '') => {
-    element.textContent = content;
-    document.body.append(element);
-    return element;
-  };
-  add(document.createElement('strong'), message);
-  if (detail) add(document.createElement('div'), detail);
-  const input = document.createElement('input');
-  if (text !== undefined) add(input).value = text;
-  const line = add(document.createElement('div'));
-  line.style.cssText = 'display: flex; gap: 8px; justify-content: flex-end';
-  return new Promise((resolve) => {
-    for (const [button, label] of buttons.entries()) {
-      const element = document.createElement('button');
-      element.textContent = label;
-      element.onclick = () => resolve({ button, text: input.value });
-      line.append(element);
-      if (button === defaultId && text === undefined) element.focus();
-    }
-    if (text === undefined) return;
-    input.focus();
-    input.onkeydown = ({ key }) => {
-      if (key === 'Enter') resolve({ button: 0, text: input.value });
-    };
-  });
-}

@@ -1,6 +1,6 @@
 import type { FileFilter } from '../../shell';
 import { runDialog } from '../run';
-import { cancelledButton, type DialogTool } from '.';
+import { cancelledButton, type DialogTool } from './tool';
 
 /** The variable through which a fixed script gets what it shows, as JSON. */
 const INPUT = 'ZULVO_DIALOG';

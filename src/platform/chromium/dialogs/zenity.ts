@@ -2,7 +2,7 @@ import { homedir } from 'node:os';
 import { isAbsolute, join } from 'node:path';
 import type { FileFilter, MessageBoxOptions } from '../../shell';
 import { runDialog } from '../run';
-import { cancelledButton, type DialogTool, pathTitles } from '.';
+import { cancelledButton, type DialogTool, pathTitles } from './tool';
 
 /** The dialogs of GNOME and its relatives. Every text is one argument; none is read as markup. */
 export const zenityDialogs: DialogTool = {

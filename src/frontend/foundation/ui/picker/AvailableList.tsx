@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
+import { EmptyMessage } from './EmptyMessage';
 import { PickerRow, useFocusAfterMove } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
-import { EmptyMessage, type TwoColumnPickerProps } from './TwoColumnPicker';
+import type { TwoColumnPickerProps } from './TwoColumnPicker';
 import styles from './TwoColumnPicker.module.css';
 
 /** A list of at most this many rows is drawn whole. */

@@ -7,6 +7,7 @@ import { Stack } from '../layout/Stack';
 import { GreyGlass, WhiteGlass } from '../layout/surfaces';
 import { Text } from '../layout/Text';
 import { AvailableList } from './AvailableList';
+import { EmptyMessage } from './EmptyMessage';
 import { PickerRow, useFocusAfterMove } from './PickerRow';
 import { arrangePickerItems, type ItemAction, type ItemKey } from './pickerItems';
 import styles from './TwoColumnPicker.module.css';
@@ -309,13 +310,5 @@ function SuccessPanel({
         {actionLabel}
       </Button>
     </div>
-  );
-}
-
-export function EmptyMessage({ children }: { children: ReactNode }) {
-  return (
-    <Text as="div" variant="details" color="secondary" className={styles.empty}>
-      {children}
-    </Text>
   );
 }

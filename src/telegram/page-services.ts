@@ -1,26 +1,26 @@
 // Everything through which the page reaches Telegram, but for what it reads from the mirror.
 
-import type { AccountContext } from '../../core/account';
-import type { FileAccessGuard } from '../../core/files';
-import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
-import type { DataStorageSettingsService } from '../../core/settings';
-import type { DesktopShell, Undo } from '../../platform/shell';
-import type { Db } from '../../services/sqlite';
-import { type Clock, systemClock } from '../../shared/concurrency';
-import { ForumTopicWatcher, TelegramCommandRunner } from '../commands';
-import { TelegramEntityReader } from '../entities';
-import { ChatHistoryPager, MessageSearch } from '../history';
-import { FileActions, TelegramFileManager } from '../media';
-import { MessagingService } from '../messaging';
-import type { PageService } from '../page-service';
-import type { TelegramRuntime } from '../runtime';
-import { ChatViewTracker } from '../views';
-import { BulkMembershipChannels } from './bulk-membership-channels';
-import { assertLocalFilesAllowed } from './local-files';
-import { type BulkMembershipJobRunner, MembershipJobChannels } from './membership-job-channels';
-import { TdlibGate } from './tdlib-gate';
+import type { AccountContext } from '../core/account';
+import type { FileAccessGuard } from '../core/files';
+import type { Broadcasts, ChannelRegistry } from '../core/ipc';
+import type { DataStorageSettingsService } from '../core/settings';
+import type { DesktopShell, Undo } from '../platform/shell';
+import type { Db } from '../services/sqlite';
+import { type Clock, systemClock } from '../shared/concurrency';
+import { ForumTopicWatcher, TelegramCommandRunner } from './commands';
+import { TelegramEntityReader } from './entities';
+import { BulkMembershipChannels } from './gate/bulk-membership-channels';
+import { assertLocalFilesAllowed } from './gate/local-files';
+import { type BulkMembershipJobRunner, MembershipJobChannels } from './gate/membership-job-channels';
+import { TdlibGate } from './gate/tdlib-gate';
+import { ChatHistoryPager, MessageSearch } from './history';
+import { FileActions, TelegramFileManager } from './media';
+import { MessagingService } from './messaging';
+import type { PageService } from './page-service';
+import type { TelegramRuntime } from './runtime';
+import { ChatViewTracker } from './views';
 
-export type { BulkMembershipJobRunner } from './membership-job-channels';
+export type { BulkMembershipJobRunner } from './gate/membership-job-channels';
 
 export interface TelegramIpcOptions {
   runtime: TelegramRuntime;

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import { createAccountContext } from '../../core/account';
 import { ManualClock } from '../../shared/concurrency';
 import type { TelegramClient, TelegramObject } from '../port';
-import { type PrimerCallbacks, TdListPrimer } from './primer';
+import { type PrimerCallbacks, TdListPrimer } from './list-primer';
 import { laterAnswer, ScriptedTelegram, telegramError } from './testing';
 
 let clock: ManualClock;

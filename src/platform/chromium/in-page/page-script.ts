@@ -1,5 +1,5 @@
-import type { ShellPageEnd } from '../page-end';
-import { type Base64, createValueCodec, type ValueCodec } from '../values';
+import type { ShellPageEnd } from '../../page-end';
+import { type Base64, createValueCodec, type ValueCodec } from '../../values';
 
 /** What the page's end tells the main process on its own account. */
 export type PageSignal =

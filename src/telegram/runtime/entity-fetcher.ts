@@ -19,7 +19,7 @@ import {
 import { loadChatSummariesByIds } from '../reads';
 import type { SendRequest } from '../requests';
 import type { TelegramConnection } from './connection';
-import type { TdListPrimer } from './primer';
+import type { TdListPrimer } from './list-primer';
 
 const defaultConcurrency = 8;
 const greatestConcurrency = 16;
@@ -50,7 +50,7 @@ const unanswered: PrimeChatResult = { ok: false, access_state: 'unknown', error:
 const stale: PrimeChatResult = { ok: false, access_state: 'unknown', error: 'stale_client' };
 const noTopics: PrimeForumTopicsResult = { ok: false, count: 0, fullyLoaded: false };
 
-export interface EntityPrimingOptions {
+export interface EntityFetcherOptions {
   connection: TelegramConnection;
   accountStore: AccountStoreGuard;
   getDb: () => Db;
@@ -61,10 +61,10 @@ export interface EntityPrimingOptions {
 }
 
 /** Fetches single entities that the mirror lacks, or that somebody wants afresh, into the mirror. */
-export class EntityPriming {
+export class EntityFetcher {
   private readonly runningChats = new SingleFlight<string, PrimeChatResult>();
 
-  constructor(private readonly options: EntityPrimingOptions) {}
+  constructor(private readonly options: EntityFetcherOptions) {}
 
   /** Fetches one chat, unless Telegram has said that it does not exist. Telegram's refusals are answered, not thrown. */
   async primeChat({ chatId }: { chatId: Id }): Promise<PrimeChatResult> {

@@ -3,8 +3,8 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 /** The longest that a long computation keeps the event loop to itself. */
 const SLICE_MS = 10;
 
-/** Lets a long computation breathe: awaited now and then, it gives the event loop a turn when its time is up. */
-export class Breather {
+/** Cuts a long computation into slices: awaited now and then, it gives the event loop a turn when its time is up. */
+export class TimeSlicer {
   private sliceStartMs = performance.now();
 
   get isDue(): boolean {
@@ -21,21 +21,21 @@ export class Breather {
 const SORT_RUN = 512;
 const MERGE_SLICE = 128;
 
-/** Sorts by merging, with stops for breath: tens of thousands of comparisons take long. */
+/** Sorts by merging, in time slices: tens of thousands of comparisons take long. */
 export async function sortInSlices<T>(
   items: readonly T[],
   compare: (a: T, b: T) => number,
-  breather: Breather,
+  slicer: TimeSlicer,
 ): Promise<T[]> {
   let runs: T[][] = [];
   for (let start = 0; start < items.length; start += SORT_RUN) {
     runs.push(items.slice(start, start + SORT_RUN).sort(compare));
-    if (breather.isDue) await breather.pause();
+    if (slicer.isDue) await slicer.pause();
   }
   while (runs.length > 1) {
     const merged: T[][] = [];
     for (let index = 0; index < runs.length; index += 2) {
-      merged.push(await merge(runs[index] ?? [], runs[index + 1] ?? [], compare, breather));
+      merged.push(await merge(runs[index] ?? [], runs[index + 1] ?? [], compare, slicer));
     }
     runs = merged;
   }
@@ -46,7 +46,7 @@ async function merge<T>(
   left: T[],
   right: T[],
   compare: (a: T, b: T) => number,
-  breather: Breather,
+  slicer: TimeSlicer,
 ): Promise<T[]> {
   const isInOrder = left.length === 0 || right.length === 0 || compare(left.at(-1) as T, right[0] as T) <= 0;
   if (isInOrder) return left.concat(right);
@@ -58,7 +58,7 @@ async function merge<T>(
     merged.push(takeLeft ? a : b);
     if (takeLeft) l += 1;
     else r += 1;
-    if (merged.length % MERGE_SLICE === 0 && breather.isDue) await breather.pause();
+    if (merged.length % MERGE_SLICE === 0 && slicer.isDue) await slicer.pause();
   }
   return merged.concat(left.slice(l), right.slice(r));
 }

@@ -16,7 +16,7 @@ import type { TelegramClient, TelegramObject } from '../port';
 import { requestsTo } from '../requests';
 import type { TelegramConnection } from './connection';
 import { EarlyUpdates } from './early-updates';
-import type { TdListPrimer } from './primer';
+import type { TdListPrimer } from './list-primer';
 import { createSnapshotReconciler } from './snapshot-reconciliation';
 
 const firstFlushRetryMs = 250;
@@ -24,7 +24,7 @@ const bindingRetryMs = 5_000;
 /** Updates of Telegram's whole state that are applied at a stretch. */
 const updatesPerTurn = 250;
 
-export interface AccountProjectionOptions {
+export interface MirrorBindingOptions {
   connection: TelegramConnection;
   account: AccountContext;
   getDb: () => Db;
@@ -34,7 +34,7 @@ export interface AccountProjectionOptions {
 }
 
 /** Lets the account's Telegram flow into the mirror, from the account's establishment to its end. */
-export class AccountProjection {
+export class MirrorBinding {
   /** While false, updates are neither kept nor projected. */
   private enabled = true;
   /** The gateway has applied everything that was there when it was bound. */
@@ -47,7 +47,7 @@ export class AccountProjection {
   /** Ends the pending attempt to bind, or to apply what was there before the binding. */
   private cancelRetry = () => {};
 
-  constructor(private readonly options: AccountProjectionOptions) {}
+  constructor(private readonly options: MirrorBindingOptions) {}
 
   /** True while what is ingested reaches the mirror, and the mirror has caught up. */
   get isReady(): boolean {
@@ -118,7 +118,7 @@ export class AccountProjection {
   }
 
   /** The last flush, also of a gateway that was paused for a snapshot. */
-  flushForGood(): boolean {
+  finalFlush(): boolean {
     return this.gateway?.resumeAndFlush().ok ?? true;
   }
 

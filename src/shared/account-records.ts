@@ -1,0 +1,39 @@
+// The state of the account, and what comes of resetting it.
+
+export type LockReason = 'identity-pending' | 'session-draining';
+
+export type AccountLifecycleState =
+  | { state: 'locked'; reason: LockReason }
+  | { state: 'active' | 'blocked-mismatch' | 'resetting' | 'shutting-down' };
+
+/** Tells the page whether it may enter; the state with the highest revision holds. */
+export interface AccountStartupState {
+  revision: number;
+  lifecycle: AccountLifecycleState;
+  /** The Telegram user of the open session, as Telegram describes it. */
+  profile: Record<string, unknown> | null;
+  ready: boolean;
+}
+
+export interface TelegramResetResult {
+  telegramReset: 'logged_out' | 'locally_destroyed';
+  nativeClosed: true;
+}
+
+export const resetIntents = [
+  'confirmed-sign-out',
+  'confirmed-telegram-reset',
+  'confirmed-account-deletion',
+] as const;
+export type ResetIntent = (typeof resetIntents)[number];
+
+export type AccountResetResult =
+  | ({ ok: true; localPurgeCompleted: true } & TelegramResetResult)
+  | {
+      ok: false;
+      code: 'LOCAL_PURGE_FAILED' | 'TDLIB_CLOSE_TIMEOUT' | 'TDLIB_DESTROY_FAILED';
+      retryable: true;
+      localPurgeCompleted: boolean;
+      nativeClosed: false;
+      message: string;
+    };

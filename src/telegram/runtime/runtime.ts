@@ -138,7 +138,7 @@ export class TelegramRuntime implements TelegramSession {
       getDb,
       changeBus: tdChangeBus,
       primer: tdListPrimer,
-      forumTopicRefresher: () => projection.forumTopicRefresher,
+      forumTopicRefresher: () => binding.forumTopicRefresher,
       clock,
     });
     this.loadPeople = createPeopleCatalogLoader({
@@ -146,14 +146,14 @@ export class TelegramRuntime implements TelegramSession {
       available: () =>
         connection.client !== null &&
         connection.isAuthorized() &&
-        projection.isReady &&
+        binding.isReady &&
         !connection.isShuttingDown &&
         accountLifecycle.isAccountActive(),
       catalogReady: () => tdListPrimer.isReconciled('main') && tdListPrimer.isReconciled('archive'),
       send: this.invokeWhileProjecting,
       missingPrivateUserIds: () => readMissingPrivateUserIds(getDb()),
-      project: (user) => projection.ingest({ _: 'updateUser', user }),
-      flush: () => projection.flush(),
+      project: (user) => binding.ingest({ _: 'updateUser', user }),
+      flush: () => binding.flush(),
       complete: (contactIds) =>
         accountStore.commit(getDb(), (db) => {
           for (const userId of forgetOtherContacts(db, contactIds)) tdChangeBus.markUserChanged(userId);

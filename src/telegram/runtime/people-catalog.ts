@@ -1,13 +1,11 @@
 import { type Clock, mapBounded } from '../../shared/concurrency';
+import type { PeopleReadiness } from '../../shared/people-directory';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
 const requestsAtOnce = 8;
 const refreshAfterMs = 300_000;
 const longestBackoffMs = 60_000;
-
-/** How far the people that the account knows are in the mirror. */
-export type PeopleReadiness = 'loading' | 'partial' | 'ready';
 
 export interface PeopleCatalogInputs {
   /** Raised whenever the projection is another. */

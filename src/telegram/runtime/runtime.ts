@@ -19,6 +19,7 @@ import type {
 import { type Clock, mapBounded, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
+import type { PeopleReadiness } from '../../shared/people-directory';
 import type {
   ChatSummary,
   TelegramEntitySearchItem,
@@ -36,7 +37,7 @@ import { EntityFetcher, type PrimeChatResult, type PrimeForumTopicsResult } from
 import type { TdListPrimer } from './list-primer';
 import { logOutOrDestroyClient } from './log-out';
 import { MirrorBinding } from './mirror-binding';
-import { createPeopleCatalogLoader, type PeopleReadiness } from './people-catalog';
+import { createPeopleCatalogLoader } from './people-catalog';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 

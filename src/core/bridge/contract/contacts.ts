@@ -1,49 +1,66 @@
+import type { ContactAccessEntry, ContactNotesState } from '../../../shared/contact-records';
+import type {
+  ContactDetailSnapshot,
+  ContactMutationKey,
+  ContactMutations,
+  ContactQueries,
+  ContactQueryKey,
+  ContactScope,
+  ContactWorkflowProgress,
+  ContactWorkflowRequest,
+  ContactWorkflowResult,
+  WorkspaceScope,
+} from '../../../shared/contact-requests';
+import type {
+  ContactImportAvailability,
+  ImportCandidate,
+  ImportCandidatesQuery,
+  PeopleDirectoryPage,
+  PeopleDirectoryQuery,
+} from '../../../shared/people-directory';
 import type { Channel } from './kinds';
 
-/** What the channels of the workspace contacts and the people directory carry. */
-export interface ContactsInvokes {
-  'td:listPeople': Channel<unknown, unknown>;
-  'contacts:runWorkflow': Channel<unknown, unknown>;
-  'contacts:watchImport': Channel<unknown, unknown>;
-  'contacts:unwatchImport': Channel<unknown, unknown>;
-  'contacts:retryImport': Channel<unknown, unknown>;
-  'contacts:importCandidates': Channel<unknown, unknown>;
-  'contacts:list': Channel<unknown, unknown>;
-  'contacts:get': Channel<unknown, unknown>;
-  'contacts:watchDetail': Channel<unknown, unknown>;
-  'contacts:unwatchDetail': Channel<unknown, unknown>;
-  'contacts:setDetailVisibility': Channel<unknown, unknown>;
-  'contacts:retryDetail': Channel<unknown, unknown>;
-  'contacts:notesCached': Channel<unknown, unknown>;
-  'contacts:refreshNotes': Channel<unknown, unknown>;
-  'contacts:activity': Channel<unknown, unknown>;
-  'contacts:timeline': Channel<unknown, unknown>;
-  'contacts:attributeOptions': Channel<unknown, unknown>;
-  'contacts:importPresence': Channel<unknown, unknown>;
-  'contacts:includedPeople': Channel<unknown, unknown>;
-  'contacts:notifications': Channel<unknown, unknown>;
-  'contacts:transferCandidates': Channel<unknown, unknown>;
-  'contacts:stats': Channel<unknown, unknown>;
-  'contacts:import': Channel<unknown, unknown>;
-  'contacts:update': Channel<unknown, unknown>;
-  'contacts:setAttributeOptions': Channel<unknown, unknown>;
-  'contacts:updateAccess': Channel<unknown, unknown>;
-  'contacts:removeMyAccess': Channel<unknown, unknown>;
-  'contacts:setSubgroup': Channel<unknown, unknown>;
-  'contacts:addNote': Channel<unknown, unknown>;
-  'contacts:updateNote': Channel<unknown, unknown>;
-  'contacts:deleteNote': Channel<unknown, unknown>;
-  'contacts:transferOwnership': Channel<unknown, unknown>;
-  'contacts:delete': Channel<unknown, unknown>;
-  'contacts:createAttributeOption': Channel<unknown, unknown>;
-  'contacts:deleteAttributeOption': Channel<unknown, unknown>;
-  'contacts:renameAttributeOption': Channel<unknown, unknown>;
-  'contacts:setAttributeOptionArchived': Channel<unknown, unknown>;
+type QueryInvokes = {
+  [Key in ContactQueryKey as `contacts:${Key}`]: Channel<
+    ContactQueries[Key]['args'],
+    ContactQueries[Key]['answer']
+  >;
+};
+
+type MutationInvokes = {
+  [Key in ContactMutationKey as `contacts:${Key}`]: Channel<
+    ContactMutations[Key]['input'],
+    ContactMutations[Key]['answer']
+  >;
+};
+
+interface Subscribed {
+  subscriptionId: string;
+}
+
+/** What the channels of the workspace contacts and the people directory carry. A bare text is a subscription id. */
+export interface ContactsInvokes extends QueryInvokes, MutationInvokes {
+  'td:listPeople': Channel<PeopleDirectoryQuery | undefined, PeopleDirectoryPage>;
+  'contacts:runWorkflow': Channel<ContactWorkflowRequest, ContactWorkflowResult>;
+  'contacts:watchImport': Channel<Subscribed & WorkspaceScope, ContactImportAvailability>;
+  'contacts:unwatchImport': Channel<string, void>;
+  'contacts:retryImport': Channel<WorkspaceScope, void>;
+  'contacts:importCandidates': Channel<ImportCandidatesQuery, PeopleDirectoryPage<ImportCandidate>>;
+  'contacts:watchDetail': Channel<
+    Subscribed & ContactScope & { notesVisible: boolean },
+    ContactDetailSnapshot
+  >;
+  'contacts:unwatchDetail': Channel<string, void>;
+  'contacts:setDetailVisibility': Channel<Subscribed & { notesVisible: boolean }, void>;
+  'contacts:retryDetail': Channel<string, void>;
+  'contacts:notesCached': Channel<ContactScope, ContactNotesState>;
+  'contacts:refreshNotes': Channel<ContactScope, ContactNotesState>;
+  'contacts:includedPeople': Channel<ContactScope & { accessRevision: string }, ContactAccessEntry[]>;
 }
 
 export interface ContactsEvents {
-  'contacts:workflowProgress': unknown;
-  'contacts:importChanged': unknown;
-  'contacts:importReadinessChanged': unknown;
-  'contacts:detailChanged': unknown;
+  'contacts:workflowProgress': ContactWorkflowProgress;
+  'contacts:importChanged': Subscribed & { snapshot: ContactImportAvailability };
+  'contacts:importReadinessChanged': WorkspaceScope & { viewerId: string; readiness: 'partial' | 'ready' };
+  'contacts:detailChanged': Subscribed & { snapshot: ContactDetailSnapshot };
 }

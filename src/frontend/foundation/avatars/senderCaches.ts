@@ -2,6 +2,7 @@
 import type * as Td from 'tdlib-types';
 import { LruMap } from '../../../shared/lru-map';
 import { registerHealthCounter } from '../observability/healthCounters';
+import { registerReset } from '../stores';
 
 // The people and chats that the page has seen lately, so that names and avatars show without waiting.
 const senderUserCache = new LruMap<number, Td.user>(2000);
@@ -12,6 +13,7 @@ let senderCacheEpoch = 0;
 
 registerHealthCounter('sender_user_cache', () => senderUserCache.size);
 registerHealthCounter('sender_chat_cache', () => senderChatCache.size);
+registerReset('cache', clearSenderCaches);
 
 export function clearSenderCaches(): void {
   senderUserCache.clear();

@@ -1,0 +1,101 @@
+import { errorName } from '../../../shared/error-text';
+import { rendererLog } from '../observability/log';
+import { guardSession } from '../stores';
+
+/** What a subscription does when it hears of a change. */
+export interface FollowHandle<Value> {
+  /** The event only says that something changed: read again. */
+  refresh(): void;
+  /** The event carries the whole new value. */
+  push(value: Value): void;
+  /** The event carries a part of it. A read in flight may predate the event, so it is made again. */
+  patch(change: (held: Value) => Value): void;
+}
+
+export interface FollowSource<Value> {
+  /** Starts listening, before the first read so that no change falls between; returns its undo. */
+  subscribe?(handle: FollowHandle<Value>): () => void;
+  read(): Promise<Value>;
+  /** Orders values that carry a revision. Without it, a pushed value beats the read that was in flight. */
+  isNewer?(next: Value, held: Value): boolean;
+}
+
+export interface Follower {
+  /** Reads again; settles once a read that began after the call has ended. Never fails. */
+  refresh(): Promise<void>;
+  /** Unsubscribes; nothing is delivered afterwards. */
+  dispose(): void;
+}
+
+function logFailure(error: unknown): void {
+  rendererLog.warn('A followed value could not be read', { errorName: errorName(error) });
+}
+
+/** Keeps `onValue` supplied with the current value. One read runs at a time; a burst of changes costs one more. */
+export function follow<Value>(
+  source: FollowSource<Value>,
+  onValue: (value: Value) => void,
+  onError: (error: unknown) => void = logFailure,
+): Follower {
+  let held: { value: Value } | undefined;
+  let reading: Promise<void> | undefined;
+  let readAgain = false;
+  let overtaken = false;
+  let disposed = false;
+
+  function accept(value: Value): void {
+    if (disposed || (held && source.isNewer?.(value, held.value) === false)) return;
+    held = { value };
+    onValue(value);
+  }
+
+  async function readOnce(): Promise<void> {
+    const inSession = guardSession();
+    overtaken = false;
+    try {
+      const value = await source.read();
+      if (inSession() && (source.isNewer || !overtaken)) accept(value);
+    } catch (error) {
+      if (inSession() && !overtaken && !disposed) onError(error);
+    }
+  }
+
+  async function readUntilCurrent(): Promise<void> {
+    do {
+      readAgain = false;
+      await readOnce();
+    } while (readAgain && !disposed);
+    reading = undefined;
+  }
+
+  function refresh(): Promise<void> {
+    if (disposed) return Promise.resolve();
+    readAgain = true;
+    reading ??= readUntilCurrent();
+    return reading;
+  }
+
+  const unsubscribe = source.subscribe?.({
+    refresh: () => void refresh(),
+    push(value) {
+      overtaken = true;
+      accept(value);
+    },
+    patch(change) {
+      if (reading) readAgain = true;
+      if (!held) return;
+      overtaken = true;
+      accept(change(held.value));
+    },
+  });
+  void refresh();
+
+  return {
+    refresh,
+    dispose() {
+      if (disposed) return;
+      disposed = true;
+      unsubscribe?.();
+    },
+  };
+}

@@ -1,0 +1,11 @@
+/** The few ways in which screens read, follow, page and wait, each written once. */
+export { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
+export { IMAGE_UPLOAD_HINT } from './imageUpload';
+export { type Page, PagedList, type PagedListOptions, type PagedListState } from './pagedList';
+export { ScopeGuard, useScopeGuard } from './scopeGuard';
+export { type AsyncAction, type AsyncActionOptions, useAsyncAction } from './useAsyncAction';
+export { useDebouncedValue } from './useDebouncedValue';
+export { type Followed, useFollow } from './useFollow';
+export { useLatest } from './useLatest';
+export { type PagedRows, usePagedList } from './usePagedList';
+export { usePageOnline } from './usePageOnline';

@@ -1,0 +1,168 @@
+import { ScopeGuard } from './scopeGuard';
+
+export interface Page<Row, Cursor> {
+  rows: readonly Row[];
+  /** Where the following page starts; null or absent after the last. */
+  nextCursor?: Cursor | null;
+  /** The size of the whole list, where the source knows it. */
+  total?: number;
+}
+
+export interface PagedListOptions<Row, Cursor> {
+  /** Reads up to `limit` rows; the cursor of the first page is null. */
+  readPage(cursor: Cursor | null, limit: number): Promise<Page<Row, Cursor>>;
+  keyOf(row: Row): string | number;
+  pageSize: number;
+  /** The most that a reload may ask for at once; `pageSize` by default. */
+  maxPageSize?: number;
+  /** Whether a row that was read again may keep its old object; equal JSON by default. */
+  same?(held: Row, next: Row): boolean;
+}
+
+export interface PagedListState<Row> {
+  rows: readonly Row[];
+  total: number | undefined;
+  hasMore: boolean;
+  /** True once a first page has come. */
+  loaded: boolean;
+  /** The request in flight. */
+  pending: 'first' | 'more' | 'reload' | null;
+  /** Why the last request failed; the rows stay. */
+  error: unknown;
+}
+
+const emptyState: PagedListState<never> = {
+  rows: [],
+  total: undefined,
+  hasMore: false,
+  loaded: false,
+  pending: null,
+  error: undefined,
+};
+
+const sameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
+
+/** A list that is read page by page, one request at a time. Its methods never fail: see `error`. */
+export class PagedList<Row, Cursor = string> {
+  private state: PagedListState<Row> = emptyState;
+  private cursor: Cursor | null = null;
+  private running: Promise<void> | undefined;
+  private wantsMore = false;
+  /** The least number of rows that the waiting reload must bring; null when none waits. */
+  private wantsReload: number | null = null;
+  private readonly guard = new ScopeGuard();
+  private readonly listeners = new Set<() => void>();
+
+  constructor(private readonly options: PagedListOptions<Row, Cursor>) {}
+
+  getState = (): PagedListState<Row> => this.state;
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.listeners.add(listener);
+    return () => this.listeners.delete(listener);
+  };
+
+  /** Appends the next page, or reads the first. Calls made while that page is on its way join it. */
+  loadMore = (): Promise<void> => {
+    if (this.state.pending !== 'more' && this.state.pending !== 'first') this.wantsMore = true;
+    return this.run();
+  };
+
+  /** Reads again from the start, as many rows as are held and at least `atLeast`, and swaps them in at once. */
+  reload = (atLeast = 0): Promise<void> => {
+    this.wantsReload = Math.max(this.wantsReload ?? 0, atLeast);
+    return this.run();
+  };
+
+  /** Changes the held rows, for a change that is known without reading. */
+  update = (change: (rows: readonly Row[]) => readonly Row[]): void => {
+    const rows = change(this.state.rows);
+    if (rows !== this.state.rows) this.set({ rows });
+  };
+
+  /** Forgets everything; pages still on their way are dropped. */
+  clear = (): void => {
+    this.guard.leave();
+    this.cursor = null;
+    this.running = undefined;
+    this.wantsMore = false;
+    this.wantsReload = null;
+    this.set(emptyState);
+  };
+
+  private run(): Promise<void> {
+    if (this.running) return this.running;
+    const running: Promise<void> = this.serve(this.guard.begin()).then(() => {
+      if (this.running !== running) return;
+      this.running = undefined;
+      if (this.state.pending) return this.clear(); // the user signed out meanwhile
+      return this.wantsMore || this.wantsReload !== null ? this.run() : undefined;
+    });
+    this.running = running;
+    return running;
+  }
+
+  /** Serves one wish; a reload goes first, since it moves the cursor. */
+  private async serve(isCurrent: () => boolean): Promise<void> {
+    const { loaded, hasMore, rows } = this.state;
+    const fromStart = this.wantsReload !== null || !loaded;
+    const wanted = fromStart ? Math.max(rows.length, this.wantsReload ?? 0, 1) : 1;
+    if (!fromStart || !loaded) this.wantsMore = false;
+    this.wantsReload = null;
+    if (!fromStart && !hasMore) return;
+
+    this.set({ pending: !loaded ? 'first' : fromStart ? 'reload' : 'more', error: undefined });
+    try {
+      const page = await this.read(fromStart ? null : this.cursor, wanted, isCurrent);
+      if (!isCurrent()) return;
+      this.cursor = page.nextCursor ?? null;
+      this.set({
+        rows: this.merge(fromStart ? page.rows : [...this.state.rows, ...page.rows]),
+        total: page.total ?? (fromStart ? undefined : this.state.total),
+        hasMore: this.cursor !== null,
+        loaded: true,
+        pending: null,
+      });
+    } catch (error) {
+      if (isCurrent()) this.set({ pending: null, error });
+    }
+  }
+
+  /** Joins pages until `wanted` rows have come. A cursor that was seen before ends the list. */
+  private async read(start: Cursor | null, wanted: number, isCurrent: () => boolean) {
+    const { pageSize, maxPageSize = pageSize } = this.options;
+    const seen = new Set<string>();
+    const rows: Row[] = [];
+    let nextCursor = start;
+    let total: number | undefined;
+    do {
+      seen.add(JSON.stringify(nextCursor));
+      const limit = Math.min(maxPageSize, Math.max(pageSize, wanted - rows.length));
+      const page = await this.options.readPage(nextCursor, limit);
+      rows.push(...page.rows);
+      total = page.total ?? total;
+      nextCursor = page.nextCursor ?? null;
+      if (seen.has(JSON.stringify(nextCursor))) nextCursor = null;
+    } while (nextCursor !== null && rows.length < wanted && isCurrent());
+    return { rows, nextCursor, total };
+  }
+
+  /** Each key once, at its first place; unchanged rows, and an unchanged list, keep their identity. */
+  private merge(next: readonly Row[]): readonly Row[] {
+    const { keyOf, same = sameJson } = this.options;
+    const before = this.state.rows;
+    const held = new Map(before.map((row) => [keyOf(row), row]));
+    const merged = new Map<string | number, Row>();
+    for (const row of next) {
+      const old = held.get(keyOf(row));
+      merged.set(keyOf(row), old !== undefined && (old === row || same(old, row)) ? old : row);
+    }
+    const rows = [...merged.values()];
+    return rows.length === before.length && rows.every((row, at) => row === before[at]) ? before : rows;
+  }
+
+  private set(change: Partial<PagedListState<Row>>): void {
+    this.state = { ...this.state, ...change };
+    for (const listener of [...this.listeners]) listener();
+  }
+}

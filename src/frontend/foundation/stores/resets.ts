@@ -1,0 +1,43 @@
+import { Epoch } from '../../../shared/concurrency';
+import { errorName } from '../../../shared/error-text';
+import { rendererLog } from '../observability/log';
+
+/**
+ * When something that the page remembers must go.
+ * - `account`: state of the Zulvo account and its workspaces; goes at every sign-out.
+ * - `telegram`: state of the Telegram account; stays when only the Zulvo account is left.
+ * - `cache`: what can be read again; goes when the device is cleaned up.
+ */
+export type ResetScope = 'account' | 'telegram' | 'cache';
+
+const resets: Record<ResetScope, Set<() => void>> = {
+  account: new Set(),
+  telegram: new Set(),
+  cache: new Set(),
+};
+const sessionEpoch = new Epoch();
+
+/** Called once by every store and cache, beside its definition. Returns a function that unregisters it. */
+export function registerReset(scope: ResetScope, reset: () => void): () => void {
+  resets[scope].add(reset);
+  return () => {
+    resets[scope].delete(reset);
+  };
+}
+
+/** Runs the resets of the scopes, in the order given. One that fails does not keep the others from running. */
+export function runResets(...scopes: ResetScope[]): void {
+  sessionEpoch.raise();
+  for (const reset of scopes.flatMap((scope) => [...resets[scope]])) {
+    try {
+      reset();
+    } catch (error) {
+      rendererLog.error('A store could not be reset', { errorName: errorName(error) });
+    }
+  }
+}
+
+/** Call before a request; the returned test turns false at the next reset, when its answer must be dropped. */
+export function guardSession(): () => boolean {
+  return sessionEpoch.begin();
+}

@@ -1,0 +1,14 @@
+export interface Deferred<Value> {
+  promise: Promise<Value>;
+  resolve(value: Value): void;
+  reject(error: unknown): void;
+}
+
+/** An answer that comes when the test says so. */
+export function deferred<Value = void>(): Deferred<Value> {
+  let settle!: Omit<Deferred<Value>, 'promise'>;
+  const promise = new Promise<Value>((resolve, reject) => {
+    settle = { resolve, reject };
+  });
+  return { promise, ...settle };
+}

@@ -1,0 +1,24 @@
+import { type RenderResult, render } from '@testing-library/react';
+import type { ReactElement, ReactNode } from 'react';
+import { HashRouter } from 'react-router';
+import { ToastProvider, TooltipDelayProvider } from '../ui';
+
+/** What every screen finds around it; also the `wrapper` for `renderHook`. */
+export function PageProviders({ children }: { children: ReactNode }) {
+  return (
+    <HashRouter>
+      <TooltipDelayProvider>
+        <ToastProvider>{children}</ToastProvider>
+      </TooltipDelayProvider>
+    </HashRouter>
+  );
+}
+
+export function renderInPage(element: ReactElement): RenderResult {
+  return render(element, { wrapper: PageProviders });
+}
+
+/** The path and query string that the page has navigated to. */
+export function currentPath(): string {
+  return location.hash.slice(1) || '/';
+}

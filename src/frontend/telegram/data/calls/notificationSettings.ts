@@ -1,0 +1,33 @@
+import type * as Td from 'tdlib-types';
+import { KeyedLanes } from '../../../../shared/concurrency';
+import { invokeOrThrow } from './invoke';
+
+/** Telegram reads anything longer than 366 days as "for ever". */
+export const MUTE_FOREVER_SECONDS = 366 * 24 * 60 * 60 + 1;
+
+const changesByChat = new KeyedLanes<number>();
+
+/**
+ * Changes some of a chat's notification settings. Telegram replaces the whole record and reads a missing field as
+ * false, so the change starts from the chat's current settings, after earlier changes of that chat have ended.
+ */
+export function invokeSetChatNotificationSettings(
+  chatId: number,
+  changes: Partial<Td.chatNotificationSettings>,
+): Promise<Td.ok> {
+  return changesByChat.run(chatId, async () => {
+    const chat = await invokeOrThrow('getChat', { chat_id: chatId });
+    return invokeOrThrow('setChatNotificationSettings', {
+      chat_id: chatId,
+      notification_settings: { ...chat.notification_settings, ...changes, _: 'chatNotificationSettings' },
+    });
+  });
+}
+
+/** Mutes a chat for ever or unmutes it; its other notification settings stay. */
+export function setChatMuted(chatId: number, isMuted: boolean): Promise<Td.ok> {
+  return invokeSetChatNotificationSettings(chatId, {
+    use_default_mute_for: false,
+    mute_for: isMuted ? MUTE_FOREVER_SECONDS : 0,
+  });
+}

@@ -39,6 +39,7 @@ import type { Backend } from './backend';
 import { ensureDisplay } from './display';
 import { createLink, type Link } from './link';
 import { createOutside, type Outside } from './outside';
+import { signIn } from './sign-in';
 import type { SandboxTelegram } from './telegram';
 
 export { createOutside, type Outside, type OutsideOptions } from './outside';
@@ -57,6 +58,8 @@ export interface LaunchOptions {
   attended?: boolean;
   /** Environment variables for the program. */
   env?: Record<string, string>;
+  /** Further arguments for its browser, such as those that give it a made-up microphone. */
+  browserFlags?: string[];
 }
 
 export interface SandboxApp {
@@ -72,7 +75,7 @@ export interface SandboxApp {
   backend: Backend;
   dialogs: ScriptedDialogs;
   notifications: ScriptedNotifications;
-  /** Signs the world's user in to Telegram and to Zulvo; resolves when the account is active. */
+  /** Signs the world's user in to Telegram and to Zulvo, which may reload the page; resolves when the account is active. */
   signIn(): Promise<void>;
   invoke<C extends InvokeChannel>(
     channel: C,
@@ -98,6 +101,7 @@ export async function launchApp({
   world,
   attended = false,
   env = {},
+  browserFlags = [],
 }: LaunchOptions = {}): Promise<SandboxApp> {
   const dataFolder = dataFolderOf(profile ?? mkdtempSync(join(tmpdir(), 'zulvo-sandbox-')));
   mkdirSync(dataFolder, { recursive: true });
@@ -118,7 +122,8 @@ export async function launchApp({
   });
   const output = collectOutput(child);
   const link = createLink({
-    send: (message) => void (child.connected && child.send(message as never)),
+    // with a callback, or a message to a program that has just been killed would end this process with EPIPE
+    send: (message) => void (child.connected && child.send(message as never, () => {})),
     onMessage: (listener) => child.on('message', listener),
     onClosed: (listener) => child.once('exit', listener),
   });
@@ -169,6 +174,7 @@ export async function launchApp({
     const options = {
       dataFolder,
       build: outside.buildValues,
+      browser: { ...outside.browser, browserFlags: [...outside.browser.browserFlags, ...browserFlags] },
       attended,
       credentialKey: createHash('sha256').update(dataFolder).digest(),
     };
@@ -188,7 +194,7 @@ export async function launchApp({
       backend: outside.backend,
       dialogs,
       notifications,
-      signIn: () => outside.signIn(app),
+      signIn: () => signIn(app),
       invoke: (channel, ...args) => invokeFromPage(page, channel, args) as Promise<never>,
       events: (channel) => [...(heard.get(channel) ?? [])] as never[],
       logs: () => readLog(join(profileFolder, 'logs', 'main.log')),

@@ -17,6 +17,7 @@ import { createRemoteTelegramPort } from './telegram/remote-port';
 interface StartOptions {
   dataFolder: string;
   build: Outside['buildValues'];
+  browser: Outside['browser'];
   credentialKey: Uint8Array;
   attended: boolean;
 }
@@ -32,11 +33,11 @@ const link = createLink({
     }),
 });
 
-link.serve('start', async ({ dataFolder, build, credentialKey, attended }: StartOptions) => {
+link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended }: StartOptions) => {
   // Read by the program's modules when they load, which is why they are loaded only now.
   Object.assign(globalThis, { __ZULVO_BUILD__: build.values, __ZULVO_SECRETS__: build.secrets });
   const { startProgram } = await import('../src/program');
-  const desktop = createChromiumShell({ dataFolder, debuggingPort: true });
+  const desktop = createChromiumShell({ dataFolder, debuggingPort: true, ...browser });
   const shell: DesktopShell = {
     ...desktop,
     // started by itself, the program would have no world around it

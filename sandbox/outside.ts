@@ -1,15 +1,28 @@
+import { createHash, X509Certificate } from 'node:crypto';
 import packageJson from '../package.json';
 import type { BuildSecrets } from '../src/core/build-secrets';
 import type { BuildValues } from '../src/shared/build-values';
 import { type Backend, createBackend } from './backend';
 import configuration from './build-values.json';
-import type { SandboxApp } from './launch';
+import { runSignInBot } from './sign-in-bot';
 import { createTelegram, type SandboxTelegram } from './telegram';
 import { generateWorld, type World, type WorldOptions } from './world';
 
 export interface OutsideOptions {
   /** Who and what exists; by default the generated world. */
   world?: World | WorldOptions;
+}
+
+/** What a person types to sign in. */
+export interface Credentials {
+  /** In international form, with the leading plus sign. */
+  phone: string;
+  /** The login code that Telegram sends. */
+  code: string;
+  /** Of the Zulvo account, as the world began; empty for somebody without one. */
+  password: string;
+  /** Of Telegram's two-step verification; empty for somebody without it. */
+  telegramPassword: string;
 }
 
 /** Everything around the program: Telegram, the workspace backend and the people who use both. */
@@ -19,7 +32,11 @@ export interface Outside {
   backend: Backend;
   /** The build's values that lead a program here. */
   buildValues: { values: BuildValues; secrets: BuildSecrets };
-  signIn(app: SandboxApp): Promise<void>;
+  /** What leads the program's browser here. */
+  browser: { hostRules: string[]; browserFlags: string[] };
+  /** The user's. */
+  credentials: Credentials;
+  credentialsOf(personId: string): Credentials;
   close(): Promise<void>;
 }
 
@@ -28,6 +45,17 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
   const backend = await createBackend({ world });
   const telegram = createTelegram({ world });
   const { secrets, ...values } = configuration;
+  const stopBot = runSignInBot(values.channels.beta.authBotUsername, telegram, backend.signIn);
+  const credentialsOf = (personId: string): Credentials => {
+    const phone = world.people.find(({ id }) => id === personId)?.phoneNumber;
+    if (!phone) throw new Error(`Nobody here has the id ${personId}`);
+    return {
+      phone,
+      code: telegram.codeFor(phone),
+      password: world.accounts.find(({ phoneNumber }) => phoneNumber === phone)?.password ?? '',
+      telegramPassword: (personId === world.userId && world.telegram.password?.text) || '',
+    };
+  };
   return {
     world,
     telegram,
@@ -41,25 +69,34 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
       } as BuildValues,
       secrets,
     },
-    signIn: (app) => signIn(app, world.userId, backend),
+    browser: browserRoute(backend),
+    credentials: credentialsOf(world.userId),
+    credentialsOf,
     async close() {
+      stopBot();
       await backend.close();
       telegram.close();
     },
   };
 }
 
-/** Does what the page's sign-in does: proves the Telegram account, hands out identity tokens, opens the session. */
-async function signIn(app: SandboxApp, userId: string, backend: Backend): Promise<void> {
-  await app.telegram.signIn();
-  const token = () => backend.identity.token(userId);
-  await app.page.exposeFunction('sandboxToken', token);
-  await app.page.evaluate(() => {
-    const { zulvo, sandboxToken } = window as unknown as {
-      zulvo: { auth: { registerTokenProvider(provider: () => Promise<string>): unknown } };
-      sandboxToken(): Promise<string>;
-    };
-    zulvo.auth.registerTokenProvider(sandboxToken);
+/** Leads the hosts of the sign-in to the backend's port, so that the page needs no other address or policy. */
+function browserRoute(backend: Backend): Outside['browser'] {
+  const { region, authInitUrl, authCheckUrl } = configuration.channels.beta;
+  const hosts = [
+    `cognito-idp.${region}.amazonaws.com`,
+    new URL(authInitUrl).host,
+    new URL(authCheckUrl).host,
+  ];
+  const publicKey = new X509Certificate(backend.certificate).publicKey.export({
+    type: 'spki',
+    format: 'der',
   });
-  await app.invoke('account:establish', { idToken: token() });
+  return {
+    hostRules: [...new Set(hosts)].map((host) => `MAP ${host} ${new URL(backend.url).host}`),
+    browserFlags: [
+      `--ignore-certificate-errors-spki-list=${createHash('sha256').update(publicKey).digest('base64')}`,
+      '--no-proxy-server', // a proxy would look the hosts up itself
+    ],
+  };
 }

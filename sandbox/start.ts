@@ -1,25 +1,57 @@
-// `npm start`: the program on the sandbox's world, signed in, for looking at it without any account.
+// `npm start`: the program on the sandbox's world, for looking at it without any account.
+import { rmSync } from 'node:fs';
+import { parseArgs } from 'node:util';
 import { createOutside, launchApp, type SandboxApp } from './launch';
 
-const profile = process.env.ZULVO_SANDBOX_PROFILE ?? '.tmp/profile';
-const [option, screenshot] = process.argv.slice(2);
-if (option && (option !== '--screenshot' || !screenshot)) {
-  console.error('Usage: npm start [-- --screenshot FILE]');
-  process.exit(2);
+const THROW_AWAY_PROFILE = '.tmp/profile';
+
+function readOptions() {
+  try {
+    return parseArgs({ options: { 'signed-out': { type: 'boolean' }, screenshot: { type: 'string' } } })
+      .values;
+  } catch {
+    console.error('Usage: npm start [-- [--signed-out] [--screenshot FILE]]');
+    process.exit(2);
+  }
 }
-const { DISPLAY, WAYLAND_DISPLAY } = process.env;
+
+const { screenshot, 'signed-out': signedOut = false } = readOptions();
+const { DISPLAY, WAYLAND_DISPLAY, ZULVO_SANDBOX_PROFILE } = process.env;
 if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
   console.log('There is no display here: the window opens on a virtual one.');
 }
+// The world begins anew with every start, and what a profile remembers of an earlier one would contradict it.
+if (!ZULVO_SANDBOX_PROFILE) rmSync(THROW_AWAY_PROFILE, { recursive: true, force: true });
 
 const world = await createOutside();
+const { phone, code, telegramPassword, password } = world.credentials;
+const newcomer = world.credentialsOf(world.world.newcomerId);
+if (signedOut) {
+  console.log(`To sign in, type
+  phone number       ${phone}
+  Telegram code      ${code}
+  Telegram password  ${telegramPassword}
+  Zulvo password     ${password}
+To create an account instead: phone number ${newcomer.phone}, Telegram code ${newcomer.code}.`);
+} else console.log(`Where Zulvo asks for your password, it is ${password}`);
+world.backend.signIn.onMail((mail) =>
+  console.log(`E-mail to ${mail.to} (${mail.purpose}): the code is ${mail.code}`),
+);
+
 let app: SandboxApp;
+// only at first: a program that starts again has its session, or has been told to give it up
+let wantsSignIn = !signedOut;
 do {
-  app = await launchApp({ profile, world, attended: !screenshot });
+  app = await launchApp({
+    profile: ZULVO_SANDBOX_PROFILE ?? THROW_AWAY_PROFILE,
+    world,
+    attended: !screenshot,
+  });
   console.log(`Zulvo is running on the sandbox; its profile is ${app.profile}`);
-  const signedIn = app.signIn().catch((error: Error) => console.error('Nobody is signed in:', error.message));
+  if (wantsSignIn)
+    await app.signIn().catch((error: Error) => console.error('Nobody is signed in:', error.message));
+  wantsSignIn = false;
   if (screenshot) {
-    await signedIn;
     await app.page.screenshot({ path: screenshot });
     await app.quit();
   }

@@ -1,4 +1,5 @@
 // `npm start`: installs what is missing, builds, and runs the program on the sandbox.
+// `npm start -- --signed-out` opens the sign-in and prints what to type.
 // `npm start -- --screenshot FILE` saves what the window shows and quits.
 import { prepare, run } from './prepare.mjs';
 

@@ -93,7 +93,8 @@ export function createIdentityProvider(options: IdentityOptions): IdentityProvid
         decode(header).alg === 'HS256' &&
         given.length === expected.length &&
         timingSafeEqual(given, expected);
-      if (!genuine || typeof claims.sub !== 'string') throw new TokenRefusal(notAuthorized);
+      if (!genuine || typeof claims.sub !== 'string' || claims.token_use === 'access')
+        throw new TokenRefusal(notAuthorized);
       const expired = typeof claims.exp !== 'number' || claims.exp * 1000 <= clock();
       if (expired || !liveTokens.has(String(claims.jti))) throw new TokenRefusal('Token has expired.');
       const telegramId = claims['custom:telegram_id'];

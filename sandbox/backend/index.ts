@@ -37,6 +37,7 @@ import { operationFamilies } from './operations';
 import { createPrivilegedSessions } from './privileged-sessions';
 import { createRealtime, type LiveEvents } from './realtime';
 import { type Answer, type Failure, type RecordedRequest, Script } from './script';
+import { createSignIn, type SignInService } from './sign-in';
 import { BackendWorld } from './world';
 
 export type { Failure } from './script';
@@ -65,6 +66,8 @@ export interface Backend {
   /** The certificate, in PEM, behind the encrypted side of the same port. */
   certificate: string;
   identity: IdentityProvider;
+  /** The user pool and the sign-in functions, which answer on the same port under any host name. */
+  signIn: SignInService;
   /** The workspaces as they stand now. */
   world: BackendWorld;
   /** The requests and subscriptions received so far, of one operation or of all. */
@@ -110,14 +113,12 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const clock = options.clock ?? Date.now;
   const description = options.world ?? generateWorld({ nowMs: clock() });
   const world = new BackendWorld(description, clock);
-  const identity = createIdentityProvider({
-    world: description,
-    clock,
-    ...(options.userPool ?? sandboxPool),
-  });
+  const pool = { world: description, clock, ...(options.userPool ?? sandboxPool) };
+  const identity = createIdentityProvider(pool);
+  const signIn = createSignIn(identity, pool);
   const objectStore = createObjectStore(clock);
   const privilegedSessions = createPrivilegedSessions(clock, () => world.newId('session'));
-  const services = { world, clock, objectStore, privilegedSessions };
+  const services = { world, clock, objectStore, privilegedSessions, accounts: signIn.service.accounts };
   const executor = new Executor(operationFamilies(services));
   const script = new Script();
   const parts = { executor, identity, script, clock };
@@ -128,10 +129,13 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const routes: [path: string, handle: ListenerHandlers['request']][] = [
     [graphqlPath, graphql],
     [objectStorePath, objectStore.handle],
+    ['/start/', signIn.endpoints.start],
+    ['/check/', signIn.endpoints.check],
   ];
   const listener = await listen(
     {
       async request(request, response) {
+        if (request.url === '/') return signIn.endpoints.userPool(request, response);
         const route = routes.find(([path]) => request.url?.startsWith(path));
         if (!route) return sendJson(response, 404, { message: 'Not Found' });
         await route[1](request, response);
@@ -153,6 +157,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     uploadUrl: `${objectStore.origin}${objectStorePath}`,
     certificate: listener.certificate,
     identity,
+    signIn: signIn.service,
     world,
     requests: (operationName) => script.named(operationName),
     arrived: (operationName, count = 1) => script.arrived(operationName, count),
@@ -175,6 +180,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     async close() {
       stopPublishing();
       script.releaseAll();
+      signIn.close();
       realtime.close();
       await listener.close();
     },

@@ -22,7 +22,7 @@
  */
 import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';
-import type { Cargo } from './account';
+import type { Account, Cargo } from './account';
 import { type Acts, actsOf, type Id } from './acts';
 import { Device } from './device';
 import { Refusal } from './refusal';
@@ -63,10 +63,19 @@ export interface SandboxTelegram {
   transfers: Road;
   /** Hears every message that the user has sent, as a bot would, until the returned function is called. */
   onSent(listener: (message: Td.message) => void): () => void;
+  /** Hears what anybody writes to the bot in private, until the returned function is called. */
+  onBotMessage(username: string, listener: (received: MessageToBot) => void): () => void;
   /** Signs the program out from the user's phone. */
   endSessions(): void;
   /** Lets go of everything held back. */
   close(): void;
+}
+
+export interface MessageToBot {
+  message: Td.message;
+  senderId: number;
+  /** Writes back as the bot. */
+  reply(text: string): void;
 }
 
 /** A way on which things can be held up or lost. */
@@ -115,6 +124,19 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
       const { correspondents } = telegram.userAccount;
       correspondents.add(listener);
       return () => correspondents.delete(listener);
+    },
+    onBotMessage(username, listener) {
+      const botId = telegram.index.userIdByName(username);
+      const hear = (message: Td.message, from: Account) => {
+        if (message.chat_id !== botId) return;
+        listener({
+          message,
+          senderId: from.viewerId,
+          reply: (text) => actsOf(from, botId).send(botId, text),
+        });
+      };
+      telegram.correspondents.add(hear);
+      return () => telegram.correspondents.delete(hear);
     },
     endSessions() {
       for (const device of [...telegram.devices]) device.end({ forget: true });

@@ -40,6 +40,8 @@ export class Telegram {
   readonly script = new RequestScript<RecordedRequest, ScriptedAnswer>((request) => request._);
   /** Told whenever a device comes into another state of its authorization. */
   readonly progress = createSignal();
+  /** Hear every message that arrives from one of the accounts. */
+  readonly correspondents = new Set<(message: Td.message, from: Account) => void>();
   private readonly accounts = new Map<number, Account>();
   private readonly memories = new Map<string, DeviceMemory>();
   private readonly sessions = new Map<string, { userId: number; hasEnded: boolean; session: Td.session }>();
@@ -60,11 +62,13 @@ export class Telegram {
   }
 
   accountOf(userId: number): Account {
-    let account = this.accounts.get(userId);
-    if (!account) {
-      account = new Account(this.index, userId, this.clock, (cargo) => this.travel(cargo));
-      this.accounts.set(userId, account);
-    }
+    const known = this.accounts.get(userId);
+    if (known) return known;
+    const account = new Account(this.index, userId, this.clock, (cargo) => this.travel(cargo));
+    account.correspondents.add((message) => {
+      for (const hear of [...this.correspondents]) hear(message, account);
+    });
+    this.accounts.set(userId, account);
     return account;
   }
 

@@ -23,6 +23,7 @@ import type {
   WorkspaceMember,
   WorkspaceRole,
   World,
+  ZulvoAccount,
 } from './types';
 
 export interface WorldOptions {
@@ -90,17 +91,11 @@ export function generateWorld(options: WorldOptions = {}): World {
     seed,
     nowMs,
     userId: user.id,
+    newcomerId: people[3]!.id,
     people,
     contactIds,
     chats,
-    accounts: [
-      {
-        subject: '5a4dbb0e-0000-4000-8000-000000000001',
-        email: 'user@sandbox.zulvo.invalid',
-        password: 'Sandbox-Pass-1',
-        telegramUserId: user.id,
-      },
-    ],
+    accounts: makeAccounts(people),
     workspaces,
     telegram: describeTelegram({ seed, people, user, contactIds, chats, privateChats }),
   };
@@ -131,10 +126,31 @@ function makePeople(random: Random, count: number): Person[] {
       firstName,
       lastName,
       username: handle.length > 3 && random.chance(0.7) ? `${handle.toLowerCase()}_${index}` : null,
-      phoneNumber: `+99966${String(index).padStart(7, '0')}`,
+      phoneNumber: fictionalPhoneNumber(index),
     });
   }
   return people;
+}
+
+/** North American area codes, without the service codes (N11) and the reserved ones (N9X). */
+const areaCodes = Array.from({ length: 799 }, (_, place) => String(201 + place)).filter(
+  (code) => !/^.(11|9.)$/.test(code),
+);
+
+/** In every area code, the hundred numbers from 555-0100 are set aside for fiction. */
+function fictionalPhoneNumber(index: number): string {
+  const areaCode = areaCodes[Math.floor(index / 100) % areaCodes.length];
+  return `+1${areaCode}55501${String(index % 100).padStart(2, '0')}`;
+}
+
+function makeAccounts(people: Person[]): ZulvoAccount[] {
+  return people.slice(0, 3).map(({ id, phoneNumber }, place) => ({
+    subject: `5a4dbb0e-0000-4000-8000-00000000000${place + 1}`,
+    phoneNumber,
+    email: place === 0 ? 'user@sandbox.zulvo.invalid' : null,
+    password: `Sandbox-Pass-${place + 1}`,
+    telegramUserId: place < 2 ? id : null,
+  }));
 }
 
 function makeWorkspace(builder: Builder, index: number, size: number): WorkspaceDescription {

@@ -11,11 +11,14 @@ export interface World {
   nowMs: number;
   /** Telegram id of the person who sits at the program. */
   userId: string;
+  /** Somebody with Telegram and without a Zulvo account, like most people here. */
+  newcomerId: string;
   people: Person[];
   /** Telegram ids of the people in that person's Telegram contacts. */
   contactIds: string[];
   /** Every group and channel, whether or not a workspace manages it. */
   chats: TelegramGroup[];
+  /** The user's, another person's, and one whose owner has not linked it to Telegram yet. */
   accounts: ZulvoAccount[];
   workspaces: WorkspaceDescription[];
   telegram: TelegramStory;
@@ -95,7 +98,10 @@ export interface TelegramGroup {
 export interface ZulvoAccount {
   /** The identity provider's id of the account. */
   subject: string;
-  email: string;
+  /** The name under which it signs in; null for an account that was made with an e-mail address. */
+  phoneNumber: string | null;
+  /** Where a forgotten password is recovered; null without one. */
+  email: string | null;
   password: string;
   /** The Telegram account that it is linked to, or null. */
   telegramUserId: string | null;

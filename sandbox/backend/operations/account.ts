@@ -10,7 +10,7 @@ const departureProcess = 'system:member-departure';
 
 /** The viewer's own account: permissions for what cannot be undone, and its deletion. */
 export function accountOperations(services: Services): OperationFamily {
-  const { world, clock, privilegedSessions } = services;
+  const { world, clock, privilegedSessions, accounts } = services;
 
   /** Somebody must own a workspace, so whoever does cannot leave. */
   function ownedWorkspaces({ telegramUserId }: LinkedViewer): { id: string; name: string }[] {
@@ -59,6 +59,8 @@ export function accountOperations(services: Services): OperationFamily {
             });
           });
         }
+        const account = accounts.linkedTo(telegramUserId);
+        if (account) accounts.delete(account);
         return { status: 'REQUESTED', requestedAt: isoTime(clock()), blockingOwnedWorkspaces: [] };
       },
     },

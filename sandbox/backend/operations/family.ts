@@ -2,6 +2,7 @@ import type { Viewer } from '../identity';
 import type { ObjectStore } from '../object-store';
 import type { PrivilegedSessions } from '../privileged-sessions';
 import type { EntityType, OrgPatchBatch, OrgPatchEvent } from '../records';
+import type { Accounts } from '../sign-in/accounts';
 import type { BackendWorld } from '../world';
 
 /** A family of operations: its part of the schema and the functions that answer its root fields. */
@@ -20,6 +21,7 @@ export interface Services {
   clock: () => number;
   objectStore: ObjectStore;
   privilegedSessions: PrivilegedSessions;
+  accounts: Accounts;
 }
 
 export interface RequestContext {

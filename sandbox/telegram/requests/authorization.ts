@@ -18,8 +18,8 @@ interface SignIn {
 }
 const signIns = new WeakMap<Device, SignIn>();
 
-/** The code that the number gets: the sixth digit of the number, five times, as Telegram's test numbers have it. */
-export const codeFor = (phoneNumber: string) => (digitsOf(phoneNumber)[5] ?? '0').repeat(codeLength);
+/** The code that the number gets: its last five digits. */
+export const codeFor = (phoneNumber: string) => digitsOf(phoneNumber).slice(-codeLength);
 
 function expectState<State extends Td.AuthorizationState['_']>(
   device: Device,

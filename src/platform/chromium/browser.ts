@@ -16,6 +16,10 @@ export interface BrowserOptions {
   windowClass: string;
   /** Opens a port on which development tools can join; for development and tests only. */
   debuggingPort: boolean;
+  /** Rules for its host resolver; the first that fits a host holds. */
+  hostRules?: string[];
+  /** Further arguments. */
+  browserFlags?: string[];
 }
 
 export interface BrowserExit {
@@ -120,6 +124,8 @@ export class BrowserProcess {
           ...flags,
           ...rootFlags,
           ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
+          ...(options.hostRules?.length ? [`--host-resolver-rules=${options.hostRules.join(',')}`] : []),
+          ...(options.browserFlags ?? []),
           `--class=${options.windowClass}`,
           `--user-data-dir=${options.profileFolder}`,
         ],

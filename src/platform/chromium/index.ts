@@ -37,6 +37,10 @@ export interface ChromiumShellOptions {
   resourcesFolder?: string;
   /** Lets development tools join the windows through a port of this machine; for development and tests only. */
   debuggingPort?: boolean;
+  /** Rules for the browser's host resolver, such as `MAP host 127.0.0.1:8443`; for development and tests only. */
+  hostRules?: string[];
+  /** Further arguments for the browser; for development and tests only. */
+  browserFlags?: string[];
   /** Ends the process; a test has its own way. */
   endProcess?(exitCode: number): void;
 }
@@ -81,6 +85,8 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
         profileFolder: browserFolder(),
         windowClass: productName,
         debuggingPort: options.debuggingPort ?? false,
+        hostRules: options.hostRules,
+        browserFlags: options.browserFlags,
       };
     },
     onLost: ({ code, signal }: BrowserExit) =>

@@ -358,3 +358,8 @@ export class Groups {
     return group;
   }
 }
+
+export function groupUpdate(group: Group): Td.updateBasicGroup | Td.updateSupergroup {
+  if (group.kind === 'basicGroup') return { _: 'updateBasicGroup', basic_group: group.basicGroup() };
+  return { _: 'updateSupergroup', supergroup: group.supergroup() };
+}

@@ -5,7 +5,7 @@ import { ChatLists, type ListKey, listObject } from './chat-lists';
 import { type Chat, Chats } from './chats';
 import { Files } from './files';
 import { photoOf, userFullInfo } from './full-info';
-import { type Group, Groups } from './groups';
+import { type Group, Groups, groupUpdate } from './groups';
 import { Mail } from './mail';
 import { animationObject } from './media-objects';
 import { groupOf, Membership } from './membership';
@@ -319,9 +319,4 @@ export class Account {
     }
     this.lists.setPinned('main', pinnedChatIds.map(Number));
   }
-}
-
-export function groupUpdate(group: Group): Td.updateBasicGroup | Td.updateSupergroup {
-  if (group.kind === 'basicGroup') return { _: 'updateBasicGroup', basic_group: group.basicGroup() };
-  return { _: 'updateSupergroup', supergroup: group.supergroup() };
 }

@@ -1,8 +1,8 @@
 import { invalid, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
-import { type Account, groupUpdate } from '.';
+import type { Account } from '.';
 import type { Chat } from './chats';
-import type { Group } from './groups';
+import { type Group, groupUpdate } from './groups';
 import { hasRight, isInside, left, member } from './rights';
 
 const largestBasicGroup = 200;

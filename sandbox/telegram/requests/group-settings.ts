@@ -1,7 +1,7 @@
-import { type Account, groupUpdate } from '../account';
+import type { Account } from '../account';
 import type { Chat } from '../account/chats';
 import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
-import type { Group } from '../account/groups';
+import { type Group, groupUpdate } from '../account/groups';
 import { usernamesOf } from '../account/people';
 import { toPermissions } from '../account/rights';
 import type { Device } from '../device';

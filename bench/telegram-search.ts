@@ -12,10 +12,11 @@ import { checked } from '../src/telegram/requests';
 import { createTestRuntime } from '../src/telegram/runtime/testing';
 import { runTelegramEntitySearch } from '../src/telegram/search';
 import { fillAccount, ObjectMaker, viewerId } from './made-account';
-import { type BenchResult, limited, median, timeOfTask } from './result';
+import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
 
 const rounds = 25;
-const localSearchMs = 30;
+/** A search also reads the summaries of what it finds, and ranks them. */
+const searchToStatement = 2.5;
 const pageMessages = 50;
 const historyRounds = 200;
 
@@ -39,15 +40,28 @@ async function measureSearch(): Promise<BenchResult[]> {
     ['a text that nothing matches', 'zzzz', 'main'],
     ['the same in all lists', 'zzzz'],
   ];
+  const bareSearch = db.prepare(
+    `SELECT chat_id FROM td_chats INDEXED BY td_chats_search WHERE folded_title LIKE @nothing OR username LIKE @nothing`,
+  );
   const results: BenchResult[] = [];
   for (const [name, query, listKey] of cases) {
     const times: number[] = [];
+    const bare: number[] = [];
     for (let round = 0; round < rounds; round++) {
       const search = () =>
         runTelegramEntitySearch({ query, listKey, kind: 'both' }, { db, tdInvoke, viewerId });
       times.push(await timeOfTask(search));
+      bare.push(timeOf(() => bareSearch.all({ nothing: '%zzzz%' })));
     }
-    results.push(limited(`Entity search: ${name}`, median(times), 'ms', localSearchMs));
+    results.push(
+      limited(
+        `Entity search: ${name}, to one bare walk of the index`,
+        median(times) / median(bare),
+        'x',
+        searchToStatement,
+        median(bare),
+      ),
+    );
   }
   db.close();
   rmSync(folder, { recursive: true });

@@ -433,6 +433,61 @@ test('keys that the program keeps to itself do not reach the page', async () => 
   expect(await page.evaluate('pressed')).toEqual(['a', 'Control', 'Control', 'Shift', 'Control', 'b']);
 });
 
+test('the browser does not act on what the page stops on its way, whatever the keyboard’s layout', async () => {
+  opened.length = 0;
+  const outcomes = await page.evaluate(() => {
+    const box = document.body.appendChild(document.createElement('div'));
+    box.innerHTML = '<input type="checkbox"><input><a href="https://stopped.example/" target="_blank">x</a>';
+    const [checkbox, field, link] = box.children;
+    let heardUntouched = false;
+    const send = (target: Element | undefined, event: Event) => {
+      heardUntouched = false;
+      const hear = () => {
+        heardUntouched = !event.defaultPrevented;
+        event.stopPropagation();
+      };
+      box.addEventListener(event.type, hear, { once: true });
+      const reachesBrowser = target!.dispatchEvent(event);
+      box.removeEventListener(event.type, hear);
+      return `${heardUntouched ? 'page' : ''}${reachesBrowser ? '+browser' : ''}`;
+    };
+    const travelling = { bubbles: true, cancelable: true };
+    const key = (init: KeyboardEventInit) =>
+      send(field, new KeyboardEvent('keydown', { ...travelling, ...init }));
+    const outcomes = {
+      russianPrint: key({ key: 'з', code: 'KeyP', ctrlKey: true }),
+      russianReload: key({ key: 'к', code: 'KeyR', ctrlKey: true }),
+      russianCopy: key({ key: 'с', code: 'KeyC', ctrlKey: true }),
+      systemPrint: key({ key: 'P', code: 'KeyP', ctrlKey: true, shiftKey: true }),
+      taskManager: key({ key: 'Escape', code: 'Escape', shiftKey: true }),
+      inspector: key({ key: 'C', code: 'KeyC', ctrlKey: true, shiftKey: true }),
+      checkboxMenu: send(checkbox, new MouseEvent('contextmenu', travelling)),
+      fieldMenu: send(field, new MouseEvent('contextmenu', travelling)),
+      link: send(link, new MouseEvent('click', travelling)),
+    };
+    box.remove();
+    return outcomes;
+  });
+  expect(outcomes).toEqual({
+    russianPrint: 'page',
+    russianReload: '',
+    russianCopy: 'page+browser',
+    systemPrint: 'page',
+    taskManager: 'page',
+    inspector: 'page',
+    checkboxMenu: 'page',
+    fieldMenu: 'page+browser',
+    link: 'page',
+  });
+  await vi.waitFor(() => expect(opened).toEqual(['https://stopped.example/']));
+});
+
+test('a range from the end of a file gets past the browser’s question ahead', async () => {
+  const url = `local-file://file?path=${encodeURIComponent(join(folder, 'secret.txt'))}`;
+  await page.evaluate((url) => fetch(url, { headers: { Range: 'bytes=-4' } }).then(({ ok }) => ok), url);
+  expect(served.at(-1)).toMatchObject({ url, range: 'bytes=-4' });
+});
+
 test('permissions follow the rules without a question', async () => {
   const states = await page.evaluate(() =>
     Promise.all(
@@ -472,6 +527,8 @@ test('a file that the user picked has its path, a made one has none', async () =
     ]),
   );
   expect(paths).toEqual([join(folder, 'secret.txt'), '']);
+  expect(window.contents.wasGivenFile(join(folder, 'secret.txt'))).toBe(true);
+  expect(window.contents.wasGivenFile(join(folder, 'picture.svg'))).toBe(false);
 });
 
 test('the clipboard is filled through the page', async () => {

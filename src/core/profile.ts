@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { chmodSync, mkdirSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { ShellApp } from '../platform/shell';
 import { buildReleaseChannel, parseReleaseChannel } from '../shared/release-channel';
@@ -13,6 +13,8 @@ export interface ProfileLocation {
   /** The profile folder: everything that the program stores lies under it. */
   userDataPath: string;
 }
+
+const OWNER_ONLY = 0o700;
 
 const productionDirectory = 'Zulvo';
 
@@ -63,6 +65,7 @@ export function applyProfileDirectory(
 
   const { namespace, userDataPath } = location;
   mkdirSync(userDataPath, { recursive: true });
+  chmodSync(userDataPath, OWNER_ONLY); // also a folder that an earlier version has left open
   app.setPath('userData', userDataPath);
   app.setPath('sessionData', userDataPath);
   if (app.getPath('userData') !== userDataPath || app.getPath('sessionData') !== userDataPath) {

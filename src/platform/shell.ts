@@ -152,6 +152,8 @@ export interface ShellContents {
   url(): string;
   /** Pushes a message to the page; throws when the page is gone. */
   send(channel: string, payload: unknown): void;
+  /** Whether the user has dropped or picked this file in the window. The system says so, not the page. */
+  wasGivenFile(path: string): boolean;
   setZoomFactor(factor: number): void;
   on<E extends keyof ShellContentsEvents>(event: E, listener: (detail: ShellContentsEvents[E]) => void): Undo;
   /** Decides whether the page may navigate to a URL; without a rule it may not. */

@@ -7,7 +7,7 @@ import type { MainWindows } from '../core/window';
 import type { DesktopShell, ShellWindow } from '../platform/shell';
 import { closeDatabase } from '../services/sqlite';
 import { errorMessage } from '../shared/error-text';
-import { logEvent } from '../shared/log-record';
+import { logEvent, logFailure } from '../shared/log-record';
 import type { TdChangeBus } from '../telegram/mirror';
 import type { TelegramPort } from '../telegram/port';
 import type { TdListPrimer } from '../telegram/runtime';
@@ -179,6 +179,7 @@ export class Program {
     if (this.shutdown) return; // a start that is cut short by a quit has not failed
     const { quitTriggers, shell } = this.parts;
     console.error(line, error);
+    logFailure('app.start_failed', error);
     // What kept the window from opening may keep the box away too; unseen, the program would hold the profile for ever.
     await shell.dialogs
       .error('ZULVO failed to start', String(error))

@@ -208,6 +208,12 @@ export function logEvent(level: LogLevel, event: string, fields: LogFields = {})
   eventLogger?.[level](event, { event, ...fields });
 }
 
+/** Logs that something was lost or given up: the error's name and code, never its text, which may quote the user's. */
+export function logFailure(event: string, error: unknown, fields: LogFields = {}): void {
+  const { error_name, error_code } = describeError(error);
+  logEvent('warn', event, mergePresent({ error_name, error_code }, fields));
+}
+
 /** Ends a timed operation, one way or the other. */
 export interface OperationLogHandle {
   success(extra?: LogFields): void;

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
+import { buildCrashReportOptions } from './crash-report-options';
 import {
-  buildCrashReportOptions,
   filterCrashBreadcrumb,
   hashIdentifier,
   redactString,

@@ -97,6 +97,40 @@ describe('a first session', () => {
     expect(storedWorkspaces()).toHaveLength(2);
   });
 
+  it('has the workspace’s own record current after a baseline, before it is audited', async () => {
+    await signIn();
+    backend.live.lose(100);
+    await createSubgroup('Unheard of');
+    await engine.supervisor.setActiveOrg(orgId);
+    await vi.waitFor(() => expect(auditResult()).toBeDefined());
+    expect(auditResult()).toBe('verified');
+    await expectExactCopy(orgId);
+  });
+
+  it.each([
+    ['SnapshotMemberships', 'snapshotMemberships'],
+    ['SnapshotChats', 'snapshotChats'],
+    ['SnapshotSubgroups', 'snapshotSubgroups'],
+    ['SyncOrganization', 'syncOrganization'],
+  ])('does not take %s without its page for an empty one', async (operation, field) => {
+    await signIn();
+    backend.answer(operation, () => ({ [field]: null }), 1);
+    await engine.supervisor.setActiveOrg(orgId);
+    expect(stateOf()?.status).toBe('DEGRADED');
+    await afterPauses(() => expect(stateOf()?.status).toBe('SYNCED'));
+    await expectExactCopy(orgId);
+  });
+
+  it('brings a workspace that was opened on a full disk to life once there is room', async () => {
+    await signIn();
+    engine.db.pragma('query_only = ON');
+    await expect(engine.supervisor.setActiveOrg(orgId)).rejects.toThrow('readonly');
+    await vi.waitFor(() => expect(backend.subscriptions()).toContain('OnOrgChange'));
+    engine.db.pragma('query_only = OFF');
+    clock.advance(45_000);
+    await vi.waitFor(() => expect(stateOf()?.status).toBe('SYNCED'));
+  });
+
   it('refuses a workspace without a name', async () => {
     await expect(engine.supervisor.setActiveOrg(' ')).rejects.toThrow('Invalid orgId:  ');
     await expect(engine.supervisor.setActiveOrg(orgId)).rejects.toThrow('NO_AUTH_TOKEN');

@@ -2,6 +2,7 @@ import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
+import { logFailure } from '../../shared/log-record';
 import { isRecord } from '../../shared/records';
 import { accountFolders } from '../account';
 
@@ -94,6 +95,7 @@ export class FileAccessGuard {
       writeFileAtomicSync(this.grantedFilesPath, JSON.stringify([...this.grantedFiles]), { mode: 0o600 });
     } catch (error) {
       console.warn('[local-file] failed to persist granted files', error);
+      logFailure('files.grants_not_saved', error);
     }
   }
 

@@ -130,6 +130,9 @@ describe('files', () => {
   it('are granted when dropped, folders are not', async () => {
     const { ask } = await start();
     const path = file('dropped/a.png');
+    expect(await ask('files:allowDroppedFile', path)).toBeNull(); // only named by a script so far
+    expect(await ask('files:isAllowed', path)).toBe(false);
+    for (const dropped of [path, dirname(path), 'a.png']) core.page.dropFile(dropped);
     expect(await ask('files:allowDroppedFile', dirname(path))).toBeNull();
     expect(await ask('files:allowDroppedFile', 'a.png')).toBeNull();
     expect(await ask('files:allowDroppedFile', path)).toBe(path);

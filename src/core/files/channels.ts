@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import type { DesktopShell, FileFilter, Undo } from '../../platform/shell';
-import { isLogLevel } from '../../shared/log-record';
+import { isLogLevel, logFailure } from '../../shared/log-record';
 import { isProductionChannel } from '../../shared/release-channel';
 import type {
   ChatExportRequest,
@@ -45,7 +45,9 @@ export function registerFileIpc({
     registry.registerIpcHandler('dialog:openDirectory', () => shell.dialogs.openDirectory()),
     registry.registerIpcHandler('fs:openPath', (_event, path) => files.open(path)),
     registry.registerIpcHandler('fs:readFile', (_event, path) => files.read(path)),
-    registry.registerIpcHandler('files:allowDroppedFile', (_event, path) => files.allowDroppedFile(path)),
+    registry.registerIpcHandler('files:allowDroppedFile', ({ sender }, path) =>
+      sender.wasGivenFile(path) ? files.allowDroppedFile(path) : null,
+    ),
     registry.registerIpcHandler('files:isAllowed', (_event, path) => guard.isPathAllowedForPage(path)),
     registry.registerIpcHandler('app:getDownloadsPath', () => files.downloadsFolder()),
     registry.registerIpcHandler('save-pasted-file', (_event, bytes, name) => files.savePasted(bytes, name)),
@@ -145,6 +147,7 @@ class PageFiles {
       return path;
     } catch (error) {
       console.error('Error saving pasted file:', error);
+      logFailure('files.paste_failed', error);
       return null;
     }
   }

@@ -3,6 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { promisify } from 'node:util';
 import type { DesktopShell } from '../../platform/shell';
+import { logFailure } from '../../shared/log-record';
 
 const run = promisify(execFile);
 
@@ -24,6 +25,7 @@ export async function markDownloadedFile(
     await markers[shell.app.platform]?.(path);
   } catch (error) {
     console.warn('download.safety_marker_failed', error);
+    logFailure('download.safety_marker_failed', error);
     await warnOfMissingMarker(shell, path);
   }
 }
@@ -41,5 +43,6 @@ async function warnOfMissingMarker({ dialogs }: Pick<DesktopShell, 'dialogs'>, p
     });
   } catch (error) {
     console.warn('download.safety_warning_failed', error);
+    logFailure('download.safety_warning_failed', error);
   }
 }

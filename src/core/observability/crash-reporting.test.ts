@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, it, vi } from 'vitest';
-import { buildCrashReportOptions } from '../../shared/redaction';
+import { buildCrashReportOptions } from '../../shared/crash-report-options';
 import { silentCrashReporter, startCrashReporting } from '.';
 
 let server: Server | undefined;

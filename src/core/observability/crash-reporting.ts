@@ -1,5 +1,6 @@
 import { keepRepeatedMessages } from '../../shared/crash-integrations';
-import { type CrashReportOptions, filterCrashBreadcrumb, sanitizeCrashEvent } from '../../shared/redaction';
+import type { CrashReportOptions } from '../../shared/crash-report-options';
+import { filterCrashBreadcrumb, sanitizeCrashEvent } from '../../shared/redaction';
 
 interface Breadcrumb {
   category: string;

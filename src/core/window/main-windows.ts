@@ -127,8 +127,10 @@ export function isDeveloperShortcut({ key, control, shift, alt, meta }: ShellKey
       return true;
     case 'i':
     case 'j':
-    case 'c':
       return (control && shift) || (meta && alt);
+    case 'c':
+      // With Control and Shift it formats code in the editor; a window without developer tools opens none for it.
+      return meta && alt;
     case 'r':
       return control || meta;
     default:

@@ -154,6 +154,7 @@ it.each([
   ['I', { control: true, shift: true }, true],
   ['j', { meta: true, alt: true }, true],
   ['c', { control: true }, false],
+  ['C', { control: true, shift: true }, false],
   ['r', { control: true }, true],
   ['r', {}, false],
 ])('tells developer shortcuts: %s with %j', (key, held, answer) => {

@@ -37,13 +37,16 @@ export function droppedKeys(drop: (key: ShellKeyPress) => boolean): string[] {
 const browserCommands = [
   ...['n', 't', 'o', 's', 'p', 'u', 'j', 'h', 'd', 'l', 'k', 'e', 'f', 'g'],
   ...['shift+n', 'shift+t', 'shift+o', 'shift+d', 'shift+b', 'shift+a', 'shift+m', 'shift+delete'],
+  ...['shift+p', 'shift+g'],
 ];
 
-export function browserKeys(platform: NodeJS.Platform): string[] {
+/** The presses that the page hears, but on which the browser must not act. */
+export function browserKeys(platform: NodeJS.Platform, developerTools: boolean): string[] {
   const command = platform === 'darwin' ? 'meta+' : 'control+';
   return [
     ...browserCommands.map((key) => command + key),
     ...['alt+arrowleft', 'alt+arrowright', 'alt+home', 'browserback', 'browserforward', 'browserhome'],
-    ...['f1', 'f3', 'f6', 'f7'],
+    ...['f1', 'f3', 'f6', 'f7', 'f10', 'shift+escape'],
+    ...(developerTools ? [] : [`${command}shift+c`]),
   ];
 }

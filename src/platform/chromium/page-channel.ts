@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import type { Protocol } from 'devtools-protocol';
 import { errorMessage } from '../../shared/error-text';
+import { logFailure } from '../../shared/log-record';
 import type { MessageRouter } from '../message-router';
 import type { ShellContents, ShellFrame } from '../shell';
 import { nodeValues } from '../values';
@@ -45,6 +46,8 @@ export class PageChannel {
   };
   private readonly contexts = new Map<number, Context>();
   private readonly frames = new Map<string, Frame>();
+  /** The paths that the browser has named for files which the page holds. */
+  readonly givenFiles = new Set<string>();
   private consoleLines = 0;
 
   constructor(
@@ -79,6 +82,7 @@ export class PageChannel {
         this.receive(call);
       } catch (error) {
         console.error('A malformed message of the page was dropped', error);
+        logFailure('window.message_dropped', error);
       }
     });
     session.on('Runtime.consoleAPICalled', () => {
@@ -201,7 +205,9 @@ export class PageChannel {
     const { result } = await this.deliver(context, 'file', id, '');
     if (!result.objectId) return '';
     try {
-      return (await this.session.send('DOM.getFileInfo', { objectId: result.objectId })).path;
+      const { path } = await this.session.send('DOM.getFileInfo', { objectId: result.objectId });
+      if (path) this.givenFiles.add(path);
+      return path;
     } catch {
       return ''; // a file that a script made, or one out of a clipboard
     } finally {

@@ -4,6 +4,7 @@ import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
+import { logFailure } from '../../shared/log-record';
 import type { Undo } from '../shell';
 
 const TELL_TIMEOUT_MS = 2_000;
@@ -55,6 +56,7 @@ async function listen(folder: string, onSecondStart: () => void): Promise<Server
     server.once('error', (error) => {
       // The profile is safe all the same; a second start then ends without bringing this window forward.
       console.error('Later starts of the program will not be heard', error);
+      logFailure('app.second_start_unheard', error);
       resolve(null);
     });
     server.listen(path, () => {

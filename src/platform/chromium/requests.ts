@@ -3,6 +3,7 @@ import { dirname, extname, sep } from 'node:path';
 import type { Readable } from 'node:stream';
 import { fileURLToPath } from 'node:url';
 import type { Protocol } from 'devtools-protocol';
+import { logEvent, logFailure } from '../../shared/log-record';
 import type { SchemeResponse } from '../shell';
 import { type ProtocolSession, SessionClosedError } from './protocol';
 import { aliasOf, type SessionRules } from './session-rules';
@@ -54,6 +55,7 @@ export class RequestGate {
       this.decide(paused).catch((error: unknown) => {
         if (error instanceof SessionClosedError || isForgotten(error)) return;
         console.error(`The request for ${paused.request.url} failed`, error);
+        logFailure('window.request_failed', error);
         this.refuse(paused, 'Failed').catch(() => {}); // the page has lost interest meanwhile
       });
     });
@@ -127,6 +129,17 @@ export class RequestGate {
     }
     const handler = this.rules.handlerOf(scheme);
     if (!handler || resourceType === 'Document') return this.refuse(paused, 'AccessDenied');
+    if (request.method === 'OPTIONS') {
+      // The browser asks before it sends a header that is not plain, such as a range from the end.
+      return this.session.send('Fetch.fulfillRequest', {
+        requestId,
+        responseCode: 204,
+        responseHeaders: headerList({
+          'Access-Control-Allow-Origin': ['*'],
+          'Access-Control-Allow-Headers': ['Range'],
+        }),
+      });
+    }
 
     const headers = Object.fromEntries(
       Object.entries(request.headers).map(([name, value]) => [name.toLowerCase(), value]),
@@ -140,6 +153,7 @@ export class RequestGate {
     const body = await readBody(response.body);
     if (!body) {
       console.error(`${scheme}: an answer of more than ${WHOLE_LIMIT_BYTES} bytes cannot be shown whole`);
+      logEvent('error', 'window.answer_too_large');
       return this.refuse(paused, 'Failed');
     }
     return this.session.send('Fetch.fulfillRequest', {

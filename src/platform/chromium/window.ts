@@ -107,7 +107,7 @@ export class ChromiumWindow {
         ...this.channel.names,
         fetchable: rules.fetchableSchemes.map((scheme) => ({ scheme, alias: aliasOf(scheme) })),
         droppedKeys: droppedKeys(this.dropKey),
-        browserKeys: browserKeys(process.platform),
+        browserKeys: browserKeys(process.platform, this.options.developerTools),
       },
       await readFile(this.options.bridgeScript, 'utf8'),
     );
@@ -198,6 +198,7 @@ export class ChromiumWindow {
         if (this.destroyed) throw new Error('The page is gone');
         this.channel.push(channel, payload);
       },
+      wasGivenFile: (path) => this.channel.givenFiles.has(path),
       setZoomFactor: (factor) => {
         this.zoomFactor = factor;
         this.applyZoom();
@@ -237,7 +238,7 @@ export class ChromiumWindow {
         this.resizePause = setTimeout(() => void this.keepMinimumSize(), RESIZE_PAUSE_MS);
         break;
       case 'new-window':
-        this.newWindow(signal.url);
+        this.newWindow(String(signal.url)); // any script of the page can send a signal
         break;
       case 'notification':
         this.surroundings.onNotification(signal);

@@ -54,6 +54,8 @@ export interface ScriptedContents extends ShellContents {
   /** Whether the page got to that address. */
   navigate(url: string): boolean;
   reload(): void;
+  /** The user drops a file on the window. */
+  dropFile(path: string): void;
   /** The page asks for a new window. */
   openWindow(url: string): void;
   /** Whether the key press reached the page. */
@@ -98,6 +100,7 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
     const sent: SentMessage[] = [];
     const replacedWords: string[] = [];
     let url = pathToFileURL(page).href;
+    const givenFiles = new Set<string>();
     let zoomFactor = 1;
     let mayNavigate: (url: string) => boolean = () => false;
     let newWindow: (url: string) => void = () => {};
@@ -128,6 +131,7 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
         if (isGone()) throw new Error('The page is gone');
         sent.push({ channel, payload: crossing(payload) });
       },
+      wasGivenFile: (path) => givenFiles.has(path),
       setZoomFactor(factor) {
         zoomFactor = factor;
       },
@@ -167,6 +171,7 @@ export function createScriptedWindows(surroundings: Surroundings): ScriptedWindo
         return true;
       },
       reload: () => events.emit('navigated', undefined),
+      dropFile: (path) => void givenFiles.add(path),
       openWindow: (target) => newWindow(target),
       pressKey: (key) => !dropKey({ control: false, shift: false, alt: false, meta: false, ...key }),
       openEditMenu: (context) => editMenu({ misspelledWord: '', suggestions: [], ...context }),

@@ -70,6 +70,35 @@ describe('openDatabase', () => {
     expect(getDb().prepare('SELECT user_id FROM td_users').all()).toEqual([{ user_id: '7' }]);
   });
 
+  test('makes the chats of an early database searchable, and keeps their usernames current', () => {
+    open();
+    rewrite(`
+      DROP INDEX td_chats_search;
+      DROP TRIGGER td_users_named;
+      DROP TRIGGER td_users_renamed;
+      DROP TRIGGER td_supergroups_named;
+      DROP TRIGGER td_supergroups_renamed;
+      ALTER TABLE td_chats DROP COLUMN folded_title;
+      ALTER TABLE td_chats DROP COLUMN username;
+      INSERT INTO td_users (user_id, username) VALUES ('7', 'ivan');
+      INSERT INTO td_chats (chat_id, title, raw_json) VALUES
+        ('7', 'ИВАН', '{"type":{"_":"chatTypePrivate","user_id":7}}'),
+        ('-9', 'Straße', '{"type":{"_":"chatTypeSupergroup","supergroup_id":9}}');`);
+    open();
+    const names = () =>
+      getDb().prepare('SELECT folded_title, username FROM td_chats ORDER BY chat_id').raw().all();
+    expect(names()).toEqual([
+      ['strasse', null],
+      ['иван', 'ivan'],
+    ]);
+    getDb().exec(`UPDATE td_users SET username = NULL;
+      INSERT INTO td_supergroups (supergroup_id, username) VALUES ('9', 'street');`);
+    expect(names()).toEqual([
+      ['strasse', 'street'],
+      ['иван', null],
+    ]);
+  });
+
   test('adds what an early database of the same version lacks', () => {
     open();
     const schema = readSchema(getDb());

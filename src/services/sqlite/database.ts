@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs
 import { join } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
 import { errorMessage } from '../../shared/error-text';
+import { logEvent, logFailure } from '../../shared/log-record';
 import { applyConnectionPragmas, type Db, openConnection } from './connection';
 import { ensureSchema, type SchemaSource } from './schema';
 
@@ -59,6 +60,7 @@ export function closeDatabase(): void {
   } catch (error) {
     // Nothing is lost: SQLite reads the log again at the next start.
     console.warn('[db] WAL checkpoint before close failed', error);
+    logFailure('sqlite.checkpoint_failed', error);
   }
   db.close();
 }
@@ -100,6 +102,7 @@ export function quarantineDatabaseFiles(path: string, reason: string, nowMs = Da
       return quarantined;
     });
   console.error(`[db] quarantined corrupt database reason=${reason} files=${moved.join(',')}`);
+  logEvent('error', 'sqlite.quarantined');
   return moved;
 }
 

@@ -43,6 +43,8 @@ CREATE TABLE td_chats (
   is_forum INTEGER GENERATED ALWAYS AS (json_extract(raw_json, '$.type.is_forum')) STORED,
   is_marked_as_unread INTEGER GENERATED ALWAYS AS (json_extract(raw_json, '$.is_marked_as_unread')) STORED,
   draft_json TEXT GENERATED ALWAYS AS (raw_json -> '$.draft_message') STORED,
+  folded_title TEXT,
+  username TEXT,
   avatar_small_local_path TEXT,
   last_message_text TEXT,
   last_message_sending_state_json TEXT,
@@ -55,6 +57,13 @@ CREATE TABLE td_chats (
 CREATE INDEX idx_td_chats_supergroup_id
   ON td_chats (CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT))
   WHERE raw_json IS NOT NULL AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup';
+
+-- A search walks this index alone, newest chat first. folded_title is the title as searches compare it; username is that
+-- of the chat's user or supergroup, kept current by the triggers below their tables.
+CREATE INDEX td_chats_search
+  ON td_chats (last_message_date DESC, CAST(chat_id AS INTEGER) DESC, folded_title, username, access_state, chat_id);
+
+CREATE INDEX td_chats_of_user ON td_chats (peer_user_id) WHERE peer_user_id IS NOT NULL;
 
 -- folder_id is -1 in the main list and the archive. A list is read by
 --   ORDER BY is_pinned DESC, sort_key DESC, chat_number DESC
@@ -137,6 +146,14 @@ CREATE TABLE td_users (
 
 CREATE INDEX td_users_contacts ON td_users (user_id) WHERE is_contact = 1;
 
+CREATE TRIGGER td_users_named AFTER INSERT ON td_users WHEN NEW.username IS NOT NULL BEGIN
+  UPDATE td_chats SET username = NEW.username WHERE peer_user_id = NEW.user_id;
+END;
+
+CREATE TRIGGER td_users_renamed AFTER UPDATE OF username ON td_users WHEN NEW.username IS NOT OLD.username BEGIN
+  UPDATE td_chats SET username = NEW.username WHERE peer_user_id = NEW.user_id;
+END;
+
 CREATE TABLE td_basic_groups (
   basic_group_id TEXT PRIMARY KEY NOT NULL,
   member_count INTEGER,
@@ -168,6 +185,18 @@ CREATE TABLE td_supergroups (
   status_raw TEXT,
   raw_json TEXT
 );
+
+CREATE TRIGGER td_supergroups_named AFTER INSERT ON td_supergroups WHEN NEW.username IS NOT NULL BEGIN
+  UPDATE td_chats SET username = NEW.username WHERE raw_json IS NOT NULL
+    AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup'
+    AND CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT) = NEW.supergroup_id;
+END;
+
+CREATE TRIGGER td_supergroups_renamed AFTER UPDATE OF username ON td_supergroups WHEN NEW.username IS NOT OLD.username BEGIN
+  UPDATE td_chats SET username = NEW.username WHERE raw_json IS NOT NULL
+    AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup'
+    AND CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT) = NEW.supergroup_id;
+END;
 
 CREATE TABLE td_supergroup_full_info (
   supergroup_id TEXT PRIMARY KEY NOT NULL,

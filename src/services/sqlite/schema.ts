@@ -102,6 +102,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureActivityCacheTables,
   migrateAttributeDeletedColumn,
   ensureMembershipWorkflowsTable,
+  ensureChatSearchColumns,
 ];
 
 function ensureChatSendingStateColumn(db: Db): void {
@@ -134,7 +135,24 @@ function ensureMembershipWorkflowsTable(db: Db, source: SchemaSource): void {
   createMissing(db, source, ['membership_workflows']);
 }
 
-/** Creates the tables and indexes that are not there yet, in this order, just as a new database has them. */
+function ensureChatSearchColumns(db: Db, source: SchemaSource): void {
+  if (hasObject(db, 'td_chats_search')) return;
+  addColumn(db, 'td_chats', 'folded_title', 'TEXT');
+  addColumn(db, 'td_chats', 'username', 'TEXT');
+  db.exec(`UPDATE td_chats SET folded_title = fold(title), username = COALESCE(
+    (SELECT u.username FROM td_users u WHERE u.user_id = peer_user_id),
+    (SELECT sg.username FROM td_supergroups sg WHERE sg.supergroup_id = td_chats.supergroup_id))`);
+  createMissing(db, source, [
+    'td_chats_search',
+    'td_chats_of_user',
+    'td_users_named',
+    'td_users_renamed',
+    'td_supergroups_named',
+    'td_supergroups_renamed',
+  ]);
+}
+
+/** Creates the tables, indexes and triggers that are not there yet, in this order, just as a new database has them. */
 function createMissing(db: Db, source: SchemaSource, names: readonly string[]): void {
   const missing = names.filter((name) => !hasObject(db, name));
   if (missing.length === 0) return;

@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import { type Clock, Slots } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import { isRecord } from '../../shared/records';
 import type { OrgPatchEvent } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
@@ -72,6 +73,7 @@ export class AvatarCache {
       }
     } catch (error) {
       console.warn('[avatar-cache] failed to register persisted avatars', error);
+      logFailure('avatar_cache.register_failed', error);
     }
   }
 
@@ -130,6 +132,7 @@ export class AvatarCache {
       });
     } catch (error) {
       console.warn('[avatar-cache] failed to cache avatar', key, error);
+      logFailure('avatar_cache.store_failed', error);
       return source;
     }
   }

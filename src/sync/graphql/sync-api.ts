@@ -166,6 +166,12 @@ export function requireAnswerFor(orgId: string, answer: { orgId?: string } | nul
   if (answer?.orgId && answer.orgId !== orgId) throw new Error('ANSWER_FOR_ANOTHER_WORKSPACE');
 }
 
+/** An answer without its page is no empty page: taken for one, it would leave the workspace without its records. */
+export function requirePage<Page>(page: Page | null | undefined, errorPrefix: string): Page {
+  if (!page) throw new Error(`${errorPrefix}_PAGE_MISSING`);
+  return page;
+}
+
 type SnapshotItem = Subgroup | GroupChat | Membership;
 
 /** Makes the records of a snapshot look like changes, so that one road leads into the projection. */

@@ -4,6 +4,7 @@ import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
 import type { DesktopShell, ShellContents, Undo } from '../../platform/shell';
 import type { Db } from '../../services/sqlite';
 import { type Clock, Epoch } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import type { WorkspacePresentationSnapshot } from '../../shared/workspace-records';
 import { workspaceTables } from '../projection/tables';
 import type { SyncSupervisor } from '../supervisor/supervisor';
@@ -82,6 +83,7 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
         watch.contents.send('workspace:changed', { subscriptionId, snapshot });
       } catch (error) {
         console.error('Workspace presentation refresh failed:', error);
+        logFailure('workspace.presentation_failed', error);
       }
     }
   }

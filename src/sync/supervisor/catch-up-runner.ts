@@ -1,5 +1,5 @@
 import { delay } from '../../shared/concurrency';
-import { requireAnswerFor } from '../graphql/sync-api';
+import { requireAnswerFor, requirePage } from '../graphql/sync-api';
 import { workspaceTables } from '../projection/tables';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
 import type { RunnerServices } from './snapshot-runner';
@@ -35,10 +35,11 @@ export class CatchUpRunner {
       if (pages > MAX_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
       const { syncOrganization } = await api.syncOrganizationPage({ orgId, cursor });
       if (!isWanted()) break;
-      requireAnswerFor(orgId, syncOrganization);
-      const events = syncOrganization?.events ?? [];
-      const next = syncOrganization?.nextCursor ?? cursor;
-      const tip = syncOrganization?.tipCursor;
+      const page = requirePage(syncOrganization, 'SYNC');
+      requireAnswerFor(orgId, page);
+      const events = page.events ?? [];
+      const next = page.nextCursor ?? cursor;
+      const tip = page.tipCursor;
       const hasMoved = next !== cursor;
 
       if (events.length > 0) {

@@ -1,7 +1,13 @@
 import type { Clock } from '../../shared/concurrency';
 import type { GroupChat, Membership, Subgroup } from '../../shared/workspace-records';
 import type { AvatarCache } from '../caches/avatar-cache';
-import { type PageToken, requireAnswerFor, type SyncApi, snapshotItemsToEvents } from '../graphql/sync-api';
+import {
+  type PageToken,
+  requireAnswerFor,
+  requirePage,
+  type SyncApi,
+  snapshotItemsToEvents,
+} from '../graphql/sync-api';
 import type { SyncStateRepository } from '../projection/sync-state';
 import type { ProjectionWriter } from '../projection/writer';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
@@ -158,7 +164,7 @@ export class SnapshotRunner {
     );
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
-    if (!(await this.apply(snapshot, snapshotSubgroups))) return 0;
+    if (!(await this.apply(snapshot, requirePage(snapshotSubgroups, 'SNAPSHOT_SUBGROUPS')))) return 0;
     emitter.emitDbChanged({ orgId, tables: ['subgroups'] });
     return 1;
   }
@@ -183,7 +189,7 @@ export class SnapshotRunner {
         (answer) => answer?.items,
         (answer) => tokenOf(answer) === null,
       );
-      if (!isLive() || !(await this.apply(snapshot, page?.items))) return pages;
+      if (!isLive() || !(await this.apply(snapshot, requirePage(page, errorPrefix).items))) return pages;
       emitter.emitDbChanged({ orgId, tables: [table] });
       nextToken = tokenOf(page);
       if (nextToken === null) break;

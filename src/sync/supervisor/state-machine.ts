@@ -1,3 +1,4 @@
+import { logEvent } from '../../shared/log-record';
 import type { OrgSyncStateRow, SyncStateRepository } from '../projection/sync-state';
 import { workspaceTables } from '../projection/tables';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
@@ -11,6 +12,8 @@ export interface StateMachineServices {
   catchUpRunner: Pick<CatchUpRunner, 'run'>;
   emitter: SyncEventEmitter;
   clock: { now(): number };
+  /** A baseline is complete. It brings everything but the workspace's own record. */
+  onBaseline(): void;
 }
 
 export interface Pass {
@@ -68,6 +71,7 @@ export class SyncStateMachine {
         throw new Error(`SNAPSHOT_INCOMPLETE: expected BASELINE_READY, got ${status}`);
       }
       this.publishState(orgId);
+      this.services.onBaseline();
     }
 
     syncStateRepo.beginCatchUp(orgId);
@@ -87,6 +91,7 @@ export class SyncStateMachine {
     const error = syncStateRepo.invariantError(orgId);
     if (error) {
       console.error(`[sync] Invalid persisted state for org=${orgId}: ${error}`);
+      logEvent('error', 'sync.state_invalid');
       syncStateRepo.requestRepair(orgId, 'INVALID_SYNC_STATE');
     }
     const state = syncStateRepo.get(orgId);

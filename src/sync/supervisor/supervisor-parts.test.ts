@@ -322,7 +322,7 @@ describe('the runners', () => {
   ])('fails a snapshot with %s', async (_, start, chats, message) => {
     api.snapshotStart.mockResolvedValue(start ?? { snapshotStart: { snapshotId: 's', baselineCursor: '5' } });
     api.organizationQuickLinks.mockResolvedValue({ organizationQuickLinks: {} });
-    api.snapshotSubgroups.mockResolvedValue({});
+    api.snapshotSubgroups.mockResolvedValue({ snapshotSubgroups: [] });
     api.snapshotChatsPage.mockResolvedValue({ snapshotChats: chats });
     api.snapshotMembershipsPage.mockResolvedValue({ snapshotMemberships: {} });
     await expect(run('snapshot')).rejects.toThrow(message);

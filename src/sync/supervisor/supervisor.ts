@@ -2,6 +2,7 @@ import type { AccountContext } from '../../core/account';
 import { subjectFromToken, telegramIdFromToken } from '../../core/session/token-claims';
 import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
+import { logFailure } from '../../shared/log-record';
 import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';
@@ -99,6 +100,11 @@ export class SyncSupervisor {
       catchUpRunner: new CatchUpRunner(runners),
       emitter,
       clock,
+      onBaseline: () => {
+        this.workspaceList
+          .load('baseline')
+          .catch((error) => logFailure('workspace.reconciliation_failed', error));
+      },
     });
     const contactSync = options.createContactSync?.(gql, emitter) ?? null;
     const isProviderReady = () => this.tokenProviderReady;
@@ -139,6 +145,7 @@ export class SyncSupervisor {
       clock,
       checkDatabase,
       isProviderReady,
+      settleWorkspaceList: () => this.workspaceList.settle(),
       activity: new ActivityFetcher({ gql, database, emitter, clock }),
       integrityRunner: new IntegrityRunner({ api, database, writer, clock, checkDatabase }),
       databaseRebuild: new DatabaseRebuild({
@@ -267,12 +274,13 @@ export class SyncSupervisor {
     const activation = active.open(orgId);
     this.emitLifecycleChanged();
     if (!session.isOpen) throw new Error('NO_AUTH_TOKEN');
+    // Before the first write: should that fail, as on a full disk, the steady pace brings the workspace back.
+    ticks.start();
+    if (session.isOnline) this.streams.start(activation);
     this.syncStateRepo.ensureExists(orgId);
     // Opened by the user, or because the backend can be reached again: either way nobody should sit out a pause.
     this.syncStateRepo.endPause(orgId);
-    ticks.start();
     if (!session.isOnline) return; // the network's return opens the workspace again
-    this.streams.start(activation);
     await ticks.tick(activation);
     if (active.isLive(activation)) this.options.emitter.emitDbChanged({ orgId, tables: workspaceTables });
   }

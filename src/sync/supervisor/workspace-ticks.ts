@@ -41,6 +41,8 @@ const TIMER_SLACK_MS = 50;
 export interface WorkspaceTickServices extends WorkspaceAuditServices {
   session: SyncSession;
   isProviderReady(): boolean;
+  /** Waits for a list of workspaces that is being loaded, if any. */
+  settleWorkspaceList(): Promise<void>;
   /** Null in a program without contacts. */
   contactSync: ContactSync | null;
   activity: ActivityFetcher;
@@ -191,7 +193,11 @@ export class WorkspaceTicks {
     this.startPeriodic();
     const state = syncStateRepo.get(orgId);
     if (state?.status !== 'SYNCED' || !state.cursor) return;
-    this.audit.run(activation).catch((error) => logEvent('warn', 'sync.audit_not_recorded', { error }));
+    // The workspace's own record comes with the list; audited before that, it would spend a repair in vain.
+    this.services
+      .settleWorkspaceList()
+      .then(() => this.audit.run(activation))
+      .catch((error) => logEvent('warn', 'sync.audit_not_recorded', { error }));
   }
 
   /** The workspace's own records, then its contacts. */

@@ -1,7 +1,8 @@
+import { logFailure } from '../../shared/log-record';
 import { type ForumTopicWatcher, forumTopicMutationMethods } from '../commands';
 import type { TelegramEntityReader } from '../entities';
 import type { SendRequest } from '../requests';
-import { chatRefreshMethods, supergroupRefreshMethods } from './methods';
+import { chatRefreshMethods, memberChangingMethods, supergroupRefreshMethods } from './methods';
 
 type Fields = Record<string, unknown>;
 
@@ -24,7 +25,7 @@ const followUps: readonly FollowUp[] = [
     warning: 'chat.projection_refresh_failed',
     follows: (method, { chat_id }) => chatRefreshMethods.has(method) && Boolean(chat_id),
     run({ reader }, method, { chat_id }) {
-      if (method === 'setChatMemberStatus') reader.forgetAdministrators(Number(chat_id));
+      if (memberChangingMethods.has(method)) reader.forgetAdministrators(Number(chat_id));
       return refreshChat(reader, Number(chat_id));
     },
   },
@@ -59,6 +60,7 @@ export async function followUp(
       await step.run(services, method, fields, answer);
     } catch (error) {
       console.warn(step.warning, error);
+      logFailure('telegram.follow_up_failed', error, { method });
     }
   }
 }

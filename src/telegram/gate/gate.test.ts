@@ -209,6 +209,8 @@ describe('a fulfilled request', () => {
     expect(await ask2()).toBe(1);
     await page.invoke('setChatMemberStatus', { chat_id: -9 });
     expect(await ask2()).toBe(2);
+    await page.invoke('setChatMemberTag', { chat_id: -9 });
+    expect(await ask2()).toBe(3);
   });
 
   it('lets the page load the files that its answer names', async () => {

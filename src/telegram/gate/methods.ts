@@ -58,6 +58,12 @@ export const searchingMethods: ReadonlySet<string> = new Set([
   'getChatMessageCalendar',
 ]);
 
+/** After these the chat's administrators, or their titles, may be others. */
+export const memberChangingMethods: ReadonlySet<string> = new Set([
+  'setChatMemberStatus',
+  'setChatMemberTag',
+]);
+
 /** After these the chat and its group are read anew. */
 export const chatRefreshMethods: ReadonlySet<string> = new Set([
   'addChatToList',
@@ -70,7 +76,7 @@ export const chatRefreshMethods: ReadonlySet<string> = new Set([
   'setChatTitle',
   'setChatDescription',
   'setChatPhoto',
-  'setChatMemberStatus',
+  ...memberChangingMethods,
   'addChatMember',
   'addChatMembers',
   'toggleChatHasProtectedContent',

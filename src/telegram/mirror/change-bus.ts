@@ -1,5 +1,6 @@
 import { type Clock, CoalescingTimer, systemClock } from '../../shared/concurrency';
 import type { TdChangeSet } from '../../shared/events';
+import { logFailure } from '../../shared/log-record';
 
 /** From the first mark to the announcement, in milliseconds; later marks do not move it. */
 const announcementDelayMs = 100;
@@ -66,6 +67,7 @@ export function createTdChangeBus(
     } catch (error) {
       // Nobody waits for the timer. The marks are kept, and the next announcement carries them.
       console.error('[td:changed] announcement failed', error);
+      logFailure('telegram.announcement_failed', error);
     }
   });
 

@@ -1,4 +1,5 @@
 import { type Db, prepared } from '../../services/sqlite';
+import { foldText } from '../../shared/fold';
 import type { ChatAccessState } from '../../shared/telegram-records';
 import { describeLastMessage } from './last-message';
 import { idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
@@ -51,6 +52,8 @@ const lastMessageColumns = [
 
 const chatColumns = [
   'title',
+  'folded_title',
+  'username',
   'type',
   'avatar_small_file_id',
   'avatar_small_local_path',
@@ -89,7 +92,7 @@ export function createChatsRepository(db: Db): ChatsRepository {
   };
 
   const writeChat = upsertInto(db, 'td_chats', ['chat_id'], chatColumns);
-  const writeTitle = columnWriter('title');
+  const writeTitle = columnWriter('title', 'folded_title');
   const writeLastMessage = columnWriter(...lastMessageColumns);
   const writeLastReadOutbox = columnWriter('last_read_outbox_message_id');
   const writeUnreadCount = columnWriter('unread_count');
@@ -122,6 +125,19 @@ export function createChatsRepository(db: Db): ChatsRepository {
     `SELECT chat_id, json_extract(raw_json, '$.type.is_forum') AS is_forum FROM td_chats WHERE ${ofSupergroup}`,
   );
 
+  const readUsername = prepared<{ username: string | null }>(
+    db,
+    `SELECT username FROM td_users WHERE user_id = @userId
+     UNION ALL SELECT username FROM td_supergroups WHERE supergroup_id = @supergroupId`,
+  );
+  /** As it stands now; the schema's triggers carry later changes over to the chat. */
+  const usernameOf = ({ type }: Loose<Td.chat>) => {
+    const { user_id, supergroup_id } = (type ?? {}) as { user_id?: number; supergroup_id?: number };
+    return (
+      readUsername.get({ userId: idText(user_id), supergroupId: idText(supergroup_id) })?.username ?? null
+    );
+  };
+
   const setAccessState = (state: ChatAccessState) => (chatId: string, now: number) => {
     if (chatId) writeAccessState(chatId, { access_state: state }, now);
   };
@@ -132,7 +148,8 @@ export function createChatsRepository(db: Db): ChatsRepository {
       if (!chatId) return;
       writeChat({
         chat_id: chatId,
-        title: chat.title ?? null,
+        ...titleValues(chat.title),
+        username: usernameOf(chat),
         type: typeName(chat.type),
         ...smallPhoto(chat.photo),
         ...lastMessageValues(chat.last_message ?? null),
@@ -154,7 +171,7 @@ export function createChatsRepository(db: Db): ChatsRepository {
     markAccessUnavailable: setAccessState('unavailable'),
     clearAccessUnavailable: setAccessState('unknown'),
     getAccessState: (chatId) => ({ accessState: readAccessState.get(chatId)?.access_state ?? 'unknown' }),
-    updateTitle: (chatId, title, now) => writeTitle(chatId, { title }, now),
+    updateTitle: (chatId, title, now) => writeTitle(chatId, titleValues(title), now),
     updateLastMessage: (chatId, message, now) => writeLastMessage(chatId, lastMessageValues(message), now),
     updateLastMessageSendState: (chatId, oldMessageId, message, now) =>
       replaceSentMessage.run({ ...lastMessageValues(message), chatId, oldMessageId, now }).changes > 0,
@@ -186,6 +203,10 @@ export function createChatsRepository(db: Db): ChatsRepository {
 /** Muted for any time still to come. */
 export function isMuted(settings: Loose<Td.chatNotificationSettings> | undefined): 0 | 1 {
   return (settings?.mute_for ?? 0) > 0 ? 1 : 0;
+}
+
+function titleValues(title: string | undefined) {
+  return { title: title ?? null, folded_title: typeof title === 'string' ? foldText(title) : null };
 }
 
 function lastMessageValues(

@@ -1,4 +1,5 @@
 import { type Clock, systemClock } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import type { ForumTopicActivity } from './forum-topic-activity';
 import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
 import { idText, type Td } from './td';
@@ -98,6 +99,7 @@ export function createForumTopicRefresher({
       }
     } catch (error) {
       console.error('[forumTopicRefresher] getForumTopic failed', chatId, topicId, error);
+      logFailure('telegram.topic_refresh_failed', error);
     } finally {
       topicHeldUntil.set(key, clock.now() + holdOffMs);
       if (!stopped) release(key);

@@ -1,6 +1,7 @@
 import { type Db, transaction } from '../../services/sqlite';
 import { hasCode } from '../../shared/coded-error';
 import { type Clock, systemClock } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import type { TdChangeBus } from './change-bus';
 import { createChatPositionsRepository, type HydrationGenerationOf } from './chat-positions-repository';
 import { createChatsRepository } from './chats-repository';
@@ -142,6 +143,7 @@ class Gateway implements ProjectionGateway {
     } catch (error) {
       // The client's other listeners must get the update all the same.
       console.error('[tdlib-projection] update callback error', error);
+      logFailure('telegram.projection.callback_failed', error);
     }
   }
 
@@ -165,6 +167,7 @@ class Gateway implements ProjectionGateway {
       return this.result(true, updates.length);
     } catch (error) {
       console.error('[tdlib-projection] snapshot repair projection failed', error);
+      logFailure('telegram.projection.repair_failed', error);
       return this.result(false);
     }
   }
@@ -221,6 +224,7 @@ class Gateway implements ProjectionGateway {
       return this.result(true, taken.length);
     } catch (error) {
       console.error('[tdlib-projection] flush failed', error);
+      logFailure('telegram.projection.flush_failed', error);
       // Written updates whose follow-up keeps failing are not written a third time.
       const isSettled = committed && this.headFailure === 'own';
       if (!isSettled) this.buffer = taken.concat(this.buffer);
@@ -254,6 +258,7 @@ class Gateway implements ProjectionGateway {
         } catch (error) {
           if (isTransientFailure(error)) throw error;
           console.error(`[tdlib-projection] update dropped kind=${typeName(update)}`, error);
+          logFailure('telegram.projection.update_dropped', error, { kind: typeName(update) });
         }
       }
     });

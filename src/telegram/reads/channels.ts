@@ -1,5 +1,6 @@
 import type { ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
+import { logFailure } from '../../shared/log-record';
 import type { ChatSummary, OrgChatSummary } from '../../shared/telegram-records';
 import {
   createBasicGroupFullInfoRepository,
@@ -49,6 +50,7 @@ export function registerProjectionReadIpc(options: ProjectionReadOptions): () =>
     if (chatIds.length === 0) return;
     runtime?.ensureChatSummaries({ chatIds }).catch((error: unknown) => {
       console.warn('[td:catalog] targeted chat resolution failed', error);
+      logFailure('telegram.catalog.chat_unresolved', error);
     });
   };
 

@@ -11,8 +11,8 @@ import type {
 import { parseChatListKey } from '../mirror/chat-lists';
 import { readChatList } from './chat-list';
 import { loadChatSummariesByIds } from './chat-summaries';
-import { isAvailable, nameMatches, searchPatterns } from './list-conditions';
-import { findFewNamedChats, isNamedChat } from './named-chats';
+import { chatMatches, isAvailable, searchPatterns, titleMatches } from './list-conditions';
+import { findFewNamedChats } from './named-chats';
 import {
   countWorkspaceSubgroups,
   queryChatListItems,
@@ -148,12 +148,12 @@ function isNarrowed(filters: ChatListFilters | undefined): boolean {
 const newestFirst = 'ORDER BY c.last_message_date DESC, CAST(c.chat_id AS INTEGER) DESC LIMIT @limit';
 
 const searchAllTitles = `
-  SELECT c.chat_id FROM td_chats c WHERE ${isAvailable} AND ${nameMatches('c.title')} ${newestFirst}`;
+  SELECT c.chat_id FROM td_chats c WHERE ${isAvailable} AND ${titleMatches} ${newestFirst}`;
 
 const searchListTitles = `
   SELECT c.chat_id FROM td_chat_positions p JOIN td_chats c ON c.chat_id = p.chat_id
-  WHERE p.list_kind = @listKind AND p.folder_id = @folderId AND ${isAvailable} AND ${nameMatches('c.title')}
+  WHERE p.list_kind = @listKind AND p.folder_id = @folderId AND ${isAvailable} AND ${titleMatches}
   ORDER BY p.is_pinned DESC, p.sort_key DESC, p.chat_number DESC LIMIT @limit`;
 
 const searchAllChats = `
-  SELECT c.chat_id FROM td_chats c WHERE ${isAvailable} AND ${isNamedChat} ${newestFirst}`;
+  SELECT c.chat_id FROM td_chats c WHERE ${isAvailable} AND ${chatMatches.sql} ${newestFirst}`;

@@ -55,11 +55,10 @@ export const nameMatches = (name: string) => `fold(${name}) LIKE @pattern ESCAPE
 export const usernameMatches = (username: string) => `${username} LIKE @usernamePattern ESCAPE '\\'`;
 export const anyOf = (...conditions: string[]) => `(${conditions.join(' OR ')})`;
 
+export const titleMatches = "c.folded_title LIKE @pattern ESCAPE '\\'";
+
 /** Finds the typed text in a chat's title, or in the username of its user or supergroup. */
-export const chatMatches: Condition = {
-  sql: anyOf(nameMatches('c.title'), usernameMatches('u.username'), usernameMatches('sg.username')),
-  joins: ['user', 'supergroup'],
-};
+export const chatMatches: Condition = { sql: anyOf(titleMatches, usernameMatches('c.username')) };
 
 /** The patterns of a typed text: anywhere in a name and, without its at signs, anywhere in a username. */
 export function searchPatterns(query: string) {

@@ -172,7 +172,9 @@ function sharedConditions({ filters }: { filters?: ChatListFilters }): string[] 
 
 function fromChats(request: Narrowing): string {
   const isMainList = parseChatListKey(request.listKey).listKind === 'main';
-  const search = request.query ? { ...chatMatches, sql: anyOf(chatMatches.sql, personMatches) } : null;
+  const search = request.query
+    ? { sql: anyOf(chatMatches.sql, personMatches), joins: ['user' as const] }
+    : null;
   const conditions = [...narrowingConditions(request), ...(search ? [search] : [])];
   return `
     FROM workspace_chats w

@@ -1,3 +1,4 @@
+import { logFailure } from '../../shared/log-record';
 import type { TelegramObject } from '../port';
 import type { TelegramConnection } from './connection';
 
@@ -64,6 +65,7 @@ function tell(observer: UpdateObserver, update: TelegramObject): void {
     observer(update);
   } catch (error) {
     console.error('telegram.update_observer_failed', error); // the others must hear the update all the same
+    logFailure('telegram.update_observer_failed', error);
   }
 }
 

@@ -7,6 +7,7 @@ import {
   SerialLane,
   systemClock,
 } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import { isRecord } from '../../shared/records';
 import type { ChatListKey } from '../../shared/telegram-records';
 import {
@@ -211,6 +212,7 @@ export class TdListPrimer {
       if (!isEndOfChatList(error)) {
         state.retryCount += 1;
         console.warn(`[td:catalog] loadChats failed list=${key}`, error);
+        logFailure('telegram.catalog.load_failed', error);
         return { ok: false, reachedEnd: false };
       }
     } finally {
@@ -327,6 +329,7 @@ export class TdListPrimer {
       );
     } catch (error) {
       console.warn(`[td:catalog] serialized reconciliation failed list=${key}`, error);
+      logFailure('telegram.catalog.reconciliation_failed', error);
       return false;
     }
   }

@@ -8,11 +8,8 @@ import {
 } from '@sentry/react';
 import { buildValues } from '../../../shared/build-values';
 import { keepRepeatedMessages } from '../../../shared/crash-integrations';
-import {
-  buildCrashReportOptions,
-  filterCrashBreadcrumb,
-  sanitizeCrashEvent,
-} from '../../../shared/redaction';
+import { buildCrashReportOptions } from '../../../shared/crash-report-options';
+import { filterCrashBreadcrumb, sanitizeCrashEvent } from '../../../shared/redaction';
 import { buildRelease } from '../../../shared/release-channel';
 import { pageConfig, rendererBuildId } from '../config';
 import { installGlobalErrorHandlers } from './globalErrors';

@@ -37,9 +37,9 @@ export interface PageScriptOptions {
 
 /**
  * The page's end of everything that passes between the halves. It is sent to the browser as text and runs in
- * every document before the document's own scripts. It uses nothing from outside its own body, and keeps the
- * built-ins that it needs later, so that a page that replaces them breaks nothing here. Being strict code,
- * none of its functions can be reached through a stack trace.
+ * every document before the document's own scripts, and uses nothing from outside its own body. It shares the
+ * page's built-in objects, so a script of the page can get hold of its channel: the main process trusts nothing
+ * that arrives on it.
  */
 function installPageEnd(
   options: PageScriptOptions,
@@ -248,43 +248,78 @@ function installPageEnd(
     if (!ownAddress.test(event.destination.url ?? '')) event.preventDefault();
   });
 
+  /** Acts on an event once the page has handled it, wherever the page stops it from travelling on. */
+  const afterPage = (event: Event, act: () => void) => {
+    const handled = new AbortController();
+    const finish = () => {
+      if (handled.signal.aborted) return;
+      handled.abort();
+      act();
+    };
+    // Added last, these run after the page's own listeners on each node.
+    for (const node of event.composedPath()) {
+      for (const capture of [true, false]) {
+        const isLast = node === window && !capture;
+        const look = (heard: Event) => heard === event && (isLast || event.cancelBubble) && finish();
+        node.addEventListener(event.type, look, { capture, signal: handled.signal });
+      }
+    }
+    event.stopImmediatePropagation = () => {
+      Event.prototype.stopImmediatePropagation.call(event);
+      finish();
+    };
+    setTimeout(() => handled.abort());
+  };
+
   /** A click on a link that would open a window becomes a message; none is ever opened. */
   const catchNewWindow = (event: MouseEvent) => {
-    if (event.defaultPrevented) return;
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href !== '');
     if (!(link instanceof HTMLAnchorElement) || event.button === 2) return;
     const elsewhere = link.target !== '' && !['_self', '_top', '_parent'].includes(link.target);
     if (!elsewhere && event.button === 0 && !event.ctrlKey && !event.metaKey && !event.shiftKey) return;
-    event.preventDefault();
-    signal({ type: 'new-window', url: link.href });
+    afterPage(event, () => {
+      if (event.defaultPrevented) return;
+      event.preventDefault();
+      signal({ type: 'new-window', url: link.href });
+    });
   };
-  addEventListener('click', catchNewWindow);
-  addEventListener('auxclick', catchNewWindow);
+  addEventListener('click', catchNewWindow, true);
+  addEventListener('auxclick', catchNewWindow, true);
 
-  const keyName = ({ key, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) =>
-    `${ctrlKey ? 'control+' : ''}${metaKey ? 'meta+' : ''}${altKey ? 'alt+' : ''}${shiftKey ? 'shift+' : ''}${key.toLowerCase()}`;
+  /** On a layout without Latin letters the browser takes a shortcut's letter from the key's place. */
+  const keyName = ({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent) => {
+    const isShortcut = metaKey || (ctrlKey && !altKey); // Control with Alt types a character
+    const name = isShortcut && /[^ -~]/.test(key) && code.startsWith('Key') ? code.slice(3) : key;
+    return `${ctrlKey ? 'control+' : ''}${metaKey ? 'meta+' : ''}${altKey ? 'alt+' : ''}${shiftKey ? 'shift+' : ''}${name.toLowerCase()}`;
+  };
   addEventListener(
     'keydown',
     (event) => {
-      if (!options.droppedKeys.includes(keyName(event))) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
+      const name = keyName(event);
+      if (options.droppedKeys.includes(name)) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else if (options.browserKeys.includes(name)) {
+        afterPage(event, () => event.preventDefault());
+      }
     },
     true,
   );
-  addEventListener('keydown', (event) => {
-    if (options.browserKeys.includes(keyName(event))) event.preventDefault();
-  });
 
-  // The browser has a menu for everything; a program has one where there is something to edit.
-  addEventListener('contextmenu', (event) => {
-    const [target] = event.composedPath();
-    const editable =
-      (target instanceof HTMLElement && target.isContentEditable) ||
-      target instanceof HTMLTextAreaElement ||
-      target instanceof HTMLInputElement;
-    if (!editable) event.preventDefault();
-  });
+  // The browser has a menu for everything; a program has one where there is text to edit.
+  const textTypes = ['text', 'search', 'email', 'tel', 'url', 'password', 'number'];
+  addEventListener(
+    'contextmenu',
+    (event) => {
+      const [target] = event.composedPath();
+      const isText =
+        (target instanceof HTMLElement && target.isContentEditable) ||
+        (target instanceof HTMLTextAreaElement && !target.disabled) ||
+        (target instanceof HTMLInputElement && !target.disabled && textTypes.includes(target.type));
+      if (!isText) afterPage(event, () => event.preventDefault());
+    },
+    true,
+  );
 
   // A file dropped beside a place that takes it would be opened in the page's stead.
   const keepFileOut = (event: DragEvent) => {

@@ -14,14 +14,43 @@ export {
   groupComposerAttachmentsIntoAlbums,
   splitAttachmentsBySendRights,
 } from './attachments';
+export {
+  chatFromSummary,
+  chatListFromKey,
+  chatTypeFromSummary,
+  contentFromStoredText,
+} from './chatFromSummary';
 export { botCommandText, filterMentionCandidates } from './completion';
+export { contentWording, type WordingPlace } from './contentWordings';
+export { copyMessageText, escapeHtml, formattedTextToHtml } from './copyText';
+export { default as formattedTextStyles } from './FormattedText.module.css';
+export { isDeceptiveLinkText, linkPreviewNeedsConfirm } from './linkSafety';
 export { parseComposerMarkdown } from './markdown';
 export {
   editableMessageText,
-  formattedTextOfMessage,
   formattedTextOrCaption,
   messageTextOrCaption,
 } from './messageText';
+export { NoticeSnackbar, type NoticeSnackbarProps } from './NoticeSnackbar';
+export {
+  buildPollViewModel,
+  type PollOptionViewModel,
+  type PollViewModel,
+  pollHeaderLabel,
+  pollPreviewText,
+  pollQuestionText,
+  pollVoteCountLabel,
+} from './polls';
+export {
+  type ChatRowPreview,
+  draftOrLastMessagePreview,
+  draftText,
+  lastMessagePreview,
+  summaryLastMessagePreview,
+} from './previews';
+export { Spoiler } from './Spoiler';
+export { formattedTextSegments, type TextSegment, type TextStyle } from './segments';
+export { selectedMessagesText, sortMessagesById, toggleMessagesInSelection } from './selection';
 export { describeSendError, TELEGRAM_SEND_ERROR_MESSAGES } from './sendErrors';
 export {
   ALL_SEND_RIGHTS,
@@ -34,4 +63,3 @@ export {
   sendRightsFromPermissions,
   slowModeDelayExpiresIn,
 } from './sendRights';
-export { buildThreadReplyRequest } from './threadReply';

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { formattedTextOfMessage } from '../media';
 
 /** A message as far as its words go. */
 export type MessageWithContent = { content?: Td.MessageContent | null } | null | undefined;
@@ -14,13 +15,6 @@ const CAPTIONED_TYPES: ReadonlySet<string> = new Set([
   'messageContact',
   'messageVenue',
 ]);
-
-/** The text of a text message, or the caption of any content that has one. */
-export function formattedTextOfMessage(message: MessageWithContent): Td.formattedText | undefined {
-  const content = message?.content;
-  if (content?._ === 'messageText') return content.text;
-  return content && 'caption' in content ? content.caption : undefined;
-}
 
 /** The text or caption of the contents whose words can be copied. */
 export function formattedTextOrCaption(message: MessageWithContent): Td.formattedText | undefined {

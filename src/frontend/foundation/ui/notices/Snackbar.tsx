@@ -13,6 +13,8 @@ export interface SnackbarProps {
   /** Milliseconds until it asks to be closed; 0 keeps it. */
   duration?: number;
   action?: ToastAction;
+  /** Where along the window's bottom edge it stands. */
+  placement?: 'center' | 'end';
   children: ReactNode;
 }
 
@@ -25,6 +27,7 @@ export function Snackbar({
   severity = 'info',
   duration = DEFAULT_DURATION_MS,
   action,
+  placement = 'center',
   children,
 }: SnackbarProps) {
   const close = useEffectEvent(onClose);
@@ -36,7 +39,10 @@ export function Snackbar({
 
   if (!isOpen) return null;
   return createPortal(
-    <div {...shownBesideDialogs} className={classNames(styles.viewport, styles.snackbar)}>
+    <div
+      {...shownBesideDialogs}
+      className={classNames(styles.viewport, placement === 'center' && styles.snackbar)}
+    >
       <ToastCard variant={severity} title={children} action={action} onDismiss={onClose} />
     </div>,
     document.body,

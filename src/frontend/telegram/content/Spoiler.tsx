@@ -1,0 +1,30 @@
+import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } from 'react';
+import { classNames } from '../../foundation/ui/classNames';
+import { containEvent } from '../../foundation/ui/containEvent';
+import styles from './FormattedText.module.css';
+
+/** Text that stays covered until it is pressed. */
+export function Spoiler({ children }: { children: ReactNode }) {
+  const [isRevealed, setRevealed] = useState(false);
+  // The press that uncovers a link must not also follow it.
+  const reveal = (event: SyntheticEvent) => {
+    event.preventDefault();
+    containEvent(event);
+    setRevealed(true);
+  };
+  const cover = {
+    role: 'button',
+    tabIndex: 0,
+    'aria-label': 'Reveal spoiler',
+    onClickCapture: reveal,
+    onKeyDownCapture: (event: KeyboardEvent) => (event.key === 'Enter' || event.key === ' ') && reveal(event),
+  };
+  return (
+    <span
+      className={classNames(styles.spoiler, isRevealed ? styles.spoilerRevealed : styles.spoilerHidden)}
+      {...(!isRevealed && cover)}
+    >
+      {children}
+    </span>
+  );
+}

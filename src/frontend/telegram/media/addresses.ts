@@ -1,0 +1,29 @@
+import { buildValues } from '../../../shared/build-values';
+import { isLinkAddress, parseAddress } from '../../../shared/web-address';
+import { fileUrlToPath } from '../../foundation/avatars';
+
+/** The path behind a `local-file` address; undefined for any other address. */
+export function localFileUrlToPath(url: string): string | undefined {
+  const address = parseAddress(url);
+  if (address?.protocol !== 'local-file:') return undefined;
+  // "/C:/…" is how an address writes a Windows path.
+  return address.searchParams.get('path')?.replace(/^\/(?=[a-z]:)/i, '') || fileUrlToPath(address.pathname);
+}
+
+/** The Web Mercator tile that holds a place. */
+export function mapTileUrl(latitude: number, longitude: number, zoom: number): string {
+  const tilesAcross = 2 ** zoom;
+  // The poles and the date line lie on or beyond the map's edge.
+  const tileAt = (fraction: number) =>
+    String(Math.min(Math.max(Math.floor(fraction * tilesAcross), 0), tilesAcross - 1));
+  const northing = Math.asinh(Math.tan((latitude * Math.PI) / 180));
+  return buildValues.mapTileUrl
+    .replace('{z}', String(zoom))
+    .replace('{x}', tileAt((longitude + 180) / 360))
+    .replace('{y}', tileAt((1 - northing / Math.PI) / 2));
+}
+
+/** Hands a link to the window, which passes those that it allows to the system's browser. */
+export function openLink(url: string): void {
+  if (isLinkAddress(url)) window.open(url, '_blank', 'noopener,noreferrer');
+}

@@ -1,0 +1,235 @@
+import type * as Td from 'tdlib-types';
+
+type Message = { content?: Td.MessageContent | null } | null | undefined;
+
+export interface MediaFileRef {
+  fileId: number;
+  /** Present only once the download has completed. */
+  localPath?: string;
+}
+
+export interface MediaThumbnailRef extends MediaFileRef {
+  /** The thumbnail is a short clip. */
+  isVideo: boolean;
+}
+
+export interface LinkPreviewInfo {
+  url: string;
+  title?: string;
+  description?: string;
+  siteName?: string;
+  photo?: MediaFileRef;
+}
+
+/** The longer side, in pixels, from which a photo size looks sharp as a tile. */
+const THUMBNAIL_MIN_SIDE_PX = 320;
+const BADGE_MAX_LETTERS = 4;
+
+const mimeTypes = (family: string, subtypes: string) =>
+  new Set(subtypes.split(' ').map((subtype) => `${family}/${subtype}`));
+const IMAGE_MIME_TYPES = mimeTypes('image', 'jpeg jpg png gif webp avif bmp');
+const VIDEO_MIME_TYPES = mimeTypes('video', 'mp4 webm ogg');
+const AUDIO_MIME_TYPES = mimeTypes(
+  'audio',
+  'mpeg mp3 mp4 x-m4a m4a aac ogg opus wav x-wav wave webm flac x-flac',
+);
+
+/** The contents that carry a file, in one shape. */
+interface Media {
+  file?: Td.file;
+  name?: string;
+  size?: number;
+  /** Seconds. */
+  duration?: number;
+  /** The name from which an extension badge is made. */
+  fileName?: string;
+  /** What a tile shows of a moving picture. */
+  thumbnail?: Td.thumbnail;
+  minithumbnail?: Td.minithumbnail;
+}
+
+function audioName({ title, performer, file_name }: Partial<Td.audio> = {}): string {
+  if (!title) return file_name || 'Audio';
+  return performer ? `${performer} — ${title}` : title;
+}
+
+const sized = (file: Td.file | undefined) => ({ file, size: file?.size });
+const pictured = (media: Pick<Media, 'thumbnail' | 'minithumbnail'> | undefined) => ({
+  thumbnail: media?.thumbnail,
+  minithumbnail: media?.minithumbnail,
+});
+
+function mediaOf(message: Message): Media {
+  const content = message?.content;
+  switch (content?._) {
+    case 'messagePhoto':
+      return { file: content.photo?.sizes?.at(-1)?.photo, minithumbnail: content.photo?.minithumbnail };
+    case 'messageVideo': {
+      const { video } = content;
+      return {
+        ...sized(video?.video),
+        ...pictured(video),
+        name: video?.file_name || 'Video',
+        fileName: video?.file_name,
+        duration: video?.duration,
+      };
+    }
+    case 'messageAnimation': {
+      const { animation } = content;
+      return { ...sized(animation?.animation), ...pictured(animation), name: animation?.file_name || 'GIF' };
+    }
+    case 'messageDocument': {
+      const { document } = content;
+      return {
+        ...sized(document?.document),
+        name: document?.file_name || 'Document',
+        fileName: document?.file_name,
+      };
+    }
+    case 'messageAudio': {
+      const { audio } = content;
+      return {
+        ...sized(audio?.audio),
+        name: audioName(audio),
+        fileName: audio?.file_name,
+        duration: audio?.duration,
+      };
+    }
+    case 'messageVoiceNote':
+      return {
+        ...sized(content.voice_note?.voice),
+        name: 'Voice Message',
+        duration: content.voice_note?.duration,
+      };
+    case 'messageVideoNote': {
+      const { video_note: note } = content;
+      return { ...sized(note?.video), ...pictured(note), name: 'Video Message', duration: note?.duration };
+    }
+    default:
+      return {};
+  }
+}
+
+export function mediaFileRef(file: Td.file | null | undefined): MediaFileRef | undefined {
+  if (!file) return undefined;
+  return { fileId: file.id, localPath: file.local?.is_downloading_completed ? file.local.path : undefined };
+}
+
+export function messageMediaFile(message: Message): MediaFileRef | undefined {
+  return mediaFileRef(mediaOf(message).file);
+}
+
+/** The file that can be copied or saved: a sticker has one too. */
+export function mainFileIdOfMessage(message: Message): number | undefined {
+  const content = message?.content;
+  return content?._ === 'messageSticker' ? content.sticker?.sticker?.id : mediaOf(message).file?.id;
+}
+
+/** The smallest size that looks sharp as a tile, else the largest. */
+export function pickThumbnailSize<Size extends { width: number; height: number }>(
+  sizes: readonly Size[] = [],
+): Size | undefined {
+  const byArea = sizes.toSorted((first, second) => first.width * first.height - second.width * second.height);
+  return (
+    byArea.find(({ width, height }) => Math.max(width, height) >= THUMBNAIL_MIN_SIDE_PX) ?? byArea.at(-1)
+  );
+}
+
+export function messageThumbnail(message: Message): MediaThumbnailRef | undefined {
+  const content = message?.content;
+  const { thumbnail } = mediaOf(message);
+  const file = mediaFileRef(
+    content?._ === 'messagePhoto' ? pickThumbnailSize(content.photo?.sizes)?.photo : thumbnail?.file,
+  );
+  return file && { ...file, isVideo: thumbnail?.format?._ === 'thumbnailFormatMpeg4' };
+}
+
+export function minithumbnailDataUrl(message: Message): string | undefined {
+  const data = mediaOf(message).minithumbnail?.data;
+  return data ? `data:image/jpeg;base64,${data}` : undefined;
+}
+
+const documentOf = (message: Message) =>
+  message?.content?._ === 'messageDocument' ? message.content.document : undefined;
+
+export function documentThumbnail(message: Message): MediaFileRef | undefined {
+  return mediaFileRef(documentOf(message)?.thumbnail?.file);
+}
+
+export function mediaDisplayName(message: Message): string {
+  return mediaOf(message).name ?? 'File';
+}
+
+export function fileExtensionBadge(message: Message): string | undefined {
+  const extension = /.\.([^.]+)$/s.exec(mediaOf(message).fileName ?? '')?.[1];
+  return extension && extension.length <= BADGE_MAX_LETTERS ? extension.toUpperCase() : undefined;
+}
+
+/** Bytes; 0 for a photo and where it is not known. */
+export function mediaFileSize(message: Message): number {
+  return mediaOf(message).size ?? 0;
+}
+
+/** Seconds; 0 for what has no duration to show. */
+export function mediaDuration(message: Message): number {
+  return mediaOf(message).duration ?? 0;
+}
+
+/** The text of a text message, or the caption of any content that has one. */
+export function formattedTextOfMessage(message: Message): Td.formattedText | undefined {
+  const content = message?.content;
+  if (content?._ === 'messageText') return content.text;
+  return content && 'caption' in content ? content.caption : undefined;
+}
+
+function firstAddress(formatted: Td.formattedText | undefined): string | undefined {
+  for (const { offset, length, type } of formatted?.entities ?? []) {
+    if (type._ === 'textEntityTypeUrl') return formatted?.text.slice(offset, offset + length);
+    if (type._ === 'textEntityTypeTextUrl') return type.url;
+  }
+  return undefined;
+}
+
+/** The message's first link, with what Telegram's preview says. */
+export function messageLinkPreview(message: Message): LinkPreviewInfo | undefined {
+  const preview = message?.content?._ === 'messageText' ? message.content.link_preview : undefined;
+  const url = firstAddress(formattedTextOfMessage(message)) || preview?.display_url || preview?.url;
+  if (!url) return undefined;
+  const type = preview?.type;
+  const hasPhoto = type?._ === 'linkPreviewTypePhoto' || type?._ === 'linkPreviewTypeArticle';
+  return {
+    url,
+    title: preview?.title || undefined,
+    description: preview?.description?.text || undefined,
+    siteName: preview?.site_name || undefined,
+    photo: hasPhoto ? mediaFileRef(type.photo?.sizes?.[0]?.photo) : undefined,
+  };
+}
+
+const isOfType = (message: Message, ...types: Td.MessageContent['_'][]) =>
+  types.some((type) => message?.content?._ === type);
+const isDocumentOf = (message: Message, types: ReadonlySet<string>) =>
+  types.has(documentOf(message)?.mime_type?.toLowerCase() ?? '');
+
+export const isVisualMedia = (message: Message) =>
+  isOfType(message, 'messagePhoto', 'messageVideo', 'messageAnimation');
+export const isVideoDocument = (message: Message) => isDocumentOf(message, VIDEO_MIME_TYPES);
+export const isAudioDocument = (message: Message) => isDocumentOf(message, AUDIO_MIME_TYPES);
+export const isViewableDocument = (message: Message) =>
+  isDocumentOf(message, IMAGE_MIME_TYPES) || isVideoDocument(message);
+export const opensInMediaViewer = (message: Message) =>
+  isVisualMedia(message) || isOfType(message, 'messageVideoNote') || isViewableDocument(message);
+export const isPlayableAudio = (message: Message) =>
+  isOfType(message, 'messageVoiceNote', 'messageAudio') || isAudioDocument(message);
+
+/** Message ids repeat from chat to chat, and a list may span a group and the one it was upgraded from. */
+export const mediaMessageKey = ({ chat_id, id }: Pick<Td.message, 'chat_id' | 'id'>) => `${chat_id}:${id}`;
+
+/** Joins two lists; of a message that both hold, the second list's copy stays. */
+export function mergeMessagesNewestFirst(
+  first: readonly Td.message[],
+  second: readonly Td.message[],
+): Td.message[] {
+  const byKey = new Map([...first, ...second].map((message) => [mediaMessageKey(message), message]));
+  return [...byKey.values()].sort((one, other) => other.date - one.date || other.id - one.id);
+}

@@ -1,0 +1,63 @@
+import type { LottiePlayer as Lottie } from 'lottie-web';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import { registerHealthCounter } from '../../../foundation/observability';
+import { watchInView } from '../visibility';
+import styles from './stickers.module.css';
+import type { TgsAnimation } from './tgsAnimation';
+
+export interface LottiePlayerProps {
+  animationData: TgsAnimation;
+  onError?: (error: unknown) => void;
+}
+
+let livePlayers = 0;
+registerHealthCounter('active_lottie_players', () => livePlayers);
+
+/** The light build has no evaluator for expressions, which would be a stranger's code. */
+const loadLibrary = async () => (await import('lottie-web/build/player/lottie_light')).default;
+
+/** Returns a function that destroys the player. */
+function startPlayer(lottie: Lottie, box: Element, animation: TgsAnimation, onError: (error: Error) => void) {
+  const player = lottie.loadAnimation({
+    container: box,
+    renderer: 'svg',
+    loop: true,
+    autoplay: false,
+    animationData: structuredClone(animation), // the player changes what it is given
+  });
+  livePlayers += 1;
+  // Draws the sticker's own frames only, however fast the screen refreshes.
+  player.setSubframe(false);
+  const stopListening = player.addEventListener('data_failed', () =>
+    onError(new Error('Lottie animation failed')),
+  );
+  const stopWatching = watchInView(box, (isVisible) => (isVisible ? player.play() : player.pause()));
+  return () => {
+    stopWatching();
+    stopListening();
+    player.destroy();
+    livePlayers -= 1;
+  };
+}
+
+/** Fills its parent with a looping animation, which rests while it is outside the view. */
+export function LottiePlayer({ animationData, onError }: LottiePlayerProps) {
+  const box = useRef<HTMLSpanElement>(null);
+  const fail = useEffectEvent((error: unknown) => onError?.(error));
+
+  useEffect(() => {
+    let isCurrent = true;
+    let destroy: (() => void) | undefined;
+    loadLibrary()
+      .then((lottie) => {
+        if (isCurrent && box.current) destroy = startPlayer(lottie, box.current, animationData, fail);
+      })
+      .catch((error: unknown) => isCurrent && fail(error));
+    return () => {
+      isCurrent = false;
+      destroy?.();
+    };
+  }, [animationData]);
+
+  return <span ref={box} className={styles.lottiePlayer} aria-hidden="true" />;
+}

@@ -1,0 +1,73 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { mediaFileRef } from '../messageMedia';
+import { useCompleteFileUrl } from '../useCompleteFileUrl';
+import { playWhileInView } from '../visibility';
+import { LottiePlayer } from './LottiePlayer';
+import { loadTgsAnimation } from './loadTgsAnimation';
+import { stickerFormatKind } from './stickerFormat';
+import styles from './stickers.module.css';
+import type { TgsAnimation } from './tgsAnimation';
+
+export interface StickerPictureProps {
+  sticker: Pick<Td.sticker, 'sticker' | 'format'>;
+  /** Shown until the sticker can be drawn, and for good when it cannot. */
+  fallback: ReactNode;
+  /** The alternative text of a still sticker. */
+  alt?: string;
+  onError?: (error: unknown) => void;
+}
+
+/** Downloads a sticker of any format and fills its parent with it. */
+export function StickerPicture({ sticker, fallback, alt = '', onError }: StickerPictureProps) {
+  // Half a file would fail to unpack, and a failure is final.
+  const url = useCompleteFileUrl(mediaFileRef(sticker.sticker));
+  const [failedUrl, setFailedUrl] = useState<string>();
+  if (!url || url === failedUrl) return fallback;
+
+  const fail = (error: unknown) => {
+    setFailedUrl(url);
+    onError?.(error);
+  };
+  switch (stickerFormatKind(sticker.format)) {
+    case 'tgs':
+      return <VectorSticker key={url} url={url} fallback={fallback} onError={fail} />;
+    case 'webm':
+      return (
+        <video
+          ref={playWhileInView}
+          className={styles.stickerImg}
+          src={url}
+          autoPlay
+          loop
+          muted
+          playsInline
+          onError={fail}
+        />
+      );
+    case 'webp':
+      return <img className={styles.stickerImg} src={url} alt={alt} draggable={false} onError={fail} />;
+  }
+}
+
+interface VectorStickerProps {
+  url: string;
+  fallback: ReactNode;
+  onError: (error: unknown) => void;
+}
+
+function VectorSticker({ url, fallback, onError }: VectorStickerProps) {
+  const [animation, setAnimation] = useState<TgsAnimation>();
+  const fail = useEffectEvent(onError);
+  useEffect(() => {
+    let isCurrent = true;
+    loadTgsAnimation(url).then(
+      (loaded) => isCurrent && setAnimation(loaded),
+      (error: unknown) => isCurrent && fail(error),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [url]);
+  return animation ? <LottiePlayer animationData={animation} onError={onError} /> : fallback;
+}

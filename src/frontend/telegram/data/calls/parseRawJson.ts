@@ -1,10 +1,6 @@
+import { parseRecord } from '../../../../shared/records';
+
 /** The Telegram object that a row of the mirror holds as JSON; null when there is none or it is unreadable. */
-export function parseRawJson<Parsed extends object>(text: string | null | undefined): Parsed | null {
-  if (!text) return null;
-  try {
-    const parsed: unknown = JSON.parse(text);
-    return typeof parsed === 'object' ? (parsed as Parsed | null) : null;
-  } catch {
-    return null; // the row's own columns still describe it
-  }
+export function parseRawJson<Parsed extends { _: string }>(text: string | null | undefined): Parsed | null {
+  return parseRecord(text) as Parsed | null;
 }

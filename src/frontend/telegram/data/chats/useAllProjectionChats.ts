@@ -1,0 +1,65 @@
+import { useEffect, useState } from 'react';
+import { errorName } from '../../../../shared/error-text';
+import type { ChatListCursor, ChatListKey, ChatSummary } from '../../../../shared/telegram-records';
+import { follow } from '../../../foundation/kit';
+import { rendererLog } from '../../../foundation/observability';
+import { onProjectionChange } from '../updates/projectionChanges';
+
+export interface AllProjectionChats {
+  /** In the list's order. They stay while the list is read again, and when that fails. */
+  summaries: ChatSummary[];
+  isLoading: boolean;
+  error: string | null;
+}
+
+const CHATS_PER_PAGE = 200;
+const LOADING: AllProjectionChats = { summaries: [], isLoading: true, error: null };
+
+async function readWholeList(listKey: ChatListKey, signal: AbortSignal): Promise<ChatSummary[]> {
+  // By id, since a chat that moves between two pages comes twice.
+  const chats = new Map<string, ChatSummary>();
+  let cursor: ChatListCursor | null = null;
+  do {
+    const page = await window.zulvo.chats.projection.listChats({ listKey, limit: CHATS_PER_PAGE, cursor });
+    for (const chat of page.items) chats.set(chat.chatId, chat);
+    cursor = page.nextCursor;
+  } while (cursor && !signal.aborted);
+  return [...chats.values()];
+}
+
+/** A whole chat list, kept current while enabled. */
+export function useAllProjectionChats(
+  listKey: ChatListKey = 'main',
+  { enabled = true }: { enabled?: boolean } = {},
+): AllProjectionChats {
+  const [held, setHeld] = useState({ listKey, ...LOADING });
+
+  useEffect(() => {
+    if (!enabled) return;
+    const release = new AbortController();
+    const show = (change: Partial<AllProjectionChats>) =>
+      setHeld((last) => ({ ...(last.listKey === listKey ? last : LOADING), listKey, ...change }));
+    const follower = follow(
+      {
+        subscribe: ({ refresh }) => onProjectionChange({ listsChanged: listKey }, refresh),
+        read: () => readWholeList(listKey, release.signal),
+      },
+      (summaries) => show({ summaries, isLoading: false, error: null }),
+      (error) => {
+        rendererLog.error('useAllProjectionChats failed:', { errorName: errorName(error) });
+        show({
+          isLoading: false,
+          error: (error instanceof Error && error.message) || 'Failed to load chats',
+        });
+      },
+    );
+    return () => {
+      follower.dispose();
+      release.abort();
+      show({ isLoading: true, error: null }); // ready for the first render of the next load
+    };
+  }, [listKey, enabled]);
+
+  const { summaries, isLoading, error } = held.listKey === listKey ? held : LOADING;
+  return { summaries, isLoading: enabled && isLoading, error };
+}

@@ -1,0 +1,34 @@
+// Single messages outside the loaded history, such as the ones that replies quote. The key is `messageKey`.
+import type * as Td from 'tdlib-types';
+import { Epoch, SingleFlight } from '../../../../shared/concurrency';
+import { LruMap } from '../../../../shared/lru-map';
+import { registerReset } from '../../../foundation/stores';
+import { invokeOrThrow } from '../calls/invoke';
+
+const MAX_MESSAGES = 300;
+
+const messages = new LruMap<string, Td.message>(MAX_MESSAGES);
+const requests = new SingleFlight<string, Td.message>();
+const epoch = new Epoch();
+
+export function getCachedMessage(key: string | null | undefined): Td.message | null {
+  return (key && messages.get(key)) || null;
+}
+
+/** Asks Telegram, once for all who ask meanwhile, and keeps the answer; throws a refusal. */
+export function fetchCachedMessage(key: string, chatId: number, messageId: number): Promise<Td.message> {
+  return requests.run(key, async () => {
+    const isCurrent = epoch.begin();
+    const message = await invokeOrThrow('getMessage', { chat_id: chatId, message_id: messageId });
+    if (message && isCurrent()) messages.set(key, message);
+    return message;
+  });
+}
+
+export function clearMessageCache(): void {
+  epoch.raise();
+  messages.clear();
+  requests.forget();
+}
+
+registerReset('cache', clearMessageCache);

@@ -1,0 +1,62 @@
+import { useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { follow } from '../../../foundation/kit';
+import { parseRawJson } from '../calls/parseRawJson';
+import { onProjectionChange } from '../updates/projectionChanges';
+
+export interface OnlineStatus {
+  isOnline: boolean;
+  /** Empty when nothing is known. */
+  statusText: string;
+}
+
+const UNKNOWN_STATUS: OnlineStatus = { isOnline: false, statusText: '' };
+
+const STATUS_TEXTS: Record<Td.UserStatus['_'], string> = {
+  userStatusEmpty: '',
+  userStatusOnline: 'online',
+  userStatusOffline: 'last seen recently',
+  userStatusRecently: 'last seen recently',
+  userStatusLastWeek: 'last seen within a week',
+  userStatusLastMonth: 'last seen within a month',
+};
+
+export function lastSeenText(status: Td.UserStatus | null | undefined): string {
+  if (!status) return '';
+  if (status._ !== 'userStatusOffline' || !status.was_online) return STATUS_TEXTS[status._] ?? '';
+  const seenAt = new Date(status.was_online * 1000);
+  const minutes = Math.floor((Date.now() - seenAt.getTime()) / 60_000);
+  const hours = Math.floor(minutes / 60);
+  if (minutes < 1) return 'last seen just now';
+  if (hours < 1) return `last seen ${minutes} min ago`;
+  if (hours < 24) return `last seen ${hours}h ago`;
+  return `last seen ${seenAt.toLocaleDateString()}`;
+}
+
+/** Whether the partner of a private chat is online; any other chat has no status. */
+export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined): OnlineStatus {
+  const userId = chat?.type._ === 'chatTypePrivate' ? chat.type.user_id : null;
+  const [held, setHeld] = useState<{ userId: number; status: OnlineStatus } | null>(null);
+
+  useEffect(() => {
+    if (!userId) return;
+    return follow(
+      {
+        subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
+        read: () => window.zulvo.chats.projection.getUser({ userId: String(userId) }),
+      },
+      (row) => {
+        const status = parseRawJson<Td.user>(row?.rawJson)?.status;
+        if (!status) return;
+        const statusText = lastSeenText(status);
+        setHeld((last) =>
+          last?.userId === userId && last.status.statusText === statusText
+            ? last
+            : { userId, status: { isOnline: status._ === 'userStatusOnline', statusText } },
+        );
+      },
+    ).dispose;
+  }, [userId]);
+
+  return held && held.userId === userId ? held.status : UNKNOWN_STATUS;
+}

@@ -1,0 +1,86 @@
+import { useEffect, useMemo, useState } from 'react';
+import type { ForumTopicRow } from '../../../../shared/telegram-records';
+import { follow } from '../../../foundation/kit';
+import { onProjectionChange } from '../updates/projectionChanges';
+import { getCachedForumTopics, putCachedForumTopics } from './forumTopicsCache';
+import { applyTopicStateOverrides, useTopicStateOverrides } from './topicStateOverrides';
+
+const NO_TOPICS: ForumTopicRow[] = [];
+
+/** Everything that a row shows. */
+const SHOWN_FIELDS = [
+  'chatId',
+  'messageThreadId',
+  'name',
+  'iconCustomEmojiId',
+  'iconColor',
+  'isGeneral',
+  'isClosed',
+  'isHidden',
+  'isPinned',
+  'unreadCount',
+  'lastMessageDate',
+  'orderKey',
+  'rawJson',
+] as const;
+
+export function sameTopicList(a: readonly ForumTopicRow[], b: readonly ForumTopicRow[]): boolean {
+  return (
+    a.length === b.length &&
+    a.every((row, at) => SHOWN_FIELDS.every((field) => row[field] === b[at]?.[field]))
+  );
+}
+
+/** Has the main process load a forum's topics and reports each new list; returns a function that stops. */
+function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => void): () => void {
+  const { lookup, projection } = window.zulvo.chats;
+  const subscriptionId = crypto.randomUUID();
+  // Without the watch the mirror's topics still show, and a watch also ends with its session.
+  lookup.watchTopics({ subscriptionId, chatId }).catch(() => {});
+
+  let isFirstAnswer = true;
+  const follower = follow(
+    {
+      subscribe: ({ refresh }) =>
+        onProjectionChange({ forumTopicsChanged: chatId, chatsChanged: chatId }, refresh),
+      read: () => projection.listForumTopics({ chatId: String(chatId) }),
+    },
+    ({ items }) => {
+      // An empty first answer may only mean that the watch has not filled the mirror yet.
+      const isPremature = isFirstAnswer && items.length === 0;
+      isFirstAnswer = false;
+      if (isPremature) return;
+      putCachedForumTopics(chatId, items);
+      onTopics(items);
+    },
+  );
+  return () => {
+    follower.dispose();
+    lookup.unwatchTopics(subscriptionId).catch(() => {});
+  };
+}
+
+/** A forum's topics with the user's pending changes applied; none while not enabled. */
+export function useForumTopics(
+  chatId: number | null | undefined,
+  enabled: boolean,
+): { topics: ForumTopicRow[] } {
+  const forumId = (enabled && chatId) || null;
+  const readCache = () => ({ forumId, rows: (forumId && getCachedForumTopics(forumId)) || NO_TOPICS });
+  const [shown, setShown] = useState(readCache);
+  // Reset while rendering, so that not one frame shows the topics of another chat.
+  if (shown.forumId !== forumId) setShown(readCache);
+
+  useEffect(() => {
+    if (!forumId) return;
+    return followTopics(forumId, (rows) =>
+      setShown((last) =>
+        last.forumId !== forumId || sameTopicList(last.rows, rows) ? last : { forumId, rows },
+      ),
+    );
+  }, [forumId]);
+
+  const overrides = useTopicStateOverrides((state) => state.overrides);
+  const rows = shown.forumId === forumId ? shown.rows : NO_TOPICS;
+  return { topics: useMemo(() => applyTopicStateOverrides(rows, overrides), [rows, overrides]) };
+}

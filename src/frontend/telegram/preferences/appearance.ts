@@ -1,0 +1,41 @@
+import { create } from 'zustand';
+import { errorName } from '../../../shared/error-text';
+import { parseRecord } from '../../../shared/records';
+import { rendererLog } from '../../foundation/observability';
+
+export interface AppearancePreferences {
+  /** Draws messages as bubbles, not as a list. */
+  bubbleMode: boolean;
+  /** Pixels. */
+  textSize: number;
+  autoNightMode: boolean;
+}
+
+interface AppearanceState extends AppearancePreferences {
+  setPref<Key extends keyof AppearancePreferences>(key: Key, value: AppearancePreferences[Key]): void;
+}
+
+const STORAGE_KEY = 'zulvo.settings.appearance';
+const DEFAULTS: AppearancePreferences = { bubbleMode: false, textSize: 15, autoNightMode: false };
+
+export function readStoredAppearance(): AppearancePreferences {
+  try {
+    return { ...DEFAULTS, ...parseRecord(localStorage.getItem(STORAGE_KEY)) };
+  } catch {
+    return DEFAULTS; // without web storage the choices last as long as the page
+  }
+}
+
+/** How conversations look. It belongs to the installation and outlives a sign-out. */
+export const useAppearanceStore = create<AppearanceState>((set, get) => ({
+  ...readStoredAppearance(),
+  setPref(key, value) {
+    set({ [key]: value });
+    const { bubbleMode, textSize, autoNightMode } = get();
+    try {
+      localStorage.setItem(STORAGE_KEY, JSON.stringify({ bubbleMode, textSize, autoNightMode }));
+    } catch (error) {
+      rendererLog.error('useAppearanceStore: persist failed', { errorName: errorName(error) });
+    }
+  },
+}));

@@ -1,0 +1,6 @@
+/** What the user has chosen and what the account allows: settings, appearance, Premium and the colours of names. */
+export { type AppearancePreferences, useAppearanceStore } from './appearance';
+export * from './disableSharing';
+export * from './nameColors';
+export * from './premiumFeatures';
+export * from './settingsStores';

@@ -1,0 +1,92 @@
+// The page's copies of the settings that the main process stores. They belong to the installation and outlive a sign-out.
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { errorName } from '../../../shared/error-text';
+import {
+  type DataStoragePreferences,
+  type GeneralPreferences,
+  normalizeDataStoragePreferences,
+  normalizeGeneralPreferences,
+} from '../../../shared/preferences';
+import { rendererLog } from '../../foundation/observability';
+
+export interface SettingsState<Prefs> {
+  /** The defaults until the record has been read, and when that fails. */
+  prefs: Prefs;
+  isLoaded: boolean;
+  /** Reads the record once for all callers, and again only after a failure. Never fails. */
+  load(): Promise<void>;
+  /** Shows the value at once and stores it; when that fails, shows what is really stored. Never fails. */
+  setPreference<Key extends keyof Prefs>(key: Key, value: Prefs[Key]): Promise<void>;
+}
+
+interface SettingsRecord<Prefs> {
+  /** Names the record in the log. */
+  name: string;
+  normalize(value: unknown): Prefs;
+  read(): Promise<unknown>;
+  /** Resolves to the whole stored record. */
+  write(change: Partial<Prefs>): Promise<unknown>;
+}
+
+function createSettingsStore<Prefs>({ name, normalize, read, write }: SettingsRecord<Prefs>) {
+  return create<SettingsState<Prefs>>((set, get) => {
+    let loading: Promise<void> | null = null;
+    const show = (stored: unknown) => set({ prefs: normalize(stored), isLoaded: true });
+
+    return {
+      prefs: normalize({}),
+      isLoaded: false,
+      load() {
+        loading ??= read().then(show, (error: unknown) => {
+          rendererLog.error(`${name}: failed to load prefs`, { errorName: errorName(error) });
+          loading = null;
+          show({});
+        });
+        return loading;
+      },
+      async setPreference(key, value) {
+        const change: Partial<Prefs> = {};
+        change[key] = value;
+        set({ prefs: normalize({ ...get().prefs, ...change }) });
+        try {
+          show(await write(change));
+        } catch (error) {
+          rendererLog.error(`${name}: failed to persist prefs`, { errorName: errorName(error) });
+          loading = null;
+          await get().load();
+        }
+      },
+    };
+  });
+}
+
+export const useGeneralPrefsStore = createSettingsStore<GeneralPreferences>({
+  name: 'GeneralSettings',
+  normalize: normalizeGeneralPreferences,
+  read: () => window.zulvo.settings.getGeneral(),
+  write: (change) => window.zulvo.settings.setGeneral(change),
+});
+
+export const useDataStoragePrefsStore = createSettingsStore<DataStoragePreferences>({
+  name: 'DataStorageSettings',
+  normalize: normalizeDataStoragePreferences,
+  read: () => window.zulvo.settings.getDataStorage(),
+  write: (change) => window.zulvo.settings.setDataStorage(change),
+});
+
+/** The general settings, which are read when they are first needed. */
+export function useGeneralPrefs(): GeneralPreferences {
+  useEffect(() => void useGeneralPrefsStore.getState().load(), []);
+  return useGeneralPrefsStore((state) => state.prefs);
+}
+
+/** The data and storage settings, which are read when they are first needed. */
+export function useDataStoragePrefs(): DataStoragePreferences {
+  useEffect(() => {
+    // Every picture and video asks, so after a failed read they do not all try again.
+    const { isLoaded, load } = useDataStoragePrefsStore.getState();
+    if (!isLoaded) void load();
+  }, []);
+  return useDataStoragePrefsStore((state) => state.prefs);
+}

@@ -1,4 +1,4 @@
-import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, rmSync, statSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -32,6 +32,7 @@ it.each([
   const userDataPath = join(appDataPath, directoryName);
   expect(applyProfileDirectory(shell, channel)).toEqual({ namespace, directoryName, userDataPath });
   expect(existsSync(userDataPath)).toBe(true);
+  if (process.platform !== 'win32') expect(statSync(userDataPath).mode & 0o777).toBe(0o700);
   expect([shell.getPath('userData'), shell.getPath('sessionData')]).toEqual([userDataPath, userDataPath]);
 });
 

@@ -50,13 +50,23 @@ const flags = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter',
+  '--disable-features=Translate,MediaRouter,AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints',
   // A message's tone sounds without a click before it, as in any program.
   '--autoplay-policy=no-user-gesture-required',
   // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
   '--password-store=basic',
   '--use-mock-keychain',
 ];
+
+/**
+ * What the browser looks up on its own account in spite of the flags. The hosts are named one by one: a rule for all
+ * others would also cut off the user's proxy, geolocation and the download of spelling dictionaries.
+ */
+const unreachableHostRules = [
+  'clients2.google.com',
+  'optimizationguide-pa.googleapis.com',
+  'update.googleapis.com',
+].map((host) => `MAP ${host} ~NOTFOUND`);
 
 /** Chromium refuses to run as root with its sandbox on; `--test-type` drops its warning about that. */
 const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
@@ -124,7 +134,7 @@ export class BrowserProcess {
           ...flags,
           ...rootFlags,
           ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
-          ...(options.hostRules?.length ? [`--host-resolver-rules=${options.hostRules.join(',')}`] : []),
+          `--host-resolver-rules=${[...(options.hostRules ?? []), ...unreachableHostRules].join(',')}`,
           ...(options.browserFlags ?? []),
           `--class=${options.windowClass}`,
           `--user-data-dir=${options.profileFolder}`,

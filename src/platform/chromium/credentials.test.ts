@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import { createCredentials, type KeyStore } from './credentials';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { createCredentials, type KeyStore, systemKeyStore } from './credentials';
 
 function memoryStore(initial: string | null = null): KeyStore & { key: string | null; writes: number } {
   const store = {
@@ -50,4 +50,10 @@ test('without a credential store nothing is sealed', async () => {
   const credentials = createCredentials(noStore);
   expect(await credentials.isAvailable()).toBe(false);
   await expect(credentials.encrypt('secret')).rejects.toThrow('No such service');
+});
+
+test.runIf(process.platform === 'linux')('without a Secret Service no other key ring stands in', async () => {
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await createCredentials(systemKeyStore('Zulvo Test')).isAvailable()).toBe(false);
 });

@@ -1,3 +1,4 @@
+import { sameItems, sameJson } from '../../../shared/equality';
 import { ScopeGuard } from './scopeGuard';
 
 export interface Page<Row, Cursor> {
@@ -39,8 +40,6 @@ const emptyState: PagedListState<never> = {
   pending: null,
   error: undefined,
 };
-
-const sameJson = (a: unknown, b: unknown) => JSON.stringify(a) === JSON.stringify(b);
 
 /** A list that is read page by page, one request at a time. Its methods never fail: see `error`. */
 export class PagedList<Row, Cursor = string> {
@@ -158,7 +157,7 @@ export class PagedList<Row, Cursor = string> {
       merged.set(keyOf(row), old !== undefined && (old === row || same(old, row)) ? old : row);
     }
     const rows = [...merged.values()];
-    return rows.length === before.length && rows.every((row, at) => row === before[at]) ? before : rows;
+    return sameItems(rows, before) ? before : rows;
   }
 
   private set(change: Partial<PagedListState<Row>>): void {

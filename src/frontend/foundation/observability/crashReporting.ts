@@ -1,4 +1,5 @@
 import {
+  captureException,
   init,
   reportingObserverIntegration,
   setTags,
@@ -79,4 +80,9 @@ export function traceStep<Result>(name: string, op: string, step: () => Promise<
 export function traceFirstRender(): void {
   const span = startInactiveSpan({ name: 'renderer_first_render', op: 'ui.render' });
   requestAnimationFrame(() => span.end());
+}
+
+/** Reports a failure that the page has survived and that nobody can be told about. */
+export function captureFailure(error: unknown): void {
+  captureException(error);
 }

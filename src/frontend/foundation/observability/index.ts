@@ -1,6 +1,7 @@
 /** What the page reports about itself: its log, its crashes and its health. */
 export { CrashScreen, type CrashScreenProps } from './CrashScreen';
 export {
+  captureFailure,
   initObservabilityContext,
   initRendererCrashReporting,
   traceFirstRender,

@@ -1,4 +1,105 @@
 /** What several screens remember together, and the registry that forgets it at sign-out. */
+export { useAccentColorsStore } from './accentColors';
+export {
+  ACCOUNT_SWITCH_BLOCKED_MESSAGE,
+  clearAccountSwitchBlock,
+  setAccountSwitchBlock,
+  useAccountSwitchBlockStore,
+} from './accountSwitchBlock';
+export { useBulkMembershipJobsStore } from './bulkMembershipJobs';
+export { type ChatFolderRecord, useChatFoldersStore } from './chatFolders';
 export { createStore } from './createStore';
+export { type DashboardTab, useDashboardTabsStore } from './dashboardTabs';
+export {
+  type AttachmentKind,
+  type ComposerAttachment,
+  type ComposerDraft,
+  type ComposerDrafts,
+  composerDraftKey,
+  maxComposerDrafts,
+  resetCampaignDrafts,
+  resetComposerDrafts,
+  selectDraftAttachments,
+  upsertComposerDraft,
+  useCampaignDraftsStore,
+  useComposerDraftsStore,
+  useDraftAttachments,
+} from './drafts';
+export {
+  canRetryFailedSend,
+  clearFailedSends,
+  type FailedSendEntry,
+  failedSendingState,
+  failedSendKey,
+  failedSendRegistry,
+  failedSendsVersion,
+  failedSendUpdates,
+  notifyFailedSends,
+  subscribeFailedSends,
+  trackFailedSend,
+} from './failedSends';
 export { useMainChatStore } from './mainChat';
+export {
+  type MembershipCursor,
+  type MembershipGridContext,
+  type MembershipGridPage,
+  type MembershipGridQuery,
+  type MembershipGridRow,
+  membershipScopeKey,
+  type UndiscoveredMember,
+} from './memberships/gridContext';
+export { isGridDiagnosticsEnabled, recordGridEvent } from './memberships/gridDiagnostics';
+export {
+  ensureGridContext,
+  fetchGridPage,
+  invalidateOrgGrids,
+  loadGridPage,
+  resetMembershipGrids,
+  subscribeGridDbChanges,
+} from './memberships/gridLoader';
+export {
+  cacheGridUsers,
+  getGridContext,
+  setGridMemberships,
+  setGridTombstone,
+  updateGridMemberships,
+  useGridMembership,
+  useGridUser,
+  useMembershipGridStore,
+} from './memberships/gridStore';
+export {
+  clearMembershipPresence,
+  refreshAllMembershipPresence,
+  refreshMembershipPresence,
+  requestMembershipPresence,
+  useMembershipPresenceStore,
+} from './memberships/presence';
+export { useMembershipOperationsStore, useOperationProgressStore } from './operations';
+export {
+  clearQuickLinkEvents,
+  normalizeQuickLinkEvents,
+  QUICK_LINK_EVENTS_KEPT,
+  type QuickLinkEvent,
+  useQuickLinksStore,
+} from './quickLinkEvents';
+export {
+  MAX_QUICK_LINKS,
+  newQuickLinkId,
+  normalizeQuickLinkUrl,
+  QUICK_LINK_DESCRIPTION_MAX,
+  QUICK_LINK_TEXT_MAX,
+  quickLinkHostname,
+  quickLinkLabel,
+} from './quickLinks';
 export { guardSession, type ResetScope, registerReset, runResets } from './resets';
+export { overlaidRole, type RoleOverlay, roleOverlayKey, useRoleOverlayStore } from './roleOverlay';
+export { useUserStore } from './user';
+export {
+  activeGroupChatsOf,
+  activeSubgroupsOf,
+  getWorkspaceSnapshot,
+  useOrganizationsStore,
+  useSelectedWorkspaceStore,
+  useWorkspaceSnapshot,
+  useWorkspaceSnapshotStore,
+} from './workspaces';

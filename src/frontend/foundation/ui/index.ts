@@ -1,14 +1,36 @@
 /** The design system of the page: what every screen is made of. */
 import './base.css';
 
+export { classNames } from './classNames';
+
 export { Button, type ButtonProps } from './controls/Button';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';
 export { FieldInput, type FieldInputProps } from './controls/FieldInput';
 export { IconButton, type IconButtonProps } from './controls/IconButton';
+export { PasswordInput, type PasswordInputProps } from './controls/PasswordInput';
+export { RadioGroup, type RadioGroupProps, type RadioOption } from './controls/RadioGroup';
 export { SearchBar, type SearchBarProps } from './controls/SearchBar';
 export { Select, type SelectOption, type SelectProps } from './controls/Select';
+export { Slider, type SliderProps } from './controls/Slider';
 export { type TabDescription, Tabs, type TabsProps } from './controls/Tabs';
+export { TextArea, type TextAreaProps } from './controls/TextArea';
 export { Toggle, type ToggleProps } from './controls/Toggle';
+
+export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
+export { Dialog, type DialogProps } from './dialogs/Dialog';
+export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/PasswordPromptDialog';
+
+export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
+export { MemberRow, type MemberRowProps } from './frames/MemberRow';
+export {
+  SettingsCard,
+  type SettingsCardProps,
+  SettingsRow,
+  type SettingsRowProps,
+  SwitchRow,
+  type SwitchRowProps,
+} from './frames/Settings';
+export { Skeleton, type SkeletonProps, SkeletonRows, type SkeletonRowsProps } from './frames/Skeleton';
 
 export { Badge, type BadgeProps } from './layout/Badge';
 export { Container, type ContainerProps } from './layout/Container';
@@ -57,3 +79,11 @@ export { Spinner, type SpinnerProps } from './progress/Spinner';
 export { RoleTag, type RoleTagProps, type RoleTagVariant, roleTagLabels } from './tags/RoleTag';
 export { TagPicker, type TagPickerProps } from './tags/TagPicker';
 export { type TagPickerOption, tagTintForName } from './tags/tagOptions';
+
+export { PersistentView, type PersistentViewProps, usePersistentViewActive } from './views/PersistentView';
+export { PAGE_CONTAINER_ID, useIsNarrowerThan } from './views/useIsNarrowerThan';
+export {
+  type ResizablePanelBinding,
+  type ResizablePanelOptions,
+  useResizablePanel,
+} from './views/useResizablePanel';

@@ -1,18 +1,9 @@
 import type * as Td from 'tdlib-types';
+import type { AttachmentKind, ComposerAttachment } from '../../foundation/stores';
 import { parseComposerMarkdown } from './markdown';
 import type { SendRight, SendRights } from './sendRights';
 
-export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
-
-export interface ComposerAttachment {
-  path: string;
-  fileName: string;
-  fileType: AttachmentKind;
-  /** The caption as it was typed. */
-  caption: string;
-  /** Counts only while its text equals `caption`. */
-  formattedCaption?: Td.formattedText;
-}
+export type { AttachmentKind, ComposerAttachment };
 
 /** What leaves in one request. */
 export type AttachmentBatch =

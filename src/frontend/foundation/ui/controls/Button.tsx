@@ -1,5 +1,6 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { classNames } from '../classNames';
+import { Spinner } from '../progress/Spinner';
 import styles from './Button.module.css';
 
 export interface ButtonProps extends ComponentPropsWithRef<'button'> {
@@ -9,6 +10,8 @@ export interface ButtonProps extends ComponentPropsWithRef<'button'> {
   selected?: boolean;
   /** Fills the row instead of keeping a minimum width. */
   fullWidth?: boolean;
+  /** What it started is under way: it shows a spinner in place of its icon and cannot be pressed. */
+  busy?: boolean;
   icon?: ReactNode;
   iconPosition?: 'left' | 'right';
 }
@@ -19,6 +22,7 @@ export function Button({
   size = 'md',
   selected = false,
   fullWidth = false,
+  busy = false,
   icon,
   iconPosition = 'left',
   disabled = false,
@@ -26,17 +30,23 @@ export function Button({
   children,
   ...rest
 }: ButtonProps) {
-  const iconBox = icon ? <span className={styles.icon}>{icon}</span> : null;
+  const glyph = busy ? <Spinner size={16} /> : icon;
+  const iconBox = glyph ? (
+    <span className={styles.icon} aria-hidden={busy || undefined}>
+      {glyph}
+    </span>
+  ) : null;
   return (
     <button
-      disabled={disabled}
+      disabled={disabled || busy}
+      aria-busy={busy || undefined}
       className={classNames(
         styles.button,
         styles[variant],
         styles[size],
         selected && styles.selected,
         fullWidth && styles.fullWidth,
-        disabled && styles.disabled,
+        busy ? styles.busy : disabled && styles.disabled,
         className,
       )}
       {...rest}

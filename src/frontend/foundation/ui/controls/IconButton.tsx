@@ -4,6 +4,8 @@ import styles from './IconButton.module.css';
 
 export interface IconButtonProps extends ComponentPropsWithRef<'button'> {
   variant?: 'default' | 'solid' | 'gradient';
+  /** 32, 40 or 48 px. */
+  size?: 'sm' | 'md' | 'lg';
   active?: boolean;
   /** Text shown in place of the icon; not the accessible name of a button that shows an icon. */
   label?: string;
@@ -21,9 +23,10 @@ export interface IconButtonProps extends ComponentPropsWithRef<'button'> {
 /** From here on the badge counts in thousands. */
 const BADGE_THOUSAND = 1000;
 
-/** A 48 px square button. Its content is the image, else the avatar, else the label, else the icon. */
+/** A square button. Its content is the image, else the avatar, else the label, else the icon. */
 export function IconButton({
   variant = 'default',
+  size = 'lg',
   active = false,
   label,
   avatarSrc,
@@ -37,7 +40,7 @@ export function IconButton({
 }: IconButtonProps) {
   return (
     <button
-      className={classNames(styles.button, styles[variant], active && styles.active, className)}
+      className={classNames(styles.button, styles[variant], styles[size], active && styles.active, className)}
       {...rest}
     >
       {avatarSrc ? (

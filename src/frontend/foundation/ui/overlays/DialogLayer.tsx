@@ -9,8 +9,8 @@ export interface DialogLayerProps {
   onClose: () => void;
   /** Presses and focus outside the frame leave the layer open; Escape still closes it. */
   disableOutsideClose?: boolean;
-  /** Accessible name. */
-  title: string;
+  /** Accessible name; absent when the content shows the kit's `Dialog.Title` itself. */
+  title?: string;
   /** Accessible description. */
   description?: string;
   overlayClassName?: string;
@@ -66,9 +66,11 @@ function Frame({
         opener?.focus({ preventScroll: true });
       }}
     >
-      <VisuallyHidden.Root asChild>
-        <Dialog.Title>{title}</Dialog.Title>
-      </VisuallyHidden.Root>
+      {title !== undefined && (
+        <VisuallyHidden.Root asChild>
+          <Dialog.Title>{title}</Dialog.Title>
+        </VisuallyHidden.Root>
+      )}
       {description && (
         <VisuallyHidden.Root asChild>
           <Dialog.Description>{description}</Dialog.Description>

@@ -1,0 +1,81 @@
+import type { BulkMembershipRequest, BulkMembershipResult } from '../../../shared/bulk-membership';
+import { sliceInto } from '../../../shared/slices';
+import type { UserSummary } from '../../../shared/telegram-records';
+import { forward } from './forward';
+
+/** The main process refuses a read of more users. */
+const MAX_USERS_PER_READ = 600;
+
+const projection = () => window.zulvo.chats.projection;
+
+interface TopicHistoryRequest {
+  chatId: number | string;
+  forumTopicId: number | string;
+  fromMessageId: number | string;
+  offset: number;
+  limit: number;
+}
+
+/** Reads of Telegram's mirror, membership jobs and forum topics. */
+export const chatProjectionClient = {
+  ...forward(projection, [
+    'listChats',
+    'getChatSummaries',
+    'searchChats',
+    'searchTelegramEntities',
+    'listFolders',
+    'getUnreadCounts',
+    'getUser',
+    'getBasicGroup',
+    'getBasicGroupFullInfo',
+    'getSupergroup',
+    'getSupergroupFullInfo',
+    'onChanged',
+    'getOrgChatPage',
+    'getOrgChatSubgroupUnreadCounts',
+    'getWorkspaceSubgroupCounts',
+    'listForumTopics',
+    'listBulkMembershipJobs',
+    'getBulkMembershipJobReport',
+    'onBulkMembershipJobsChanged',
+  ]),
+
+  /** Any number of stored users. */
+  async getUsers({ userIds }: { userIds: readonly (string | number)[] }): Promise<UserSummary[]> {
+    const slices = sliceInto(userIds, MAX_USERS_PER_READ);
+    return (await Promise.all(slices.map((slice) => projection().getUsers({ userIds: slice })))).flat();
+  },
+
+  /** Fails when the main process answers that nothing was tried. */
+  async bulkAddUsersToChats(request: BulkMembershipRequest): Promise<BulkMembershipResult> {
+    const answer = await projection().bulkAddUsersToChats(request);
+    if (answer && 'error' in answer && answer.error) throw new Error(answer.error);
+    return answer as BulkMembershipResult;
+  },
+
+  pauseBulkMembershipJob: (jobId: string) => projection().pauseBulkMembershipJob({ jobId }),
+  resumeBulkMembershipJob: (jobId: string) => projection().resumeBulkMembershipJob({ jobId }),
+  cancelBulkMembershipJob: (jobId: string) => projection().cancelBulkMembershipJob({ jobId }),
+  dismissBulkMembershipJob: (jobId: string) => projection().dismissBulkMembershipJob({ jobId }),
+  retryBulkMembershipJobFailures: (jobId: string) => projection().retryBulkMembershipJobFailures({ jobId }),
+
+  // The topic requests go to Telegram itself; a refusal comes back as { error, code } and does not fail.
+  ...forward(
+    () => window.zulvo.chats.actions,
+    [
+      'createForumTopic',
+      'editForumTopic',
+      'toggleForumTopicIsClosed',
+      'toggleForumTopicIsPinned',
+      'deleteForumTopic',
+    ],
+  ),
+  getForumTopicHistory: ({ chatId, forumTopicId, fromMessageId, offset, limit }: TopicHistoryRequest) =>
+    window.zulvo.chats.legacy.invoke('getForumTopicHistory', {
+      chat_id: chatId,
+      forum_topic_id: forumTopicId,
+      from_message_id: fromMessageId,
+      offset,
+      limit,
+    }),
+};

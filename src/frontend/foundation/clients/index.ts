@@ -1,0 +1,18 @@
+/** The page's doors to what the main process has stored: Telegram's mirror and the workspaces. They keep no state. */
+export { isAccountIdentityPending, isAccountSwitchRequired } from './accountErrors';
+export {
+  chatListPageSize,
+  fetchChatListWindow,
+  mergeChatSummaries,
+  readChatListPage,
+  sameChatOrderEntry,
+  sameChatSummary,
+  sameIdList,
+} from './chatListPages';
+export { chatProjectionClient } from './chatProjectionClient';
+export {
+  localDbClient,
+  setActiveSyncOrganization,
+  subscribeDbChanged,
+  subscribeSyncState,
+} from './localDbClient';

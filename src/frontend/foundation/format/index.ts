@@ -1,0 +1,3 @@
+/** How dates, lengths of time, sizes and counts are written. */
+export { calendarDaysAgo, type DateStyle, formatDate, fromUnixTime, isSameDay } from './dates';
+export { formatCount, formatCountdown, formatFileSize, formatMediaDuration } from './quantities';

@@ -1,0 +1,34 @@
+import type * as Td from 'tdlib-types';
+import { createStore } from './createStore';
+
+/** A folder in Telegram's shape, as far as the chat list knows it. */
+export type ChatFolderRecord = Pick<Td.chatFolder, 'name' | 'included_chat_ids'> & Partial<Td.chatFolder>;
+
+export interface ChatFoldersState {
+  /** By folder id, in the folders' order. */
+  folders: ReadonlyMap<number, ChatFolderRecord>;
+  replaceFolders(folders: ReadonlyMap<number, ChatFolderRecord>): void;
+  addFolder(folderId: number, folder: ChatFolderRecord): void;
+  removeFolder(folderId: number): void;
+  /** This and the next do nothing for a folder that is not held, or that is already as asked. */
+  addChatToFolder(folderId: number, chatId: number): void;
+  removeChatFromFolder(folderId: number, chatId: number): void;
+}
+
+export const useChatFoldersStore = createStore<ChatFoldersState>('telegram', (set, get) => {
+  const setIncluded = (folderId: number, chatId: number, included: boolean) => {
+    const folder = get().folders.get(folderId);
+    if (!folder || folder.included_chat_ids.includes(chatId) === included) return;
+    const others = folder.included_chat_ids.filter((id) => id !== chatId);
+    get().addFolder(folderId, { ...folder, included_chat_ids: included ? [...others, chatId] : others });
+  };
+  return {
+    folders: new Map(),
+    replaceFolders: (folders) => set({ folders: new Map(folders) }),
+    addFolder: (folderId, folder) => set({ folders: new Map(get().folders).set(folderId, folder) }),
+    removeFolder: (folderId) =>
+      set({ folders: new Map([...get().folders].filter(([id]) => id !== folderId)) }),
+    addChatToFolder: (folderId, chatId) => setIncluded(folderId, chatId, true),
+    removeChatFromFolder: (folderId, chatId) => setIncluded(folderId, chatId, false),
+  };
+});

@@ -1,0 +1,153 @@
+import type * as Td from 'tdlib-types';
+import { create } from 'zustand';
+import { createJSONStorage, type PersistOptions, persist } from 'zustand/middleware';
+import { isRecord } from '../../../shared/records';
+import { registerReset } from './resets';
+
+export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
+
+/** A local file that waits in the composer. */
+export interface ComposerAttachment {
+  path: string;
+  fileName: string;
+  fileType: AttachmentKind;
+  /** As typed; empty for a new attachment. */
+  caption: string;
+  /** Counts only while its text equals `caption`. */
+  formattedCaption?: Td.formattedText;
+}
+
+export interface ComposerDraft {
+  text?: string;
+  attachments: ComposerAttachment[];
+  /** Milliseconds since the epoch. */
+  updatedAt: number;
+}
+
+/** By `composerDraftKey`. */
+export type ComposerDrafts = Record<string, ComposerDraft>;
+
+export const maxComposerDrafts = 200;
+
+/** Shared, so that a chat without a draft never yields a new list. */
+const noAttachments: ComposerAttachment[] = [];
+
+export function composerDraftKey(chatId: number | string, threadId?: number | string | null): string {
+  return threadId ? `${chatId}:${threadId}` : String(chatId);
+}
+
+/** The drafts with one of them changed. An emptied draft goes, and so do the oldest beyond the limit. */
+export function upsertComposerDraft(
+  drafts: ComposerDrafts,
+  key: string,
+  patch: Partial<Pick<ComposerDraft, 'text' | 'attachments'>>,
+): ComposerDrafts {
+  const { [key]: held, ...others } = drafts;
+  const text = patch.text ?? held?.text;
+  const attachments = patch.attachments ?? held?.attachments ?? noAttachments;
+  if (!text && attachments.length === 0) return others;
+
+  const newestFirst = Object.entries(others).sort(([, a], [, b]) => b.updatedAt - a.updatedAt);
+  return {
+    ...Object.fromEntries(newestFirst.slice(0, maxComposerDrafts - 1)),
+    [key]: { ...held, text, attachments, updatedAt: Date.now() },
+  };
+}
+
+/** Keeps a store's `drafts` in web storage. A full storage must not stop the user from typing. */
+function storedDrafts<State extends { drafts: object }>(
+  name: string,
+  failureText: string,
+  isDraft: (value: unknown) => boolean,
+): PersistOptions<State, Pick<State, 'drafts'>> {
+  return {
+    name,
+    version: 1,
+    partialize: ({ drafts }) => ({ drafts }),
+    merge(stored, state) {
+      const entries = isRecord(stored) && isRecord(stored.drafts) ? Object.entries(stored.drafts) : [];
+      return { ...state, drafts: Object.fromEntries(entries.filter(([, draft]) => isDraft(draft))) };
+    },
+    storage: createJSONStorage(() => ({
+      getItem: (key) => localStorage.getItem(key),
+      removeItem: (key) => localStorage.removeItem(key),
+      setItem(key, value) {
+        try {
+          localStorage.setItem(key, value);
+        } catch (error) {
+          console.warn(failureText, error);
+        }
+      },
+    })),
+  };
+}
+
+export interface ComposerDraftsState {
+  drafts: ComposerDrafts;
+  setText(key: string, text: string): void;
+  /** Nothing happens when `change` returns the list that it was given. */
+  updateAttachments(key: string, change: (held: ComposerAttachment[]) => ComposerAttachment[]): void;
+  reset(): void;
+}
+
+export const useComposerDraftsStore = create<ComposerDraftsState>()(
+  persist(
+    (set, get): ComposerDraftsState => ({
+      drafts: {},
+      setText(key, text) {
+        const { drafts } = get();
+        if ((drafts[key]?.text ?? '') !== text) set({ drafts: upsertComposerDraft(drafts, key, { text }) });
+      },
+      updateAttachments(key, change) {
+        const held = selectDraftAttachments(key)(get());
+        const attachments = change(held);
+        if (attachments !== held) set({ drafts: upsertComposerDraft(get().drafts, key, { attachments }) });
+      },
+      reset: () => set({ drafts: {} }),
+    }),
+    storedDrafts<ComposerDraftsState>(
+      'zulvo.composer.drafts',
+      'Could not save composer draft:',
+      (draft) => isRecord(draft) && Array.isArray(draft.attachments),
+    ),
+  ),
+);
+
+export function selectDraftAttachments(key: string): (state: ComposerDraftsState) => ComposerAttachment[] {
+  return (state) => state.drafts[key]?.attachments ?? noAttachments;
+}
+
+export function useDraftAttachments(
+  chatId: number | string,
+  threadId?: number | string | null,
+): ComposerAttachment[] {
+  return useComposerDraftsStore(selectDraftAttachments(composerDraftKey(chatId, threadId)));
+}
+
+export function resetComposerDrafts(): void {
+  useComposerDraftsStore.getState().reset();
+}
+registerReset('telegram', resetComposerDrafts);
+
+export interface CampaignDraftsState {
+  /** Raised by every reset. */
+  generation: number;
+  drafts: Record<string, unknown>;
+  reset(): void;
+}
+
+export const useCampaignDraftsStore = create<CampaignDraftsState>()(
+  persist(
+    (set): CampaignDraftsState => ({
+      generation: 0,
+      drafts: {},
+      reset: () => set(({ generation }) => ({ drafts: {}, generation: generation + 1 })),
+    }),
+    storedDrafts<CampaignDraftsState>('zulvo.campaign.drafts', 'Could not save campaign draft:', isRecord),
+  ),
+);
+
+export function resetCampaignDrafts(): void {
+  useCampaignDraftsStore.getState().reset();
+}
+registerReset('account', resetCampaignDrafts);

@@ -1,0 +1,204 @@
+/** One member list as the page holds it, and the pure rules by which it changes. */
+import type * as Td from 'tdlib-types';
+import { sameEntries, sameFields, sameItems, sameJson } from '../../../../shared/equality';
+import type {
+  MemberListItem,
+  MembershipEntityType,
+  MembershipListCursor,
+  MembershipListPage,
+} from '../../../../shared/workspace-records';
+
+const MAX_WORKSPACES_HELD = 3;
+
+export type MembershipGridRow = MemberListItem;
+export type MembershipGridPage = MembershipListPage;
+export type MembershipCursor = MembershipListCursor;
+export type UndiscoveredMember = MembershipListPage['undiscoveredMembers'][number];
+/** By user id; null records that Telegram does not know the user. */
+export type GridUsers = Record<string, Td.user | null>;
+
+export interface MembershipGridQuery {
+  orgId: string;
+  entityType: MembershipEntityType;
+  /** The workspace's id, or the subgroup's. */
+  entityId: string;
+  /** The viewer, who comes first within their role. */
+  currentUserId: string | null;
+  searchQuery: string;
+  pageSize: number;
+  /** Null or "without_subgroup". */
+  filter: string | null;
+  /** Keeps members unknown to Telegram off the pages and lists them apart. */
+  collapseUndiscovered: boolean;
+}
+
+export interface MembershipGridContext extends MembershipGridQuery {
+  key: string;
+  /** In list order, without the tombstoned. */
+  orderedUserIds: readonly string[];
+  membershipsByUserId: Record<string, MembershipGridRow>;
+  cursor: MembershipCursor | null;
+  hasMore: boolean;
+  undiscoveredCount: number;
+  undiscoveredMembers: readonly UndiscoveredMember[];
+  loading: boolean;
+  /** True once a page has been committed. */
+  initialized: boolean;
+  error: Error | null;
+  /** The membership revision of the rows held. */
+  revision: number;
+  /** The revision that the main process has announced; older answers are stale. */
+  desiredRevision: number;
+  /** Tells a context from an earlier one of the same key, whose reads must not reach it. */
+  generation: number;
+  /** Milliseconds since the epoch. */
+  lastAccessedAt: number;
+  /** Members whom the viewer removed, hidden until the database has dropped them too. */
+  tombstones: Record<string, true>;
+}
+
+export type GridContexts = Record<string, MembershipGridContext>;
+type GridRows = Pick<MembershipGridContext, 'orderedUserIds' | 'membershipsByUserId' | 'tombstones'>;
+
+const noUndiscoveredMembers: readonly UndiscoveredMember[] = [];
+const normalizeSearch = (text: string) => text.trim().toLowerCase();
+
+/** Queries with the same key share one list; the page size is no part of it. */
+export function membershipScopeKey(query: Omit<MembershipGridQuery, 'pageSize'>): string {
+  const { orgId, entityType, entityId, currentUserId, searchQuery, filter } = query;
+  const key = [
+    orgId,
+    entityType,
+    entityId,
+    currentUserId ?? '',
+    normalizeSearch(searchQuery),
+    filter ?? '',
+  ].join(':');
+  return query.collapseUndiscovered ? `${key}:collapse-undiscovered` : key;
+}
+
+export function createGridContext(query: MembershipGridQuery, generation: number): MembershipGridContext {
+  return {
+    ...query,
+    searchQuery: normalizeSearch(query.searchQuery),
+    key: membershipScopeKey(query),
+    orderedUserIds: [],
+    membershipsByUserId: {},
+    cursor: null,
+    hasMore: true,
+    undiscoveredCount: 0,
+    undiscoveredMembers: noUndiscoveredMembers,
+    loading: false,
+    initialized: false,
+    error: null,
+    revision: 0,
+    desiredRevision: 0,
+    generation,
+    lastAccessedAt: Date.now(),
+    tombstones: {},
+  };
+}
+
+/** The held row if only its cached user differs: users are kept apart from the rows. */
+export function keepEqualMembership(
+  held: MembershipGridRow | undefined,
+  row: MembershipGridRow,
+): MembershipGridRow {
+  return held && sameEntries<unknown>({ ...held, cachedUser: null }, { ...row, cachedUser: null })
+    ? held
+    : row;
+}
+
+export function sameGridSortKey(a: MembershipCursor | null, b: MembershipCursor | null): boolean {
+  return sameFields(a, b, ['roleRank', 'selfRank', 'sortName', 'telegramUserId']);
+}
+
+export function sameUndiscoveredMembers(
+  a: readonly UndiscoveredMember[],
+  b: readonly UndiscoveredMember[],
+): boolean {
+  return sameItems(a, b, (x, y) => sameFields(x, y, ['telegramUserId', 'role']));
+}
+
+export function keepEqualUser(held: Td.user | null | undefined, user: Td.user | null): Td.user | null {
+  return held && sameJson(held, user) ? held : user;
+}
+
+/** The same record when no user is new or different. */
+export function mergeGridUsers(
+  held: GridUsers,
+  users: Iterable<readonly [string | number, Td.user | null]>,
+): GridUsers {
+  let merged = held;
+  for (const [userId, user] of users) {
+    if (keepEqualUser(held[userId], user) === held[userId]) continue;
+    if (merged === held) merged = { ...held };
+    merged[userId] = user;
+  }
+  return merged;
+}
+
+/** Appends rows to a list or replaces its own. Whatever comes out equal keeps its object. */
+export function mergeMembershipPage(
+  held: GridRows,
+  rows: readonly MembershipGridRow[],
+  replace: boolean,
+): GridRows {
+  const order = new Set(replace ? [] : held.orderedUserIds);
+  const byUserId = replace ? {} : { ...held.membershipsByUserId };
+  // A removed member whom a whole new read no longer lists has left the database: that tombstone is done.
+  const tombstones = replace ? {} : { ...held.tombstones };
+  for (const row of rows) {
+    const userId = String(row.telegramUserId);
+    if (held.tombstones[userId]) {
+      tombstones[userId] = true;
+      continue;
+    }
+    byUserId[userId] = keepEqualMembership(held.membershipsByUserId[userId], row);
+    order.add(userId);
+  }
+  const orderedUserIds = [...order];
+  return {
+    orderedUserIds: sameItems(orderedUserIds, held.orderedUserIds) ? held.orderedUserIds : orderedUserIds,
+    membershipsByUserId: sameEntries(byUserId, held.membershipsByUserId)
+      ? held.membershipsByUserId
+      : byUserId,
+    tombstones: sameEntries(tombstones, held.tombstones) ? held.tombstones : tombstones,
+  };
+}
+
+/** The list after a page has been read. */
+export function withGridPage(
+  context: MembershipGridContext,
+  page: MembershipGridPage,
+  replace: boolean,
+): MembershipGridContext {
+  const sameCursor = sameGridSortKey(context.cursor, page.nextCursor);
+  // An appended page that does not advance would be asked for again and again.
+  const cursor = sameCursor ? (replace ? context.cursor : null) : page.nextCursor;
+  return {
+    ...context,
+    ...mergeMembershipPage(context, page.items, replace),
+    cursor,
+    hasMore: cursor !== null,
+    undiscoveredCount: page.undiscoveredCount,
+    undiscoveredMembers: sameUndiscoveredMembers(context.undiscoveredMembers, page.undiscoveredMembers)
+      ? context.undiscoveredMembers
+      : page.undiscoveredMembers,
+    initialized: true,
+    loading: false,
+    error: null,
+    revision: page.revision,
+    desiredRevision: Math.max(context.desiredRevision, page.revision),
+    lastAccessedAt: Date.now(),
+  };
+}
+
+/** Keeps the lists of the current workspace and of the most recently used others. */
+export function pruneGridContexts(contexts: GridContexts, currentOrgId: string): GridContexts {
+  const newestFirst = Object.values(contexts).sort((a, b) => b.lastAccessedAt - a.lastAccessedAt);
+  const orgIds = [...new Set([currentOrgId, ...newestFirst.map(({ orgId }) => orgId)])];
+  if (orgIds.length <= MAX_WORKSPACES_HELD) return contexts;
+  const kept = orgIds.slice(0, MAX_WORKSPACES_HELD);
+  return Object.fromEntries(Object.entries(contexts).filter(([, { orgId }]) => kept.includes(orgId)));
+}

@@ -1,0 +1,92 @@
+import type * as Td from 'tdlib-types';
+import { create } from 'zustand';
+import {
+  type GridContexts,
+  type GridUsers,
+  type MembershipCursor,
+  type MembershipGridContext,
+  type MembershipGridRow,
+  mergeGridUsers,
+  mergeMembershipPage,
+} from './gridContext';
+
+export interface MembershipGridState {
+  /** The member lists, by `membershipScopeKey`. */
+  contexts: GridContexts;
+  /** The Telegram users of all lists. */
+  usersById: GridUsers;
+}
+
+export const useMembershipGridStore = create<MembershipGridState>(() => ({ contexts: {}, usersById: {} }));
+
+export function getGridContext(key: string): MembershipGridContext | undefined {
+  return useMembershipGridStore.getState().contexts[key];
+}
+
+/** Changes fields of a list; a key without a list changes nothing. */
+export function changeGridContext(
+  key: string,
+  change: (context: MembershipGridContext) => Partial<MembershipGridContext>,
+): void {
+  useMembershipGridStore.setState((state) => {
+    const context = state.contexts[key];
+    return context ? { contexts: { ...state.contexts, [key]: { ...context, ...change(context) } } } : state;
+  });
+}
+
+export function setGridMemberships(
+  key: string,
+  rows: readonly MembershipGridRow[],
+  cursor: MembershipCursor | null,
+): void {
+  changeGridContext(key, (context) => ({
+    ...mergeMembershipPage(context, rows, true),
+    cursor,
+    hasMore: cursor !== null,
+    initialized: true,
+    error: null,
+  }));
+}
+
+/** Replaces a list's rows with what `change` makes of them. */
+export function updateGridMemberships(
+  key: string,
+  change: (rows: MembershipGridRow[]) => readonly MembershipGridRow[],
+): void {
+  const context = getGridContext(key);
+  if (!context) return;
+  const rows = context.orderedUserIds.flatMap((userId) => context.membershipsByUserId[userId] ?? []);
+  setGridMemberships(key, change(rows), context.cursor);
+}
+
+/** Hides a member at once. Taking the mark away brings them back only with the next read. */
+export function setGridTombstone(key: string, userId: string | number, on: boolean): void {
+  const id = String(userId);
+  changeGridContext(key, ({ tombstones: { [id]: _mark, ...others }, orderedUserIds }) =>
+    on
+      ? {
+          tombstones: { ...others, [id]: true },
+          orderedUserIds: orderedUserIds.filter((other) => other !== id),
+        }
+      : { tombstones: others },
+  );
+}
+
+export function cacheGridUsers(users: ReadonlyMap<string | number, Td.user | null>): void {
+  useMembershipGridStore.setState((state) => {
+    const usersById = mergeGridUsers(state.usersById, users);
+    return usersById === state.usersById ? state : { usersById };
+  });
+}
+
+type UserId = string | number | null | undefined;
+
+export function useGridMembership(key: string, userId: UserId): MembershipGridRow | null {
+  return useMembershipGridStore(
+    (state) => (userId && state.contexts[key]?.membershipsByUserId[userId]) || null,
+  );
+}
+
+export function useGridUser(userId: UserId): Td.user | null {
+  return useMembershipGridStore((state) => (userId && state.usersById[userId]) || null);
+}

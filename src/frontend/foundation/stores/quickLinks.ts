@@ -1,0 +1,36 @@
+/** What makes a workspace's quick link. */
+
+export const MAX_QUICK_LINKS = 4;
+/** Characters. */
+export const QUICK_LINK_TEXT_MAX = 60;
+/** Characters. */
+export const QUICK_LINK_DESCRIPTION_MAX = 100;
+
+const STARTS_WITH_SCHEME = /^[a-z][a-z\d+.-]*:/i;
+
+function parseUrl(text: string): URL | null {
+  return URL.canParse(text) ? new URL(text) : null;
+}
+
+/** The web address that the user meant, in its normal form; null when the text is none. */
+export function normalizeQuickLinkUrl(text: string): string | null {
+  const trimmed = text.trim();
+  if (!trimmed || /\s/.test(trimmed)) return null;
+  const url = parseUrl(STARTS_WITH_SCHEME.test(trimmed) ? trimmed : `https://${trimmed}`);
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return null;
+  return url.hostname.includes('.') || url.hostname === 'localhost' ? url.href : null;
+}
+
+export function quickLinkHostname(url: string): string | null {
+  return parseUrl(url)?.hostname || null;
+}
+
+export function newQuickLinkId(): string {
+  return (
+    crypto.randomUUID?.() ?? `ql-${Date.now()}-${Math.random().toString(36).slice(2, 10).padEnd(8, '0')}`
+  );
+}
+
+export function quickLinkLabel(link: { displayText: string; url: string }): string {
+  return link.displayText.trim() || link.url;
+}

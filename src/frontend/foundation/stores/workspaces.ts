@@ -1,0 +1,107 @@
+import type { WorkspaceRole } from '../../../shared/roles';
+import type {
+  GroupChat,
+  Organization,
+  RecoveryState,
+  Subgroup,
+  WorkspaceInvitation,
+  WorkspacePresentationSnapshot,
+} from '../../../shared/workspace-records';
+import { createStore } from './createStore';
+import { useUserStore } from './user';
+
+/** What the main process last said about the viewer's workspaces. Screens read it through `useWorkspaceSnapshot`. */
+export const useWorkspaceSnapshotStore = createStore<{ snapshot: WorkspacePresentationSnapshot | null }>(
+  'account',
+  () => ({ snapshot: null }),
+);
+
+type WorkspaceId = string | null | undefined;
+
+function snapshotFor(
+  snapshot: WorkspacePresentationSnapshot | null,
+  orgId: WorkspaceId,
+  userId: string | null,
+) {
+  return snapshot && snapshot.organizationId === orgId && snapshot.viewerId === userId ? snapshot : null;
+}
+
+/** The snapshot, if it is of this workspace and of the signed-in user. */
+export function useWorkspaceSnapshot(orgId: WorkspaceId): WorkspacePresentationSnapshot | null {
+  const userId = useUserStore((state) => state.user_id);
+  return useWorkspaceSnapshotStore((state) => snapshotFor(state.snapshot, orgId, userId));
+}
+
+/** The same for a command, at the moment it runs. */
+export function getWorkspaceSnapshot(orgId: WorkspaceId): WorkspacePresentationSnapshot | null {
+  return snapshotFor(useWorkspaceSnapshotStore.getState().snapshot, orgId, useUserStore.getState().user_id);
+}
+
+export interface SelectedWorkspaceState {
+  organization: Organization | null;
+  myRole: WorkspaceRole | 'team_lead' | null;
+  /** True while the viewer's role in the selected workspace is not known yet. */
+  roleChecking: boolean;
+  recoveryState: RecoveryState;
+  /** A fresh record of the same workspace keeps the role; another workspace forgets it. */
+  setOrganization(organization: Organization | null): void;
+}
+
+export const useSelectedWorkspaceStore = createStore<SelectedWorkspaceState>('account', (set) => ({
+  organization: null,
+  myRole: null,
+  roleChecking: false,
+  recoveryState: 'idle',
+  setOrganization: (organization) =>
+    set((state) =>
+      organization && organization.id === state.organization?.id
+        ? { organization }
+        : { organization, myRole: null, roleChecking: organization !== null },
+    ),
+}));
+
+export interface OrganizationsState {
+  organizations: readonly Organization[];
+  subgroups: readonly Subgroup[];
+  groupChats: readonly GroupChat[];
+  workspaceInvitations: readonly WorkspaceInvitation[];
+  setGroupChats(groupChats: readonly GroupChat[]): void;
+}
+
+export const useOrganizationsStore = createStore<OrganizationsState>('account', (set) => ({
+  organizations: [],
+  subgroups: [],
+  groupChats: [],
+  workspaceInvitations: [],
+  setGroupChats: (groupChats) => set({ groupChats }),
+}));
+
+function activeIn<Row extends Subgroup | GroupChat>(rows: readonly Row[], orgId: WorkspaceId): Row[] {
+  return rows.filter((row) => row.organizationId === orgId && row.status === 'active');
+}
+
+/** A new list at every call: as a selector, wrap it in `useShallow`. */
+export function activeSubgroupsOf(
+  state: Pick<OrganizationsState, 'subgroups'>,
+  orgId: WorkspaceId,
+): Subgroup[] {
+  return activeIn(state.subgroups, orgId);
+}
+
+/** A new list at every call: as a selector, wrap it in `useShallow`. */
+export function activeGroupChatsOf(
+  state: Pick<OrganizationsState, 'groupChats'>,
+  orgId: WorkspaceId,
+): GroupChat[] {
+  return activeIn(state.groupChats, orgId);
+}
+
+// What one user was allowed must never be shown to the next.
+useUserStore.subscribe((state, previous) => {
+  if (state.user_id === previous.user_id) return;
+  useWorkspaceSnapshotStore.setState({ snapshot: null });
+  useSelectedWorkspaceStore.setState(({ organization }) => ({
+    myRole: null,
+    roleChecking: organization !== null,
+  }));
+});

@@ -1,0 +1,72 @@
+import { type ReactNode, useId } from 'react';
+import { classNames } from '../classNames';
+import styles from './FieldInput.module.css';
+
+/** What stands around the control of every text field. */
+export interface FieldProps {
+  label?: string;
+  /** What is wrong with the value, shown under the control. */
+  error?: string | null;
+  /** Help under the control, while there is no error. */
+  hint?: ReactNode;
+  /** Under the control's end, such as "12/60". */
+  counter?: ReactNode;
+  fullWidth?: boolean;
+  /** Extra style classes of the outer box; `className` goes to the control. */
+  containerClassName?: string;
+}
+
+interface ControlAttributes {
+  id: string;
+  className: string;
+  'aria-invalid': true | undefined;
+  'aria-describedby': string | undefined;
+}
+
+interface Props extends FieldProps {
+  id?: string;
+  className?: string;
+  children(attributes: ControlAttributes): ReactNode;
+}
+
+export function Field({
+  label,
+  error,
+  hint,
+  counter,
+  fullWidth,
+  containerClassName,
+  id,
+  className,
+  children,
+}: Props) {
+  const ownId = `field-input-${useId()}`;
+  const controlId = id ?? ownId;
+  const noteId = `${controlId}-${error ? 'error' : 'hint'}`;
+  const note = error || hint;
+  return (
+    <div className={classNames(styles.field, fullWidth && styles.fullWidth, containerClassName)}>
+      {label && (
+        <label className={styles.label} htmlFor={controlId}>
+          {label}
+        </label>
+      )}
+      {children({
+        id: controlId,
+        className: classNames(styles.input, error ? styles.error : undefined, className),
+        'aria-invalid': error ? true : undefined,
+        'aria-describedby': note ? noteId : undefined,
+      })}
+      {(note || counter) && (
+        <div className={styles.notes}>
+          {note && (
+            <span id={noteId} className={error ? styles.errorText : undefined}>
+              {note}
+            </span>
+          )}
+          {counter && <span className={styles.counter}>{counter}</span>}
+        </div>
+      )}
+    </div>
+  );
+}

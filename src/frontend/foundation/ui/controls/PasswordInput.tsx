@@ -1,0 +1,36 @@
+import { useState } from 'react';
+import { Hide, Show } from '../../icons';
+import { FieldInput, type FieldInputProps } from './FieldInput';
+import { IconButton } from './IconButton';
+
+export interface PasswordInputProps extends Omit<FieldInputProps, 'type' | 'trailing'> {
+  /** Whether the characters start visible. */
+  showPassword?: boolean;
+}
+
+/** A password field with a button that shows its characters. */
+export function PasswordInput({ showPassword = false, ...field }: PasswordInputProps) {
+  const [isShown, setShown] = useState(showPassword);
+  return (
+    <FieldInput
+      autoComplete="current-password"
+      spellCheck={false}
+      {...field}
+      type={isShown ? 'text' : 'password'}
+      trailing={
+        <IconButton
+          type="button"
+          size="sm"
+          aria-label={isShown ? 'Hide password' : 'Show password'}
+          disabled={field.disabled}
+          // The caret stays in the field.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => setShown(!isShown)}
+        >
+          {isShown ? <Hide size={18} /> : <Show size={18} />}
+        </IconButton>
+      }
+    />
+  );
+}
+PasswordInput.displayName = 'PasswordInput';

@@ -1,0 +1,34 @@
+import type { ComponentPropsWithRef } from 'react';
+import { Field, type FieldProps } from './Field';
+
+export interface TextAreaProps extends ComponentPropsWithRef<'textarea'>, FieldProps {}
+
+/** A text field of several lines. It starts `rows` high and grows with its text, up to a limit. */
+export function TextArea({
+  label,
+  error,
+  hint,
+  counter,
+  fullWidth,
+  containerClassName,
+  id,
+  className,
+  rows = 3,
+  style,
+  ...rest
+}: TextAreaProps) {
+  return (
+    <Field {...{ label, error, hint, counter, fullWidth, containerClassName, id, className }}>
+      {(attributes) => (
+        <textarea
+          dir="auto"
+          rows={rows}
+          style={{ minHeight: `calc(${rows}lh + 22px)`, ...style }}
+          {...attributes}
+          {...rest}
+        />
+      )}
+    </Field>
+  );
+}
+TextArea.displayName = 'TextArea';

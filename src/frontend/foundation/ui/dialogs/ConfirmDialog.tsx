@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import type { ButtonProps } from '../controls/Button';
+import styles from './ConfirmDialog.module.css';
+import { Dialog } from './Dialog';
+
+export interface ConfirmDialogProps {
+  isOpen: boolean;
+  /** Cancel, the close button, Escape or a press outside. The dialog never closes by itself. */
+  onClose: () => void;
+  onConfirm: () => void;
+  /** What the question is about; without it the question itself heads the dialog. */
+  title?: string;
+  /** The question. */
+  heading?: string;
+  message?: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  /** `danger` for what cannot be undone. */
+  confirmVariant?: ButtonProps['variant'];
+  cancelVariant?: ButtonProps['variant'];
+  /** The caller's work is under way: both buttons are disabled. */
+  isConfirming?: boolean;
+  /** Why that work failed. */
+  error?: ReactNode;
+}
+
+/** The page's one yes-or-no question. */
+export function ConfirmDialog({
+  onConfirm,
+  title,
+  heading = 'Are you sure?',
+  message,
+  confirmLabel = 'Confirm',
+  confirmVariant,
+  isConfirming,
+  ...dialog
+}: ConfirmDialogProps) {
+  return (
+    <Dialog
+      {...dialog}
+      size="sm"
+      title={title || heading}
+      description={
+        title ? (
+          <div className={styles.card}>
+            <h3 className={styles.heading}>{heading}</h3>
+            {message && <div>{message}</div>}
+          </div>
+        ) : (
+          message
+        )
+      }
+      onSubmit={onConfirm}
+      submitLabel={confirmLabel}
+      submitVariant={confirmVariant}
+      busy={isConfirming}
+    />
+  );
+}
+ConfirmDialog.displayName = 'ConfirmDialog';

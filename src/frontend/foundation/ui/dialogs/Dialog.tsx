@@ -1,0 +1,181 @@
+import { Dialog as Kit } from 'radix-ui';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { ArrowLeft, Close } from '../../icons';
+import { classNames } from '../classNames';
+import { Button, type ButtonProps } from '../controls/Button';
+import { IconButton } from '../controls/IconButton';
+import { GradientSurface } from '../layout/surfaces';
+import { Alert } from '../notices/Alert';
+import { DialogLayer } from '../overlays/DialogLayer';
+import modalStyles from '../overlays/ModalDialog.module.css';
+import styles from './Dialog.module.css';
+
+export interface DialogProps {
+  /** The content exists only while this is true, so its state starts afresh at each opening. */
+  isOpen: boolean;
+  /** The dialog asks to be closed: by its close or cancel button, Escape or a press outside. */
+  onClose: () => void;
+  /** The heading, and the accessible name. */
+  title: string;
+  description?: ReactNode;
+  /** 400, 480, 600 or 800 px wide. */
+  size?: 'sm' | 'md' | 'lg' | 'xl';
+  /** Keeps one height whatever the content, for lists that load or are searched. */
+  tall?: boolean;
+  /** Shows a back button before the title. */
+  onBack?: () => void;
+  /** Why the last attempt failed; stands above the buttons, always in sight. */
+  error?: ReactNode;
+  /** The work is under way: the buttons are disabled and the submit button shows a spinner. */
+  busy?: boolean;
+  /** Ignores every request to close while `busy`. */
+  holdWhileBusy?: boolean;
+  /** Keeps a stray press outside from throwing away what was entered. */
+  disableOutsideClose?: boolean;
+  /** Shows the cancel and submit buttons. Enter in a one-line field submits too. */
+  onSubmit?: () => void;
+  submitLabel?: string;
+  /** The submit button's label while `busy`. */
+  busyLabel?: string;
+  submitVariant?: ButtonProps['variant'];
+  submitDisabled?: boolean;
+  /** Null leaves the cancel button out. */
+  cancelLabel?: string | null;
+  cancelVariant?: ButtonProps['variant'];
+  /** Further buttons: at the start of the row, or the whole row when there is no `onSubmit`. */
+  actions?: ReactNode;
+  /** Extra style classes of the body, a padded column that scrolls. */
+  className?: string;
+  children?: ReactNode;
+}
+
+const SUBMITTING_INPUTS = new Set(['text', 'password', 'email', 'url', 'tel', 'number']);
+
+/** No form element is used: in one, every button of the body would submit. Pop-ups bubble here but are outside. */
+function isEnterInField({ key, target, currentTarget, nativeEvent }: KeyboardEvent): boolean {
+  return (
+    key === 'Enter' &&
+    !nativeEvent.isComposing &&
+    !nativeEvent.defaultPrevented &&
+    target instanceof HTMLInputElement &&
+    SUBMITTING_INPUTS.has(target.type) &&
+    currentTarget.contains(target)
+  );
+}
+
+/** The frame of a dialog: heading, scrolling body, error line and buttons. */
+export function Dialog({
+  isOpen,
+  onClose,
+  title,
+  description,
+  size = 'md',
+  tall = false,
+  onBack,
+  error,
+  busy = false,
+  holdWhileBusy = false,
+  disableOutsideClose,
+  onSubmit,
+  submitLabel = 'Save',
+  busyLabel = submitLabel,
+  submitVariant = 'primary',
+  submitDisabled = false,
+  cancelLabel = 'Cancel',
+  cancelVariant = 'secondary',
+  actions,
+  className,
+  children,
+}: DialogProps) {
+  if (!isOpen) return null;
+  const isHeld = busy && holdWhileBusy;
+
+  const submitOnEnter = (event: KeyboardEvent) => {
+    if (!onSubmit || !isEnterInField(event)) return;
+    event.preventDefault();
+    if (!busy && !submitDisabled) onSubmit();
+  };
+
+  return (
+    <DialogLayer
+      isOpen
+      onClose={isHeld ? () => {} : onClose}
+      disableOutsideClose={disableOutsideClose}
+      frameClassName={modalStyles.frame}
+    >
+      <GradientSurface
+        variant="purple"
+        className={classNames(styles.panel, styles[size], tall && styles.tall)}
+        onKeyDown={submitOnEnter}
+      >
+        <div className={styles.header}>
+          {onBack && (
+            <IconButton
+              type="button"
+              size="sm"
+              aria-label="Back"
+              className={styles.back}
+              disabled={busy}
+              onClick={onBack}
+            >
+              <ArrowLeft size={18} />
+            </IconButton>
+          )}
+          <Kit.Title className={styles.title}>{title}</Kit.Title>
+        </div>
+
+        {(description || children) && (
+          <div className={classNames(styles.body, className)}>
+            {description && (
+              <Kit.Description asChild>
+                <div className={styles.description}>{description}</div>
+              </Kit.Description>
+            )}
+            {children}
+          </div>
+        )}
+
+        {error && (
+          <Alert severity="error" className={styles.error}>
+            {error}
+          </Alert>
+        )}
+
+        {(onSubmit || actions) && (
+          <div className={styles.footer}>
+            {onSubmit && actions ? <div className={styles.aside}>{actions}</div> : actions}
+            {onSubmit && cancelLabel !== null && (
+              <Button type="button" variant={cancelVariant} disabled={busy} onClick={() => onClose()}>
+                {cancelLabel}
+              </Button>
+            )}
+            {onSubmit && (
+              <Button
+                type="button"
+                variant={submitVariant}
+                busy={busy}
+                disabled={submitDisabled}
+                onClick={() => onSubmit()}
+              >
+                {busy ? busyLabel : submitLabel}
+              </Button>
+            )}
+          </div>
+        )}
+
+        {/* Last in the order, so that the focus starts in the first field or on the harmless button. */}
+        <IconButton
+          type="button"
+          size="sm"
+          aria-label="Close"
+          className={styles.close}
+          disabled={isHeld}
+          onClick={() => onClose()}
+        >
+          <Close size={18} />
+        </IconButton>
+      </GradientSurface>
+    </DialogLayer>
+  );
+}
+Dialog.displayName = 'Dialog';

@@ -1,0 +1,73 @@
+import { type KeyboardEvent, useState } from 'react';
+import { PasswordInput } from '../controls/PasswordInput';
+import { Alert } from '../notices/Alert';
+import { Dialog } from './Dialog';
+
+export interface PasswordPromptDialogProps {
+  open: boolean;
+  onClose: () => void;
+  /** Receives the text as typed. The dialog stays open until the caller closes it. */
+  onSubmit: (password: string) => void;
+  title?: string;
+  description?: string;
+  errorMessage?: string | null;
+  submitDisabled?: boolean;
+  /** Whether the characters start visible. */
+  showPassword?: boolean;
+}
+
+/** Asks for a password before something weighty. It keeps the text no longer than it must. */
+export function PasswordPromptDialog({ open, ...prompt }: PasswordPromptDialogProps) {
+  return open ? <Prompt {...prompt} /> : null;
+}
+PasswordPromptDialog.displayName = 'PasswordPromptDialog';
+
+const untouched = { password: '', isMissing: false };
+
+function Prompt({
+  onClose,
+  onSubmit,
+  title = 'Enter Password',
+  description,
+  errorMessage,
+  submitDisabled = false,
+  showPassword,
+}: Omit<PasswordPromptDialogProps, 'open'>) {
+  const [{ password, isMissing }, setEntry] = useState(untouched);
+  const isBlank = password.trim() === '';
+  const error = errorMessage || (isMissing && 'Password is required');
+
+  // The button is disabled for a blank text; only Enter gets to say why.
+  const explainBlank = ({ key }: KeyboardEvent) => {
+    if (key === 'Enter' && isBlank && !submitDisabled) setEntry({ password, isMissing: true });
+  };
+
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title={title}
+      description={description}
+      submitLabel="Confirm"
+      submitDisabled={submitDisabled || isBlank}
+      onSubmit={() => {
+        setEntry(untouched);
+        onSubmit(password);
+      }}
+      onClose={() => {
+        setEntry(untouched);
+        onClose();
+      }}
+    >
+      {error && <Alert severity="error">{error}</Alert>}
+      <PasswordInput
+        label="Password"
+        fullWidth
+        showPassword={showPassword}
+        value={password}
+        onChange={({ target }) => setEntry({ password: target.value, isMissing: false })}
+        onKeyDown={explainBlank}
+      />
+    </Dialog>
+  );
+}

@@ -1,0 +1,150 @@
+const KEY_STEP_PX = 16;
+const SAVE_DELAY_MS = 300;
+
+export interface PanelLimits {
+  /** Where the width is kept in local storage. */
+  storageKey: string;
+  /** The width when none is saved, and after a reset. */
+  defaultWidthPx: number;
+  minWidthPx: number;
+  maxWidthPx: number;
+  /** The largest share of the window's width. */
+  maxViewportFraction: number;
+  /** Takes the place of both the saved and the default width. */
+  initialWidthPx?: number;
+}
+
+export interface PanelSize {
+  width: number;
+  /** The most that the present window allows. */
+  maxWidthPx: number;
+}
+
+/** Runs the last of the tasks that were asked for within one frame. */
+function createFrameSlot() {
+  let frame = 0;
+  const cancel = () => cancelAnimationFrame(frame);
+  const request = (task: () => void) => {
+    cancel();
+    frame = requestAnimationFrame(task);
+  };
+  return { request, cancel };
+}
+
+/** The width of a panel that is dragged or stepped, held within its limits and remembered. */
+export class ResizablePanel {
+  private size: PanelSize;
+  private saveTimer: ReturnType<typeof setTimeout> | undefined;
+  private endDrag: (() => void) | undefined;
+  private onChange: (() => void) | undefined;
+
+  constructor(private readonly limits: PanelLimits) {
+    const saved = Number.parseInt(localStorage.getItem(limits.storageKey) ?? '', 10);
+    this.size = this.fit(limits.initialWidthPx ?? (saved > 0 ? saved : limits.defaultWidthPx));
+  }
+
+  getSize = (): PanelSize => this.size;
+
+  /** Follows the window's size. The returned function also ends a drag and saves what is unsaved. */
+  attach = (onChange: () => void): (() => void) => {
+    const frame = createFrameSlot();
+    const refit = () => frame.request(() => this.apply(this.size.width));
+    this.onChange = onChange;
+    window.addEventListener('resize', refit);
+    return () => {
+      window.removeEventListener('resize', refit);
+      frame.cancel();
+      this.endDrag?.();
+      this.flushSave();
+      this.onChange = undefined;
+    };
+  };
+
+  reset = (): void => this.apply(this.resetWidth);
+
+  /** Returns whether the key is one of the grip's. */
+  press(key: string): boolean {
+    const widths: Partial<Record<string, number>> = {
+      ArrowLeft: this.size.width - KEY_STEP_PX,
+      ArrowRight: this.size.width + KEY_STEP_PX,
+      Home: this.limits.minWidthPx,
+      End: this.limits.maxWidthPx,
+      Enter: this.resetWidth,
+    };
+    const width = widths[key];
+    if (width !== undefined) this.apply(width);
+    return width !== undefined;
+  }
+
+  startDrag(startX: number): void {
+    this.endDrag?.();
+    const startWidth = this.size.width;
+    const { style } = document.body;
+    const { cursor, userSelect } = style;
+    const frame = createFrameSlot();
+    let target = startWidth;
+
+    const move = (x: number | undefined) => {
+      if (x === undefined) return;
+      target = startWidth + x - startX;
+      frame.request(() => this.apply(target));
+    };
+    const moveMouse = (event: MouseEvent) => {
+      event.preventDefault();
+      move(event.clientX);
+    };
+    const moveTouch = (event: TouchEvent) => move(event.touches[0]?.clientX);
+    const endEvents = ['mouseup', 'touchend', 'touchcancel'];
+    const end = () => {
+      this.endDrag = undefined;
+      Object.assign(style, { cursor, userSelect });
+      window.removeEventListener('mousemove', moveMouse);
+      window.removeEventListener('touchmove', moveTouch);
+      for (const name of endEvents) window.removeEventListener(name, end);
+      frame.cancel();
+      this.apply(target);
+      this.flushSave();
+    };
+
+    this.endDrag = end;
+    Object.assign(style, { cursor: 'col-resize', userSelect: 'none' });
+    window.addEventListener('mousemove', moveMouse);
+    window.addEventListener('touchmove', moveTouch);
+    for (const name of endEvents) window.addEventListener(name, end);
+  }
+
+  private get resetWidth(): number {
+    return this.limits.initialWidthPx ?? this.limits.defaultWidthPx;
+  }
+
+  private fit(width: number): PanelSize {
+    const { minWidthPx, maxWidthPx, maxViewportFraction } = this.limits;
+    const max = Math.max(
+      minWidthPx,
+      Math.round(Math.min(maxWidthPx, window.innerWidth * maxViewportFraction)),
+    );
+    return { width: Math.min(max, Math.max(minWidthPx, Math.round(width))), maxWidthPx: max };
+  }
+
+  private apply(width: number): void {
+    const [before, size] = [this.size, this.fit(width)];
+    if (size.width === before.width && size.maxWidthPx === before.maxWidthPx) return;
+    this.size = size;
+    if (size.width !== before.width) {
+      clearTimeout(this.saveTimer);
+      this.saveTimer = setTimeout(() => this.flushSave(), SAVE_DELAY_MS);
+    }
+    this.onChange?.();
+  }
+
+  private flushSave(): void {
+    if (this.saveTimer === undefined) return;
+    clearTimeout(this.saveTimer);
+    this.saveTimer = undefined;
+    try {
+      localStorage.setItem(this.limits.storageKey, String(this.size.width));
+    } catch {
+      // With a full storage the panel starts at its old width next time.
+    }
+  }
+}

@@ -54,7 +54,7 @@ export interface LaunchOptions {
   profile?: string;
   /** Telegram, the backend and the people in them; made anew, and closed with the program, by default. */
   world?: Outside;
-  /** A person sits in front of the program: dialogs and notifications are the desktop's own, not the script's. */
+  /** A person sits in front of the program: dialogs and notifications are the desktop's own, and people answer messages. */
   attended?: boolean;
   /** Environment variables for the program. */
   env?: Record<string, string>;
@@ -148,6 +148,7 @@ export async function launchApp({
   });
 
   let browser: Browser | null = null;
+  if (attended) void exited.then(outside.telegram.keepCompany());
   const closeWorld = async () => {
     await browser?.close().catch(() => {}); // the window is gone already
     display.release();

@@ -1,4 +1,4 @@
-// What `npm start` and `npm test` need on a fresh machine: the packages, a browser, and a display.
+// What `npm start` and `npm test` need on a fresh machine: the packages, a browser, a display, emoji, and ffmpeg.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -10,6 +10,8 @@ const browsers = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrom
 
 const has = (command) => spawnSync('sh', ['-c', `command -v "${command}"`]).status === 0;
 
+const hasEmojiFont = () => spawnSync('fc-list', [':color=true:charset=1f600']).stdout?.length > 0;
+
 export function prepare({ forTests = false } = {}) {
   installPackages();
   if (process.platform !== 'linux') return; // elsewhere the program itself says when no browser is there
@@ -17,8 +19,11 @@ export function prepare({ forTests = false } = {}) {
   if (!process.env.ZULVO_BROWSER && !browsers.some(has)) missing.push('chromium', 'fonts-noto-core');
   const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   if ((forTests || !hasDisplay) && !has('Xvfb')) missing.push('xvfb');
-  if (forTests && !has('ffmpeg')) missing.push('ffmpeg');
-  if (missing.length > 0) installFromSystem(missing);
+  // Without these the program starts all the same, but shows boxes for emoji and has no sound or film to play.
+  const wished = [];
+  if (!has('ffmpeg')) (forTests ? missing : wished).push('ffmpeg');
+  if (!hasEmojiFont()) wished.push('fonts-noto-color-emoji');
+  if (missing.length + wished.length > 0) installFromSystem([...missing, ...wished], missing.length > 0);
 }
 
 /** Runs npm when the packages are missing or older than the lock file. */
@@ -29,15 +34,20 @@ function installPackages() {
   run('npm', ['install']);
 }
 
-function installFromSystem(packages) {
+function installFromSystem(packages, isRequired) {
   if (process.getuid?.() !== 0 || !has('apt-get')) {
     console.error(`Zulvo needs ${packages.join(', ')}. On Debian: sudo apt install ${packages.join(' ')}`);
-    process.exit(1);
+    if (isRequired) process.exit(1);
+    return;
   }
-  run('apt-get', ['update', '-qq']);
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], {
-    DEBIAN_FRONTEND: 'noninteractive',
-  });
+  const apt = (...args) =>
+    spawnSync('apt-get', args, {
+      stdio: 'inherit',
+      env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
+    }).status;
+  apt('update', '-qq'); // should it fail, the lists at hand may do
+  const status = apt('install', '-y', '-qq', '--no-install-recommends', ...packages);
+  if (status !== 0 && isRequired) process.exit(status ?? 1);
 }
 
 /** Runs a command in the project's folder and ends with its failure. */

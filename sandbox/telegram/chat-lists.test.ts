@@ -65,10 +65,11 @@ it('loads a list page by page, and describes everybody before naming them', asyn
   const moved = chat_ids[10]!;
   await client.send('addChatToList', { chat_id: moved, chat_list: { _: 'chatListArchive' } });
   expect(shownList(client, 'chatListMain')).toEqual(chat_ids.filter((id) => id !== moved));
-  await client.send('toggleChatIsPinned', { chat_id: chat_ids[20]!, is_pinned: true });
-  expect(shownList(client, 'chatListMain')[0]).toBe(chat_ids[20]);
-  await client.send('deleteChatHistory', { chat_id: chat_ids[20]!, remove_from_chat_list: false });
+  const person = chat_ids.slice(20).find((id) => id > 0)!;
+  await client.send('toggleChatIsPinned', { chat_id: person, is_pinned: true });
+  expect(shownList(client, 'chatListMain')[0]).toBe(person);
+  await client.send('deleteChatHistory', { chat_id: person, remove_from_chat_list: false });
   expect(client.updates).toContainEqual(
-    expect.objectContaining({ _: 'updateChatLastMessage', chat_id: chat_ids[20], last_message: null }),
+    expect.objectContaining({ _: 'updateChatLastMessage', chat_id: person, last_message: null }),
   );
 });

@@ -24,6 +24,7 @@ import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src
 import type { Link } from '../link';
 import type { Account, Cargo } from './account';
 import { type Acts, actsOf, type Id } from './acts';
+import { keepCompany } from './company';
 import { Device } from './device';
 import { Refusal } from './refusal';
 import { codeFor } from './requests/authorization';
@@ -65,6 +66,8 @@ export interface SandboxTelegram {
   onSent(listener: (message: Td.message) => void): () => void;
   /** Hears what anybody writes to the bot in private, until the returned function is called. */
   onBotMessage(username: string, listener: (received: MessageToBot) => void): () => void;
+  /** Lets people read, type and answer when the user writes to them, until the returned function is called. */
+  keepCompany(): () => void;
   /** Signs the program out from the user's phone. */
   endSessions(): void;
   /** Lets go of everything held back. */
@@ -138,6 +141,7 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
       telegram.correspondents.add(hear);
       return () => telegram.correspondents.delete(hear);
     },
+    keepCompany: () => keepCompany(telegram.userAccount),
     endSessions() {
       for (const device of [...telegram.devices]) device.end({ forget: true });
     },

@@ -1,7 +1,9 @@
+import { addLandmarks } from './landmarks';
 import {
   avatarColors,
   avatarIcons,
   chatTopics,
+  districts,
   firstNames,
   invitationNotes,
   lastNames,
@@ -29,9 +31,12 @@ import type {
 export interface WorldOptions {
   /** The same seed gives the same world. */
   seed?: number;
-  /** How many members each workspace has, invited people included; one workspace an entry. */
+  /**
+   * How many members each workspace has, invited people included; one workspace an entry. The user owns the first, is a
+   * plain member of the third, is invited to the fourth, and is an administrator of all others.
+   */
   workspaceSizes?: number[];
-  /** The present moment of the story. */
+  /** The present moment of the story; by default now. */
   nowMs?: number;
   /** How many chats the user's Telegram has at least, of every kind; by default what the workspaces need. */
   chats?: number;
@@ -51,12 +56,23 @@ const smallGroup = 30;
 const maxSubgroupMembers = 200;
 /** The largest group; the real limit is far higher and would only cost memory here. */
 const maxChatMembers = 800;
+const maxBasicGroupMembers = 200;
+
+type Seat = Pick<WorkspaceMember, 'role' | 'invitation'>;
+const adminSeat: Seat = { role: 'admin', invitation: 'accepted' };
+/** What the user is in the first workspaces. */
+const userSeats: Seat[] = [
+  { role: 'owner', invitation: 'accepted' },
+  adminSeat,
+  { role: 'member', invitation: 'accepted' },
+  { role: 'member', invitation: 'pending' },
+];
 
 export function generateWorld(options: WorldOptions = {}): World {
   const {
     seed = 1,
-    workspaceSizes = [40, 5000],
-    nowMs = Date.UTC(2026, 2, 2, 9),
+    workspaceSizes = [40, 5000, 24, 16],
+    nowMs = Date.now(),
     chats: wishedChats = 0,
   } = options;
   const random = createRandom(seed);
@@ -64,11 +80,20 @@ export function generateWorld(options: WorldOptions = {}): World {
   const people = makePeople(random, Math.max(...workspaceSizes, contactCount, privateChats) + 200);
   const user = people[0]!;
   const chats: TelegramGroup[] = [];
-  const builder: Builder = { random, nowMs, people, user, chats, nextChat: 1, nextSubgroup: 1 };
+  const builder: Builder = {
+    random,
+    nowMs,
+    people,
+    user,
+    chats,
+    titles: new Map(),
+    nextChat: 1,
+    nextSubgroup: 1,
+  };
   const workspaces = workspaceSizes.map((size, index) => makeWorkspace(builder, index, size));
   for (let index = 0; index < unmanagedChatCount; index += 1) {
     makeGroup(builder, {
-      title: `${random.pick(chatTopics)} ${index + 1}`,
+      title: random.pick(chatTopics),
       candidates: people,
       kind: index === 0 ? 'channel' : index % 4 === 1 ? 'basicGroup' : 'supergroup',
       // the user owns groups of every kind, and is a member of others
@@ -80,13 +105,16 @@ export function generateWorld(options: WorldOptions = {}): World {
   for (let index = chats.length + privateChats; index < wishedChats; index += 1) {
     const neighbours = random.between(0, people.length - smallGroup);
     makeGroup(builder, {
-      title: `${random.pick(chatTopics)} ${index + 1}`,
+      title: random.pick(chatTopics),
       candidates: people.slice(neighbours, neighbours + smallGroup),
       kind: index % 5 === 0 ? 'channel' : index % 5 === 1 ? 'basicGroup' : 'supergroup',
       creator: people[neighbours]!,
       withUser: true,
     });
   }
+  const telegram = describeTelegram({ seed, people, user, contactIds, chats, privateChats });
+  const largeGroupSize = Math.max(0, ...workspaceSizes);
+  const landmarks = addLandmarks({ seed, nowMs, people, contactIds, largeGroupSize, chats, telegram });
   return {
     seed,
     nowMs,
@@ -97,7 +125,8 @@ export function generateWorld(options: WorldOptions = {}): World {
     chats,
     accounts: makeAccounts(people),
     workspaces,
-    telegram: describeTelegram({ seed, people, user, contactIds, chats, privateChats }),
+    telegram,
+    landmarks,
   };
 }
 
@@ -108,6 +137,8 @@ interface Builder {
   people: Person[];
   user: Person;
   chats: TelegramGroup[];
+  /** How many groups have asked for each title. */
+  titles: Map<string, number>;
   nextChat: number;
   nextSubgroup: number;
 }
@@ -157,14 +188,14 @@ function makeWorkspace(builder: Builder, index: number, size: number): Workspace
   const { random, nowMs, people, user } = builder;
   const createdAtMs = nowMs - historyMs + index * dayMs;
   const others = random.sample(people.slice(1), size - 1);
-  // The user owns the first workspace and is an administrator of the others.
-  const owner = index === 0 ? user : others[0]!;
+  const userSeat = userSeats[index] ?? adminSeat;
+  const owner = userSeat.role === 'owner' ? user : others[0]!;
   const members = [owner, ...[user, ...others].filter((person) => person !== owner)].map((person, place) =>
-    makeMember(builder, { person, place, owner, createdAtMs, isUser: person === user }),
+    makeMember(builder, { person, place, owner, createdAtMs, given: person === user ? userSeat : null }),
   );
   const accepted = members.filter((member) => member.invitation === 'accepted');
   const subgroups = makeSubgroups(builder, { size, accepted, owner, createdAtMs });
-  const chats = makeManagedChats(builder, { index, size, accepted, subgroups, createdAtMs });
+  const chats = makeManagedChats(builder, { index, size, accepted, subgroups, createdAtMs, userSeat });
   return {
     id: `workspace-${index + 1}`,
     name: workspaceNames[index] ?? `Workspace ${index + 1}`,
@@ -180,20 +211,14 @@ function makeWorkspace(builder: Builder, index: number, size: number): Workspace
 
 function makeMember(
   { random, nowMs }: Builder,
-  seat: { person: Person; place: number; owner: Person; createdAtMs: number; isUser: boolean },
+  seat: { person: Person; place: number; owner: Person; createdAtMs: number; given: Seat | null },
 ): WorkspaceMember {
-  const { person, place, owner, createdAtMs, isUser } = seat;
+  const { person, place, owner, createdAtMs, given } = seat;
   const isOwner = place === 0;
-  const role: WorkspaceRole = isOwner ? 'owner' : isUser || place % 25 === 3 ? 'admin' : 'member';
+  const role: WorkspaceRole = given?.role ?? (isOwner ? 'owner' : place % 25 === 3 ? 'admin' : 'member');
   // Counted, not drawn, so that the smallest workspace has every kind of invitation too.
-  const invitation: InvitationStatus =
-    role !== 'member'
-      ? 'accepted'
-      : place % 14 === 7
-        ? 'pending'
-        : place % 40 === 30
-          ? 'ignored'
-          : 'accepted';
+  const counted: InvitationStatus = place % 14 === 7 ? 'pending' : place % 40 === 30 ? 'ignored' : 'accepted';
+  const invitation = given?.invitation ?? (role === 'member' ? counted : 'accepted');
   const invitedAtMs = isOwner ? createdAtMs : random.between(createdAtMs + dayMs, nowMs - dayMs);
   return {
     telegramUserId: person.id,
@@ -246,6 +271,7 @@ function makeManagedChats(
     accepted: WorkspaceMember[];
     subgroups: SubgroupDescription[];
     createdAtMs: number;
+    userSeat: Seat;
   },
 ): ManagedChat[] {
   const { random, nowMs, people } = builder;
@@ -258,8 +284,8 @@ function makeManagedChats(
       title: `${workspaceNames[from.index] ?? 'Workspace'} · ${chatTopics[place % chatTopics.length]}`,
       candidates: members,
       kind: place % 9 === 5 ? 'basicGroup' : 'supergroup',
-      creator: place % 3 === 0 ? builder.user : random.pick(members),
-      withUser: place % 7 !== 6,
+      creator: place % 3 === 0 && from.userSeat.role !== 'member' ? builder.user : random.pick(members),
+      withUser: place % 7 !== 6 && from.userSeat.invitation === 'accepted',
     });
     const subgroup = random.chance(0.7) ? random.pick(from.subgroups) : null;
     const onboardedById = random.pick(from.accepted).telegramUserId;
@@ -289,7 +315,15 @@ function makeGroup(
   const number = 1_500_000_000 + chats.length * 7_919;
   const size = random.between(4, Math.min(maxChatMembers, Math.max(8, wish.candidates.length)));
   const creator = wish.withUser || wish.creator !== user ? wish.creator : wish.candidates.at(-1)!;
-  const memberIds = new Set(random.sample(wish.candidates, size).map((person) => person.id));
+  // with room for the creator and the user
+  const room = wish.kind === 'basicGroup' ? maxBasicGroupMembers - 2 : size;
+  const memberIds = new Set(
+    random
+      .sample(wish.candidates, size)
+      .slice(0, room)
+      .map((person) => person.id),
+  );
+  const title = distinctTitle(builder, wish.title);
   memberIds.add(creator.id);
   if (wish.withUser) memberIds.add(user.id);
   else memberIds.delete(user.id);
@@ -297,8 +331,8 @@ function makeGroup(
     id: wish.kind === 'basicGroup' ? `-${number}` : `-100${number}`,
     kind: wish.kind,
     groupId: String(number),
-    title: wish.title,
-    description: random.chance(0.5) ? `Everything about ${wish.title}.` : '',
+    title,
+    description: random.chance(0.5) ? `Everything about ${title}.` : '',
     createdAtMs: random.between(nowMs - 2 * historyMs, nowMs - 40 * dayMs),
     creatorId: creator.id,
     adminIds: random
@@ -310,6 +344,15 @@ function makeGroup(
   };
   chats.push(group);
   return group;
+}
+
+/** "Running", then "Running North", and when the districts are used up, "Running North 2". */
+function distinctTitle({ titles }: Builder, wished: string): string {
+  const earlier = titles.get(wished) ?? 0;
+  titles.set(wished, earlier + 1);
+  if (earlier === 0) return wished;
+  const round = Math.ceil(earlier / districts.length);
+  return `${wished} ${districts[(earlier - 1) % districts.length]}${round > 1 ? ` ${round}` : ''}`;
 }
 
 function makeAvatar(random: Random): AvatarDescription {

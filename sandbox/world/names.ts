@@ -29,6 +29,11 @@ export const chatTopics =
   Languages|Photography|Cooking|Board games|Film nights|Travel|Parents|Music|Gardening|Repairs|Study hall|Startups|
   Weekend trips|Feedback|Newcomers|Planning|Volunteers|Lost and found`.split(/\|\s*/);
 
+/** Tell groups of one topic apart. */
+export const districts = 'North|Riverside|Old Town|East End|Hillside|Docklands|Westfield|South Bank'.split(
+  '|',
+);
+
 export const invitationNotes = [
   'Welcome! Please join us for the spring programme.',
   'You asked for access at the last meetup.',

@@ -38,7 +38,7 @@ export function describeTelegram(parts: {
     // the bot with the most to say is in a group too
     bots: bots.map((bot) => ({
       ...bot,
-      groupChatIds: bot === planner ? own.slice(-1).map(({ id }) => id) : [],
+      groupChatIds: bot.hasKeyboards ? own.slice(-1).map(({ id }) => id) : [],
     })),
     folders: makeFolders(everyChat, contactIds, (ids, count) => random.sample(ids, count)),
     archivedChatIds,
@@ -65,6 +65,8 @@ export function describeTelegram(parts: {
       const group = own[forumCount + upgradedCount] ?? supergroups.at(-1);
       return group ? [{ channelId: channel.id, groupId: group.id }] : [];
     }),
+    slowModes: [],
+    drafts: [],
     reluctantIds: people.filter((person, place) => person !== user && place % 17 === 5).map(({ id }) => id),
   };
 }
@@ -88,6 +90,7 @@ const bots: Omit<Bot, 'groupChatIds'>[] = [
     username: 'gif',
     commands: [],
     inlinePlaceholder: 'Search GIFs',
+    hasKeyboards: false,
   },
   {
     id: '4070000002',
@@ -95,6 +98,7 @@ const bots: Omit<Bot, 'groupChatIds'>[] = [
     username: 'zulvo_beta_sign_in_bot',
     commands: [{ command: 'start', description: 'Begin' }],
     inlinePlaceholder: null,
+    hasKeyboards: false,
   },
   {
     id: '4070000003',
@@ -106,7 +110,6 @@ const bots: Omit<Bot, 'groupChatIds'>[] = [
       { command: 'settings', description: 'Change what I tell you' },
     ],
     inlinePlaceholder: null,
+    hasKeyboards: true,
   },
 ];
-
-const planner = bots.at(-1);

@@ -22,6 +22,28 @@ export interface World {
   accounts: ZulvoAccount[];
   workspaces: WorkspaceDescription[];
   telegram: TelegramStory;
+  landmarks: Landmarks;
+}
+
+/** The ids of chats and people that every world has, each for one case. */
+export interface Landmarks {
+  /** The user's own group with a message, entity, button, link preview and logged event of every kind. */
+  showcase: string;
+  /** A group in slow mode, where the user is a plain member. */
+  slowModeGroup: string;
+  /** A channel that the user only reads. */
+  readOnlyChannel: string;
+  /** A group where the user is an administrator who may only invite, pin and delete. */
+  fewRightsGroup: string;
+  /** The user's own group with as many members as the largest workspace. */
+  largeGroup: string;
+  /** A bot with commands, inline buttons and a reply keyboard. */
+  keyboardBot: string;
+  /** A bot that the user has never written to. */
+  unstartedBot: string;
+  /** Private chats in which the user has left a draft. */
+  draftChats: string[];
+  blockedPeople: string[];
 }
 
 /** What only Telegram knows of the story. Chats are named as the user sees them: a private one by its person. */
@@ -44,6 +66,9 @@ export interface TelegramStory {
   upgradedGroups: { chatId: string; basicGroupId: string }[];
   /** Channels with the group in which their posts are discussed. */
   discussions: { channelId: string; groupId: string }[];
+  slowModes: { chatId: string; seconds: number }[];
+  /** What the user has typed and not sent. */
+  drafts: { chatId: string; text: string }[];
   /** People who let nobody add them to groups. */
   reluctantIds: string[];
 }
@@ -56,6 +81,8 @@ export interface Bot {
   commands: { command: string; description: string }[];
   /** What people see before they type, for a bot that answers while somebody writes its name; null for others. */
   inlinePlaceholder: string | null;
+  /** Whether it answers with buttons and keyboards. */
+  hasKeyboards: boolean;
   /** The groups that it is in, besides their people. */
   groupChatIds: string[];
 }

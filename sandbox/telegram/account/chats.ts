@@ -139,7 +139,7 @@ export class Chats {
     return this.open(group.linkedChatId)?.history;
   }
 
-  private makeRecord({ id, group, isMuted }: Chat): ChatRecord {
+  private makeRecord({ id, group, history, isMuted }: Chat): ChatRecord {
     const user = group ? undefined : this.parts.people.get(id);
     const isOwn = id === this.parts.people.viewerId;
     return {
@@ -164,7 +164,7 @@ export class Chats {
       available_reactions: { _: 'chatAvailableReactionsAll', max_reaction_count: 11 },
       message_auto_delete_time: 0,
       video_chat: { _: 'videoChat', group_call_id: 0, has_participants: false },
-      reply_markup_message_id: 0,
+      reply_markup_message_id: this.parts.index.bots.get(id)?.hasKeyboards ? history.lastId : 0,
       client_data: '',
     };
   }

@@ -39,29 +39,7 @@ const locationOf = ({ random }: Told): Td.location => ({
 
 const makers = {
   text: ({ random }) => ({ _: 'messageText', text: plain(random.pick(phrases)) }),
-  link: ({ random }) => {
-    const url = `https://handbook.sandbox.invalid/chapter-${random.between(1, 20)}`;
-    return {
-      _: 'messageText',
-      text: plain(`Have you read this? ${url}`),
-      link_preview: {
-        _: 'linkPreview',
-        url,
-        display_url: url.replace('https://', ''),
-        site_name: 'Handbook',
-        title: 'How we work together',
-        description: plain('Everything that newcomers ask, answered in one place.'),
-        author: '',
-        type: { _: 'linkPreviewTypeArticle' },
-        has_large_media: false,
-        show_large_media: false,
-        show_media_above_description: false,
-        skip_confirmation: true,
-        show_above_text: false,
-        instant_view_version: 0,
-      },
-    };
-  },
+  link: ({ random }) => linkContent(`https://handbook.sandbox.invalid/chapter-${random.between(1, 20)}`),
   photo: (told) => photoContent(told.files, variantOf(told), caption(told)),
   video: (told) => ({
     _: 'messageVideo',
@@ -137,10 +115,10 @@ const makers = {
     const { id, first_name, last_name } = people.get(random.pick(writers));
     return {
       _: 'messageContact',
-      contact: { _: 'contact', phone_number: '99966000000', first_name, last_name, vcard: '', user_id: id },
+      contact: { _: 'contact', phone_number: '12015550142', first_name, last_name, vcard: '', user_id: id },
     };
   },
-  poll: ({ random }) => pollContent(random),
+  poll: ({ random }) => pollContent(random, random.pick(pollQuestions)),
   call: ({ random }) => ({
     _: 'messageCall',
     unique_id: '0',
@@ -154,6 +132,8 @@ const makers = {
 
 export type ContentKind = keyof typeof makers;
 
+export const contentOf = (kind: ContentKind, told: Told) => (makers[kind] as Maker)(told);
+
 /** A made-up content of that kind, new each time. */
 export function makeContent(
   kind: ContentKind,
@@ -161,7 +141,7 @@ export function makeContent(
   writers: number[],
 ): Td.MessageContent {
   madeCount += 1;
-  return (makers[kind] as Maker)({ ...parts, random: createRandom(madeCount), writers, date: 0 });
+  return contentOf(kind, { ...parts, random: createRandom(madeCount), writers, date: 0 });
 }
 
 let madeCount = 0;
@@ -209,9 +189,33 @@ export function tellContent(chatKind: keyof typeof weights, told: Told): Td.Mess
   let choice = told.random.fraction() * choices.reduce((sum, [, weight]) => sum + weight, 0);
   for (const [kind, weight] of choices) {
     choice -= weight;
-    if (choice < 0) return (makers[kind] as Maker)(told);
+    if (choice < 0) return contentOf(kind, told);
   }
   return makers.text(told);
+}
+
+export function linkContent(url: string, preview: Partial<Td.linkPreview> = {}): Td.messageText {
+  return {
+    _: 'messageText',
+    text: plain(`Have you read this? ${url}`),
+    link_preview: {
+      _: 'linkPreview',
+      url,
+      display_url: url.replace('https://', ''),
+      site_name: 'Handbook',
+      title: 'How we work together',
+      description: plain('Everything that newcomers ask, answered in one place.'),
+      author: '',
+      type: { _: 'linkPreviewTypeArticle' },
+      has_large_media: false,
+      show_large_media: false,
+      show_media_above_description: false,
+      skip_confirmation: true,
+      show_above_text: false,
+      instant_view_version: 0,
+      ...preview,
+    },
+  };
 }
 
 export function photoContent(files: Files, variant: number, text: Td.formattedText): Td.messagePhoto {
@@ -239,8 +243,7 @@ export function animatedEmojiContent(stickers: Stickers, emoji: string): Td.mess
   };
 }
 
-function pollContent(random: Random): Td.messagePoll {
-  const [question, options] = random.pick(pollQuestions);
+export function pollContent(random: Random, [question, options]: [string, string[]]): Td.messagePoll {
   const isAnonymous = random.chance(0.7);
   const votes = options.map(() => random.between(0, 12));
   return {

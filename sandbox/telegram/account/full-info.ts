@@ -1,6 +1,7 @@
 import type { Td } from '../td';
 import type { Account } from '.';
 import type { Group, Member } from './groups';
+import { chatPhotoOf } from './media-objects';
 import { hasRight, isInside } from './rights';
 import { aspect, traitsOf } from './traits';
 
@@ -34,7 +35,7 @@ export function supergroupFullInfo(account: Account, group: Group): Td.supergrou
     linked_chat_id: group.linkedChatId,
     direct_messages_chat_id: 0,
     slow_mode_delay: group.slowModeDelay,
-    slow_mode_delay_expires_in: 0,
+    slow_mode_delay_expires_in: account.mail.slowModeWait(group),
     can_enable_paid_messages: false,
     can_enable_paid_reaction: false,
     can_get_members: !isChannel || isAdministrator,
@@ -150,21 +151,7 @@ function botCommands({ index }: Account, group: Group): Td.botCommands[] {
 /** The photo of a chat or person in all its sizes. */
 export function photoOf({ chats, people, index }: Account, chatId: number): Td.chatPhoto | undefined {
   const photo = chatId > 0 ? people.get(chatId).profile_photo : chats.get(chatId).record.photo;
-  if (!photo) return undefined;
-  const size = (type: string, side: number, file: Td.file): Td.photoSize => ({
-    _: 'photoSize',
-    type,
-    photo: file,
-    width: side,
-    height: side,
-    progressive_sizes: [],
-  });
-  return {
-    _: 'chatPhoto',
-    id: String(Math.abs(chatId)),
-    added_date: Math.floor(index.world.nowMs / 1000) - photoAge,
-    sizes: [size('a', 160, photo.small), size('c', 640, photo.big)],
-  };
+  return photo && chatPhotoOf(photo, chatId, Math.floor(index.world.nowMs / 1000) - photoAge);
 }
 
 /** In seconds. */

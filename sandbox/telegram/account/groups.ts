@@ -3,8 +3,10 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
 import { usernamesOf } from './people';
-import { creator, hasRight, isInside, left, member, type Right, usualRights } from './rights';
+import { creator, fewRights, hasRight, isInside, left, member, type Right, usualRights } from './rights';
 import { aspect, traitsOf } from './traits';
+
+export const largestBasicGroup = 200;
 
 export interface Member {
   status: Td.ChatMemberStatus;
@@ -39,6 +41,8 @@ export class Group {
   title: string;
   description: string;
   slowModeDelay = 0;
+  /** What its administrators were given at the start. */
+  administratorRights = usualRights;
   isAllHistoryAvailable = true;
   linkedChatId = 0;
   /** The names of the topics that the forum had from the start; the first is the general one. */
@@ -237,7 +241,7 @@ export class Group {
     return {
       _: 'chatMemberStatusAdministrator',
       can_be_edited: this.story.creatorId === String(this.viewerId),
-      rights: usualRights,
+      rights: this.administratorRights,
     };
   }
 }
@@ -257,8 +261,8 @@ export class Groups {
     index: WorldIndex,
     private readonly viewerId: number,
   ) {
-    const { seed, chats, telegram } = index.world;
-    const botIds = new Map<string, string[]>();
+    const { seed, chats, telegram, landmarks } = index.world;
+    const botIds = new Map([[landmarks.showcase, [landmarks.keyboardBot]]]);
     for (const { id, groupChatIds } of telegram.bots) {
       for (const chatId of groupChatIds) botIds.set(chatId, [...(botIds.get(chatId) ?? []), id]);
     }
@@ -269,6 +273,9 @@ export class Groups {
     for (const { chatId, username } of telegram.publicNames) {
       this.ofChat(Number(chatId))!.switches.usernames = usernamesOf(username);
     }
+    for (const { chatId, seconds } of telegram.slowModes)
+      this.ofChat(Number(chatId))!.slowModeDelay = seconds;
+    this.ofChat(Number(landmarks.fewRightsGroup))!.administratorRights = fewRights;
     for (const { chatId, topics } of telegram.forums) {
       const forum = this.ofChat(Number(chatId))!;
       forum.switches.is_forum = true;
@@ -277,7 +284,8 @@ export class Groups {
     for (const { chatId, basicGroupId } of telegram.upgradedGroups) {
       const supergroup = this.ofChat(Number(chatId))!;
       const story = { ...index.groups.get(Number(chatId))!, id: `-${basicGroupId}`, groupId: basicGroupId };
-      const before = new Group({ ...story, kind: 'basicGroup' }, seed, viewerId);
+      const memberIds = [...new Set([story.creatorId, ...story.memberIds])].slice(0, largestBasicGroup);
+      const before = new Group({ ...story, memberIds, kind: 'basicGroup' }, seed, viewerId);
       before.upgradedToId = supergroup.id;
       supergroup.upgradedFromId = before.id;
       this.add(before);

@@ -4,7 +4,7 @@ import type { WorldIndex } from '../world-index';
 import { ChatLists, type ListKey, listObject } from './chat-lists';
 import { type Chat, Chats } from './chats';
 import { Files } from './files';
-import { photoOf, userFullInfo } from './full-info';
+import { basicGroupFullInfo, photoOf, supergroupFullInfo, userFullInfo } from './full-info';
 import { type Group, Groups, groupUpdate } from './groups';
 import { Mail } from './mail';
 import { animationObject } from './media-objects';
@@ -13,7 +13,9 @@ import { People } from './people';
 import { Publicity } from './publicity';
 import { isInside, left, member } from './rights';
 import { Settings } from './settings';
+import { tellEventLog } from './showcase/event-log';
 import { Stickers } from './stickers';
+import { plain } from './text';
 import { Topics } from './topics';
 
 /** A device that is signed in to the account, as the account's state sees it. */
@@ -30,6 +32,9 @@ export interface Listener {
 }
 
 export type Cargo = 'message' | 'file';
+
+/** Of the drafts that the user has left, in seconds. */
+const draftAge = 40 * 60;
 
 /** All that one person's Telegram holds. Handlers change it and then tell the devices. */
 export class Account {
@@ -121,6 +126,28 @@ export class Account {
   /** To be called after a change of the group itself. */
   tellGroup(group: Group): void {
     this.emit(groupUpdate(group));
+  }
+
+  /** To be called after a change of what only the group's full information tells. */
+  tellGroupInfo(group: Group): void {
+    this.emit(
+      group.kind === 'basicGroup'
+        ? {
+            _: 'updateBasicGroupFullInfo',
+            basic_group_id: group.id,
+            basic_group_full_info: basicGroupFullInfo(this, group),
+          }
+        : {
+            _: 'updateSupergroupFullInfo',
+            supergroup_id: group.id,
+            supergroup_full_info: supergroupFullInfo(this, group),
+          },
+    );
+  }
+
+  /** Notes in a group's event log what the viewer has done; a private chat has no log. */
+  log(group: Group | null, action: Td.ChatEventAction): void {
+    group?.log(this.viewerId, this.now(), action);
   }
 
   /** A private chat is called what the user calls the person. */
@@ -292,7 +319,17 @@ export class Account {
 
   /** What the world says of the lists of the person who sits at the program. */
   private tellStory(): void {
-    const { folders, pinnedChatIds } = this.index.world.telegram;
+    const { telegram, landmarks, nowMs } = this.index.world;
+    const { folders, pinnedChatIds, drafts } = telegram;
+    for (const { chatId, text } of drafts) {
+      this.chats.get(Number(chatId)).record.draft_message = {
+        _: 'draftMessage',
+        date: Math.floor(nowMs / 1000) - draftAge,
+        input_message_text: { _: 'inputMessageText', text: plain(text), clear_draft: false },
+        effect_id: '0',
+      };
+    }
+    tellEventLog(this, this.chats.get(Number(landmarks.showcase)));
     for (const { id, name, icon, chatIds, kinds } of folders) {
       this.lists.folders.set(id, {
         _: 'chatFolder',

@@ -2,7 +2,9 @@ import sharp from 'sharp';
 import { invalid, Refusal, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
+import { letBotAnswer } from './bots';
 import type { Chat } from './chats';
+import type { Group } from './groups';
 import { messageIdStep } from './history';
 import { isService, plainMessage, replyInfo } from './message-parts';
 import { hasRight, type Permission } from './rights';
@@ -43,6 +45,7 @@ export class Mail {
     this.arrive(chat, message);
     if (message.contains_unread_mention) this.countMentions(chat, 1);
     if (isNew) this.tellUnread(chat);
+    this.showKeyboard(chat, message);
     this.discuss(chat, message);
     return message;
   }
@@ -206,6 +209,14 @@ export class Mail {
     this.countReply(chat, message);
   }
 
+  private showKeyboard(chat: Chat, message: Td.message): void {
+    const kind = message.reply_markup?._;
+    if (kind !== 'replyMarkupShowKeyboard' && kind !== 'replyMarkupRemoveKeyboard') return;
+    const reply_markup_message = kind === 'replyMarkupShowKeyboard' ? message : undefined;
+    chat.record.reply_markup_message_id = reply_markup_message?.id ?? 0;
+    this.account.emit({ _: 'updateChatReplyMarkup', chat_id: chat.id, reply_markup_message });
+  }
+
   private tellUnread(chat: Chat): void {
     this.account.emit({
       _: 'updateChatReadInbox',
@@ -281,6 +292,7 @@ export class Mail {
       this.account.lastMessageChanged(chat);
       this.discuss(chat, delivered);
       this.account.sent(delivered);
+      letBotAnswer(this.account, chat, delivered);
     } catch (error) {
       if (error instanceof Refusal) this.failToSend(chat, message, error);
       else throw error;
@@ -330,12 +342,19 @@ export class Mail {
     }
   }
 
+  /** How many seconds slow mode still keeps the user from writing. */
+  slowModeWait(group: Group): number {
+    const lastSent = this.lastSent.get(group.chatId);
+    if (lastSent === undefined || hasRight(group.status, 'can_manage_chat')) return 0;
+    return Math.max(0, group.slowModeDelay - (this.account.clock.now() - lastSent) / 1000);
+  }
+
   private requireSlowMode({ id, group }: Chat): void {
     if (!group?.slowModeDelay || hasRight(group.status, 'can_manage_chat')) return;
-    const now = this.account.clock.now();
-    const next = (this.lastSent.get(id) ?? 0) + group.slowModeDelay * 1000;
-    if (now < next) throw tooManyRequests((next - now) / 1000);
-    this.lastSent.set(id, now);
+    const wait = this.slowModeWait(group);
+    if (wait > 0) throw tooManyRequests(wait);
+    this.lastSent.set(id, this.account.clock.now());
+    this.account.tellGroupInfo(group);
   }
 }
 

@@ -18,11 +18,20 @@ const photoSizes = {
   ],
 } as const;
 
+/** A blur of sky and meadow, which stands for every picture until it has come. */
+const minithumbnail: Td.minithumbnail = {
+  _: 'minithumbnail',
+  width: 16,
+  height: 12,
+  data: '/9j/2wBDABsSFBcUERsXFhceHBsgKEIrKCUlKFE6PTBCYFVlZF9VXVtqeJmBanGQc1tdhbWGkJ6jq62rZ4C8ybqmx5moq6T/2wBDARweHigjKE4rK06kbl1upKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKSkpKT/wAARCAAMABADASIAAhEBAxEB/8QAFgABAQEAAAAAAAAAAAAAAAAAAAQF/8QAGRAAAQUAAAAAAAAAAAAAAAAAAAIDE1KR/8QAFQEBAQAAAAAAAAAAAAAAAAAAAgP/xAAWEQEBAQAAAAAAAAAAAAAAAAAAARP/2gAMAwEAAhEDEQA/AK5W7p0St3TpmgWlRf/Z',
+};
+
 export function photoObject(files: Files, variant: number): Td.photo {
   const sizes = variant % 3 === 0 ? photoSizes.tall : photoSizes.wide;
   return {
     _: 'photo',
     has_stickers: false,
+    minithumbnail,
     sizes: sizes.map(([type, look, width, height]) => ({
       _: 'photoSize',
       type,
@@ -32,6 +41,36 @@ export function photoObject(files: Files, variant: number): Td.photo {
       progressive_sizes: [],
     })),
   };
+}
+
+/** The photo of a chat or person from its two files. */
+export function chatPhotoOf(
+  { small, big }: { small: Td.file; big: Td.file },
+  id: number,
+  added_date: number,
+): Td.chatPhoto {
+  const size = (type: string, side: number, photo: Td.file): Td.photoSize => ({
+    _: 'photoSize',
+    type,
+    photo,
+    width: side,
+    height: side,
+    progressive_sizes: [],
+  });
+  return {
+    _: 'chatPhoto',
+    id: String(Math.abs(id)),
+    added_date,
+    sizes: [size('a', 160, small), size('c', 640, big)],
+  };
+}
+
+export function chatPhotoObject(files: Files, variant: number, date: number): Td.chatPhoto {
+  return chatPhotoOf(
+    { small: files.add('portrait', variant), big: files.add('largePortrait', variant) },
+    variant,
+    date,
+  );
 }
 
 function thumbnailObject(files: Files, variant: number, square = false): Td.thumbnail {
@@ -54,6 +93,7 @@ export function videoObject(files: Files, variant: number): Td.video {
     mime_type: looks.video.mimeType,
     has_stickers: false,
     supports_streaming: true,
+    minithumbnail,
     thumbnail: thumbnailObject(files, variant),
     video: files.add('video', variant),
   };

@@ -2,10 +2,9 @@ import { invalid, tooManyRequests } from '../refusal';
 import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
-import { type Group, groupUpdate } from './groups';
+import { type Group, groupUpdate, largestBasicGroup } from './groups';
 import { hasRight, isInside, left, member } from './rights';
 
-const largestBasicGroup = 200;
 /** Telegram lets an account change so many memberships within a minute. */
 const changesPerPeriod = 200;
 const periodMs = 60_000;
@@ -116,11 +115,17 @@ export class Membership {
   }
 
   /** Somebody comes by a link, or by the group's public name. */
-  join(chat: Chat, userId: number): void {
+  join(chat: Chat, userId: number, invite_link?: Td.chatInviteLink): void {
     const group = groupOf(chat);
     group.setStatus(userId, member, this.account.now());
     if (userId === this.account.viewerId) this.account.enter(chat);
-    this.changed(group, userId, { _: 'chatEventMemberJoined' });
+    this.changed(
+      group,
+      userId,
+      invite_link
+        ? { _: 'chatEventMemberJoinedByInviteLink', invite_link, via_chat_folder_invite_link: false }
+        : { _: 'chatEventMemberJoined' },
+    );
     if (group.kind !== 'channel') this.report(chat, userId, { _: 'messageChatJoinByLink' });
   }
 

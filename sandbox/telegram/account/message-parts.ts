@@ -1,7 +1,7 @@
 import type { Td } from '../td';
 
 const serviceContents =
-  /^message(BasicGroup|Supergroup|Chat|Pin|Forum|Call|VideoChat|ContactReg|Custom|Screenshot)/;
+  /^message(BasicGroup|Supergroup|Chat|Pin|Forum|Call|VideoChat|ContactReg|Custom|Screenshot|InviteVideo|Expired)/;
 
 /** Whether the message is a report of Telegram's own, which nobody can edit, forward or react to. */
 export const isService = ({ _ }: Td.MessageContent) => serviceContents.test(_);
@@ -41,4 +41,10 @@ export function replyInfo(reply_count: number): Td.messageReplyInfo {
     last_read_outbox_message_id: 0,
     last_message_id: 0,
   };
+}
+
+const topicColors = [0x6fb9f0, 0xffd67e, 0xcb86db, 0x8eee98, 0xff93b2, 0xfb6f5f];
+
+export function topicIcon(number: number): Td.forumTopicIcon {
+  return { _: 'forumTopicIcon', color: topicColors[number % topicColors.length]!, custom_emoji_id: '0' };
 }

@@ -2,14 +2,16 @@ import type { Random } from '../../world/random';
 import { activeReactions } from '../reactions';
 import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
+import { botScript } from './bots';
 import { photoContent, tellContent } from './contents';
 import type { Files } from './files';
 import type { Group } from './groups';
 import { type History, messageIdStep, type Past } from './history';
-import { botKeyboard } from './keyboards';
-import { isService, plainMessage, replyInfo } from './message-parts';
+import { isService, plainMessage, replyInfo, topicIcon } from './message-parts';
 import type { People } from './people';
 import { captions } from './phrases';
+import { scriptedPast } from './scripted-past';
+import { showcaseScript } from './showcase';
 import type { Stickers } from './stickers';
 import { plain } from './text';
 import { aspect, traitsOf } from './traits';
@@ -43,8 +45,13 @@ export interface ToldChat {
 /** What was written in a chat before the sandbox began, all of it by the seed. */
 export function tellPast(chat: ToldChat): Past {
   const { index, people, group, chatId } = chat;
-  const { seed, nowMs } = index.world;
+  const { seed, nowMs, landmarks } = index.world;
   const traits = traitsOf(seed, chatId, aspect.history);
+  const bot = index.bots.get(chatId);
+  if (bot) return scriptedPast(chat, botScript(bot), bot.hasKeyboards ? 3600 : traits.between(20, 60) * day);
+  // the newest of all, so that it stands at the top of the list
+  if (chatId === Number(landmarks.showcase))
+    return scriptedPast(chat, showcaseScript(Number(landmarks.keyboardBot)), 30);
   const now = Math.floor(nowMs / 1000);
   const lastDate = now - 60 - Math.floor(traits.fraction() ** 4 * quietDays * day);
   const firstDate = Math.min(lastDate - day, group?.createdDate ?? now - acquaintanceDays * day);
@@ -97,7 +104,6 @@ class Storyteller {
     const isOutgoing =
       !moment.isUnread && sender._ === 'messageSenderUser' && sender.user_id === people.viewerId;
     const isChannel = group?.kind === 'channel';
-    const isFromBot = people.isBot(chatId) && !isOutgoing;
     const message: Td.message = {
       ...plainMessage,
       id: moment.number * messageIdStep,
@@ -108,7 +114,6 @@ class Storyteller {
       date: moment.date,
       content: this.service() ?? this.albumPhoto() ?? this.content(isChannel),
     };
-    if (isFromBot && random.chance(0.4)) message.reply_markup = botKeyboard;
     if (message.content._ === 'messagePhoto' && this.album) message.media_album_id = this.album.id;
     if (!isService(message.content)) {
       if (random.chance(0.08)) message.edit_date = moment.date + random.between(5, 600);
@@ -296,9 +301,3 @@ class Storyteller {
 /** The message of a discussion group under which a channel's post is commented on. */
 export const threadRootOf = (postId: number) =>
   ((postId / messageIdStep - 1) * threadSize + 2) * messageIdStep;
-
-const topicColors = [0x6fb9f0, 0xffd67e, 0xcb86db, 0x8eee98, 0xff93b2, 0xfb6f5f];
-
-export function topicIcon(number: number): Td.forumTopicIcon {
-  return { _: 'forumTopicIcon', color: topicColors[number % topicColors.length]!, custom_emoji_id: '0' };
-}

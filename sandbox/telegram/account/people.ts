@@ -13,7 +13,7 @@ export class People {
   private readonly users = new Map<number, Td.user>();
   readonly contactIds: Set<number>;
   private readonly reluctantIds: Set<number>;
-  readonly blocked = new Set<number>();
+  readonly blocked: Set<number>;
   /** What people have written about themselves since the sandbox began. */
   readonly bios = new Map<number, string>();
   /** Profile photos that the user has set, for the ids of the next ones. */
@@ -29,7 +29,9 @@ export class People {
   ) {
     const { world } = index;
     this.reluctantIds = new Set(world.telegram.reluctantIds.map(Number));
-    this.contactIds = new Set(Number(world.userId) === viewerId ? world.contactIds.map(Number) : []);
+    const isUser = Number(world.userId) === viewerId;
+    this.contactIds = new Set(isUser ? world.contactIds.map(Number) : []);
+    this.blocked = new Set(isUser ? world.landmarks.blockedPeople.map(Number) : []);
   }
 
   get viewer(): Td.user {

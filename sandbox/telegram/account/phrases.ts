@@ -52,3 +52,14 @@ export const pollQuestions: [question: string, options: string[]][] = [
   ['Shall we keep the old name?', ['Yes', 'No']],
 ];
 export const placeNames = ['Old Mill', 'Harbour Café', 'Town Library', 'Platform 4'];
+
+/** What fits as an answer to almost anything. */
+export const answers = [
+  'Good to hear from you!',
+  'Sounds good to me 👍',
+  'Let me think about it, I will tell you tonight.',
+  'Really? Tell me more.',
+  'Thanks, noted.',
+  'Ha! 😄',
+  'Can we talk about that on Friday?',
+];

@@ -58,6 +58,16 @@ const allRights: Td.chatAdministratorRights = {
 
 export const usualRights: Td.chatAdministratorRights = { ...allRights, can_promote_members: false };
 
+/** Of an administrator who keeps order and decides nothing. */
+export const fewRights: Td.chatAdministratorRights = {
+  ...allRights,
+  ...Object.fromEntries(Object.keys(allRights).flatMap((name) => (name === '_' ? [] : [[name, false]]))),
+  can_manage_chat: true,
+  can_invite_users: true,
+  can_pin_messages: true,
+  can_delete_messages: true,
+};
+
 export const creator: Td.chatMemberStatusCreator = {
   _: 'chatMemberStatusCreator',
   is_anonymous: false,

@@ -56,11 +56,20 @@ const sets: SetStory[] = [
     isCustomEmoji: true,
     isInstalled: true,
   },
+  {
+    id: '7006',
+    name: 'SandboxFlowers',
+    title: 'Flowers',
+    look: 'heavySticker',
+    emojis: ['🌸', '🌼'],
+    isInstalled: false,
+  },
 ];
 
 const formats: Partial<Record<LookName, Td.StickerFormat>> = {
   sticker: { _: 'stickerFormatWebp' },
   animatedSticker: { _: 'stickerFormatTgs' },
+  heavySticker: { _: 'stickerFormatTgs' },
   videoSticker: { _: 'stickerFormatWebm' },
 };
 

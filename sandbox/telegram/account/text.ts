@@ -44,3 +44,5 @@ export function toFormatted(input: Td.formattedText$Input | undefined | null): T
 }
 
 export const plain = (text: string): Td.formattedText => toFormatted({ _: 'formattedText', text });
+
+export const textContent = (text: string): Td.messageText => ({ _: 'messageText', text: plain(text) });

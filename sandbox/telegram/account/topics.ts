@@ -3,7 +3,7 @@ import type { Td } from '../td';
 import type { Account } from '.';
 import { type Chat, defaultNotifications } from './chats';
 import { messageIdStep } from './history';
-import { topicIcon } from './past';
+import { topicIcon } from './message-parts';
 
 export const generalTopicId = 1;
 

@@ -2,7 +2,7 @@ import { cut } from './padding';
 import { makePdf, makeText } from './papers';
 import { drawPicture, type PictureKind } from './pictures';
 import { encode } from './recordings';
-import { makeAnimatedSticker } from './stickers';
+import { makeAnimatedSticker, makeHeavySticker } from './stickers';
 
 /** A kind of file that the sandbox's messages carry, and how one comes into being. */
 export interface Look {
@@ -97,6 +97,14 @@ export const looks = {
     size: 8_000,
     variants: 24,
     make: makeAnimatedSticker,
+  },
+  heavySticker: {
+    folder: 'stickers',
+    extension: 'tgs',
+    mimeType: 'application/x-tgsticker',
+    size: 64_000,
+    variants: 2,
+    make: makeHeavySticker,
   },
   videoSticker: {
     folder: 'stickers',

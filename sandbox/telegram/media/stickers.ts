@@ -1,69 +1,96 @@
 import { gzipSync } from 'node:zlib';
+import { createRandom } from '../../world/random';
 
 const hasComment = 0x10;
 const gzipHeaderSize = 10;
+const frames = 120;
+
+/** Real stickers have dozens of layers whose outlines change in every frame. */
+const petalCount = 48;
+const petalCorners = 14;
+const petalPoses = 8;
+
+const still = (value: number | number[]) => ({ a: 0, k: value });
+const ease = { i: { x: 0.6, y: 1 }, o: { x: 0.4, y: 0 } };
+const colorOf = (shade: number) =>
+  still([...[0, 2, 4].map((shift) => 0.5 + 0.5 * Math.sin(shade * 0.8 + shift)), 1]);
+const fill = (shade: number, opacity: number) => ({ ty: 'fl', c: colorOf(shade), o: still(opacity), r: 1 });
 
 /** A bouncing ball as a compressed Lottie animation of exactly `size` bytes. */
 export function makeAnimatedSticker(variant: number, size: number): Buffer {
-  const still = (value: number | number[]) => ({ a: 0, k: value });
-  const [red, green, blue] = [0, 2, 4].map((shift) => 0.5 + 0.5 * Math.sin(variant * 0.8 + shift));
-  const ease = { i: { x: 0.6, y: 1 }, o: { x: 0.4, y: 0 } };
+  const position = {
+    a: 1,
+    k: [
+      { ...ease, t: 0, s: [256, 150, 0] },
+      { ...ease, t: frames / 2, s: [256, 380, 0] },
+      { t: frames, s: [256, 150, 0] },
+    ],
+  };
+  const ball = { ty: 'el', d: 1, s: still([180, 180]), p: still([0, 0]) };
+  return pack([layer(1, { p: position }, [ball, fill(variant, 100)])], size);
+}
+
+/** A waving flower that costs as much to unpack and to play as the heavier of real stickers. */
+export function makeHeavySticker(variant: number, size: number): Buffer {
+  const random = createRandom(variant + 1);
+  const outline = (length: number) => {
+    const angles = Array.from({ length: petalCorners }, (_, place) => (2 * Math.PI * place) / petalCorners);
+    const sway = () => random.between(-40, 40) / 10;
+    const tangents = (sign: number) =>
+      angles.map((angle) =>
+        [-length * Math.sin(angle), (length / 3) * Math.cos(angle)].map((it) => Math.round(sign * 0.15 * it)),
+      );
+    const v = angles.map((angle) => [
+      Math.round(length * (1 + Math.cos(angle))) + sway(),
+      Math.round((length / 3) * Math.sin(angle)) + sway(),
+    ]);
+    return { c: true, v, i: tangents(-1), o: tangents(1) };
+  };
+  const petals = Array.from({ length: petalCount }, (_, place) => {
+    const length = 40 + place * 1.6;
+    const poses = Array.from({ length: petalPoses }, () => outline(length));
+    const k = [...poses, poses[0]].map((pose, step) => ({
+      ...ease,
+      t: (step * frames) / petalPoses,
+      s: [pose],
+    }));
+    const stroke = { ty: 'st', c: still([1, 1, 1, 1]), o: still(60), w: still(2), lc: 2, lj: 2 };
+    const shapes = [{ ty: 'sh', ks: { a: 1, k } }, stroke, fill(variant + place / 10, 85)];
+    return layer(place + 1, { r: still(place * 137.5) }, shapes);
+  });
+  return pack(petals, size);
+}
+
+function layer(ind: number, motion: object, shapes: object[]) {
+  const rest = { o: still(100), r: still(0) };
+  const transform = { ty: 'tr', ...rest, p: still([0, 0]), a: still([0, 0]), s: still([100, 100]) };
+  return {
+    ddd: 0,
+    ind,
+    ty: 4,
+    sr: 1,
+    ks: { ...rest, p: still([256, 256, 0]), a: still([0, 0, 0]), s: still([100, 100, 100]), ...motion },
+    ao: 0,
+    shapes: [{ ty: 'gr', it: [...shapes, transform] }],
+    ip: 0,
+    op: frames,
+    st: 0,
+    bm: 0,
+  };
+}
+
+function pack(layers: object[], size: number): Buffer {
   const animation = {
     tgs: 1,
     v: '5.5.2',
     fr: 60,
     ip: 0,
-    op: 120,
+    op: frames,
     w: 512,
     h: 512,
-    nm: 'Ball',
     ddd: 0,
     assets: [],
-    layers: [
-      {
-        ddd: 0,
-        ind: 1,
-        ty: 4,
-        nm: 'Ball',
-        sr: 1,
-        ks: {
-          o: still(100),
-          r: still(0),
-          p: {
-            a: 1,
-            k: [
-              { ...ease, t: 0, s: [256, 150, 0] },
-              { ...ease, t: 60, s: [256, 380, 0] },
-              { t: 120, s: [256, 150, 0] },
-            ],
-          },
-          a: still([0, 0, 0]),
-          s: still([100, 100, 100]),
-        },
-        ao: 0,
-        shapes: [
-          {
-            ty: 'gr',
-            it: [
-              { ty: 'el', d: 1, s: still([180, 180]), p: still([0, 0]) },
-              { ty: 'fl', c: still([red!, green!, blue!, 1]), o: still(100), r: 1 },
-              {
-                ty: 'tr',
-                p: still([0, 0]),
-                a: still([0, 0]),
-                s: still([100, 100]),
-                r: still(0),
-                o: still(100),
-              },
-            ],
-          },
-        ],
-        ip: 0,
-        op: 120,
-        st: 0,
-        bm: 0,
-      },
-    ],
+    layers,
   };
   const packed = gzipSync(JSON.stringify(animation));
   // readers refuse bytes after the end, so the filling goes into the comment of the header

@@ -1,5 +1,5 @@
 import { animationObject } from '../account/media-objects';
-import { plain } from '../account/text';
+import { plain, textContent } from '../account/text';
 import type { Device } from '../device';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
@@ -30,7 +30,7 @@ const textOfPayload = (data = '') => Buffer.from(data, 'base64').toString();
 export const botRequests = {
   getCallbackQueryAnswer({ payload, ...request }, device) {
     const { account, telegram } = device;
-    const { message } = findMessage(device, request);
+    const { chat, message } = findMessage(device, request);
     if (message.reply_markup?._ !== 'replyMarkupInlineKeyboard')
       throw invalid('Message has no inline keyboard');
     if (payload?._ === 'callbackQueryPayloadDataWithPassword') {
@@ -40,12 +40,15 @@ export const botRequests = {
       return { _: 'callbackQueryAnswer', text: 'It is yours now.', show_alert: true, url: '' };
     }
     if (payload?._ !== 'callbackQueryPayloadData') throw invalid('Payload must be non-empty');
-    return {
-      _: 'callbackQueryAnswer',
-      text: `Noted: ${textOfPayload(payload.data)}`,
-      show_alert: false,
-      url: '',
-    };
+    const data = textOfPayload(payload.data);
+    const answer = { _: 'callbackQueryAnswer', text: '', show_alert: false, url: '' } as const;
+    if (data === 'rules')
+      return { ...answer, text: 'Be kind, and take your cup to the kitchen.', show_alert: true };
+    if (data !== 'join') return { ...answer, text: `Noted: ${data}` };
+    // as many bots do, it answers by changing its message
+    const { first_name } = account.people.viewer;
+    account.mail.edit(chat, message, textContent(`Summer party: ${first_name} is coming.`));
+    return answer;
   },
 
   getLoginUrlInfo(request, device) {
@@ -70,7 +73,7 @@ export const botRequests = {
     const chat = device.chat(chat_id);
     const name = account.people.get(bot_user_id).usernames?.editable_username;
     const text = chat.group ? `/start@${name} ${parameter}` : `/start ${parameter}`;
-    return account.mail.send(chat, { content: { _: 'messageText', text: plain(text.trim()) } });
+    return account.mail.send(chat, { content: textContent(text) });
   },
 
   getInlineQueryResults({ bot_user_id = 0, chat_id, query = '', offset = '' }, device) {

@@ -1,6 +1,5 @@
-import type { Account } from '../account';
+import { isDeepStrictEqual } from 'node:util';
 import type { Chat } from '../account/chats';
-import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
 import { type Group, groupUpdate } from '../account/groups';
 import { usernamesOf } from '../account/people';
 import { toPermissions } from '../account/rights';
@@ -25,22 +24,6 @@ function groupChat(
   return { chat, group };
 }
 
-function tellFullInfo(account: Account, group: Group): void {
-  account.emit(
-    group.kind === 'basicGroup'
-      ? {
-          _: 'updateBasicGroupFullInfo',
-          basic_group_id: group.id,
-          basic_group_full_info: basicGroupFullInfo(account, group),
-        }
-      : {
-          _: 'updateSupergroupFullInfo',
-          supergroup_id: group.id,
-          supergroup_full_info: supergroupFullInfo(account, group),
-        },
-  );
-}
-
 /** A supergroup or channel of which the user is the owner. */
 function ownSupergroup(id: number | undefined, { account }: Device, refusal: string): Group {
   const group = account.groups.supergroup(id);
@@ -61,8 +44,15 @@ export const groupSettingRequests = {
   setChatDescription({ chat_id, description = '' }, device) {
     const { group } = groupChat(chat_id, device, "Can't change private chat description");
     group.requireRight('can_change_info', 'Not enough rights to set chat description');
-    group.description = description.trim().slice(0, descriptionLimit);
-    tellFullInfo(device.account, group);
+    const new_description = description.trim().slice(0, descriptionLimit);
+    if (new_description === group.description) return ok;
+    device.account.log(group, {
+      _: 'chatEventDescriptionChanged',
+      old_description: group.description,
+      new_description,
+    });
+    group.description = new_description;
+    device.account.tellGroupInfo(group);
     return ok;
   },
 
@@ -71,7 +61,14 @@ export const groupSettingRequests = {
     if (!permissions) throw invalid('New permissions must be non-empty');
     if (group.kind === 'channel') throw invalid("Can't change channel chat permissions");
     group.requireRight('can_restrict_members', 'Not enough rights to change chat permissions');
-    chat.record.permissions = toPermissions(permissions);
+    const new_permissions = toPermissions(permissions);
+    if (isDeepStrictEqual(new_permissions, chat.record.permissions)) return ok;
+    device.account.log(group, {
+      _: 'chatEventPermissionsChanged',
+      old_permissions: chat.record.permissions,
+      new_permissions,
+    });
+    chat.record.permissions = new_permissions;
     device.account.emit({
       _: 'updateChatPermissions',
       chat_id: chat.id,
@@ -85,9 +82,15 @@ export const groupSettingRequests = {
     if (group.kind !== 'supergroup') throw invalid('Chat is not a supergroup');
     if (!slowModeDelays.includes(slow_mode_delay)) throw invalid('Invalid new value for slow mode delay');
     group.requireRight('can_restrict_members', 'Not enough rights in the supergroup');
+    if (slow_mode_delay === group.slowModeDelay) return ok;
+    device.account.log(group, {
+      _: 'chatEventSlowModeDelayChanged',
+      old_slow_mode_delay: group.slowModeDelay,
+      new_slow_mode_delay: slow_mode_delay,
+    });
     group.slowModeDelay = slow_mode_delay;
     device.account.emit(groupUpdate(group));
-    tellFullInfo(device.account, group);
+    device.account.tellGroupInfo(group);
     return ok;
   },
 
@@ -95,6 +98,8 @@ export const groupSettingRequests = {
     const { chat, group } = groupChat(chat_id, device, "Can't restrict saving content in the chat");
     if (group.status._ !== 'chatMemberStatusCreator')
       throw invalid('Not enough rights to restrict saving content');
+    if (has_protected_content === chat.record.has_protected_content) return ok;
+    device.account.log(group, { _: 'chatEventHasProtectedContentToggled', has_protected_content });
     chat.record.has_protected_content = has_protected_content;
     device.account.emit({ _: 'updateChatHasProtectedContent', chat_id: chat.id, has_protected_content });
     return ok;
@@ -110,6 +115,9 @@ export const groupSettingRequests = {
     if (username !== '' && (isTaken || account.index.userIdByName(username) !== undefined)) {
       throw invalid('USERNAME_OCCUPIED');
     }
+    const old_username = group.switches.usernames?.editable_username ?? '';
+    if (username === old_username) return ok;
+    account.log(group, { _: 'chatEventUsernameChanged', old_username, new_username: username });
     group.switches.usernames = username === '' ? undefined : usernamesOf(username);
     account.emit(groupUpdate(group));
     return ok;
@@ -127,8 +135,10 @@ export const groupSettingRequests = {
     const group = device.account.groups.supergroup(supergroup_id);
     if (group.kind === 'channel') throw invalid("Message history can't be hidden in channels");
     group.requireRight('can_change_info', 'Not enough rights to toggle all supergroup history availability');
+    if (is_all_history_available === group.isAllHistoryAvailable) return ok;
+    device.account.log(group, { _: 'chatEventIsAllHistoryAvailableToggled', is_all_history_available });
     group.isAllHistoryAvailable = is_all_history_available;
-    tellFullInfo(device.account, group);
+    device.account.tellGroupInfo(group);
     return ok;
   },
 
@@ -136,6 +146,8 @@ export const groupSettingRequests = {
     const group = ownSupergroup(supergroup_id, device, 'Not enough rights to convert the group to a forum');
     if (group.kind === 'channel') throw invalid("Forums can't be enabled in channels");
     if (is_forum && group.linkedChatId !== 0) throw invalid('CHAT_DISCUSSION_UNALLOWED');
+    if (is_forum !== group.switches.is_forum)
+      device.account.log(group, { _: 'chatEventIsForumToggled', is_forum });
     group.switches.is_forum = is_forum;
     group.switches.has_forum_tabs = is_forum && has_forum_tabs;
     device.account.emit(groupUpdate(group));

@@ -83,9 +83,11 @@ export const groupRequests = {
     const chat = device.chat(chat_id);
     groupOf(chat).requireRight('can_change_info', 'Not enough rights to change chat photo');
     const files = toChatPhoto(device, photo);
+    const old_photo = account.fullPhoto(chat.id);
     chat.record.photo = files && photoInfo(files);
     account.emit({ _: 'updateChatPhoto', chat_id: chat.id, photo: chat.record.photo });
     const changed = account.fullPhoto(chat.id);
+    account.log(chat.group, { _: 'chatEventPhotoChanged', old_photo, new_photo: changed });
     account.mail.receive(chat, {
       content: changed ? { _: 'messageChatChangePhoto', photo: changed } : { _: 'messageChatDeletePhoto' },
       sender: { _: 'messageSenderUser', user_id: account.viewerId },
@@ -101,7 +103,7 @@ export const groupRequests = {
     if (!available_reactions) throw invalid('Available reactions must be non-empty');
     const before = chat.record.available_reactions;
     chat.record.available_reactions = available_reactions as Td.ChatAvailableReactions;
-    group.log(account.viewerId, account.now(), {
+    account.log(group, {
       _: 'chatEventAvailableReactionsChanged',
       old_available_reactions: before,
       new_available_reactions: chat.record.available_reactions,
@@ -122,6 +124,11 @@ export const groupRequests = {
       'Not enough rights to set message auto-delete time in the chat',
     );
     if (chat.record.message_auto_delete_time === message_auto_delete_time) return ok;
+    account.log(chat.group, {
+      _: 'chatEventMessageAutoDeleteTimeChanged',
+      old_message_auto_delete_time: chat.record.message_auto_delete_time,
+      new_message_auto_delete_time: message_auto_delete_time,
+    });
     chat.record.message_auto_delete_time = message_auto_delete_time;
     account.emit({ _: 'updateChatMessageAutoDeleteTime', chat_id: chat.id, message_auto_delete_time });
     account.mail.receive(chat, {

@@ -54,7 +54,7 @@ export const inviteLinkRequests = {
     const link = group.inviteLinks.find((it) => it.invite_link === invite_link);
     if (!link) throw invalid('INVITE_HASH_EXPIRED');
     link.is_revoked = true;
-    group.log(account.viewerId, account.now(), { _: 'chatEventInviteLinkRevoked', invite_link: { ...link } });
+    account.log(group, { _: 'chatEventInviteLinkRevoked', invite_link: { ...link } });
     // a revoked lasting link is replaced at once
     const links = link.is_primary ? [link, group.primaryLink(link.creator_user_id)!] : [link];
     return { _: 'chatInviteLinks', total_count: links.length, invite_links: links };
@@ -85,7 +85,7 @@ export const inviteLinkRequests = {
     const chat = account.chats.open(group.chatId)!;
     if (isInside(group.status)) throw invalid('USER_ALREADY_PARTICIPANT');
     if (found.creates_join_request) throw invalid('INVITE_REQUEST_SENT');
-    account.membership.join(chat, account.viewerId);
+    account.membership.join(chat, account.viewerId, { ...found });
     return device.briefing.chatObject(chat);
   },
 } satisfies Handlers;

@@ -166,7 +166,7 @@ export const memberRequests = {
     const member = group.members.get(user_id);
     if (!member || !isInside(member.status)) throw invalid('USER_NOT_PARTICIPANT');
     if (user_id !== account.viewerId) group.requireRight('can_manage_tags', 'CHAT_ADMIN_REQUIRED');
-    group.log(account.viewerId, account.now(), {
+    account.log(group, {
       _: 'chatEventMemberTagChanged',
       user_id,
       old_tag: member.tag,

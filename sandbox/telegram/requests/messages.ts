@@ -257,6 +257,7 @@ export const messageRequests = {
       throw invalid('Not enough rights to manage pinned messages in the chat');
     }
     account.mail.pin(chat, message, true);
+    account.log(chat.group, { _: 'chatEventMessagePinned', message: { ...message } });
     if (chat.group?.kind !== 'channel' && !request.only_for_self) {
       account.mail.receive(chat, {
         content: { _: 'messagePinMessage', message_id: message.id },
@@ -273,6 +274,7 @@ export const messageRequests = {
       throw invalid('Not enough rights to manage pinned messages in the chat');
     }
     account.mail.pin(chat, message, false);
+    account.log(chat.group, { _: 'chatEventMessageUnpinned', message: { ...message } });
     return ok;
   },
 

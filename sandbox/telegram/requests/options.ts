@@ -28,6 +28,8 @@ export const optionsOf = {
     pinned_chat_count_max: integer(5),
     pinned_archived_chat_count_max: integer(100),
     can_set_new_chat_privacy_settings: boolean(true),
+    can_enable_paid_messages: boolean(false),
+    paid_message_star_count_max: integer(10_000),
   }),
 
   account: ({ people, viewerId }: Account): Record<string, Td.OptionValue> => ({

@@ -110,6 +110,7 @@ export const reactionRequests = {
     const { chat, content, message, poll } = findPoll(device, request);
     if (!message.is_outgoing && !message.is_channel_post) throw invalid("Poll can't be stopped");
     content.poll = { ...poll, is_closed: true };
+    device.account.log(chat.group, { _: 'chatEventPollStopped', message: { ...message } });
     device.account.emit({ _: 'updatePoll', poll: content.poll });
     device.account.mail.contentChanged(chat, message);
     return ok;

@@ -102,6 +102,12 @@ function editable(device: Device, request: { readonly chat_id?: number; readonly
   return found;
 }
 
+function edit({ account }: Device, chat: Chat, message: Td.message, content: Td.MessageContent): void {
+  const old_message = { ...message };
+  account.mail.edit(chat, message, content);
+  account.log(chat.group, { _: 'chatEventMessageEdited', old_message, new_message: { ...message } });
+}
+
 export const sendingRequests = {
   sendMessage(request, device) {
     const { account } = device;
@@ -176,14 +182,14 @@ export const sendingRequests = {
     if (message.content._ !== 'messageText' && message.content._ !== 'messageAnimatedEmoji') {
       throw invalid('There is no text in the message to edit');
     }
-    device.account.mail.edit(chat, message, writeContent(request.input_message_content, device.account));
+    edit(device, chat, message, writeContent(request.input_message_content, device.account));
     return message;
   },
 
   editMessageCaption(request, device) {
     const { chat, message } = editable(device, request);
     if (!('caption' in message.content)) throw invalid('There is no caption in the message to edit');
-    device.account.mail.edit(chat, message, { ...message.content, caption: toCaption(request.caption) });
+    edit(device, chat, message, { ...message.content, caption: toCaption(request.caption) });
     return message;
   },
 
@@ -197,6 +203,14 @@ export const sendingRequests = {
       const isSupergroup = chat.group.kind !== 'basicGroup';
       if ((revoke || isSupergroup) && !message.is_outgoing)
         throw invalid("Message can't be deleted for all users");
+    }
+    for (const message of message_ids.flatMap((id) => chat.history.get(id) ?? [])) {
+      if (message.sending_state) continue;
+      account.log(chat.group, {
+        _: 'chatEventMessageDeleted',
+        message,
+        can_report_anti_spam_false_positive: false,
+      });
     }
     account.mail.delete(chat, message_ids);
     return ok;

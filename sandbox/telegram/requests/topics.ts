@@ -106,6 +106,7 @@ export const topicRequests = {
       icon: { ...topic.info.icon, ...icon },
     });
     account.topics.tellInfo(topic);
+    account.log(chat.group, { _: 'chatEventForumTopicCreated', topic_info: topic.info });
     report(device, chat, id, {
       _: 'messageForumTopicCreated',
       name: title,
@@ -119,6 +120,7 @@ export const topicRequests = {
     const { chat, topic } = findTopic(device, request);
     requireManager(chat, topic);
     const { name = '', edit_icon_custom_emoji = false, icon_custom_emoji_id = '0' } = request;
+    const old_topic_info = topic.info;
     const isRenamed = name.trim() !== '' && name.trim() !== topic.info.name;
     if (isRenamed) topic.info = { ...topic.info, name: nameOf(name) };
     if (edit_icon_custom_emoji) {
@@ -126,6 +128,11 @@ export const topicRequests = {
       topic.info = { ...topic.info, icon };
     }
     device.account.topics.tellInfo(topic);
+    device.account.log(chat.group, {
+      _: 'chatEventForumTopicEdited',
+      old_topic_info,
+      new_topic_info: topic.info,
+    });
     report(device, chat, topic.info.forum_topic_id, {
       _: 'messageForumTopicEdited',
       name: isRenamed ? topic.info.name : '',
@@ -139,6 +146,7 @@ export const topicRequests = {
     const { chat, topic } = findTopic(device, request);
     requireManager(chat, topic);
     topic.info = { ...topic.info, is_closed };
+    device.account.log(chat.group, { _: 'chatEventForumTopicToggleIsClosed', topic_info: topic.info });
     device.account.topics.tellInfo(topic);
     report(device, chat, topic.info.forum_topic_id, { _: 'messageForumTopicIsClosedToggled', is_closed });
     return ok;
@@ -148,6 +156,7 @@ export const topicRequests = {
     const { chat, topic } = findTopic(device, { chat_id, forum_topic_id: generalTopicId });
     requireManager(chat);
     topic.info = { ...topic.info, is_hidden, is_closed: is_hidden };
+    device.account.log(chat.group, { _: 'chatEventForumTopicToggleIsHidden', topic_info: topic.info });
     device.account.topics.tellInfo(topic);
     report(device, chat, generalTopicId, { _: 'messageForumTopicIsHiddenToggled', is_hidden });
     return ok;
@@ -180,6 +189,7 @@ export const topicRequests = {
     const isHere = account.topics.messagesOf(forum_topic_id);
     const messages = chat.history.page({ fromId: 0, offset: 0, limit: chat.history.size }, isHere);
     account.topics.of(chat).delete(forum_topic_id);
+    account.log(chat.group, { _: 'chatEventForumTopicDeleted', topic_info: topic.info });
     account.mail.delete(
       chat,
       messages.map(({ id }) => id),

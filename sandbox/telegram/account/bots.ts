@@ -1,0 +1,69 @@
+import type { Bot } from '../../world/types';
+import type { Td } from '../td';
+import type { Account } from '.';
+import type { Chat } from './chats';
+import { botKeyboard, oneTimeKeyboard, replyKeyboard } from './keyboards';
+import { type Line, own } from './scripted-past';
+import { textContent } from './text';
+
+interface BotAnswer {
+  text: string;
+  markup?: Td.ReplyMarkup;
+}
+
+/** What the bot with the keyboards answers, by what it is told; the first that fits holds. */
+const plannerAnswers: [heard: RegExp, answer: BotAnswer][] = [
+  [/^\/start/, { text: 'Hello! I help with meetups. What shall we plan?', markup: replyKeyboard }],
+  [/^(\/plan|Plan a meetup)/, { text: 'Which day suits you?', markup: botKeyboard }],
+  [/^(\/settings|Ask me once)/, { text: 'Shall I remind you the day before?', markup: oneTimeKeyboard }],
+  [/^(Yes|No)$/, { text: 'As you wish.', markup: replyKeyboard }],
+  [
+    /^Remove keyboard/,
+    {
+      text: 'It is gone. /start brings it back.',
+      markup: { _: 'replyMarkupRemoveKeyboard', is_personal: false },
+    },
+  ],
+  [/^messageContact$/, { text: 'Thank you, I have your number now.' }],
+  [/^messageLocation$/, { text: 'Thank you. The Harbour Café is closest to you.' }],
+  [/^/, { text: 'I did not get that. Try /plan.' }],
+];
+
+/** A message without text is heard as the name of its kind. */
+function answerOf(bot: Bot, heard: string): BotAnswer | undefined {
+  if (bot.hasKeyboards) return plannerAnswers.find(([pattern]) => pattern.test(heard))?.[1];
+  return heard.startsWith('/start') ? { text: `Hello! ${bot.name} is at your service.` } : undefined;
+}
+
+/** What the user and a bot have said to each other before. */
+export function botScript(bot: Bot): Line[] {
+  return (bot.hasKeyboards ? ['/plan', '/start'] : ['/start']).flatMap((command): Line[] => {
+    const { text, markup } = answerOf(bot, command)!;
+    return [
+      own(() => ({ content: textContent(command) })),
+      () => ({ content: textContent(text), reply_markup: markup }),
+    ];
+  });
+}
+
+/** Lets the bot answer that the user's message is meant for: the partner of a private chat, or one in the group. */
+export function letBotAnswer(account: Account, chat: Chat, { content, topic_id }: Td.message): void {
+  const heard = content._ === 'messageText' ? content.text.text : content._;
+  const [, command, username] = /^\/(\w+)(?:@(\w+))?/.exec(heard) ?? [];
+  const isMeant = (id: number, bot: Bot) =>
+    chat.group
+      ? bot.commands.some((it) => it.command === command) &&
+        (username ?? bot.username) === bot.username &&
+        chat.group.isMember(id)
+      : chat.id === id;
+  for (const [user_id, bot] of account.index.bots) {
+    const answer = isMeant(user_id, bot) && answerOf(bot, heard);
+    if (!answer) continue;
+    account.mail.receive(chat, {
+      content: textContent(answer.text),
+      sender: { _: 'messageSenderUser', user_id },
+      topic: topic_id,
+      replyMarkup: answer.markup,
+    });
+  }
+}

@@ -1,0 +1,60 @@
+import type { Td } from '../td';
+import type { Told } from './contents';
+import { messageIdStep, type Past } from './history';
+import { plainMessage } from './message-parts';
+import type { ToldChat } from './past';
+import { aspect, traitsOf } from './traits';
+
+/** What a line of a script is made of. */
+export interface Props extends Told {
+  chatId: number;
+  /** The id of the line before. */
+  previousId: number;
+}
+
+/** One message of a script: its content, and whatever else is special about it. */
+export type Line = (props: Props) => Pick<Td.message, 'content'> & Partial<Td.message>;
+
+/** In seconds. */
+const pause = 20 * 60;
+/** People write so many lines in a row. */
+const runLength = 3;
+
+/** A past that is written out line by line and has been read; the last line is `age` seconds old. */
+export function scriptedPast(chat: ToldChat, lines: Line[], age: number): Past {
+  const { index, people, group, chatId } = chat;
+  const { seed, nowMs } = index.world;
+  const writers = group ? group.writerIds(4).filter((id) => id !== people.viewerId) : [chatId];
+  const dateOf = (number: number) => Math.floor(nowMs / 1000) - age - (lines.length - number) * pause;
+  return {
+    count: lines.length,
+    unreadCount: 0,
+    dateOf,
+    message(number) {
+      const date = dateOf(number);
+      const random = traitsOf(seed, number, aspect.message);
+      const line = lines[number - 1]!({
+        ...chat,
+        random,
+        writers,
+        date,
+        previousId: (number - 1) * messageIdStep,
+      });
+      const writerId = writers[Math.floor(number / runLength) % writers.length]!;
+      return {
+        ...plainMessage,
+        id: number * messageIdStep,
+        chat_id: chatId,
+        date,
+        is_outgoing: false,
+        sender_id: { _: 'messageSenderUser', user_id: line.is_outgoing ? people.viewerId : writerId },
+        ...line,
+      };
+    },
+  };
+}
+
+/** The same line, written by the user. */
+export const own =
+  (line: Line): Line =>
+  (props) => ({ ...line(props), is_outgoing: true });

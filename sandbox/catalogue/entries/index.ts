@@ -1,6 +1,8 @@
 import type { CatalogueEntry } from '../entry';
 import { controls } from './controls';
+import { dialogs } from './dialogs';
 import { foundations } from './foundations';
+import { frames } from './frames';
 import { longTexts } from './long-texts';
 import { pickers } from './pickers';
 import { popups } from './popups';
@@ -10,7 +12,9 @@ export const entries: readonly CatalogueEntry[] = [
   ...foundations,
   ...controls,
   ...signs,
+  ...frames,
   longTexts,
   ...popups,
+  ...dialogs,
   ...pickers,
 ];

@@ -4,7 +4,7 @@ import type { UserSummary } from '../../../shared/telegram-records';
 import { forward } from './forward';
 
 /** The main process refuses a read of more users. */
-const MAX_USERS_PER_READ = 600;
+export const MAX_USERS_PER_READ = 600;
 
 const projection = () => window.zulvo.chats.projection;
 

@@ -9,7 +9,7 @@ export {
   sameChatSummary,
   sameIdList,
 } from './chatListPages';
-export { chatProjectionClient } from './chatProjectionClient';
+export { chatProjectionClient, MAX_USERS_PER_READ } from './chatProjectionClient';
 export {
   localDbClient,
   setActiveSyncOrganization,

@@ -11,7 +11,9 @@ export * from './calls/users';
 export * from './chats/chatCapabilities';
 export * from './chats/useAllProjectionChats';
 export * from './chats/useChatCapabilities';
+export * from './chats/useChatFolders';
 export * from './chats/useChatWatch';
+export * from './chats/useFolderUnreadCounts';
 
 export * from './files/useTelegramFile';
 

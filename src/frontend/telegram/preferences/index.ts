@@ -2,5 +2,7 @@
 export { type AppearancePreferences, useAppearanceStore } from './appearance';
 export * from './disableSharing';
 export * from './nameColors';
+export * from './PremiumBadge';
+export * from './premium';
 export * from './premiumFeatures';
 export * from './settingsStores';

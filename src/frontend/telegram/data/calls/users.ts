@@ -1,29 +1,24 @@
 import type * as Td from 'tdlib-types';
+import { sliceInto } from '../../../../shared/slices';
 import type { UserSummary } from '../../../../shared/telegram-records';
+import { chatProjectionClient, MAX_USERS_PER_READ } from '../../../foundation/clients';
 
-/** The main process reads no more users than this in one request. */
-const USERS_PER_REQUEST = 600;
+type UserIds = ReadonlyArray<string | number>;
 
-type UserId = string | number;
-
-async function readInSlices<Row>(userIds: readonly UserId[], read: (slice: string[]) => Promise<Row[]>) {
-  const distinctIds = [...new Set(userIds.map(String))];
-  const rows: Row[] = [];
-  for (let start = 0; start < distinctIds.length; start += USERS_PER_REQUEST) {
-    rows.push(...(await read(distinctIds.slice(start, start + USERS_PER_REQUEST))));
-  }
-  return rows;
-}
+const distinct = (userIds: UserIds) => [...new Set(userIds.map(String))];
 
 /** Any number of users as the local mirror knows them. */
-export function readUsers(userIds: readonly UserId[]): Promise<UserSummary[]> {
-  return readInSlices(userIds, (slice) => window.zulvo.chats.projection.getUsers({ userIds: slice }));
+export function readUsers(userIds: UserIds): Promise<UserSummary[]> {
+  return chatProjectionClient.getUsers({ userIds: distinct(userIds) });
 }
 
 /** Any number of users as Telegram's objects, asking Telegram for unknown ones; the unreadable are left out. */
-export async function hydrateUsers(userIds: readonly UserId[]): Promise<Td.user[]> {
-  const rows = await readInSlices(userIds, (slice) =>
-    window.zulvo.chats.lookup.hydrateUsers({ userIds: slice }),
-  );
-  return rows.flatMap(({ user }) => user ?? []);
+export async function hydrateUsers(userIds: UserIds): Promise<Td.user[]> {
+  const users: Td.user[] = [];
+  // One slice after another, since each may become that many requests to Telegram.
+  for (const slice of sliceInto(distinct(userIds), MAX_USERS_PER_READ)) {
+    const rows = await window.zulvo.chats.lookup.hydrateUsers({ userIds: slice });
+    users.push(...rows.flatMap(({ user }) => user ?? []));
+  }
+  return users;
 }

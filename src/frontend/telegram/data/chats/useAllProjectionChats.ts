@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { errorName } from '../../../../shared/error-text';
 import type { ChatListCursor, ChatListKey, ChatSummary } from '../../../../shared/telegram-records';
+import { chatProjectionClient } from '../../../foundation/clients';
 import { follow } from '../../../foundation/kit';
 import { rendererLog } from '../../../foundation/observability';
 import { onProjectionChange } from '../updates/projectionChanges';
@@ -20,7 +21,7 @@ async function readWholeList(listKey: ChatListKey, signal: AbortSignal): Promise
   const chats = new Map<string, ChatSummary>();
   let cursor: ChatListCursor | null = null;
   do {
-    const page = await window.zulvo.chats.projection.listChats({ listKey, limit: CHATS_PER_PAGE, cursor });
+    const page = await chatProjectionClient.listChats({ listKey, limit: CHATS_PER_PAGE, cursor });
     for (const chat of page.items) chats.set(chat.chatId, chat);
     cursor = page.nextCursor;
   } while (cursor && !signal.aborted);

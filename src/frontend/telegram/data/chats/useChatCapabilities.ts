@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import type * as Td from 'tdlib-types';
+import { chatProjectionClient } from '../../../foundation/clients';
 import { useFollow } from '../../../foundation/kit';
 import { invokeGetChatMember } from '../calls/chatRequests';
 import { onProjectionChange } from '../updates/projectionChanges';
@@ -19,11 +20,10 @@ export interface ChatCapabilitiesState extends ChatCapabilities {
 }
 
 async function readStoredGroup(type: Td.ChatType) {
-  const { projection } = window.zulvo.chats;
   if (type._ === 'chatTypeSupergroup')
-    return projection.getSupergroup({ supergroupId: String(type.supergroup_id) });
+    return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
   if (type._ === 'chatTypeBasicGroup')
-    return projection.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
+    return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
   return null;
 }
 

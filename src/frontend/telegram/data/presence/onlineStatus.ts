@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { chatProjectionClient } from '../../../foundation/clients';
 import { follow } from '../../../foundation/kit';
 import { parseRawJson } from '../calls/parseRawJson';
 import { onProjectionChange } from '../updates/projectionChanges';
@@ -43,7 +44,7 @@ export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined):
     return follow(
       {
         subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
-        read: () => window.zulvo.chats.projection.getUser({ userId: String(userId) }),
+        read: () => chatProjectionClient.getUser({ userId: String(userId) }),
       },
       (row) => {
         const status = parseRawJson<Td.user>(row?.rawJson)?.status;

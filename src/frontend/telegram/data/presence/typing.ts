@@ -1,6 +1,8 @@
 // Who is typing in which chat. One listener serves all chats, and a change redraws only the views of its chat.
+
 import { useCallback, useSyncExternalStore } from 'react';
 import type * as Td from 'tdlib-types';
+import { chatProjectionClient } from '../../../foundation/clients';
 import { registerReset } from '../../../foundation/stores';
 import { onTelegramUpdate } from '../updates/telegramUpdates';
 
@@ -56,7 +58,7 @@ export async function resolveTypingName(sender: Td.MessageSender): Promise<Omit<
   const userId = userIdOf(sender);
   if (!userId) return { userId, name: UNKNOWN_NAME };
   // The action is worth showing without a name.
-  const user = await window.zulvo.chats.projection.getUser({ userId: String(userId) }).catch(() => null);
+  const user = await chatProjectionClient.getUser({ userId: String(userId) }).catch(() => null);
   return { userId, name: user?.firstName || UNKNOWN_NAME };
 }
 

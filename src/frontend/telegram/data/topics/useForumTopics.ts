@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import type { ForumTopicRow } from '../../../../shared/telegram-records';
+import { chatProjectionClient } from '../../../foundation/clients';
 import { follow } from '../../../foundation/kit';
 import { onProjectionChange } from '../updates/projectionChanges';
 import { getCachedForumTopics, putCachedForumTopics } from './forumTopicsCache';
@@ -33,7 +34,7 @@ export function sameTopicList(a: readonly ForumTopicRow[], b: readonly ForumTopi
 
 /** Has the main process load a forum's topics and reports each new list; returns a function that stops. */
 function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => void): () => void {
-  const { lookup, projection } = window.zulvo.chats;
+  const { lookup } = window.zulvo.chats;
   const subscriptionId = crypto.randomUUID();
   // Without the watch the mirror's topics still show, and a watch also ends with its session.
   lookup.watchTopics({ subscriptionId, chatId }).catch(() => {});
@@ -43,7 +44,7 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
     {
       subscribe: ({ refresh }) =>
         onProjectionChange({ forumTopicsChanged: chatId, chatsChanged: chatId }, refresh),
-      read: () => projection.listForumTopics({ chatId: String(chatId) }),
+      read: () => chatProjectionClient.listForumTopics({ chatId: String(chatId) }),
     },
     ({ items }) => {
       // An empty first answer may only mean that the watch has not filled the mirror yet.

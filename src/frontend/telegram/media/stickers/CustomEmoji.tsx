@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { StickerPicture } from './StickerPicture';
 import styles from './stickers.module.css';
@@ -7,8 +7,8 @@ export interface CustomEmojiProps {
   customEmojiId: string;
   /** Width and height in pixels. */
   size: number;
-  /** The ordinary emoji that stands in for it. */
-  fallback?: string;
+  /** What stands in for it, usually the ordinary emoji. */
+  fallback?: ReactNode;
 }
 
 /** A glyph is wider than its font size. */

@@ -1,0 +1,76 @@
+import { useCallback, useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../../shared/error-text';
+import type { ChatFolderSummary } from '../../../../shared/telegram-records';
+import { chatProjectionClient } from '../../../foundation/clients';
+import { rendererLog } from '../../../foundation/observability';
+import { type ChatFolderRecord, guardSession, useChatFoldersStore } from '../../../foundation/stores';
+import { onProjectionChange } from '../updates/projectionChanges';
+
+type Folders = ReadonlyMap<number, ChatFolderRecord>;
+
+export interface ChatFolders {
+  /** By folder id, in the folders' order. */
+  folders: Folders;
+  isLoadingFolders: boolean;
+  /** Reads the folders again and returns them; fails when the read fails. */
+  reloadFolders(): Promise<Folders>;
+}
+
+/** A folder's name and icon in Telegram's shape. Its contents are not known: never save this record. */
+export function toChatFolderRecord({ title, iconName }: ChatFolderSummary): Td.chatFolder {
+  return {
+    _: 'chatFolder',
+    name: {
+      _: 'chatFolderName',
+      text: { _: 'formattedText', text: title || 'Folder', entities: [] },
+      animate_custom_emoji: false,
+    },
+    icon: { _: 'chatFolderIcon', name: iconName ?? '' },
+    color_id: 0,
+    is_shareable: false,
+    pinned_chat_ids: [],
+    included_chat_ids: [],
+    excluded_chat_ids: [],
+    include_contacts: false,
+    include_non_contacts: false,
+    include_groups: false,
+    include_channels: false,
+    include_bots: false,
+    exclude_muted: false,
+    exclude_read: false,
+    exclude_archived: false,
+  };
+}
+
+async function loadFolders(): Promise<Folders> {
+  const isCurrent = guardSession();
+  const { items } = await chatProjectionClient.listFolders();
+  const folders = new Map(items.map((summary) => [summary.folderId, toChatFolderRecord(summary)]));
+  if (isCurrent()) useChatFoldersStore.getState().replaceFolders(folders);
+  return folders;
+}
+
+/** The user's chat folders, kept current. A failed read leaves the last ones. */
+export function useChatFolders(): ChatFolders {
+  const folders = useChatFoldersStore((state) => state.folders);
+  const [isLoadingFolders, setIsLoadingFolders] = useState(true);
+
+  const reloadFolders = useCallback(() => {
+    setIsLoadingFolders(true);
+    return loadFolders().finally(() => setIsLoadingFolders(false));
+  }, []);
+
+  useEffect(() => {
+    const reload = () => {
+      reloadFolders().catch((error: unknown) =>
+        rendererLog.error('Failed to load folders from projection:', { errorName: errorName(error) }),
+      );
+    };
+    const unsubscribe = onProjectionChange({ foldersChanged: true }, reload);
+    reload();
+    return unsubscribe;
+  }, [reloadFolders]);
+
+  return { folders, isLoadingFolders, reloadFolders };
+}

@@ -1,0 +1,124 @@
+import { useEffect, useMemo } from 'react';
+import { errorName } from '../../../shared/error-text';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { useDebouncedValue, useFollow } from '../../foundation/kit';
+import { rendererLog } from '../../foundation/observability';
+import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
+import { hydrateUsers, invokeOrThrow } from '../data';
+import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
+import { hasUserIdKey, type MemberItem, memberMatches, memberName, memberOfSummary } from './memberItems';
+import { useEntitySearch } from './useEntitySearch';
+import { itemKey, type PickerProps, useSelection } from './useSelection';
+
+export interface AddMembersPickerProps extends PickerProps<MemberItem> {
+  /** Already in the target: shown, and not to be picked. */
+  existingMembers?: readonly MemberItem[];
+  /** Already in the target: left out. */
+  existingMemberIds?: ReadonlyArray<string | number | null | undefined>;
+  /** Offers only these, in place of the user's contacts and whoever a search finds. */
+  allowedUsers?: readonly MemberItem[];
+  initialSelectedMembers?: readonly MemberItem[];
+}
+
+const SEARCH_DELAY_MS = 300;
+const SEARCH_LIMIT = 40; // people
+const NOBODY: readonly never[] = [];
+
+/** Picks Telegram users. */
+export function AddMembersPicker({
+  existingMembers = NOBODY,
+  existingMemberIds = NOBODY,
+  allowedUsers,
+  initialSelectedMembers,
+  onSubmit,
+  onBack,
+  title = 'Add Members',
+  description = 'Search and select members to add to your workspace',
+  submitButtonLabel = 'Add Selected Members',
+  isSubmitDisabled = false,
+  ...passedOn
+}: AddMembersPickerProps) {
+  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedMembers, { onSubmit, onBack });
+  const typed = pickerProps.searchQuery.trim();
+  const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
+
+  const contacts = useContacts(!allowedUsers);
+  const search = useEntitySearch({
+    query: searched,
+    kind: 'private',
+    limit: SEARCH_LIMIT,
+    enabled: !allowedUsers,
+  });
+  const source = allowedUsers ?? contacts.value ?? NOBODY;
+
+  const { available, existing } = useMemo(() => {
+    const text = typed.toLowerCase();
+    const isListed = (member: MemberItem) => hasUserIdKey(member) && memberMatches(member, text);
+    const found = (search.results ?? []).flatMap((item) =>
+      item.entityType === 'user' ? memberOfSummary(item.user) : [],
+    );
+    const taken = new Set([...existingMembers.map(itemKey), ...existingMemberIds.map(String)]);
+    // Each person once, and a contact rather than the same person from the search.
+    const isNew = (member: MemberItem) => !taken.has(itemKey(member)) && taken.add(itemKey(member));
+    return {
+      available: [...source, ...found].filter((member) => isNew(member) && isListed(member)),
+      existing: existingMembers.filter(isListed),
+    };
+  }, [source, search.results, existingMembers, existingMemberIds, typed]);
+
+  const isLoading = contacts.loading || search.isLoading;
+  return (
+    <TwoColumnPicker
+      {...passedOn}
+      {...pickerProps}
+      title={title}
+      description={description}
+      submitButtonLabel={submitButtonLabel}
+      availableItems={available}
+      existingItems={existing}
+      renderItem={renderMember}
+      onAddAll={() => add(available)}
+      availableLabel="Available Members"
+      selectedLabel="Selected Members"
+      searchPlaceholder="Search members"
+      availableCountIncomplete={isLoading || (!allowedUsers && typed !== '')}
+      isSelectionDisabled={isLoading || isSubmitting || typed !== searched}
+      isSubmitDisabled={isSubmitDisabled}
+      availableEmptyMessage={emptyMessage(contacts.loading, search.isLoading, typed)}
+      selectedEmptyMessage="Select members to add them"
+    />
+  );
+}
+
+function useContacts(enabled: boolean) {
+  const contacts = useFollow(enabled ? 'contacts' : null, {
+    read: async () => hydrateUsers((await invokeOrThrow('getContacts')).user_ids),
+  });
+  useEffect(() => {
+    if (contacts.error)
+      rendererLog.error('Failed to load contacts:', { errorName: errorName(contacts.error) });
+  }, [contacts.error]);
+  return contacts;
+}
+
+function emptyMessage(isLoadingContacts: boolean, isSearching: boolean, typed: string): string {
+  if (isLoadingContacts) return 'Loading members...';
+  if (isSearching) return 'Searching...';
+  return typed ? 'No members found' : 'No available members';
+}
+
+function renderMember(member: MemberItem, action: ItemAction) {
+  const username = member.usernames?.active_usernames[0];
+  return (
+    <EntityRow
+      avatar={<AvatarTelegram user={member} size={ROW_AVATAR_PX} />}
+      isOnline={member.status?._ === 'userStatusOnline'}
+      name={memberName(member)}
+      action={action}
+    >
+      <Text variant="details" color={username ? 'secondary' : 'tertiary'} truncate>
+        {username ? `@${username}` : 'No username'}
+      </Text>
+    </EntityRow>
+  );
+}

@@ -1,0 +1,11 @@
+/** Finding Telegram people and chats, and picking some of them. */
+export { AddMembersPicker, type AddMembersPickerProps } from './AddMembersPicker';
+export {
+  type ChatItem,
+  ImportChatsPicker,
+  type ImportChatsPickerProps,
+  type TelegramRole,
+  telegramRoleTagVariant,
+} from './ImportChatsPicker';
+export { hasUserIdKey, type MemberItem, toUserIdKey } from './memberItems';
+export { type EntitySearch, type EntitySearchOptions, useEntitySearch } from './useEntitySearch';

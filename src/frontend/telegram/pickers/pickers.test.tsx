@@ -1,0 +1,125 @@
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { deferred, scriptBridge } from '../../foundation/testing';
+import { AddMembersPicker } from './AddMembersPicker';
+import { ImportChatsPicker } from './ImportChatsPicker';
+import { type EntitySearchOptions, useEntitySearch } from './useEntitySearch';
+
+const bridge = scriptBridge();
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
+const searches = () => bridge.calls('td:searchTelegramEntities');
+const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
+const type = (placeholder: string, value: string) =>
+  fireEvent.change(screen.getByPlaceholderText(placeholder), { target: { value } });
+
+describe('the search', () => {
+  const search = (options: Partial<EntitySearchOptions>) =>
+    renderHook((more) => useEntitySearch({ query: ' ann ', kind: 'both', ...options, ...more }), {
+      initialProps: {} as Partial<EntitySearchOptions>,
+    });
+  beforeEach(() =>
+    bridge.answer('td:searchTelegramEntities', ({ query }) => ({ items: [{ chatId: query }] })),
+  );
+
+  it('sends nothing for blanks', () => {
+    expect(search({ query: '  ' }).result.current).toEqual({ results: null, isLoading: false, error: null });
+    expect(searches()).toEqual([]);
+  });
+
+  it.each<[Partial<EntitySearchOptions>, boolean]>([
+    [{ listKey: 'main', filters: { category: 'all' } }, false],
+    [{ filters: { workspaceId: 'w' } }, true],
+    [{ filters: { category: 'bots' } }, true],
+    [{ listKey: 'archive' }, true],
+  ])('with %j stays local and follows changes: %s', async (options, isLocal) => {
+    search(options);
+    bridge.emit('td:changed', { chatsChanged: ['1'] });
+    await pass(99);
+    bridge.emit('td:changed', { chatsChanged: ['2'] });
+    expect(searches()).toMatchObject([
+      { query: 'ann', includeGlobal: !isLocal, includeRecentlyFound: !isLocal },
+    ]);
+    await pass(500);
+    expect(searches()).toHaveLength(isLocal ? 2 : 1);
+  });
+
+  it('keeps its results while it is repeated, but not for another query, and has none after a failure', async () => {
+    const { result, rerender } = search({});
+    await pass();
+    rerender({ refreshKey: 1 });
+    expect([searches().length, result.current.results]).toEqual([2, [{ chatId: 'ann' }]]);
+
+    bridge.fail('td:searchTelegramEntities', 'closed');
+    rerender({ refreshKey: 1, query: 'bob' });
+    expect(result.current).toMatchObject({ results: null, isLoading: true });
+    await pass();
+    expect(result.current).toMatchObject({ results: [], isLoading: false, error: { message: 'closed' } });
+  });
+});
+
+it('offers contacts and found people once each, without those who are members already', async () => {
+  const names: Record<string, string> = { 1: 'Anna', 2: 'Annika', 3: 'Anne', 4: 'Bob', 5: 'Annette' };
+  bridge.answerTelegram('getContacts', { user_ids: [1, 2, 3, 4] });
+  bridge.answer('entity:hydrateUsers', ({ userIds }) =>
+    userIds.map((id) => ({ user: { id: Number(id), first_name: names[id] } })),
+  );
+  bridge.answer('td:searchTelegramEntities', {
+    items: ['5', '1'].map((userId) => ({ entityType: 'user', user: { userId, firstName: names[userId] } })),
+  });
+  const onSubmit = vi.fn();
+  render(
+    <AddMembersPicker
+      existingMembers={[{ id: 2, first_name: 'Annika' }]}
+      existingMemberIds={['3']}
+      onSubmit={onSubmit}
+    />,
+  );
+  expect(screen.getByLabelText('or more')).toBeTruthy();
+  await pass();
+
+  type('Search members', 'ANN');
+  expect([screen.queryByText('Bob'), screen.queryByText('Anne')]).toEqual([null, null]);
+  expect(screen.getByRole('button', { name: /Anna/ }).ariaDisabled).toBe('true');
+  await pass(300);
+  await pass();
+  expect(screen.getByRole('img', { name: 'Already added' })).toBeTruthy();
+
+  press('Add All');
+  press('Add Selected Members');
+  await pass();
+  expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }]]]);
+});
+
+describe('a selection', () => {
+  it.each([
+    ['is cleared after a submit', () => undefined, false],
+    ['stays when the submit returns false', () => false, true],
+    ['stays when the submit fails', () => Promise.reject(new Error('Not now')), true],
+  ])('%s', async (_name, outcome, stays) => {
+    const sent = deferred();
+    const onSubmit = vi.fn(() => sent.promise.then<unknown>(outcome));
+    render(
+      <ImportChatsPicker
+        availableChats={[
+          { id: -7, title: ' ' },
+          { id: -8, title: 'Other' },
+        ]}
+        onSubmit={onSubmit}
+      />,
+    );
+    type('Search chats', 'undiscovered');
+    press(/Undiscovered Chat -7/);
+    press('Add Chats');
+    press('Add Chats');
+    sent.resolve();
+    await pass();
+
+    expect(onSubmit.mock.calls).toEqual([[[{ id: -7, title: ' ' }]]]);
+    expect(screen.queryByText('Select chats to add them') === null).toBe(stays);
+    expect(screen.queryByText('Other') === null).toBe(stays);
+  });
+});

@@ -1,0 +1,64 @@
+import { useState } from 'react';
+import { useAsyncAction } from '../../foundation/kit';
+import type { TwoColumnPickerProps } from '../../foundation/ui';
+
+/** What the screen around a picker decides. */
+export interface PickerProps<Item>
+  extends Pick<
+    TwoColumnPickerProps<Item>,
+    | 'title'
+    | 'description'
+    | 'submitButtonLabel'
+    | 'allowEmptySubmit'
+    | 'addAllRequiresSearch'
+    | 'isSubmitDisabled'
+    | 'stepInfo'
+  > {
+  /** The selection and the search are cleared afterwards, unless it fails or returns exactly false. */
+  onSubmit(selected: Item[]): unknown;
+  /** Without it there is no back button. */
+  onBack?(selected: Item[]): void;
+}
+
+export const itemKey = (item: { id: number }) => String(item.id);
+
+/** The selection and the search text of a picker, with the props of `TwoColumnPicker` that change them. */
+export function useSelection<Item extends { id: number }>(
+  initialItems: readonly Item[] | undefined,
+  { onSubmit, onBack }: Pick<PickerProps<Item>, 'onSubmit' | 'onBack'>,
+) {
+  const [selectedItems, setSelectedItems] = useState(() => [...(initialItems ?? [])]);
+  const [searchQuery, setSearchQuery] = useState('');
+
+  const submit = useAsyncAction(async () => onSubmit(selectedItems), {
+    onSuccess(result) {
+      if (result === false) return;
+      setSelectedItems([]);
+      setSearchQuery('');
+    },
+  });
+
+  const add = (items: readonly Item[]) =>
+    setSelectedItems((held) => [
+      ...new Map([...held, ...items].map((item) => [itemKey(item), item])).values(),
+    ]);
+
+  return {
+    add,
+    isSubmitting: submit.busy,
+    pickerProps: {
+      selectedItems,
+      searchQuery,
+      selectionError: submit.error,
+      getItemKey: itemKey,
+      virtualizeAvailableItems: true,
+      onSearchChange: setSearchQuery,
+      onAddItem: (item: Item) => add([item]),
+      onRemoveItem: (item: Item) =>
+        setSelectedItems((held) => held.filter((other) => itemKey(other) !== itemKey(item))),
+      onRemoveAll: () => setSelectedItems([]),
+      onSubmit: submit.run,
+      onBack: onBack && (() => onBack(selectedItems)),
+    } satisfies Partial<TwoColumnPickerProps<Item>>,
+  };
+}

@@ -1,0 +1,33 @@
+import type * as Td from 'tdlib-types';
+import { MessageFailedIcon } from '../../foundation/icons';
+import styles from './FailedSendButton.module.css';
+import { type ResendState, useResendMessage } from './useResendMessage';
+
+function labelOf({ canRetry, isRetrying, retryError, retrySeconds }: ResendState): string {
+  if (!canRetry) return 'Failed to send';
+  if (isRetrying) return 'Retrying…';
+  if (retryError) return `${retryError} Retry`;
+  return retrySeconds > 0 ? `Failed to send. Retry in ${retrySeconds}s` : 'Failed to send. Retry';
+}
+
+/** Marks a message that could not be sent, and sends it again when pressed. */
+export function FailedSendButton({ message }: { message: Td.message }) {
+  const state = useResendMessage(message);
+  if (!state.isFailed) return null;
+  const label = labelOf(state);
+  return (
+    <button
+      type="button"
+      className={styles.button}
+      aria-label={label}
+      title={label}
+      disabled={!state.canRetry || state.isRetrying || state.retrySeconds > 0}
+      onClick={(event) => {
+        event.stopPropagation();
+        state.retry();
+      }}
+    >
+      <MessageFailedIcon />
+    </button>
+  );
+}

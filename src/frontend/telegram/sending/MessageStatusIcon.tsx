@@ -1,0 +1,39 @@
+import { useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { MessageBubbleDeliveredIcons, MessageClockIcon } from '../../foundation/icons';
+import { classNames } from '../../foundation/ui';
+import { messageDeliveryStatus } from './deliveryStatus';
+import { FailedSendButton } from './FailedSendButton';
+import { trackSendOutcomes } from './failedSendRetry';
+import styles from './MessageStatusIcon.module.css';
+
+export interface MessageStatusIconProps {
+  isRead: boolean;
+  message?: Td.message | null;
+  color?: string;
+  /** The colour of the ticks once the message is read; `color` by default. */
+  readColor?: string;
+}
+
+/** How far an outgoing message has come. */
+export function MessageStatusIcon({
+  isRead,
+  message,
+  color = 'var(--color-text-secondary)',
+  readColor = color,
+}: MessageStatusIconProps) {
+  const status = messageDeliveryStatus(message, isRead);
+  // Only a change is animated, not every row that scrolls into view.
+  const [firstStatus] = useState(status);
+  // A waiting time counts from the failure, so the listener must be there before it.
+  useEffect(() => trackSendOutcomes(), []);
+
+  return (
+    <span key={status} className={classNames(styles.slot, status !== firstStatus && styles.changed)}>
+      {status === 'failed' && message && <FailedSendButton message={message} />}
+      {status === 'pending' && <MessageClockIcon color={color} role="img" aria-label="Sending" />}
+      {status === 'sent' && <MessageBubbleDeliveredIcons color={color} />}
+      {status === 'read' && <MessageBubbleDeliveredIcons color={readColor} read />}
+    </span>
+  );
+}

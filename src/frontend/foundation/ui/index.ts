@@ -65,6 +65,7 @@ export {
   type ToastVariant,
 } from './notices/ToastProvider';
 
+export { DialogLayer } from './overlays/DialogLayer';
 export { Drawer, type DrawerProps } from './overlays/Drawer';
 export { ModalDialog, type ModalDialogProps } from './overlays/ModalDialog';
 export { Popover, type PopoverProps } from './overlays/Popover';

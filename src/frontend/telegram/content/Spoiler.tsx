@@ -1,6 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } from 'react';
 import { classNames } from '../../foundation/ui/classNames';
-import { containEvent } from '../../foundation/ui/containEvent';
 import styles from './FormattedText.module.css';
 
 /** Text that stays covered until it is pressed. */
@@ -9,7 +8,7 @@ export function Spoiler({ children }: { children: ReactNode }) {
   // The press that uncovers a link must not also follow it.
   const reveal = (event: SyntheticEvent) => {
     event.preventDefault();
-    containEvent(event);
+    event.stopPropagation();
     setRevealed(true);
   };
   const cover = {

@@ -23,7 +23,9 @@ export {
 export { botCommandText, filterMentionCandidates } from './completion';
 export { contentWording, type WordingPlace } from './contentWordings';
 export { copyMessageText, escapeHtml, formattedTextToHtml } from './copyText';
+export { FormattedText, type FormattedTextProps, renderSegment } from './FormattedText';
 export { default as formattedTextStyles } from './FormattedText.module.css';
+export { LinkConfirmDialog, type LinkConfirmDialogProps } from './LinkConfirmDialog';
 export { isDeceptiveLinkText, linkPreviewNeedsConfirm } from './linkSafety';
 export { parseComposerMarkdown } from './markdown';
 export {
@@ -48,6 +50,7 @@ export {
   lastMessagePreview,
   summaryLastMessagePreview,
 } from './previews';
+export { SafeLink, type SafeLinkProps } from './SafeLink';
 export { Spoiler } from './Spoiler';
 export { formattedTextSegments, type TextSegment, type TextStyle } from './segments';
 export { selectedMessagesText, sortMessagesById, toggleMessagesInSelection } from './selection';

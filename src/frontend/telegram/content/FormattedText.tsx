@@ -1,0 +1,117 @@
+import { type ComponentProps, Fragment, type KeyboardEvent, type ReactNode, useMemo } from 'react';
+import { CustomEmoji } from '../media';
+import type { TextWithEntities } from './entityRanges';
+import styles from './FormattedText.module.css';
+import { findUserByUsername } from './findUser';
+import { SafeLink } from './SafeLink';
+import { Spoiler } from './Spoiler';
+import { formattedTextSegments, type TextSegment, type TextStyle } from './segments';
+
+type MentionHandler = (userId: number) => void;
+
+export interface FormattedTextProps {
+  text: TextWithEntities;
+  /** Without it, mentions are coloured but cannot be pressed. */
+  onMentionClick?: MentionHandler;
+}
+
+const CUSTOM_EMOJI_SIZE_PX = 20;
+
+const asCode = (content: ReactNode) => <code className={styles.code}>{content}</code>;
+
+const WRAPPERS: Record<TextStyle, (content: ReactNode) => ReactNode> = {
+  bold: (content) => <strong>{content}</strong>,
+  italic: (content) => <em>{content}</em>,
+  underline: (content) => <u>{content}</u>,
+  strike: (content) => <s>{content}</s>,
+  spoiler: (content) => <Spoiler>{content}</Spoiler>,
+  code: asCode,
+  pre: asCode,
+};
+
+/** What lets a piece of running text be pressed like a link. */
+function pressable(onPress: () => void): ComponentProps<'span'> {
+  return {
+    role: 'link',
+    tabIndex: 0,
+    onClick: onPress,
+    onKeyDown: (event: KeyboardEvent) => event.key === 'Enter' && onPress(),
+  };
+}
+
+/** One segment, before its styles. */
+export function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): ReactNode {
+  const { text } = segment;
+  switch (segment.kind) {
+    case 'plain':
+      return text;
+    case 'mention': {
+      const open = async () => {
+        const userId = await findUserByUsername(segment.username);
+        if (userId !== undefined) onMentionClick?.(userId);
+      };
+      return (
+        <span
+          className={styles.mention}
+          data-entity-type="mention"
+          data-entity-username={segment.username}
+          {...(onMentionClick && pressable(() => void open()))}
+        >
+          {text}
+        </span>
+      );
+    }
+    case 'mentionUser':
+      return (
+        <span
+          className={styles.mentionUser}
+          {...(onMentionClick && pressable(() => onMentionClick(segment.user_id)))}
+        >
+          {text}
+        </span>
+      );
+    case 'link':
+      return (
+        <SafeLink url={segment.url} displayText={text} className={styles.link}>
+          {text}
+        </SafeLink>
+      );
+    case 'email':
+      return (
+        <a href={`mailto:${text}`} target="_blank" rel="noopener noreferrer" className={styles.email}>
+          {text}
+        </a>
+      );
+    case 'phone':
+      return (
+        <a href={`tel:${text}`} target="_blank" rel="noopener noreferrer" className={styles.phone}>
+          {text}
+        </a>
+      );
+    case 'hashtag':
+    case 'command':
+      return <span className={styles.hashtag}>{text}</span>;
+    case 'customEmoji':
+      return (
+        <span className={styles.customEmoji} data-custom-emoji-id={segment.customEmojiId}>
+          <CustomEmoji customEmojiId={segment.customEmojiId} size={CUSTOM_EMOJI_SIZE_PX} fallback={text} />
+        </span>
+      );
+  }
+}
+
+/** A text with its entities, inline. Line breaks and direction are for the element around it (`textContent`). */
+export function FormattedText({ text, onMentionClick }: FormattedTextProps) {
+  const segments = useMemo(() => formattedTextSegments(text), [text]);
+  if (!text?.text) return null;
+  return segments.map((segment, index) => (
+    // With the text in the key, a spoiler whose words were edited is covered again.
+    // biome-ignore lint/suspicious/noArrayIndexKey: segments have no identity but their place
+    <Fragment key={`${index}:${segment.text}`}>
+      {segment.styles.reduceRight<ReactNode>(
+        (content, style) => WRAPPERS[style](content),
+        renderSegment(segment, onMentionClick),
+      )}
+    </Fragment>
+  ));
+}

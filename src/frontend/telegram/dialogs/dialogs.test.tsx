@@ -1,0 +1,177 @@
+import { act, render, renderHook, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import type * as Td from 'tdlib-types';
+import { describe, expect, it, vi } from 'vitest';
+import { useUserStore } from '../../foundation/stores';
+import { deferred, scriptBridge } from '../../foundation/testing';
+import { usePremiumPromptStore } from '../preferences';
+import {
+  ClearHistoryDialog,
+  DeleteChatDialog,
+  LeaveGroupView,
+  runDeletePrivateChatWorkflow,
+  useDisableSharing,
+} from '.';
+
+const bridge = scriptBridge();
+
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }));
+const tick = (name: string) => userEvent.click(screen.getByRole('checkbox', { name }));
+
+describe('clearing a history', () => {
+  const props = {
+    isOpen: true,
+    onClose() {},
+    chatTitle: 'Ann',
+    canBeDeletedForAllUsers: true,
+    otherUserName: 'Ann',
+  };
+
+  it('forgets "for everyone" when it closes', async () => {
+    const onConfirm = vi.fn();
+    const { rerender } = render(<ClearHistoryDialog {...props} onConfirm={onConfirm} />);
+    await tick('Delete for me and Ann');
+    await press('Delete');
+    rerender(<ClearHistoryDialog {...props} onConfirm={onConfirm} isOpen={false} />);
+    rerender(<ClearHistoryDialog {...props} onConfirm={onConfirm} />);
+    await press('Delete');
+    expect(onConfirm.mock.calls).toEqual([[true], [false]]);
+  });
+
+  it('leads to the timer, which keeps a time that is no preset until another is chosen', async () => {
+    const onSave = vi.fn();
+    render(
+      <ClearHistoryDialog
+        {...props}
+        onConfirm={() => {}}
+        messageAutoDeleteTime={172800}
+        onSetAutoDeleteTime={onSave}
+      />,
+    );
+    await press('Enable Auto-Delete');
+    expect(screen.queryByRole('button', { pressed: true })).toBeNull();
+    await press('Save');
+    await press('Enable Auto-Delete');
+    await press('1 month');
+    await press('Save');
+    expect(onSave.mock.calls).toEqual([[172800], [2592000]]);
+  });
+});
+
+describe('deleting a chat', () => {
+  it.each([
+    [true, 'Stop and block bot', { revoke: false, blockBot: true }],
+    [false, 'Also delete for Ann', { revoke: true, blockBot: false }],
+  ])('with a bot (%s) offers "%s"', async (isBot, label, choice) => {
+    const onConfirm = vi.fn();
+    render(
+      <DeleteChatDialog isOpen onClose={() => {}} chatTitle="Ann" isBot={isBot} onConfirm={onConfirm} />,
+    );
+    await tick(label);
+    await press('Delete');
+    expect(onConfirm).toHaveBeenCalledExactlyOnceWith(choice);
+  });
+
+  it("fails with the main process's reason", async () => {
+    bridge.answer('telegram:workflow', { error: 'FLOOD_WAIT_5' });
+    await expect(runDeletePrivateChatWorkflow({ id: 7 }, { revoke: true, blockBot: false })).rejects.toThrow(
+      'FLOOD_WAIT_5',
+    );
+    expect(bridge.calls('telegram:workflow')).toMatchObject([
+      { input: { kind: 'deletePrivateChat', chatId: 7, revoke: true, blockBot: false } },
+    ]);
+  });
+});
+
+describe('leaving as the owner', () => {
+  const props = { groupName: 'Club', isOwner: true, isChannel: false, onBack() {} };
+
+  it('happens only after the transfer has succeeded', async () => {
+    const transfer = vi
+      .fn()
+      .mockResolvedValueOnce('400: PASSWORD_HASH_INVALID')
+      .mockRejectedValueOnce(new Error('Offline'));
+    const onConfirm = vi.fn();
+    render(
+      <LeaveGroupView
+        {...props}
+        members={[{ id: 5, first_name: 'Bo' }]}
+        onTransferOwnership={transfer}
+        onConfirm={onConfirm}
+      />,
+    );
+    await press('Appoint Another Owner');
+    await press('Bo');
+    await userEvent.keyboard(' {Enter}');
+    expect(screen.getByText('Password is required to transfer ownership')).toBeDefined();
+    expect(transfer).not.toHaveBeenCalled();
+
+    await userEvent.keyboard('secret{Enter}');
+    await screen.findByText('Incorrect password');
+    await press('Transfer & Leave');
+    await screen.findByText('Offline');
+    expect(onConfirm).not.toHaveBeenCalled();
+
+    await press('Transfer & Leave');
+    await waitFor(() => expect(onConfirm).toHaveBeenCalledOnce());
+    expect(transfer).toHaveBeenLastCalledWith(5, ' secret');
+  });
+
+  it('offers no transfer when nobody else is there', () => {
+    render(<LeaveGroupView {...props} members={[]} onTransferOwnership={vi.fn()} onConfirm={() => {}} />);
+    expect(screen.getByRole('dialog').textContent).toContain(
+      'You will leave Club. As the group owner, the group will remain',
+    );
+    expect(screen.queryByText('Appoint Another Owner')).toBeNull();
+  });
+});
+
+describe('the sharing switch', () => {
+  const chatWith = (id: number, has_protected_content = false) => ({
+    id,
+    type: { _: 'chatTypePrivate', user_id: id } as const,
+    has_protected_content,
+  });
+
+  it('asks for Premium to protect, but not to stop protecting', () => {
+    bridge.answerTelegram('toggleChatHasProtectedContent', {});
+    const { result } = renderHook(() => useDisableSharing(chatWith(5)));
+    act(() => result.current.onToggle());
+    expect(usePremiumPromptStore.getState().activeFeature).toBe('disableSharing');
+
+    bridge.emitUpdate({ _: 'updateChatHasProtectedContent', chat_id: 5, has_protected_content: true });
+    act(() => result.current.onToggle());
+    expect(bridge.telegramCalls('toggleChatHasProtectedContent')).toEqual([
+      { chat_id: 5, has_protected_content: false },
+    ]);
+  });
+
+  it('takes a refused switch back, but only in its own chat', async () => {
+    useUserStore.setState({ user: { is_premium: true } as Td.user });
+    const { result, rerender } = renderHook(useDisableSharing, { initialProps: chatWith(5) });
+    act(() => result.current.onToggle());
+    expect(result.current.label).toBe('Enable Sharing');
+    await waitFor(() => expect(result.current.label).toBe('Disable Sharing'));
+
+    const answer = deferred<{ error: string }>();
+    bridge.answerTelegram('toggleChatHasProtectedContent', () => answer.promise);
+    act(() => result.current.onToggle());
+    rerender(chatWith(6, true));
+    await act(async () => answer.resolve({ error: 'FORBIDDEN' }));
+    expect(result.current.label).toBe('Enable Sharing');
+  });
+
+  it('is not offered with oneself or a bot', async () => {
+    useUserStore.setState({ user_id: '1' });
+    bridge.answer('td:getUsers', ({ userIds }) =>
+      userIds[0] === '9' ? [{ rawJson: '{"type":{"_":"userTypeBot"}}' }] : [],
+    );
+    const { result } = renderHook(() =>
+      [1, 5, 9]
+        .map((id) => chatWith(id))
+        .map(useDisableSharing)
+        .map(({ visible }) => visible),
+    );
+    await waitFor(() => expect(result.current).toEqual([false, true, false]));
+  });
+});

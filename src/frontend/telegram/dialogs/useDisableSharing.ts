@@ -1,0 +1,74 @@
+import { useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../shared/error-text';
+import { rendererLog } from '../../foundation/observability';
+import { useUserStore } from '../../foundation/stores';
+import { invokeOrThrow, parseRawJson, readUsers, useTelegramUpdate } from '../data';
+import {
+  disableSharingLabel,
+  disableSharingStep,
+  isDisableSharingAvailable,
+  useIsTelegramPremium,
+  usePremiumPromptStore,
+} from '../preferences';
+
+export interface DisableSharingOption {
+  visible: boolean;
+  label: string;
+  onToggle(): void;
+}
+
+type SharedChat = Pick<Td.chat, 'id' | 'type'> & Partial<Pick<Td.chat, 'has_protected_content'>>;
+
+function useIsBot(userId: number | undefined): boolean {
+  const [botId, setBotId] = useState<number>();
+  useEffect(() => {
+    if (!userId) return;
+    let isCurrent = true;
+    readUsers([userId]).then(
+      ([row]) =>
+        isCurrent && parseRawJson<Td.user>(row?.rawJson)?.type?._ === 'userTypeBot' && setBotId(userId),
+      () => {}, // the partner counts as a person, and Telegram refuses the switch if that is wrong
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [userId]);
+  return userId !== undefined && botId === userId;
+}
+
+/** The menu option that protects a private chat's content from being forwarded, saved and copied. */
+export function useDisableSharing(chat: SharedChat | null | undefined): DisableSharingOption {
+  const chatId = chat?.id;
+  const given = chat?.has_protected_content ?? false;
+  const [state, setState] = useState({ chatId, given, isProtected: given });
+  if (state.chatId !== chatId || state.given !== given) setState({ chatId, given, isProtected: given });
+  // A refusal that comes after the user has moved on must not touch the next chat.
+  const show = (isProtected: boolean) =>
+    setState((now) => (now.chatId === chatId ? { ...now, isProtected } : now));
+  useTelegramUpdate('updateChatHasProtectedContent', chatId ? { chatId } : null, (update) =>
+    show(update.has_protected_content),
+  );
+
+  const partnerId = chat?.type._ === 'chatTypePrivate' ? chat.type.user_id : undefined;
+  const isBot = useIsBot(partnerId);
+  const isSelf = useUserStore(({ user_id }) => user_id === String(partnerId));
+  const isPremium = useIsTelegramPremium();
+
+  return {
+    visible: isDisableSharingAvailable(chat?.type._, isBot, isSelf),
+    label: disableSharingLabel(state.isProtected),
+    onToggle() {
+      const step = disableSharingStep(state.isProtected, isPremium);
+      if (step.kind === 'premiumPrompt') return usePremiumPromptStore.getState().show('disableSharing');
+      show(step.isProtected);
+      invokeOrThrow('toggleChatHasProtectedContent', {
+        chat_id: chatId,
+        has_protected_content: step.isProtected,
+      }).catch((error: unknown) => {
+        show(!step.isProtected);
+        rendererLog.error('useDisableSharing: toggle failed', { errorName: errorName(error) });
+      });
+    },
+  };
+}

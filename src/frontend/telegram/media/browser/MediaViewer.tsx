@@ -1,0 +1,106 @@
+import { useEffect, useEffectEvent } from 'react';
+import type * as Td from 'tdlib-types';
+import { ChevronLeft, ChevronRight, Close } from '../../../foundation/icons';
+import { DialogLayer, Spinner } from '../../../foundation/ui';
+import { containEvent } from '../../../foundation/ui/containEvent';
+import { isVideoDocument, mediaMessageKey, messageMediaFile } from '../messageMedia';
+import { useCompleteFileUrl } from '../useCompleteFileUrl';
+import { playVideo } from '../visibility';
+import styles from './MediaViewer.module.css';
+
+interface MediaViewerProps {
+  items: readonly Td.message[];
+  /** Which of the items is shown. */
+  index: number;
+  /** What the counter counts up to; more than the items while pages are still to come. */
+  total: number;
+  onSelect: (message: Td.message) => void;
+  onClose: () => void;
+}
+
+const KEY_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
+
+/** One picture or video over the whole window. */
+export function MediaViewer({ items, index, total, onSelect, onClose }: MediaViewerProps) {
+  const message = items[index]!;
+  const step = (distance: number) => {
+    const neighbour = items[index + distance];
+    if (neighbour) onSelect(neighbour);
+  };
+  const stepByKey = useEffectEvent((event: KeyboardEvent) => {
+    const distance = KEY_STEPS[event.key];
+    if (!distance) return;
+    event.preventDefault();
+    step(distance);
+  });
+  useEffect(() => {
+    window.addEventListener('keydown', stepByKey);
+    return () => window.removeEventListener('keydown', stepByKey);
+  }, []);
+
+  return (
+    <DialogLayer isOpen onClose={onClose} title="Media viewer" frameClassName={styles.frame}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the backdrop; Escape closes too */}
+      <div
+        className={styles.stage}
+        onPointerDown={containEvent}
+        onMouseDown={containEvent}
+        onClick={(event) => {
+          containEvent(event);
+          if (event.target === event.currentTarget) onClose();
+        }}
+      >
+        <button type="button" className={styles.close} aria-label="Close viewer" onClick={onClose}>
+          <Close />
+        </button>
+        {index > 0 && (
+          <button
+            type="button"
+            className={styles.previous}
+            aria-label="Previous media"
+            onClick={() => step(-1)}
+          >
+            <ChevronLeft />
+          </button>
+        )}
+        <SelectedMediaView key={mediaMessageKey(message)} message={message} />
+        {index < items.length - 1 && (
+          <button type="button" className={styles.next} aria-label="Next media" onClick={() => step(1)}>
+            <ChevronRight />
+          </button>
+        )}
+        <span className={styles.counter} aria-live="polite">{`${index + 1} / ${total}`}</span>
+      </div>
+    </DialogLayer>
+  );
+}
+
+function SelectedMediaView({ message }: { message: Td.message }) {
+  const file = messageMediaFile(message);
+  const url = useCompleteFileUrl(file);
+  if (!file) return null;
+  if (!url) return <Spinner size={32} />;
+
+  const { content } = message;
+  if (content._ === 'messageVideo' || isVideoDocument(message)) {
+    // biome-ignore lint/a11y/useMediaCaption: Telegram's videos come without captions
+    return <video className={styles.media} src={url} controls />;
+  }
+  if (content._ === 'messageVideoNote') {
+    return (
+      // biome-ignore lint/a11y/useMediaCaption: Telegram's videos come without captions
+      <video
+        className={styles.round}
+        src={url}
+        aria-label="Video message"
+        autoPlay
+        playsInline
+        onClick={({ currentTarget: video }) => (video.paused ? playVideo(video) : video.pause())}
+      />
+    );
+  }
+  if (content._ === 'messageAnimation' && !content.animation.mime_type?.startsWith('image/')) {
+    return <video className={styles.media} src={url} autoPlay muted loop playsInline />;
+  }
+  return <img className={styles.media} src={url} alt="Selected media" />;
+}

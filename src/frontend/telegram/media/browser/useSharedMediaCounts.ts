@@ -1,0 +1,71 @@
+import { useEffect } from 'react';
+import { create } from 'zustand';
+import { Epoch } from '../../../../shared/concurrency';
+import { registerReset } from '../../../foundation/stores';
+import { SHARED_MEDIA_KINDS, SHARED_MEDIA_TABS, type SharedMediaKind } from './tabs';
+
+export type SharedMediaCounts = Readonly<Record<SharedMediaKind, number>>;
+
+const NO_COUNTS: SharedMediaCounts = {
+  photos: 0,
+  videos: 0,
+  files: 0,
+  links: 0,
+  voice: 0,
+  gifs: 0,
+  music: 0,
+};
+
+/** The last counts of each chat that was looked at, by its id. */
+const sharedMediaCountsCache = create<Readonly<Record<number, SharedMediaCounts>>>(() => ({}));
+const cacheEpoch = new Epoch();
+
+export function clearSharedMediaCountsCache(): void {
+  cacheEpoch.raise();
+  sharedMediaCountsCache.setState({}, true);
+}
+registerReset('cache', clearSharedMediaCountsCache);
+
+async function readCount(
+  chatId: number,
+  kind: SharedMediaKind,
+  returnLocal: boolean,
+): Promise<number | undefined> {
+  try {
+    const filters = { [kind]: SHARED_MEDIA_TABS[kind].filter };
+    return (await window.zulvo.chats.lookup.getMediaCounts({ chatId, filters, returnLocal }))[kind];
+  } catch {
+    return undefined; // the count stays as it was
+  }
+}
+
+/** Asks for each kind by itself, so that each shows as it comes. Returns a function that drops late answers. */
+function refreshCounts(chatId: number): () => void {
+  const isSameEpoch = cacheEpoch.begin();
+  const isCached = chatId in sharedMediaCountsCache.getState();
+  const answeredByServer = new Set<SharedMediaKind>();
+  let isWanted = true;
+
+  const ask = async (kind: SharedMediaKind, returnLocal: boolean) => {
+    const count = await readCount(chatId, kind, returnLocal);
+    // TDLib answers -1 for a count that it does not have locally.
+    if (count === undefined || count < 0 || !isWanted || !isSameEpoch() || answeredByServer.has(kind)) return;
+    if (!returnLocal) answeredByServer.add(kind);
+    sharedMediaCountsCache.setState((cache) => ({
+      [chatId]: { ...(cache[chatId] ?? NO_COUNTS), [kind]: count },
+    }));
+  };
+  for (const kind of SHARED_MEDIA_KINDS) {
+    if (!isCached) void ask(kind, true);
+    void ask(kind, false);
+  }
+  return () => {
+    isWanted = false;
+  };
+}
+
+/** How much of each kind was shared in a chat: the last known counts at once, then Telegram's. */
+export function useSharedMediaCounts(chatId: number | null | undefined): SharedMediaCounts {
+  useEffect(() => (chatId ? refreshCounts(chatId) : undefined), [chatId]);
+  return sharedMediaCountsCache((cache) => (chatId ? cache[chatId] : undefined) ?? NO_COUNTS);
+}

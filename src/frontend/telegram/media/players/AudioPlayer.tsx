@@ -1,0 +1,77 @@
+import { formatMediaDuration } from '../../../foundation/format';
+import { Pause, Play } from '../../../foundation/icons';
+import { Slider, Spinner } from '../../../foundation/ui';
+import styles from './AudioPlayer.module.css';
+import { useAudioPlayback } from './useAudioPlayback';
+import { VoiceWaveform } from './VoiceWaveform';
+
+export interface AudioPlayerProps {
+  /** The address of the whole file, once it is on disk. */
+  src?: string | null;
+  /** Seconds; shown before playback. */
+  duration?: number;
+  title?: string;
+  performer?: string;
+  /** A voice note's samples, drawn in place of the slider. */
+  waveformData?: string;
+  /** Play was pressed without a source; playback starts when one arrives. */
+  onRequestSource?: () => void;
+  loading?: boolean;
+  hideScrubber?: boolean;
+  /** Shown behind the time. */
+  timeSuffix?: string;
+}
+
+export function AudioPlayer({
+  src,
+  duration = 0,
+  title,
+  performer,
+  waveformData,
+  onRequestSource,
+  loading = false,
+  hideScrubber = false,
+  timeSuffix,
+}: AudioPlayerProps) {
+  const { isPlaying, isWaiting, playedSeconds, progress, toggle, seek, element } = useAudioPlayback(
+    src,
+    onRequestSource,
+  );
+  const isBusy = loading || isWaiting;
+  const [action, Glyph] = isPlaying ? (['Pause', Pause] as const) : (['Play', Play] as const);
+  const time = formatMediaDuration(isPlaying || playedSeconds > 0 ? playedSeconds : duration);
+
+  return (
+    <div className={styles.player}>
+      {src && <audio {...element} src={src} preload="metadata" />}
+      <button
+        type="button"
+        className={styles.toggle}
+        aria-label={isBusy ? 'Loading audio' : action}
+        aria-busy={isBusy}
+        onClick={toggle}
+      >
+        {isBusy ? <Spinner className={styles.spinner} /> : <Glyph size={20} fill="currentColor" />}
+      </button>
+      <div className={styles.body}>
+        {title && <bdi className={styles.title}>{title}</bdi>}
+        {performer && <bdi className={styles.performer}>{performer}</bdi>}
+        {!hideScrubber &&
+          (waveformData ? (
+            <VoiceWaveform waveformData={waveformData} progress={progress} onSeek={seek} />
+          ) : (
+            <Slider
+              aria-label="Seek"
+              min={0}
+              max={1}
+              step={0.001}
+              value={progress}
+              disabled={!src}
+              onChange={seek}
+            />
+          ))}
+        <span className={styles.time}>{timeSuffix ? `${time} · ${timeSuffix}` : time}</span>
+      </div>
+    </div>
+  );
+}

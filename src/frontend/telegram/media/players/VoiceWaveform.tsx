@@ -1,0 +1,57 @@
+import { type KeyboardEvent, type MouseEvent, useMemo } from 'react';
+import styles from './AudioPlayer.module.css';
+import { decodeVoiceWaveform, resampleWaveform } from './waveform';
+
+export interface VoiceWaveformProps {
+  /** Telegram's packed samples, in Base64. */
+  waveformData: string;
+  /** 0 to 1. */
+  progress: number;
+  onSeek: (fraction: number) => void;
+}
+
+const BAR_MIN_PX = 3;
+const BAR_RANGE_PX = 19;
+const KEY_STEPS: Record<string, number> = { ArrowLeft: -0.05, ArrowRight: 0.05, Home: -1, End: 1 };
+
+export function VoiceWaveform({ waveformData, progress, onSeek }: VoiceWaveformProps) {
+  const heights = useMemo(() => {
+    const bars = resampleWaveform(decodeVoiceWaveform(waveformData));
+    const loudest = Math.max(1, ...bars);
+    return bars.map((bar) => BAR_MIN_PX + (bar / loudest) * BAR_RANGE_PX);
+  }, [waveformData]);
+
+  const seek = (fraction: number) => onSeek(Math.min(Math.max(fraction, 0), 1));
+  const seekToPointer = ({ currentTarget, clientX }: MouseEvent) => {
+    const { left, width } = currentTarget.getBoundingClientRect();
+    if (width > 0) seek((clientX - left) / width);
+  };
+  const seekByKey = (event: KeyboardEvent) => {
+    const step = KEY_STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    seek(progress + step);
+  };
+
+  return (
+    <div
+      role="slider"
+      tabIndex={0}
+      aria-label="Seek"
+      aria-valuenow={Math.round(progress * 100)}
+      className={styles.waveform}
+      onClick={seekToPointer}
+      onKeyDown={seekByKey}
+    >
+      {heights.map((height, index) => (
+        <span
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is nothing but its position
+          key={index}
+          className={styles.bar}
+          data-played={index / heights.length < progress}
+          style={{ height }}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
+
+const DAY_MS = 86_400_000;
+/** Up to this far from now, a weekday says enough. */
+const WEEKDAY_RANGE_DAYS = 7;
+
+/** The date of a list's row: "03:07 PM" today, "Thursday" within a week, else "03/05/26". */
+export function formatListDateLabel(unixSeconds: number): string {
+  const date = fromUnixTime(unixSeconds);
+  const now = Date.now();
+  if (isSameDay(date, now)) return formatDate(date, 'time', 'en-US');
+  const isNear = Math.abs(now - date.getTime()) <= WEEKDAY_RANGE_DAYS * DAY_MS;
+  return formatDate(date, isNear ? 'weekday' : 'paddedNumeric', 'en-US');
+}
+
+/** "March 5 at 3:07 PM". */
+export function formatMonthDayTime(unixSeconds: number): string {
+  const date = fromUnixTime(unixSeconds);
+  return `${formatDate(date, 'dayLongMonth', 'en-US')} at ${formatDate(date, 'shortTime', 'en-US')}`;
+}
+
+/** "Mar 5, 2026" in the user's locale. */
+export function formatMediaDate(unixSeconds: number | null | undefined): string | undefined {
+  return unixSeconds ? formatDate(fromUnixTime(unixSeconds), 'dayMonthYear') : undefined;
+}
+
+/** "03:07 PM" in the user's locale. */
+export function formatMessageTime(unixSeconds: number): string {
+  return formatDate(fromUnixTime(unixSeconds), 'time');
+}
+
+export interface DurationParts {
+  hours: number;
+  minutes: number;
+  seconds: number;
+  totalSeconds: number;
+}
+
+export function durationParts(seconds: number): DurationParts {
+  const totalSeconds = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
+  return {
+    hours: Math.floor(totalSeconds / 3600),
+    minutes: Math.floor(totalSeconds / 60) % 60,
+    seconds: totalSeconds % 60,
+    totalSeconds,
+  };
+}

@@ -22,6 +22,7 @@ if (process.env.BENCH_MODULE) {
 }
 
 const names = readdirSync(`${root}/bench`)
+  .filter((file) => file.endsWith('.ts'))
   .map((file) => file.replace(/\.ts$/, ''))
   .filter((name) => !helpers.has(name) && (chosen.length === 0 || chosen.includes(name)));
 /** Code that finds files beside itself still finds them when it is bundled. */

@@ -1,4 +1,4 @@
-/** The questions before a chat is cleared, deleted or left, its auto-delete timer and its sharing switch. */
+/** The questions before a chat is cleared, deleted or left, its timer and sharing switch, and the Premium prompt. */
 export {
   AUTO_DELETE_PRESETS,
   AutoDeleteTimerView,
@@ -8,5 +8,6 @@ export { ClearHistoryDialog, type ClearHistoryDialogProps } from './ClearHistory
 export { DeleteChatDialog, type DeleteChatDialogProps } from './DeleteChatDialog';
 export { type DeleteChatChoice, runDeletePrivateChatWorkflow } from './deletePrivateChat';
 export { LeaveGroupView, type LeaveGroupViewProps } from './LeaveGroupView';
+export { PremiumFeatureDialog } from './PremiumFeatureDialog';
 export { type DisableSharingOption, useDisableSharing } from './useDisableSharing';
 export { transferOwnershipErrorText } from './useOwnershipTransfer';

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo } from 'react';
+import { Virtuoso } from 'react-virtuoso';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
 import { SearchBar } from '../controls/SearchBar';
@@ -85,6 +86,9 @@ export interface TwoColumnPickerProps<Item> {
   /** How far beyond its visible area a virtualised list draws rows, in pixels. */
   availableItemSize?: number;
 }
+
+/** "Add All" can select thousands; a longer selection than this draws only the rows on screen. */
+const MAX_PLAIN_SELECTED_ROWS = 100;
 
 const noItems: readonly never[] = [];
 
@@ -251,7 +255,21 @@ function SelectedColumn<Item>({
   selected,
   isBusy,
 }: TwoColumnPickerProps<Item> & { selected: readonly Item[]; isBusy: boolean }) {
-  const { listRef, rememberRow } = useFocusAfterMove();
+  const { listRef, rememberRow, handOverFocus } = useFocusAfterMove();
+  const drawRow = (index: number, item: Item) => (
+    <PickerRow
+      key={String(getItemKey(item))}
+      index={index}
+      isInert={isBusy}
+      onDrawn={handOverFocus}
+      onPress={() => {
+        rememberRow(index);
+        onRemoveItem(item);
+      }}
+    >
+      {renderItem(item, 'remove')}
+    </PickerRow>
+  );
   return (
     <>
       <div className={styles.headingRow}>
@@ -270,22 +288,20 @@ function SelectedColumn<Item>({
           </button>
         )}
       </div>
-      <div ref={listRef} className={styles.list}>
-        {selected.length === 0 && <EmptyMessage>{selectedEmptyMessage}</EmptyMessage>}
-        {selected.map((item, index) => (
-          <PickerRow
-            key={String(getItemKey(item))}
-            index={index}
-            isInert={isBusy}
-            onPress={() => {
-              rememberRow(index);
-              onRemoveItem(item);
-            }}
-          >
-            {renderItem(item, 'remove')}
-          </PickerRow>
-        ))}
-      </div>
+      {selected.length > MAX_PLAIN_SELECTED_ROWS ? (
+        <div ref={listRef} className={styles.virtualList}>
+          <Virtuoso
+            data={selected}
+            computeItemKey={(_, item) => String(getItemKey(item))}
+            itemContent={drawRow}
+          />
+        </div>
+      ) : (
+        <div ref={listRef} className={styles.list}>
+          {selected.length === 0 && <EmptyMessage>{selectedEmptyMessage}</EmptyMessage>}
+          {selected.map((item, index) => drawRow(index, item))}
+        </div>
+      )}
     </>
   );
 }

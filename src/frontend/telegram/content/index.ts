@@ -27,7 +27,7 @@ export { FormattedText, type FormattedTextProps, renderSegment } from './Formatt
 export { default as formattedTextStyles } from './FormattedText.module.css';
 export { LinkConfirmDialog, type LinkConfirmDialogProps } from './LinkConfirmDialog';
 export { isDeceptiveLinkText, linkPreviewNeedsConfirm } from './linkSafety';
-export { parseComposerMarkdown } from './markdown';
+export { parseComposerMarkdown, plainFormattedText } from './markdown';
 export {
   editableMessageText,
   formattedTextOrCaption,

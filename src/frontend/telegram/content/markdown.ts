@@ -45,3 +45,8 @@ export function parseComposerMarkdown(raw: string): Td.formattedText {
   }
   return { _: 'formattedText', text, entities };
 }
+
+/** A text as it stands, without entities. */
+export function plainFormattedText(text: string): Td.formattedText {
+  return { _: 'formattedText', text, entities: [] };
+}

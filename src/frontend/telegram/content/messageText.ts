@@ -26,7 +26,7 @@ export function messageTextOrCaption(message: MessageWithContent): string {
   return formattedTextOrCaption(message)?.text ?? '';
 }
 
-/** What the editor starts from when the message is edited; the caption of an animation is written anew. */
+/** What the editor starts from when the message is edited. */
 export function editableMessageText(message: MessageWithContent): string {
-  return message?.content?._ === 'messageAnimation' ? '' : messageTextOrCaption(message);
+  return messageTextOrCaption(message);
 }

@@ -14,13 +14,14 @@ export interface TabsProps {
   activeTab: string;
   /** Receives the id of the pressed tab, the active one included. */
   onChange: (id: string) => void;
+  'aria-label'?: string;
   className?: string;
 }
 
 /** A row of tabs. The screen gives the panel of a tab the id "tabpanel-" followed by the tab's id. */
-export function Tabs({ tabs, activeTab, onChange, className }: TabsProps) {
+export function Tabs({ tabs, activeTab, onChange, 'aria-label': ariaLabel, className }: TabsProps) {
   return (
-    <div role="tablist" className={classNames(styles.tabs, className)}>
+    <div role="tablist" aria-label={ariaLabel} className={classNames(styles.tabs, className)}>
       {tabs.map(({ id, label, icon }) => {
         const isActive = id === activeTab;
         return (

@@ -1,0 +1,215 @@
+import type * as Td from 'tdlib-types';
+import { createStore } from 'zustand';
+import { errorMessage } from '../../../shared/error-text';
+import { describeSendError, plainFormattedText } from '../../telegram/content';
+import {
+  invokeGetCallbackQueryAnswer,
+  invokeGetCallbackQueryAnswerWithPassword,
+  invokeGetLoginUrl,
+  invokeGetLoginUrlInfo,
+  invokeSendBotStartMessage,
+} from '../../telegram/data';
+import { openLink } from '../../telegram/media';
+import { appendToDraft, type SendTarget, sendBesideDraft, textContent } from '../composer';
+import type { ReplyKeyboard } from './replyKeyboard';
+import { SHARED_CONTENT, type ShareKind } from './sharing';
+
+/** What a button has opened, and is waiting for the user. */
+export type BotPrompt =
+  | { kind: 'alert'; text: string }
+  | { kind: 'link'; url: string }
+  | { kind: 'login'; messageId: number; buttonId: number; domain: string; requestWriteAccess: boolean }
+  | { kind: 'password'; messageId: number; data: string }
+  | { kind: 'share'; what: ShareKind };
+
+export interface BotButtonsState {
+  /** The key of the callback button whose answer is awaited. */
+  pendingButtonId: string | null;
+  callbackToast: string | null;
+  prompt: BotPrompt | null;
+  /** The message whose reply keyboard was hidden; the next keyboard shows again. */
+  hiddenKeyboardId: number | null;
+}
+
+/** The conversation as it is when a button is pressed. */
+export interface BotContext {
+  target: SendTarget;
+  draftKey: string;
+  keyboard: ReplyKeyboard | null;
+  onOpenUser(userId: number): void;
+}
+
+const GENERAL_FAILURE = 'Something went wrong. Try again.';
+
+const KEYBOARD_NOTICES: Partial<Record<Td.KeyboardButtonType['_'], string>> = {
+  keyboardButtonTypeRequestPoll: "Poll creation isn't available yet.",
+  keyboardButtonTypeRequestUsers: "Sharing a contact/chat isn't supported yet.",
+  keyboardButtonTypeRequestChat: "Sharing a contact/chat isn't supported yet.",
+};
+
+/** Decides what every button of a bot does. One for each chat and topic: late answers end with it, unseen. */
+export class BotButtons {
+  readonly state = createStore<BotButtonsState>(() => ({
+    pendingButtonId: null,
+    callbackToast: null,
+    prompt: null,
+    hiddenKeyboardId: null,
+  }));
+
+  constructor(private readonly context: () => BotContext) {}
+
+  async pressInline(messageId: number, { type }: Td.inlineKeyboardButton, key: string): Promise<void> {
+    const { target, onOpenUser } = this.context();
+    switch (type._) {
+      case 'inlineKeyboardButtonTypeUrl':
+        return this.ask({ kind: 'link', url: type.url });
+      case 'inlineKeyboardButtonTypeCopyText':
+        return this.attempt(GENERAL_FAILURE, async () => {
+          await navigator.clipboard.writeText(type.text);
+          this.tell('Copied to clipboard');
+        });
+      case 'inlineKeyboardButtonTypeUser':
+        return onOpenUser(type.user_id);
+      case 'inlineKeyboardButtonTypeSwitchInline':
+        return this.switchInline(type);
+      case 'inlineKeyboardButtonTypeLoginUrl':
+        return this.beginLogin(messageId, type.id);
+      case 'inlineKeyboardButtonTypeCallbackWithPassword':
+        return this.ask({ kind: 'password', messageId, data: type.data });
+      case 'inlineKeyboardButtonTypeCallback':
+        this.state.setState({ pendingButtonId: key });
+        await this.attempt("Couldn't reach the bot. Try again.", async () =>
+          this.showAnswer(await invokeGetCallbackQueryAnswer(target.chatId, messageId, type.data)),
+        );
+        return this.state.setState({ pendingButtonId: null });
+      default:
+        return this.tell('This button type is not supported yet.');
+    }
+  }
+
+  async pressKey({ type, text }: Td.keyboardButton): Promise<void> {
+    switch (type._) {
+      case 'keyboardButtonTypeText':
+        this.hideIfOneTime(this.context().keyboard);
+        return this.sendText(text);
+      case 'keyboardButtonTypeRequestPhoneNumber':
+        return this.ask({ kind: 'share', what: 'phone' });
+      case 'keyboardButtonTypeRequestLocation':
+        return this.ask({ kind: 'share', what: 'location' });
+      default:
+        return this.tell(KEYBOARD_NOTICES[type._] ?? 'This keyboard button type is not supported yet.');
+    }
+  }
+
+  sendText(text: string): Promise<void> {
+    return this.send(sendBesideDraft(this.context().target, textContent(plainFormattedText(text))));
+  }
+
+  start(botUserId: number): Promise<void> {
+    return this.send(invokeSendBotStartMessage(botUserId, this.context().target.chatId, ''));
+  }
+
+  hideKeyboard(): void {
+    this.state.setState({ hiddenKeyboardId: this.context().keyboard?.messageId ?? null });
+  }
+
+  clearToast(): void {
+    this.state.setState({ callbackToast: null });
+  }
+
+  cancelPrompt(): void {
+    this.state.setState({ prompt: null });
+  }
+
+  confirmExternalUrl(): void {
+    const link = this.takePrompt('link');
+    if (link) openLink(link.url);
+  }
+
+  async confirmLoginUrl(allowWriteAccess: boolean): Promise<void> {
+    const login = this.takePrompt('login');
+    if (!login) return;
+    const { chatId } = this.context().target;
+    await this.attempt("Couldn't sign in. Try again.", async () =>
+      openLink((await invokeGetLoginUrl(chatId, login.messageId, login.buttonId, allowWriteAccess)).url),
+    );
+  }
+
+  async submitCallbackPassword(password: string): Promise<void> {
+    const asked = this.takePrompt('password');
+    if (!asked) return;
+    const { chatId } = this.context().target;
+    await this.attempt('Incorrect password or request failed.', async () =>
+      this.showAnswer(
+        await invokeGetCallbackQueryAnswerWithPassword(chatId, asked.messageId, password, asked.data),
+      ),
+    );
+  }
+
+  async confirmShareRequest(): Promise<void> {
+    const share = this.takePrompt('share');
+    if (!share) return;
+    // Before the wait for the position: it goes to the chat that asked, wherever the user is by then.
+    const { target, keyboard } = this.context();
+    await this.attempt("Couldn't share. Try again.", async () => {
+      await sendBesideDraft(target, await SHARED_CONTENT[share.what]());
+      this.hideIfOneTime(keyboard);
+    });
+  }
+
+  private switchInline({ target_chat, query }: Td.inlineKeyboardButtonTypeSwitchInline): void {
+    if (target_chat._ !== 'targetChatCurrent') this.tell("Switching to another chat isn't supported yet.");
+    else
+      this.tell(
+        appendToDraft(this.context().draftKey, query) ? 'Added to your message box' : GENERAL_FAILURE,
+      );
+  }
+
+  private beginLogin(messageId: number, buttonId: number): Promise<void> {
+    return this.attempt(GENERAL_FAILURE, async () => {
+      const info = await invokeGetLoginUrlInfo(this.context().target.chatId, messageId, buttonId);
+      if (info._ === 'loginUrlInfoOpen') return this.ask({ kind: 'link', url: info.url });
+      this.ask({
+        kind: 'login',
+        messageId,
+        buttonId,
+        domain: info.domain,
+        requestWriteAccess: info.request_write_access,
+      });
+    });
+  }
+
+  private showAnswer({ text, show_alert }: Td.callbackQueryAnswer): void {
+    if (!text) return;
+    if (show_alert) this.ask({ kind: 'alert', text });
+    else this.tell(text);
+  }
+
+  private hideIfOneTime(keyboard: ReplyKeyboard | null): void {
+    if (keyboard?.markup.one_time) this.state.setState({ hiddenKeyboardId: keyboard.messageId });
+  }
+
+  /** Closes the prompt as it is answered, so that a second click does nothing twice. */
+  private takePrompt<Kind extends BotPrompt['kind']>(kind: Kind) {
+    const { prompt } = this.state.getState();
+    if (prompt?.kind !== kind) return null;
+    this.cancelPrompt();
+    return prompt as Extract<BotPrompt, { kind: Kind }>;
+  }
+
+  private ask(prompt: BotPrompt): void {
+    this.state.setState({ prompt });
+  }
+
+  private tell(callbackToast: string): void {
+    this.state.setState({ callbackToast });
+  }
+
+  private attempt(failure: string, work: () => Promise<void>): Promise<void> {
+    return work().catch(() => this.tell(failure));
+  }
+
+  private async send(request: Promise<unknown>): Promise<void> {
+    await request.catch((error) => this.tell(describeSendError({ message: errorMessage(error) })));
+  }
+}

@@ -1,0 +1,40 @@
+import { useEffect } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../foundation/kit';
+import {
+  lookupBotCommands,
+  lookupGroupBotCommands,
+  onProjectionChange,
+  refreshGroupBotCommands,
+} from '../../telegram/data';
+import type { BotCommand } from '../composer';
+
+const NO_COMMANDS: readonly BotCommand[] = [];
+
+/** The commands of a private chat's bot, or of all bots of a group. None while they load, or when that fails. */
+export function useBotCommands(
+  chat: Td.chat | null | undefined,
+  botUserId: number | null,
+): readonly BotCommand[] {
+  const interest = fullInfoOf(chat?.type);
+  const groupId = chat && interest ? chat.id : null;
+
+  const ofBot = useFollow(botUserId, { read: () => lookupBotCommands(botUserId!) });
+  const ofGroup = useFollow(groupId, {
+    subscribe: ({ refresh }) => onProjectionChange(interest!, refresh),
+    read: () => lookupGroupBotCommands({ id: groupId! }),
+  });
+  useEffect(() => {
+    // Fresh commands come as a change of the full information; without them the stored ones serve.
+    if (groupId !== null) refreshGroupBotCommands({ id: groupId }).catch(() => {});
+  }, [groupId]);
+
+  return ofBot.value ?? ofGroup.value ?? NO_COMMANDS;
+}
+
+function fullInfoOf(type: Td.ChatType | undefined) {
+  if (type?._ === 'chatTypeBasicGroup') return { basicGroupFullInfoChanged: type.basic_group_id };
+  return type?._ === 'chatTypeSupergroup' && !type.is_channel
+    ? { supergroupFullInfoChanged: type.supergroup_id }
+    : null;
+}

@@ -1,0 +1,76 @@
+import { type RefObject, useEffect, useState } from 'react';
+import { appendToDraft, isDraftWritable } from '../drafts';
+import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
+
+/**
+ * Hands what is pasted or dropped anywhere on `area` to the composer of the draft key. Nothing is taken while a
+ * sent message is edited, nor where the footer shows no composer. Returns whether files are being dragged over it.
+ */
+export function usePasteAndDrop(area: RefObject<HTMLElement | null>, draftKey: string | null): boolean {
+  const [isDragging, setIsDragging] = useState(false);
+  useEffect(() => {
+    if (area.current && draftKey !== null) return listen(area.current, draftKey, setIsDragging);
+  }, [area, draftKey]);
+  return isDragging;
+}
+
+function listen(
+  area: HTMLElement,
+  draftKey: string,
+  setIsDragging: (isDragging: boolean) => void,
+): () => void {
+  const listeners = new AbortController();
+  /** A drag enters a child before it leaves the parent, so only the balance tells that it has left. */
+  let depth = 0;
+  const setDepth = (next: number) => {
+    depth = Math.max(0, next);
+    setIsDragging(depth > 0);
+  };
+
+  function onFileDrag(
+    type: 'dragenter' | 'dragover' | 'dragleave' | 'drop',
+    handle: (data: DataTransfer) => void,
+  ) {
+    const listener = (event: DragEvent) => {
+      // Dragged text is the editor's own business.
+      if (!event.dataTransfer?.types.includes('Files')) return;
+      // Also when the files are not wanted: the browser would show them in place of the page.
+      event.preventDefault();
+      event.stopPropagation();
+      handle(event.dataTransfer);
+    };
+    area.addEventListener(type, listener, { signal: listeners.signal });
+  }
+
+  onFileDrag('dragenter', () => setDepth(isDraftWritable(draftKey) ? depth + 1 : 0));
+  onFileDrag('dragleave', () => setDepth(depth - 1));
+  onFileDrag('dragover', (data) => {
+    data.dropEffect = isDraftWritable(draftKey) ? 'copy' : 'none';
+  });
+  onFileDrag('drop', ({ files }) => {
+    setDepth(0);
+    if (isDraftWritable(draftKey)) attachDroppedFiles(draftKey, [...files]);
+  });
+  area.addEventListener('paste', (event) => paste(event, draftKey), { signal: listeners.signal });
+
+  return () => {
+    listeners.abort();
+    setDepth(0);
+  };
+}
+
+function paste(event: ClipboardEvent, draftKey: string): void {
+  const { clipboardData, target } = event;
+  if (!clipboardData || !isDraftWritable(draftKey)) return;
+  if (attachClipboardMedia(draftKey, clipboardData)) {
+    event.preventDefault();
+    return;
+  }
+
+  // The editor prevents the default of a text that it has taken.
+  const isField = target instanceof Element && target.closest('input, textarea, [contenteditable="true"]');
+  const text = clipboardData.getData('text/plain');
+  if (event.defaultPrevented || isField || !text) return;
+  event.preventDefault();
+  appendToDraft(draftKey, text);
+}

@@ -1,0 +1,53 @@
+import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { classNames } from '../../../foundation/ui';
+import { Editor, type EditorOwner, type RichTextAreaHandle } from './editor';
+import styles from './RichTextArea.module.css';
+
+export interface RichTextAreaProps extends EditorOwner {
+  /** What to show. Any other object than the one last reported replaces the content and its undo history. */
+  value: Td.formattedText;
+  /** Shown while the editor is empty; also its accessible name. */
+  placeholder: string;
+  spellCheck?: boolean;
+  autoCorrect?: 'on' | 'off';
+  className?: string;
+  ref?: Ref<RichTextAreaHandle>;
+}
+
+/** The composer's text field. */
+export function RichTextArea(props: RichTextAreaProps) {
+  const { value, placeholder, spellCheck = false, autoCorrect = 'off', className, ref } = props;
+  const frame = useRef<HTMLDivElement>(null);
+  const editor = useRef<Editor>(null);
+  const latest = useRef(props);
+  useLayoutEffect(() => {
+    latest.current = props;
+  });
+
+  useLayoutEffect(() => {
+    const created = new Editor(frame.current!, latest.current.value, () => latest.current);
+    editor.current = created;
+    return () => created.destroy();
+  }, []);
+
+  useLayoutEffect(() => editor.current?.show(value), [value]);
+
+  useLayoutEffect(() => {
+    editor.current?.setAttributes({
+      role: 'textbox',
+      'aria-multiline': 'true',
+      'aria-label': placeholder,
+      'data-placeholder': placeholder,
+      spellcheck: String(spellCheck),
+      autocorrect: autoCorrect,
+      dir: 'auto',
+      class: styles.editor ?? '',
+    });
+  }, [placeholder, spellCheck, autoCorrect]);
+
+  useImperativeHandle(ref, () => editor.current!, []);
+
+  return <div ref={frame} className={classNames(styles.frame, className)} />;
+}
+RichTextArea.displayName = 'RichTextArea';

@@ -1,0 +1,216 @@
+import { history, redo, undo } from 'prosemirror-history';
+import { keymap } from 'prosemirror-keymap';
+import { DOMSerializer, type Node } from 'prosemirror-model';
+import {
+  type Command,
+  EditorState,
+  type SelectionBookmark,
+  TextSelection,
+  type Transaction,
+} from 'prosemirror-state';
+import { EditorView, type NodeView } from 'prosemirror-view';
+import type * as Td from 'tdlib-types';
+import {
+  type ActiveFormats,
+  activeFormats,
+  type CustomEmojiChoice,
+  completeEmojiShortcode,
+  createLink,
+  isSameFormats,
+  NO_FORMATS,
+  replaceBeforeCaret,
+  toggleFormat,
+  toggleWrap,
+} from './commands';
+import type { TypedQuery } from './completions';
+import { editorCaretOffset, editorDocument, editorFormattedText } from './formattedText';
+
+/** What the editor tells and asks its owner. */
+export interface EditorOwner {
+  /** The user has changed the text or its formats; the caret is in UTF-16 units. */
+  onChangeText(content: Td.formattedText, caret: number): void;
+  /** The selection has moved in an unchanged text; null for a range. */
+  onCaretChange?(caret: number | null): void;
+  onActiveFormatsChange?(formats: ActiveFormats): void;
+  /** Runs before the editor's own keys; a prevented default ends the handling. */
+  onKeyDown?(event: KeyboardEvent): void;
+  /** Finds the still picture of a custom emoji; null when there is none. */
+  loadCustomEmojiPreview(customEmojiId: string): Promise<string | null>;
+}
+
+/** What the composer does to the editor. Every change also gives the editor the focus. */
+export interface RichTextAreaHandle {
+  focus(): void;
+  insertText(text: string): void;
+  /** Replaces `count` UTF-16 units before the caret. */
+  replaceBeforeCaret(count: number, text: string): void;
+  /** Inserts the emoji and a non-breaking space, in place of `count` units before the caret. */
+  insertCustomEmoji(emoji: CustomEmojiChoice, count?: number): void;
+  /** Returns false, and changes nothing, when the caret is no longer behind that shortcode. */
+  completeEmojiShortcode(shortcode: TypedQuery, emoji: string | CustomEmojiChoice): boolean;
+  execInline(format: 'bold' | 'italic' | 'underline' | 'strikeThrough'): void;
+  wrapInline(format: 'code' | 'spoiler'): void;
+  /** Remembers the selection for `createLink` and returns its text. */
+  saveSelection(): string;
+  createLink(address: string, label: string): void;
+}
+
+/** The key code of every key that an input method takes for itself. */
+const COMPOSITION_KEY_CODE = 229;
+
+const plugins = [
+  history(),
+  keymap({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectText }),
+];
+
+/** The editable region, without React. */
+export class Editor implements RichTextAreaHandle {
+  private readonly view: EditorView;
+  private formats = NO_FORMATS;
+  private saved: SelectionBookmark | null = null;
+
+  constructor(
+    parent: HTMLElement,
+    private content: Td.formattedText,
+    private readonly owner: () => EditorOwner,
+  ) {
+    this.view = new EditorView(parent, {
+      state: stateShowing(content),
+      dispatchTransaction: (transaction) => this.apply(transaction),
+      handleKeyDown: (_view, event) => this.handleKey(event),
+      handleDOMEvents: {
+        paste: (_view, event) => this.paste(event),
+        // Dropped files are left to the conversation, which attaches them.
+        drop: (_view, event) => Boolean(event.dataTransfer?.files.length),
+      },
+      nodeViews: { customEmoji: (node) => this.drawCustomEmoji(node) },
+    });
+  }
+
+  /** Shows a text from outside, with the caret at its end. The echo of a reported text changes nothing. */
+  show(content: Td.formattedText): void {
+    if (content === this.content) return;
+    this.content = content;
+    this.saved = null;
+    this.view.updateState(stateShowing(content));
+    this.reportFormats();
+  }
+
+  setAttributes(attributes: Record<string, string>): void {
+    this.view.setProps({
+      attributes: ({ doc }) => ({ ...attributes, 'data-empty': String(doc.content.size === 0) }),
+    });
+  }
+
+  destroy(): void {
+    this.view.destroy();
+  }
+
+  focus() {
+    this.view.focus();
+  }
+
+  insertText(text: string) {
+    this.run(replaceBeforeCaret(0, text));
+  }
+
+  replaceBeforeCaret(count: number, text: string) {
+    this.run(replaceBeforeCaret(count, text));
+  }
+
+  insertCustomEmoji(emoji: CustomEmojiChoice, count = 0) {
+    this.run(replaceBeforeCaret(count, emoji));
+  }
+
+  completeEmojiShortcode(shortcode: TypedQuery, emoji: string | CustomEmojiChoice) {
+    return this.run(completeEmojiShortcode(shortcode, emoji));
+  }
+
+  execInline(format: Parameters<RichTextAreaHandle['execInline']>[0]) {
+    this.run(toggleFormat(format));
+  }
+
+  wrapInline(format: 'code' | 'spoiler') {
+    this.run(toggleWrap(format));
+  }
+
+  saveSelection() {
+    const { doc, selection } = this.view.state;
+    this.saved = selection.getBookmark();
+    return doc.textBetween(selection.from, selection.to);
+  }
+
+  createLink(address: string, label: string) {
+    const { doc, selection } = this.view.state;
+    const place = this.saved?.resolve(doc) ?? selection;
+    this.saved = null;
+    this.run(createLink(place, address, label));
+  }
+
+  private run(command: Command): boolean {
+    this.focus();
+    return command(this.view.state, this.view.dispatch);
+  }
+
+  private apply(transaction: Transaction): void {
+    // Whoever has deleted everything starts again without formats.
+    if (transaction.docChanged && transaction.doc.content.size === 0) transaction.setStoredMarks(null);
+    const state = this.view.state.apply(transaction);
+    this.view.updateState(state);
+    this.saved = this.saved?.map(transaction.mapping) ?? null;
+
+    const caret = editorCaretOffset(state.doc, state.selection.head);
+    if (transaction.docChanged) {
+      this.content = editorFormattedText(state.doc);
+      this.owner().onChangeText(this.content, caret);
+    } else if (transaction.selectionSet) {
+      this.owner().onCaretChange?.(state.selection.empty ? caret : null);
+    }
+    this.reportFormats();
+  }
+
+  private reportFormats(): void {
+    const formats = activeFormats(this.view.state);
+    if (isSameFormats(formats, this.formats)) return;
+    this.formats = formats;
+    this.owner().onActiveFormatsChange?.(formats);
+  }
+
+  private handleKey(event: KeyboardEvent): boolean {
+    // The Enter that confirms a composed word is the input method's: it neither sends nor breaks the line.
+    if (event.isComposing || event.keyCode === COMPOSITION_KEY_CODE) return false;
+    this.owner().onKeyDown?.(event);
+    if (event.defaultPrevented) return true;
+    return event.key === 'Enter' && this.run(replaceBeforeCaret(0, '\n'));
+  }
+
+  /** Takes plain text only. Pasted files are left to the conversation, which attaches them. */
+  private paste(event: ClipboardEvent): boolean {
+    event.preventDefault();
+    if (!event.clipboardData || event.clipboardData.files.length > 0) return true;
+    const text = event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n').replaceAll('\u200b', '');
+    if (text) this.insertText(text);
+    return true;
+  }
+
+  private drawCustomEmoji(node: Node): NodeView {
+    const image = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node)).dom as HTMLImageElement;
+    if (!node.attrs.previewUrl) {
+      void this.owner()
+        .loadCustomEmojiPreview(node.attrs.customEmojiId)
+        .then((url) => url && image.setAttribute('src', url));
+    }
+    return { dom: image };
+  }
+}
+
+function stateShowing(content: Td.formattedText): EditorState {
+  const doc = editorDocument(content);
+  return EditorState.create({ doc, plugins, selection: TextSelection.atEnd(doc) });
+}
+
+/** Selects everything as text, so that what replaces it keeps a caret behind it. */
+function selectText(...[state, dispatch]: Parameters<Command>): boolean {
+  dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, 0, state.doc.content.size)));
+  return true;
+}

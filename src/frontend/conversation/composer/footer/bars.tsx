@@ -1,0 +1,118 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../../shared/error-text';
+import { Lock } from '../../../foundation/icons';
+import { rendererLog } from '../../../foundation/observability';
+import { Button } from '../../../foundation/ui';
+import { setSenderBlockList } from '../../../telegram/data';
+import styles from './ChatFooter.module.css';
+
+export type JoinOrMuteBarProps =
+  | { mode: 'join'; isChannel: boolean; pending: boolean; error: string | null; onJoin(): void }
+  | { mode: 'mute'; isMuted: boolean; onToggleMute(): void };
+
+export function JoinOrMuteBar(props: JoinOrMuteBarProps) {
+  return (
+    <div className={styles.bar} data-testid="chat-join-bar" data-mode={props.mode}>
+      {props.mode === 'join' ? (
+        <>
+          <Button className={styles.action} disabled={props.pending} onClick={props.onJoin}>
+            {props.pending ? 'Joining…' : props.isChannel ? 'Join Channel' : 'Join Group'}
+          </Button>
+          {props.error && (
+            <p role="alert" className={styles.error}>
+              {props.error}
+            </p>
+          )}
+        </>
+      ) : (
+        <Button variant="secondary" className={styles.action} onClick={props.onToggleMute}>
+          {props.isMuted ? 'Unmute' : 'Mute'}
+        </Button>
+      )}
+    </div>
+  );
+}
+
+export function StartBotButton({ onStart }: { onStart(): void }) {
+  return (
+    <div className={styles.bar}>
+      <Button className={styles.action} onClick={() => onStart()}>
+        Start
+      </Button>
+    </div>
+  );
+}
+
+/** Goes once the chat tells that the user is no longer blocked. */
+export function BlockedNotice({ userId }: { userId: number }) {
+  function unblock() {
+    setSenderBlockList({ senderId: { _: 'messageSenderUser', user_id: userId }, blockList: null }).catch(
+      (error) => rendererLog.error('Failed to unblock user:', { errorName: errorName(error) }),
+    );
+  }
+  return (
+    <div className={styles.notice}>
+      <div className={styles.noticeText}>
+        <p className={styles.noticeTitle}>This user is blocked</p>
+        <p>You won't receive messages from this user until you unblock them.</p>
+      </div>
+      <Button variant="secondary" size="sm" onClick={unblock}>
+        Unblock User
+      </Button>
+    </div>
+  );
+}
+
+export function CannotSendNotice() {
+  return (
+    <p className={styles.notice}>
+      <Lock size={16} />
+      You can't send messages in this group
+    </p>
+  );
+}
+
+export interface ReplyKeyboardToggleProps {
+  markup: Td.replyMarkupShowKeyboard;
+  onButtonTap(button: Td.keyboardButton): void;
+  onHide(): void;
+}
+
+/** A bot's own keyboard, which can be folded away or closed. */
+export function ReplyKeyboardToggle({ markup, onButtonTap, onHide }: ReplyKeyboardToggleProps) {
+  const [isCollapsed, setIsCollapsed] = useState(false);
+  return (
+    <div className={styles.keyboard}>
+      <div className={styles.keyboardTools}>
+        <button type="button" aria-expanded={!isCollapsed} onClick={() => setIsCollapsed(!isCollapsed)}>
+          {isCollapsed ? 'Show keyboard' : 'Hide keyboard'}
+        </button>
+        <button type="button" title="Close keyboard" onClick={() => onHide()}>
+          ✕
+        </button>
+      </div>
+      {!isCollapsed && (
+        <div className={styles.keyRows}>
+          {markup.rows.map((row, rowIndex) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: a key is known by its place alone.
+            <div key={rowIndex} className={styles.keyRow}>
+              {row.map((button, column) => (
+                <Button
+                  // biome-ignore lint/suspicious/noArrayIndexKey: a key is known by its place alone.
+                  key={column}
+                  variant="secondary"
+                  size="sm"
+                  fullWidth
+                  onClick={() => onButtonTap(button)}
+                >
+                  {button.text}
+                </Button>
+              ))}
+            </div>
+          ))}
+        </div>
+      )}
+    </div>
+  );
+}

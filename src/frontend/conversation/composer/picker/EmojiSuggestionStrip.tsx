@@ -1,0 +1,68 @@
+import type { CustomEmojiChoice } from '../editor';
+import { keepEditorFocus } from '../view/keepEditorFocus';
+import styles from './picker.module.css';
+import type { EmojiSuggestion } from './pickerData';
+import { StickerThumb } from './StickerThumb';
+import { customEmojiFromSticker, type StickerPreviewSource } from './stickerPreview';
+
+export interface EmojiSuggestionStripProps {
+  query: string;
+  suggestions: readonly EmojiSuggestion[];
+  activeIndex: number;
+  onHover(index: number): void;
+  onSelect(emoji: string | CustomEmojiChoice | null): void;
+}
+
+const CUSTOM_EMOJI_PX = 32;
+
+/** What a suggestion puts into the text. */
+export function suggestedEmoji(suggestion: EmojiSuggestion, preview?: StickerPreviewSource) {
+  return suggestion.kind === 'emoji' ? suggestion.emoji : customEmojiFromSticker(suggestion.sticker, preview);
+}
+
+/** The emoji that the shortcode at the caret may stand for. The editor's keys move through them. */
+export function EmojiSuggestionStrip({
+  query,
+  suggestions,
+  activeIndex,
+  onHover,
+  onSelect,
+}: EmojiSuggestionStripProps) {
+  if (suggestions.length === 0) return null;
+  return (
+    <div
+      role="listbox"
+      aria-label={`Emoji matching :${query}`}
+      className={styles.strip}
+      onMouseDown={keepEditorFocus}
+    >
+      {suggestions.map((suggestion, index) => {
+        const option = {
+          role: 'option',
+          'aria-selected': index === activeIndex,
+          onMouseEnter: () => onHover(index),
+        };
+        return suggestion.kind === 'emoji' ? (
+          <button
+            key={suggestion.emoji}
+            type="button"
+            className={styles.emoji}
+            onClick={() => onSelect(suggestion.emoji)}
+            {...option}
+          >
+            {suggestion.emoji}
+          </button>
+        ) : (
+          <div key={suggestion.sticker.sticker.id} className={styles.emoji} {...option}>
+            <StickerThumb
+              sticker={suggestion.sticker}
+              size={CUSTOM_EMOJI_PX}
+              label={`Custom emoji ${suggestion.sticker.emoji}`}
+              onSelect={(_sticker, preview) => onSelect(suggestedEmoji(suggestion, preview))}
+            />
+          </div>
+        );
+      })}
+    </div>
+  );
+}

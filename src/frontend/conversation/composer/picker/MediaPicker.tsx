@@ -1,0 +1,50 @@
+import { memo, useState } from 'react';
+import { Tabs } from '../../../foundation/ui';
+import { keepEditorFocus } from '../view/keepEditorFocus';
+import { EmojiTab, type EmojiTabProps } from './EmojiTab';
+import { GifsTab, type GifsTabProps } from './GifsTab';
+import styles from './picker.module.css';
+import { StickersTab, type StickersTabProps } from './StickersTab';
+
+const TABS = [
+  { id: 'emoji', label: 'Emoji' },
+  { id: 'stickers', label: 'Stickers' },
+  { id: 'gifs', label: 'GIFs' },
+] as const;
+
+export interface MediaPickerProps extends EmojiTabProps, StickersTabProps, GifsTabProps {
+  /** Without it only emoji are offered. */
+  canSendMedia?: boolean;
+  initialTab?: (typeof TABS)[number]['id'];
+}
+
+/** The panel of emoji, stickers and GIFs. Only the shown tab exists, and loads. */
+export default memo(function MediaPicker({
+  canSendMedia = true,
+  initialTab = 'emoji',
+  ...props
+}: MediaPickerProps) {
+  const [chosenTab, setChosenTab] = useState<string>(initialTab);
+  const tab = canSendMedia ? chosenTab : 'emoji';
+  return (
+    <div
+      role="dialog"
+      aria-label="Emoji, stickers and GIFs"
+      className={styles.picker}
+      onMouseDown={keepEditorFocus}
+    >
+      <Tabs
+        aria-label="Picker sections"
+        className={styles.tabs}
+        tabs={canSendMedia ? TABS : TABS.slice(0, 1)}
+        activeTab={tab}
+        onChange={setChosenTab}
+      />
+      <div role="tabpanel" id={`tabpanel-${tab}`} aria-labelledby={`tab-${tab}`} className={styles.panel}>
+        {tab === 'emoji' && <EmojiTab {...props} />}
+        {tab === 'stickers' && <StickersTab {...props} />}
+        {tab === 'gifs' && <GifsTab {...props} />}
+      </div>
+    </div>
+  );
+});

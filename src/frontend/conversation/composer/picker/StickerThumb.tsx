@@ -1,0 +1,42 @@
+import { memo } from 'react';
+import type * as Td from 'tdlib-types';
+import { StickerPicture, useLazyVisible } from '../../../telegram/media';
+import styles from './picker.module.css';
+import { imageThumbnail, type StickerPreviewSource, useStickerPreviewSource } from './stickerPreview';
+
+export type SelectSticker = (sticker: Td.sticker, preview: StickerPreviewSource) => void;
+
+export interface StickerThumbProps {
+  sticker: Td.sticker;
+  onSelect: SelectSticker;
+  /** Width and height in pixels. */
+  size?: number;
+  label?: string;
+  /** Takes the whole width of its cell instead of `size`. */
+  fill?: boolean;
+  /** Marks it as the chosen one of several. */
+  isPressed?: boolean;
+}
+
+export const StickerThumb = memo(function StickerThumb(props: StickerThumbProps) {
+  const { sticker, onSelect, size = 64, label, fill = false, isPressed } = props;
+  const [ref, isVisible] = useLazyVisible<HTMLButtonElement>();
+  const preview = useStickerPreviewSource(sticker, isVisible);
+  const thumbnail = imageThumbnail(sticker);
+  const shown = thumbnail ? ({ sticker: thumbnail, format: { _: 'stickerFormatWebp' } } as const) : sticker;
+  const fallback = sticker.emoji || '◻';
+  return (
+    <button
+      ref={ref}
+      type="button"
+      className={styles.sticker}
+      style={{ width: fill ? '100%' : size }}
+      aria-label={label ?? (sticker.emoji || 'Sticker')}
+      aria-pressed={isPressed}
+      title={sticker.emoji}
+      onClick={() => onSelect(sticker, preview)}
+    >
+      {isVisible ? <StickerPicture sticker={shown} fallback={fallback} /> : fallback}
+    </button>
+  );
+});

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../../foundation/kit';
+import { SearchBar } from '../../../foundation/ui';
+import styles from './picker.module.css';
+import {
+  loadFavoriteStickers,
+  loadInstalledStickerSets,
+  loadRecentStickers,
+  searchStickers,
+} from './pickerData';
+import { Hint, Section, StickerGrid, StickerSetSection } from './sections';
+import { useSearch } from './useSearch';
+
+export interface StickersTabProps {
+  onSendSticker(sticker: Td.sticker): void;
+}
+
+const SEARCH_DELAY_MS = 200;
+
+const loadLibrary = () =>
+  Promise.all([loadFavoriteStickers(), loadRecentStickers(), loadInstalledStickerSets('regular')]);
+
+export function StickersTab({ onSendSticker }: StickersTabProps) {
+  const { value: library } = useFollow('library', { read: loadLibrary });
+  const [text, setText] = useState('');
+  const found = useSearch(text.trim() || null, SEARCH_DELAY_MS, (query) => searchStickers('regular', query));
+
+  function content() {
+    if (found?.length === 0) return <Hint>No stickers found.</Hint>;
+    if (found) return <StickerGrid stickers={found} onSelect={onSendSticker} />;
+    if (!library) return <Hint>Loading stickers…</Hint>;
+    if (library.every((list) => list.length === 0)) {
+      return <Hint>No sticker packs installed yet. Add some in Telegram to use them here.</Hint>;
+    }
+    const [favorites, recent, sets] = library;
+    const section = (title: string, stickers: Td.sticker[]) =>
+      stickers.length > 0 && (
+        <Section title={title}>
+          <StickerGrid stickers={stickers} onSelect={onSendSticker} />
+        </Section>
+      );
+    return (
+      <>
+        {section('Favorites', favorites)}
+        {section('Recently used', recent)}
+        {sets.map((info) => (
+          <StickerSetSection key={info.id} info={info} onSelect={onSendSticker} />
+        ))}
+      </>
+    );
+  }
+
+  return (
+    <>
+      <div className={styles.search}>
+        <SearchBar
+          fullWidth
+          placeholder="Search stickers by emoji or name"
+          aria-label="Search stickers"
+          value={text}
+          onSearch={setText}
+        />
+      </div>
+      <div className={styles.list}>{content()}</div>
+    </>
+  );
+}

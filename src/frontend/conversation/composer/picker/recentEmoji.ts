@@ -1,0 +1,56 @@
+import type * as Td from 'tdlib-types';
+import { isRecord } from '../../../../shared/records';
+
+export interface RecentEmoji {
+  emoji: string;
+  customEmojiId?: string;
+}
+
+const STORAGE_KEY = 'composer.recentEmoji';
+const MAX_RECENT_EMOJI = 32;
+
+export function isSameEmoji(a: RecentEmoji, b: RecentEmoji): boolean {
+  return a.emoji === b.emoji && (a.customEmojiId ?? null) === (b.customEmojiId ?? null);
+}
+
+/** Newest first. */
+export function readRecentEmoji(): RecentEmoji[] {
+  try {
+    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '[]');
+    return Array.isArray(stored)
+      ? stored.filter((entry) => isRecord(entry) && typeof entry.emoji === 'string')
+      : [];
+  } catch {
+    return []; // unreadable storage holds no history worth showing
+  }
+}
+
+export function pushRecentEmoji(entry: RecentEmoji): RecentEmoji[] {
+  const others = readRecentEmoji().filter((other) => !isSameEmoji(other, entry));
+  const recent = [entry, ...others].slice(0, MAX_RECENT_EMOJI);
+  try {
+    localStorage.setItem(STORAGE_KEY, JSON.stringify(recent));
+  } catch {
+    // a full storage costs only this convenience
+  }
+  return recent;
+}
+
+/** The last entry ends up first. */
+export function pushRecentEmojis(entries: readonly RecentEmoji[]): void {
+  for (const entry of entries) pushRecentEmoji(entry);
+}
+
+/** Tells the picked emoji that a sent text holds from those that were deleted again or are still to be sent. */
+export function splitSentRecentEmoji(
+  picked: readonly RecentEmoji[],
+  text: Td.formattedText | null | undefined,
+) {
+  const wasSent = ({ emoji, customEmojiId }: RecentEmoji) =>
+    customEmojiId
+      ? text?.entities.some(
+          ({ type }) => type._ === 'textEntityTypeCustomEmoji' && type.custom_emoji_id === customEmojiId,
+        )
+      : text?.text.includes(emoji);
+  return { sent: picked.filter(wasSent), pending: picked.filter((entry) => !wasSent(entry)) };
+}

@@ -1,0 +1,105 @@
+import type { ReactNode, Ref } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../../foundation/kit';
+import { useLazyVisible } from '../../../telegram/media';
+import styles from './picker.module.css';
+import { loadStickerSet } from './pickerData';
+import { type SelectSticker, StickerThumb } from './StickerThumb';
+import { useStickerPreviewSource } from './stickerPreview';
+
+/** The size of a custom emoji in a grid, in pixels. */
+export const CUSTOM_EMOJI_PX = 36;
+
+export function Section({
+  title,
+  ref,
+  children,
+}: {
+  title: string;
+  ref?: Ref<HTMLElement>;
+  children: ReactNode;
+}) {
+  return (
+    <section ref={ref}>
+      <h3 className={styles.heading}>{title}</h3>
+      {children}
+    </section>
+  );
+}
+
+export function Hint({ children }: { children: ReactNode }) {
+  return <p className={styles.hint}>{children}</p>;
+}
+
+interface StickerGridProps {
+  stickers: readonly Td.sticker[];
+  onSelect: SelectSticker;
+  /** In pixels; without it the stickers share the width in large cells. */
+  size?: number;
+  children?: ReactNode;
+}
+
+export function StickerGrid({ stickers, onSelect, size, children }: StickerGridProps) {
+  return (
+    <div className={size ? styles.emojiGrid : styles.stickerGrid}>
+      {stickers.map((sticker) => (
+        <StickerThumb
+          key={sticker.sticker.id}
+          sticker={sticker}
+          onSelect={onSelect}
+          size={size}
+          fill={!size}
+        />
+      ))}
+      {children}
+    </div>
+  );
+}
+
+/** Shows the set's covers until it comes near the view, and only then loads the whole set. */
+export function StickerSetSection({
+  info,
+  ...grid
+}: { info: Td.stickerSetInfo } & Pick<StickerGridProps, 'onSelect' | 'size'>) {
+  const [ref, isVisible] = useLazyVisible<HTMLElement>();
+  const { value: set } = useFollow(isVisible ? info.id : null, { read: () => loadStickerSet(info.id) });
+  const beyondCovers = set ? 0 : info.size - info.covers.length;
+  return (
+    <Section ref={ref} title={info.title}>
+      <StickerGrid stickers={set?.stickers ?? info.covers} {...grid}>
+        {beyondCovers > 0 && <span className={styles.more}>+{beyondCovers}</span>}
+      </StickerGrid>
+    </Section>
+  );
+}
+
+interface BarButtonProps {
+  active?: boolean;
+  onClick(): void;
+}
+
+export function BarButton(props: BarButtonProps & { label: string; title?: string; children: ReactNode }) {
+  const { label, title = label, active, onClick, children } = props;
+  return (
+    <button
+      type="button"
+      className={styles.barButton}
+      aria-label={label}
+      title={title}
+      aria-pressed={active}
+      onClick={onClick}
+    >
+      {children}
+    </button>
+  );
+}
+
+export function StickerSetBarButton({ info, ...button }: BarButtonProps & { info: Td.stickerSetInfo }) {
+  const [cover] = info.covers;
+  const { url, mode } = useStickerPreviewSource(cover);
+  return (
+    <BarButton label={info.title} {...button}>
+      {url && mode === 'img' ? <img src={url} alt="" draggable={false} /> : cover?.emoji || '▫\ufe0e'}
+    </BarButton>
+  );
+}

@@ -1,0 +1,91 @@
+import type * as Td from 'tdlib-types';
+import {
+  attachmentInputContent,
+  type ComposerAttachment,
+  groupComposerAttachmentsIntoAlbums,
+  parseComposerMarkdown,
+  plainFormattedText,
+} from '../../../telegram/content';
+import { type DraftText, isBlank } from '../drafts';
+import type { RecordedVoiceNote } from '../voice';
+import { textContent } from './sendRequests';
+
+/** One request of a send: a message, or an album of several contents. */
+export interface Outgoing {
+  contents: Td.InputMessageContent$Input[];
+  /** The attachments that it carries. */
+  files: ComposerAttachment[];
+  /** The typed text, when it carries it as text or caption. */
+  text: Td.formattedText | null;
+}
+
+/** Text typed in the editor keeps the editor's formats, and its markdown signs as typed. */
+export function composeFormattedText({ content, isMarkdown }: DraftText): Td.formattedText {
+  return isMarkdown ? parseComposerMarkdown(content.text) : content;
+}
+
+/** The requests for a text and its attachments, in order. The text is the first caption if it fits there. */
+export function planSend(
+  typed: Td.formattedText,
+  attachments: readonly ComposerAttachment[],
+  captionLimit: number,
+) {
+  const text = isBlank(typed.text) ? null : typed;
+  const caption = text && attachments.length > 0 && text.text.length <= captionLimit ? text : null;
+
+  const plan = groupComposerAttachmentsIntoAlbums(attachments).map((batch, batchIndex): Outgoing => {
+    const files = batch.kind === 'album' ? batch.files : [batch.file];
+    const carried = batchIndex === 0 ? caption : null;
+    const contents = files.map((file, index) =>
+      attachmentInputContent(
+        carried && index === 0 ? { ...file, caption: carried.text, formattedCaption: carried } : file,
+      ),
+    );
+    return { contents, files, text: carried };
+  });
+  if (text && !caption) plan.unshift({ contents: [textContent(text)], files: [], text });
+  return plan;
+}
+
+/** Telegram reads null as "none", which the library's types do not say. */
+const NONE = null as never;
+
+export function stickerContent({ sticker, width, height, emoji }: Td.sticker): Td.InputMessageContent$Input {
+  const file = { _: 'inputFileId', id: sticker.id } as const;
+  return { _: 'inputMessageSticker', sticker: file, thumbnail: NONE, width, height, emoji };
+}
+
+export function animationContent({
+  animation,
+  duration,
+  width,
+  height,
+}: Td.animation): Td.InputMessageContent$Input {
+  return {
+    _: 'inputMessageAnimation',
+    animation: { _: 'inputFileId', id: animation.id },
+    thumbnail: NONE,
+    added_sticker_file_ids: [],
+    duration,
+    width,
+    height,
+    caption: plainFormattedText(''),
+    show_caption_above_media: false,
+    has_spoiler: false,
+  };
+}
+
+export function voiceNoteContent({
+  filePath,
+  duration,
+  waveform,
+}: RecordedVoiceNote): Td.InputMessageContent$Input {
+  return {
+    _: 'inputMessageVoiceNote',
+    voice_note: { _: 'inputFileLocal', path: filePath },
+    duration,
+    waveform,
+    caption: plainFormattedText(''),
+    self_destruct_type: NONE,
+  };
+}

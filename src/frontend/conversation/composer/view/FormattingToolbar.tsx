@@ -1,0 +1,56 @@
+import { Fragment, memo } from 'react';
+import {
+  Bold,
+  Code,
+  Hide,
+  type IconComponent,
+  Italic,
+  Link,
+  Strikethrough,
+  Underline,
+} from '../../../foundation/icons';
+import type { ActiveFormats, Format } from '../editor';
+import styles from './ComposerView.module.css';
+import { keepEditorFocus } from './keepEditorFocus';
+
+const TOOLS: ReadonlyArray<{ format: Format; label: string; keys?: string; Icon: IconComponent }> = [
+  { format: 'bold', label: 'Bold', keys: '⌘B', Icon: Bold },
+  { format: 'italic', label: 'Italic', keys: '⌘I', Icon: Italic },
+  { format: 'underline', label: 'Underline', keys: '⌘U', Icon: Underline },
+  { format: 'strikeThrough', label: 'Strikethrough', keys: '⌘⇧X', Icon: Strikethrough },
+  { format: 'link', label: 'Link', keys: '⌘K', Icon: Link },
+  { format: 'code', label: 'Code', keys: '⌘⇧C', Icon: Code },
+  { format: 'spoiler', label: 'Spoiler', Icon: Hide },
+];
+
+interface FormattingToolbarProps {
+  formats: ActiveFormats;
+  isLinkFormOpen: boolean;
+  onApply(format: Format): void;
+}
+
+export const FormattingToolbar = memo(function FormattingToolbar({
+  formats,
+  isLinkFormOpen,
+  onApply,
+}: FormattingToolbarProps) {
+  return (
+    <div role="toolbar" aria-label="Text formatting" className={styles.toolbar} onMouseDown={keepEditorFocus}>
+      {TOOLS.map(({ format, label, keys, Icon }) => (
+        <Fragment key={format}>
+          {format === 'link' && <span className={styles.separator} />}
+          <button
+            type="button"
+            className={styles.tool}
+            aria-label={label}
+            title={keys ? `${label} (${keys})` : label}
+            aria-pressed={formats[format] || (format === 'link' && isLinkFormOpen)}
+            onClick={() => onApply(format)}
+          >
+            <Icon size={16} />
+          </button>
+        </Fragment>
+      ))}
+    </div>
+  );
+});

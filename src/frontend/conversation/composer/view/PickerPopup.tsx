@@ -1,0 +1,60 @@
+import { type RefObject, Suspense, useEffect, useMemo, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
+import { MediaPicker } from '../picker';
+import type { ComposerSender } from '../sending';
+import styles from './ComposerView.module.css';
+
+interface PickerPopupProps {
+  chatId: number;
+  canSendMedia: boolean;
+  editor: RefObject<RichTextAreaHandle | null>;
+  /** The button that opened the picker; it closes the picker by itself. */
+  toggle: RefObject<HTMLElement | null>;
+  sender: ComposerSender;
+  setIsOpen(isOpen: false): void;
+}
+
+/** The picker above the composer: emoji go into the text, stickers and GIFs are sent at once. */
+export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, setIsOpen }: PickerPopupProps) {
+  const popup = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    const onMouseDown = ({ target }: MouseEvent) => {
+      if (![popup, toggle].some(({ current }) => current?.contains(target as Node))) setIsOpen(false);
+    };
+    document.addEventListener('mousedown', onMouseDown);
+    return () => document.removeEventListener('mousedown', onMouseDown);
+  }, [toggle, setIsOpen]);
+
+  // The same functions on every keystroke, so that the picker's two thousand buttons are left alone.
+  const choices = useMemo(() => {
+    const closeBehind = (sending: Promise<void>) => {
+      setIsOpen(false);
+      editor.current?.focus();
+      void sending;
+    };
+    return {
+      onSelectEmoji(emoji: string) {
+        editor.current?.insertText(emoji);
+        sender.noteEmojiUsed(emoji);
+      },
+      onSelectCustomEmoji(emoji: CustomEmojiChoice) {
+        editor.current?.insertCustomEmoji(emoji);
+        sender.noteEmojiUsed(emoji);
+      },
+      onSendSticker: (sticker: Td.sticker) => closeBehind(sender.sendSticker(sticker)),
+      onSendAnimation: (animation: Td.animation) => closeBehind(sender.sendAnimation(animation)),
+      onSendInlineResult: (queryId: string, resultId: string) =>
+        closeBehind(sender.sendInlineResult(queryId, resultId)),
+    };
+  }, [editor, sender, setIsOpen]);
+
+  return (
+    <div ref={popup} className={styles.picker}>
+      <Suspense>
+        <MediaPicker chatId={chatId} canSendMedia={canSendMedia} {...choices} />
+      </Suspense>
+    </div>
+  );
+}

@@ -1,0 +1,72 @@
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../../foundation/avatars';
+import { botCommandText } from '../../../telegram/content';
+import type { BotCommand } from './botCommands';
+import { keepEditorFocus } from './keepEditorFocus';
+import styles from './popups.module.css';
+import type { Completion } from './useCompletions';
+
+const AVATAR_PX = 32;
+
+const usernameOf = (user: Td.user) => user.usernames?.active_usernames[0];
+
+/** What picking a member puts into the text. */
+export function mentionText(user: Td.user): string {
+  const username = usernameOf(user);
+  return username ? `@${username} ` : `${user.first_name} `;
+}
+
+export function MentionList({
+  mentions,
+  onPick,
+}: {
+  mentions: Completion<Td.user>;
+  onPick(index: number): void;
+}) {
+  return (
+    <div role="listbox" aria-label="Members" className={styles.list} onMouseDown={keepEditorFocus}>
+      {mentions.items.map((user, index) => (
+        <button
+          key={user.id}
+          type="button"
+          role="option"
+          aria-selected={index === mentions.activeIndex}
+          className={styles.option}
+          onMouseEnter={() => mentions.setActiveIndex(index)}
+          onClick={() => onPick(index)}
+        >
+          <AvatarTelegram user={user} size={AVATAR_PX} />
+          <span className={styles.title}>{`${user.first_name} ${user.last_name ?? ''}`.trim()}</span>
+          <span className={styles.detail}>@{usernameOf(user) ?? user.first_name}</span>
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function BotCommandList({
+  commands,
+  onSelect,
+}: {
+  commands: readonly BotCommand[];
+  onSelect(command: BotCommand): void;
+}) {
+  if (commands.length === 0) return null;
+  return (
+    <div role="listbox" aria-label="Bot commands" className={styles.list} onMouseDown={keepEditorFocus}>
+      {commands.map((command) => (
+        <button
+          key={`${command.bot_user_id}:${command.command}`}
+          type="button"
+          role="option"
+          aria-selected={false}
+          className={styles.option}
+          onClick={() => onSelect(command)}
+        >
+          <span className={styles.title}>{botCommandText(command)}</span>
+          <span className={styles.detail}>{command.description}</span>
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,82 @@
+import { useMemo, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../../foundation/kit';
+import { filterMentionCandidates } from '../../../telegram/content';
+import { lookupAllMembers, searchMembersByName } from '../../../telegram/data';
+import { useIsTelegramPremium } from '../../../telegram/preferences';
+import { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from '../editor';
+import { loadEmojiSuggestions, useSearch } from '../picker';
+
+/** What is offered for the word at the caret. */
+export interface Completion<Item> extends TypedQuery {
+  /** At least one. */
+  items: readonly Item[];
+  activeIndex: number;
+  setActiveIndex(index: number): void;
+  dismiss(): void;
+}
+
+const SEARCH_DELAY_MS = 120;
+const MAX_SHOWN_MENTIONS = 5;
+
+/** The members for an at sign and the emoji for a shortcode. Only typing opens them; moving the caret closes them. */
+export function useCompletions(chat: Td.chat, text: string) {
+  const isPremium = useIsTelegramPremium();
+  const mention = useTypedQuery(findMention, text);
+  const shortcode = useTypedQuery(findEmojiShortcode, text);
+
+  const { value: allMembers } = useFollow(chat.type._ === 'chatTypeBasicGroup' ? chat.id : null, {
+    read: () => lookupAllMembers(chat),
+  });
+  const foundMembers = useSearch(
+    chat.type._ === 'chatTypeSupergroup' ? mention.query : null,
+    SEARCH_DELAY_MS,
+    (query) => searchMembersByName(chat, query),
+  );
+  const filteredMembers = useMemo(
+    () =>
+      mention.query === null ? [] : filterMentionCandidates(allMembers ?? foundMembers ?? [], mention.query),
+    [allMembers, foundMembers, mention.query],
+  );
+  const suggestions = useSearch(shortcode.query, SEARCH_DELAY_MS, (query) =>
+    loadEmojiSuggestions(query, isPremium),
+  );
+
+  return {
+    mentions: mention.offer(filteredMembers.slice(0, MAX_SHOWN_MENTIONS)),
+    emoji: shortcode.offer(suggestions ?? []),
+    onTyped(typedText: string, caret: number) {
+      mention.onTyped(typedText, caret);
+      shortcode.onTyped(typedText, caret);
+    },
+    onCaretChange(caret: number | null) {
+      mention.onCaretChange(caret);
+      shortcode.onCaretChange(caret);
+    },
+  };
+}
+
+function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null, text: string) {
+  const [held, setHeld] = useState<(TypedQuery & { text: string; activeIndex: number }) | null>(null);
+  // A send or an edit replaces the text without a keystroke.
+  const typed = held?.text === text ? held : null;
+  const dismiss = () => setHeld(null);
+
+  return {
+    query: typed?.query ?? null,
+    onTyped(typedText: string, caret: number) {
+      const found = find(typedText, caret);
+      setHeld(found && { ...found, text: typedText, activeIndex: 0 });
+    },
+    onCaretChange(caret: number | null) {
+      setHeld((last) => (last && caret !== null && isSameQuery(last, find(last.text, caret)) ? last : null));
+    },
+    offer<Item>(items: readonly Item[]): Completion<Item> | null {
+      if (!typed || items.length === 0) return null;
+      const { query, start } = typed;
+      const activeIndex = Math.min(typed.activeIndex, items.length - 1);
+      const setActiveIndex = (index: number) => setHeld((last) => last && { ...last, activeIndex: index });
+      return { query, start, items, activeIndex, setActiveIndex, dismiss };
+    },
+  };
+}

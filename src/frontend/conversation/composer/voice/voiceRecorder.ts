@@ -1,0 +1,92 @@
+import { createStore } from 'zustand';
+import type { Clock } from '../../../../shared/concurrency';
+import { errorName } from '../../../../shared/error-text';
+import { rendererLog } from '../../../foundation/observability';
+import type { Recording } from './microphone';
+
+export interface RecordedVoiceNote {
+  filePath: string;
+  /** In whole seconds. */
+  duration: number;
+  /** As Telegram encodes it; empty when it could not be computed. */
+  waveform: string;
+}
+
+export interface VoiceRecorderParts {
+  clock: Clock;
+  openMicrophone(): Promise<Recording>;
+  /** Turns a recording into a file that can be sent. */
+  store(recording: Blob): Promise<Omit<RecordedVoiceNote, 'duration'>>;
+  /** Receives a sentence for the user. */
+  onError(message: string): void;
+}
+
+const DURATION_REFRESH_MS = 200;
+const IDLE = { isRecording: false, duration: 0 };
+
+/** Records one voice note at a time. Every way back to idle closes the microphone. */
+export class VoiceRecorder {
+  readonly state = createStore(() => IDLE);
+  /** Stands for the request for the microphone that is still wanted. */
+  private opening: object | null = null;
+  private running: { recording: Recording; startedAt: number } | null = null;
+  private stopTicking = () => {};
+
+  constructor(private readonly parts: VoiceRecorderParts) {}
+
+  /** Resolves to whether the recording has begun. */
+  async startRecording(): Promise<boolean> {
+    if (this.opening || this.running) return false;
+    const attempt = {};
+    this.opening = attempt;
+    const recording = await this.parts.openMicrophone().catch(() => null); // reported below, if still wanted
+    if (this.opening !== attempt) {
+      recording?.discard();
+      return false;
+    }
+    this.opening = null;
+    if (!recording) {
+      this.parts.onError('Microphone access denied');
+      return false;
+    }
+    this.running = { recording, startedAt: this.parts.clock.now() };
+    this.tick();
+    return true;
+  }
+
+  /** Resolves to null when there is nothing to send: less than a second, no sound, or no file. */
+  async stopRecording(): Promise<RecordedVoiceNote | null> {
+    const duration = this.elapsedSeconds();
+    const sound = await this.takeRecording()?.finish();
+    if (!sound?.size || duration < 1) return null;
+    try {
+      return { ...(await this.parts.store(sound)), duration };
+    } catch (error) {
+      rendererLog.error('Failed to store a voice note', { errorName: errorName(error) });
+      this.parts.onError("Couldn't save the voice message.");
+      return null;
+    }
+  }
+
+  cancelRecording(): void {
+    this.takeRecording()?.discard();
+  }
+
+  private takeRecording(): Recording | undefined {
+    const recording = this.running?.recording;
+    this.opening = null;
+    this.running = null;
+    this.stopTicking();
+    this.state.setState(IDLE);
+    return recording;
+  }
+
+  private tick(): void {
+    this.state.setState({ isRecording: true, duration: this.elapsedSeconds() });
+    this.stopTicking = this.parts.clock.after(DURATION_REFRESH_MS, () => this.tick());
+  }
+
+  private elapsedSeconds(): number {
+    return this.running ? Math.floor((this.parts.clock.now() - this.running.startedAt) / 1000) : 0;
+  }
+}

@@ -1,0 +1,49 @@
+import type * as Td from 'tdlib-types';
+import { cachedSenderName, resolveSenderName } from '../../foundation/avatars';
+import { useFollow } from '../../foundation/kit';
+import { onProjectionChange } from '../../telegram/data';
+import { mediaFileRef, useCompleteFileUrl } from '../../telegram/media';
+import { senderNameColor } from '../../telegram/preferences';
+import { ReplyPreviewStrip } from './ReplyPreviewStrip';
+import { replyPreviewText } from './replyPreviewText';
+
+export interface ReplyPreviewProps {
+  /** Nothing while it loads. */
+  replyMessage: Td.message | null | undefined;
+  onJumpToMessage?: (message: Td.message) => void;
+  fullWidth?: boolean;
+}
+
+/** The message that another one answers. */
+export function ReplyPreview({ replyMessage, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
+  const senderName = useLiveSenderName(replyMessage?.sender_id);
+  const content = replyMessage?.content;
+  const smallest = content?._ === 'messagePhoto' ? content.photo.sizes[0] : undefined;
+  const imageUrl = useCompleteFileUrl(mediaFileRef(smallest?.photo));
+
+  if (!replyMessage) {
+    return <ReplyPreviewStrip senderName="Reply" messagePreview="Loading reply..." fullWidth={fullWidth} />;
+  }
+  return (
+    <ReplyPreviewStrip
+      senderName={senderName ?? 'Unknown sender'}
+      messagePreview={replyPreviewText(replyMessage.content)}
+      imageUrl={imageUrl}
+      hasImageSlot={smallest !== undefined}
+      senderColor={senderNameColor(replyMessage.sender_id)}
+      fullWidth={fullWidth}
+      onClick={onJumpToMessage && (() => onJumpToMessage(replyMessage))}
+    />
+  );
+}
+
+/** The cached name at once, then the current one, which follows a renaming. */
+function useLiveSenderName(sender: Td.MessageSender | undefined): string | undefined {
+  const interest =
+    sender?._ === 'messageSenderUser' ? { usersChanged: sender.user_id } : { chatsChanged: sender?.chat_id };
+  const { value } = useFollow(sender && JSON.stringify(sender), {
+    subscribe: ({ refresh }) => onProjectionChange(interest, refresh),
+    read: () => resolveSenderName(sender),
+  });
+  return value ?? cachedSenderName(sender);
+}

@@ -1,0 +1,49 @@
+import { classNames } from '../../foundation/ui';
+import styles from './ReplyPreviewStrip.module.css';
+
+export interface ReplyPreviewStripProps {
+  senderName: string;
+  messagePreview: string;
+  imageUrl?: string | null;
+  /** Reserves the thumbnail's square before its address is known. */
+  hasImageSlot?: boolean;
+  /** The colour of the accent bar and of the name. */
+  senderColor?: string;
+  /** Makes the strip a button. */
+  onClick?: () => void;
+  fullWidth?: boolean;
+}
+
+const DEFAULT_SENDER_COLOR = '#6ab7ff';
+
+/** Two lines that stand for another message. */
+export function ReplyPreviewStrip(props: ReplyPreviewStripProps) {
+  const {
+    senderName,
+    messagePreview,
+    imageUrl,
+    hasImageSlot,
+    senderColor = DEFAULT_SENDER_COLOR,
+    onClick,
+  } = props;
+  const Frame = onClick ? 'button' : 'div';
+  return (
+    <Frame
+      type={onClick && 'button'}
+      data-testid="reply-message-preview"
+      className={classNames(styles.strip, props.fullWidth && styles.fullWidth)}
+      style={{ color: senderColor }}
+      onClick={onClick}
+    >
+      <span className={styles.lines}>
+        <span className={styles.name}>{senderName}</span>
+        <span className={styles.preview}>{messagePreview}</span>
+      </span>
+      {(imageUrl || hasImageSlot) && (
+        <span data-testid="reply-thumbnail-slot" className={styles.slot}>
+          {imageUrl && <img src={imageUrl} alt="Reply thumbnail" draggable={false} />}
+        </span>
+      )}
+    </Frame>
+  );
+}

@@ -1,0 +1,50 @@
+import type { ReactNode } from 'react';
+import type * as Td from 'tdlib-types';
+import { Edit, Reply } from '../../foundation/icons';
+import { editableMessageText } from '../../telegram/content';
+import styles from './composerBars.module.css';
+import { ReplyPreview } from './ReplyPreview';
+
+export interface ComposerReplyBarProps {
+  replyMessage: Td.message;
+  setSelectedReplyMessage(message: null): void;
+}
+
+/** Stands above the composer while the user replies. */
+export function ComposerReplyBar({ replyMessage, setSelectedReplyMessage }: ComposerReplyBarProps) {
+  return (
+    <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={() => setSelectedReplyMessage(null)}>
+      <ReplyPreview replyMessage={replyMessage} fullWidth />
+    </Bar>
+  );
+}
+
+/** Stands above the composer while a sent message is edited. */
+export function EditMessageBar({
+  editingMessage,
+  onEditCancel,
+}: {
+  editingMessage: Td.message;
+  onEditCancel(): void;
+}) {
+  return (
+    <Bar icon={<Edit size={20} />} closeTitle="Cancel editing" onClose={onEditCancel}>
+      <div className={styles.lines}>
+        <span className={styles.heading}>Edit message</span>
+        <span className={styles.text}>{editableMessageText(editingMessage)}</span>
+      </div>
+    </Bar>
+  );
+}
+
+function Bar(props: { icon: ReactNode; closeTitle: string; onClose(): void; children: ReactNode }) {
+  return (
+    <div className={styles.bar}>
+      <span className={styles.icon}>{props.icon}</span>
+      {props.children}
+      <button type="button" className={styles.close} title={props.closeTitle} onClick={() => props.onClose()}>
+        ✕
+      </button>
+    </div>
+  );
+}

@@ -17,7 +17,6 @@ export async function signIn(app: SandboxApp): Promise<void> {
     }
   };
   await app.telegram.signIn();
-  if (await showsStartScreen(app)) return standInForPage(app);
   // after a reset the page empties the storage of the tokens, and would take the new ones with it
   await until('the page to finish a reset', async () => {
     const { resetCompleted } = await app.invoke('auth:consumeCompletedAccountReset');
@@ -38,24 +37,4 @@ async function storePoolSession({ invoke, backend, world: { world } }: SandboxAp
     await invoke('secure-auth:set', { key, value, generation });
   }
   return true;
-}
-
-async function showsStartScreen({ page }: SandboxApp): Promise<boolean> {
-  await page.waitForSelector('#root > *', { state: 'attached' });
-  return (await page.getByText(/^(No account is open|Your account is open|Starting…)/).count()) > 0;
-}
-
-/** The start screen has no session of its own: hands out identity tokens and opens the account in its place. */
-async function standInForPage(app: SandboxApp): Promise<void> {
-  await storePoolSession(app);
-  const token = () => app.backend.identity.token(app.world.world.userId);
-  await app.page.exposeFunction('sandboxToken', token);
-  await app.page.evaluate(() => {
-    const { zulvo, sandboxToken } = window as unknown as {
-      zulvo: { auth: { registerTokenProvider(provider: () => Promise<string>): unknown } };
-      sandboxToken(): Promise<string>;
-    };
-    zulvo.auth.registerTokenProvider(sandboxToken);
-  });
-  await app.invoke('account:establish', { idToken: token() });
 }

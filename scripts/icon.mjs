@@ -7,7 +7,10 @@ const path = (name) => fileURLToPath(new URL(`../${name}`, import.meta.url));
 const sizes = [16, 24, 32, 48, 64, 128, 256];
 const images = await Promise.all(
   sizes.map((size) =>
-    sharp(path('src/frontend/shell/logo.svg'), { density: 600 }).resize(size, size).png().toBuffer(),
+    sharp(path('src/frontend/shell/sign-in/screens/logo.svg'), { density: 600 })
+      .resize(size, size)
+      .png()
+      .toBuffer(),
   ),
 );
 

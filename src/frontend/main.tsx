@@ -1,5 +1,6 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { HashRouter } from 'react-router';
 import {
   initObservabilityContext,
   initRendererCrashReporting,
@@ -7,21 +8,21 @@ import {
   startRendererHealthBeacon,
   traceFirstRender,
 } from './foundation/observability';
-import { ToastProvider, TooltipDelayProvider } from './foundation/ui';
-import { RootErrorBoundary } from './shell/RootErrorBoundary';
-import { StartScreen } from './shell/StartScreen';
+import { configureIdentityProvider } from './foundation/session';
+import { AppRoot, RootErrorBoundary, removeLegacyContactsEvents, trackWindowResizing } from './shell/root';
 
+configureIdentityProvider();
+removeLegacyContactsEvents();
+trackWindowResizing();
 await initRendererCrashReporting();
 initObservabilityContext();
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <RootErrorBoundary>
-      <TooltipDelayProvider>
-        <ToastProvider>
-          <StartScreen account={window.zulvo.account} />
-        </ToastProvider>
-      </TooltipDelayProvider>
-    </RootErrorBoundary>
+    <HashRouter>
+      <RootErrorBoundary>
+        <AppRoot />
+      </RootErrorBoundary>
+    </HashRouter>
   </StrictMode>,
 );
 rendererLog.info('Renderer bootstrap complete');

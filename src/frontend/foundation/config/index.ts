@@ -6,6 +6,8 @@ import {
   resolveReleaseChannelConfig,
 } from '../../../shared/release-channel';
 
+export { legalDocumentLinks, supportEmail, telegramAppsLink } from './productLinks';
+
 // The page goes by the values that it was built with and never asks the main process for them. Values that
 // contradict each other end its script here, before anything is shown.
 const { VITE_APPSYNC_URL, VITE_TELEGRAM_AUTH_BOT_USERNAME, VITE_USE_LOCAL_GRAPHQL, VITE_LOCAL_GRAPHQL_URL } =

@@ -2,6 +2,7 @@
 export { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
 export { IMAGE_UPLOAD_HINT } from './imageUpload';
 export { type Page, PagedList, type PagedListOptions, type PagedListState } from './pagedList';
+export { retryWithBackoff } from './retryWithBackoff';
 export { ScopeGuard, useScopeGuard } from './scopeGuard';
 export { type AsyncAction, type AsyncActionOptions, useAsyncAction } from './useAsyncAction';
 export { useDebouncedValue } from './useDebouncedValue';

@@ -73,14 +73,13 @@ export { Tooltip, TooltipDelayProvider, type TooltipProps } from './overlays/Too
 
 export type { ItemAction, ItemKey } from './picker/pickerItems';
 export { TwoColumnPicker, type TwoColumnPickerProps } from './picker/TwoColumnPicker';
-
+export { FullPageLoader, FullPageSpinner } from './progress/FullPageLoader';
+export { type LazyScreen, lazyScreen } from './progress/lazyScreen';
 export { ProgressBar, type ProgressBarProps } from './progress/ProgressBar';
 export { Spinner, type SpinnerProps } from './progress/Spinner';
-
 export { RoleTag, type RoleTagProps, type RoleTagVariant, roleTagLabels } from './tags/RoleTag';
 export { TagPicker, type TagPickerProps } from './tags/TagPicker';
 export { type TagPickerOption, tagTintForName } from './tags/tagOptions';
-
 export { PersistentView, type PersistentViewProps, usePersistentViewActive } from './views/PersistentView';
 export { PAGE_CONTAINER_ID, useIsNarrowerThan } from './views/useIsNarrowerThan';
 export {

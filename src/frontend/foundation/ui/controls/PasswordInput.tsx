@@ -6,10 +6,16 @@ import { IconButton } from './IconButton';
 export interface PasswordInputProps extends Omit<FieldInputProps, 'type' | 'trailing'> {
   /** Whether the characters start visible. */
   showPassword?: boolean;
+  /** Follows "Show" or "Hide" in the button's accessible name. */
+  toggleName?: string;
 }
 
 /** A password field with a button that shows its characters. */
-export function PasswordInput({ showPassword = false, ...field }: PasswordInputProps) {
+export function PasswordInput({
+  showPassword = false,
+  toggleName = 'password',
+  ...field
+}: PasswordInputProps) {
   const [isShown, setShown] = useState(showPassword);
   return (
     <FieldInput
@@ -21,7 +27,7 @@ export function PasswordInput({ showPassword = false, ...field }: PasswordInputP
         <IconButton
           type="button"
           size="sm"
-          aria-label={isShown ? 'Hide password' : 'Show password'}
+          aria-label={`${isShown ? 'Hide' : 'Show'} ${toggleName}`}
           disabled={field.disabled}
           // The caret stays in the field.
           onMouseDown={(event) => event.preventDefault()}

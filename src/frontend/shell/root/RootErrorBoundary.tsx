@@ -1,9 +1,9 @@
 import { ErrorBoundary } from '@sentry/react';
 import type { ReactNode } from 'react';
-import { describeUnhandledError } from '../../shared/error-text';
-import { isProductionChannel } from '../foundation/config';
-import { CrashScreen, rendererLog } from '../foundation/observability';
-import { Text } from '../foundation/ui';
+import { describeUnhandledError } from '../../../shared/error-text';
+import { isProductionChannel } from '../../foundation/config';
+import { CrashScreen, rendererLog } from '../../foundation/observability';
+import { Text } from '../../foundation/ui';
 import styles from './RootErrorBoundary.module.css';
 
 /** Logs and reports what breaks the page, and stands in for it. */

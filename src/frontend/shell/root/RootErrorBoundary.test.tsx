@@ -1,7 +1,7 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { buildValues } from '../../shared/build-values';
-import type { LogRecord } from '../../shared/log-record';
+import { buildValues } from '../../../shared/build-values';
+import type { LogRecord } from '../../../shared/log-record';
 
 function Broken(): never {
   throw new TypeError('no such chat');
@@ -20,7 +20,7 @@ it.each([
   vi.stubGlobal('observability', {
     log: async ({ line }: { line: string }) => logged.push(JSON.parse(line)) > 0,
   });
-  vi.doMock('../../shared/build-values', () => ({ buildValues: { ...buildValues, releaseChannel } }));
+  vi.doMock('../../../shared/build-values', () => ({ buildValues: { ...buildValues, releaseChannel } }));
   const { RootErrorBoundary } = await import('./RootErrorBoundary');
 
   render(

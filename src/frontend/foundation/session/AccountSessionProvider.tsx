@@ -1,0 +1,87 @@
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import type { AccountLifecycleState } from '../../../shared/account-records';
+import { retryWithBackoff } from '../kit';
+import { ACCOUNT_SWITCH_BLOCKED_MESSAGE, setAccountSwitchBlock } from '../stores';
+import { useAuth } from './AuthProvider';
+import { establishAccountSession } from './accountSession';
+import { isFullySignedIn } from './authState';
+import { getIdToken, onIdTokenChanged } from './idToken';
+
+export interface AccountLifecycle {
+  lifecycle: AccountLifecycleState;
+  /** The account's channels may be used. */
+  active: boolean;
+}
+
+const LOCKED: AccountLifecycleState = { state: 'locked', reason: 'identity-pending' };
+
+export const AccountLifecycleContext = createContext<AccountLifecycle>({ lifecycle: LOCKED, active: false });
+
+/** Follows the main process's account lifecycle, and opens the session there once the user is fully signed in. */
+export function AccountSessionProvider({ children }: { children: ReactNode }) {
+  const auth = useAuth();
+  const { recheckIdentity } = auth;
+  const [lifecycle, setLifecycle] = useState(LOCKED);
+  const isClosing = lifecycle.state === 'resetting' || lifecycle.state === 'shutting-down';
+  const ready = isFullySignedIn(auth) && !isClosing;
+
+  useEffect(() => followLifecycle(setLifecycle), []);
+  useEffect(() => (ready ? keepSessionEstablished(recheckIdentity) : undefined), [ready, recheckIdentity]);
+
+  const value = useMemo(() => ({ lifecycle, active: lifecycle.state === 'active' }), [lifecycle]);
+  return <AccountLifecycleContext value={value}>{children}</AccountLifecycleContext>;
+}
+
+export function useAccountLifecycle(): AccountLifecycle {
+  return useContext(AccountLifecycleContext);
+}
+
+/** Shows its children only while the account is active. */
+export function ActiveLifecycleGate({ children }: { children: ReactNode }) {
+  return useAccountLifecycle().active ? children : null;
+}
+
+function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): () => void {
+  const { account } = window.zulvo;
+  let isDisposed = false;
+  const apply = (lifecycle: AccountLifecycleState) => {
+    if (isDisposed) return;
+    onState(lifecycle);
+    if (lifecycle.state === 'blocked-mismatch') setAccountSwitchBlock(ACCOUNT_SWITCH_BLOCKED_MESSAGE);
+  };
+  const unsubscribe = account.onStateChanged(apply);
+  account
+    .getState()
+    .then(apply, (error: unknown) => console.warn('[account-session] failed to read lifecycle', error));
+  return () => {
+    isDisposed = true;
+    unsubscribe();
+  };
+}
+
+/** Opens the session with the current token and again with every new one. Returns a function that stops that. */
+function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => void {
+  const establish = () =>
+    retryWithBackoff(
+      async (signal) => {
+        const token = await getIdToken();
+        if (signal.aborted) return;
+        if (token) return establishAccountSession(token);
+        // A revoked session gives no token and no error: back to the password.
+        await recheckIdentity();
+        throw new Error('There is no ID token');
+      },
+      (error) => console.warn('[account-session] establishment failed', error),
+    );
+
+  let stop = establish();
+  const unsubscribe = onIdTokenChanged((token) => {
+    if (!token) return;
+    stop();
+    stop = establish();
+  });
+  return () => {
+    unsubscribe();
+    stop();
+  };
+}

@@ -1,0 +1,193 @@
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import { Epoch, SingleFlight } from '../../../shared/concurrency';
+import { errorMessage } from '../../../shared/error-text';
+import { clearAccountSwitchBlock, setAccountSwitchBlock, useAccountSwitchBlockStore } from '../stores';
+import {
+  type AccountCleanup,
+  type AuthActions,
+  type AuthState,
+  initialAuthState,
+  signedOut,
+} from './authState';
+import {
+  configureIdentityProvider,
+  hasCurrentUser,
+  readTokens,
+  signInWithPassword,
+  signOutOfIdentityProvider,
+} from './identityProvider';
+import { clearIdTokenCache, getIdToken } from './idToken';
+import { clearSecureAuthStorage } from './secureAuthStorage';
+import { forgetAccount, resetRendererSession, runDeviceCleanup } from './sessionReset';
+import { toSignInError } from './signInErrors';
+
+const CLEANUP_BUSY: AccountCleanup = { busy: true, error: null };
+const cleanupFailures = {
+  startup: 'Device cleanup needs retry before you can sign in.',
+  deletion: 'Account deletion requested; device cleanup needs retry',
+};
+
+/** Owns the page's sign-in state. */
+export interface AuthController {
+  store: StoreApi<AuthState>;
+  actions: AuthActions;
+  /** Runs the start-up checks and follows the account-switch block. Returns a function that stops following. */
+  start(): () => void;
+}
+
+export function createAuthController(): AuthController {
+  const store = createStore<AuthState>(() => initialAuthState);
+  const { getState: get, setState: set } = store;
+  const runs = new SingleFlight<'reset-check' | 'deletion', void>();
+  /** Raised whenever the signed-in account changes: what was read about the earlier one is dropped. */
+  const identityEpoch = new Epoch();
+  let cleanupPhase: keyof typeof cleanupFailures = 'startup';
+
+  const failCleanup = () => set({ accountCleanup: { busy: false, error: cleanupFailures[cleanupPhase] } });
+
+  /** Finishes what a reset of an earlier run has left to the page, then finds out who is signed in. */
+  async function checkReset(): Promise<void> {
+    const { consumeCompletedAccountReset } = window.zulvo.auth;
+    if (get().accountCleanup) set({ accountCleanup: CLEANUP_BUSY });
+    try {
+      const { resetCompleted, deletionPending } = await consumeCompletedAccountReset({ acknowledge: false });
+      if (deletionPending) return await actions.signOutDeletedAccount();
+      if (resetCompleted) {
+        set({ accountCleanup: CLEANUP_BUSY });
+        await forgetAccount();
+        await consumeCompletedAccountReset({ acknowledge: true });
+        dropIdentity(signedOut);
+      }
+    } catch (error) {
+      console.error('Device cleanup failed:', error);
+      return failCleanup();
+    }
+    cleanupPhase = 'deletion';
+    set({ accountCleanup: null });
+    await actions.recheckIdentity();
+    set({ isLoading: false, isStarting: false });
+  }
+
+  /** Somebody has turned out to be signed in. Whether the link holds is for the sign-in flow to confirm. */
+  async function adoptIdentity(): Promise<void> {
+    identityEpoch.raise();
+    const isCurrent = identityEpoch.begin();
+    set({ isAuthenticated: true, isVerified: false, isLoading: true });
+    const [linkedTelegramId, isTelegramAuthenticated] = await Promise.all([
+      readLinkedTelegramId(),
+      isTelegramReady(),
+    ]);
+    if (isCurrent()) set({ linkedTelegramId, isTelegramAuthenticated, isLoading: false });
+  }
+
+  function dropIdentity(more: Partial<AuthState> = {}): void {
+    identityEpoch.raise();
+    set({
+      isAuthenticated: false,
+      isVerified: false,
+      linkedTelegramId: null,
+      isLoading: get().isStarting,
+      ...more,
+    });
+  }
+
+  async function cleanUpDeletedAccount(): Promise<void> {
+    cleanupPhase = 'deletion';
+    // Stays busy after success: the program quits.
+    set({ accountCleanup: CLEANUP_BUSY });
+    try {
+      await runDeviceCleanup('confirmed-account-deletion');
+    } catch (error) {
+      failCleanup();
+      throw error;
+    }
+    dropIdentity(signedOut);
+  }
+
+  const actions: AuthActions = {
+    async signIn(username, password) {
+      clearIdTokenCache();
+      clearAccountSwitchBlock();
+      try {
+        // The library refuses to sign in over a session that it holds, even one that the backend no longer takes.
+        if (await hasCurrentUser()) await signOutOfIdentityProvider();
+        dropIdentity();
+        if (!(await signInWithPassword(username, password))) throw new Error('support_required');
+      } catch (error) {
+        throw toSignInError(error);
+      }
+      await getIdToken({ forceRefresh: true });
+      await adoptIdentity();
+    },
+
+    async signOut() {
+      try {
+        await runDeviceCleanup('confirmed-sign-out');
+      } catch (error) {
+        const message = `Sign out could not finish safely: ${errorMessage(error)}`;
+        setAccountSwitchBlock(message);
+        throw new Error(message, { cause: error });
+      }
+      dropIdentity(signedOut);
+    },
+
+    async signOutZulvoOnly() {
+      clearIdTokenCache();
+      try {
+        await window.zulvo.sync.clearSession();
+        resetRendererSession({ preserveTelegram: true, preservePersistentAccountCache: true });
+      } finally {
+        await clearSecureAuthStorage();
+        await signOutOfIdentityProvider();
+        dropIdentity();
+      }
+    },
+
+    signOutDeletedAccount: () => runs.run('deletion', cleanUpDeletedAccount),
+
+    retryAccountCleanup: () =>
+      cleanupPhase === 'startup' ? runs.run('reset-check', checkReset) : actions.signOutDeletedAccount(),
+
+    async recheckIdentity() {
+      const isCurrent = identityEpoch.begin();
+      const isSignedIn = await hasCurrentUser();
+      if (!isCurrent() || isSignedIn === get().isAuthenticated) return;
+      if (isSignedIn) await adoptIdentity();
+      else dropIdentity();
+    },
+
+    setTelegramAuthenticated: (isTelegramAuthenticated) => set({ isTelegramAuthenticated }),
+    setVerified: (isVerified) => set({ isVerified }),
+  };
+
+  function start(): () => void {
+    configureIdentityProvider();
+    const followBlock = ({ blockedMessage }: { blockedMessage: string | null }) => {
+      if (blockedMessage) dropIdentity({ ...signedOut, accountSwitchBlockedMessage: blockedMessage });
+      else set({ accountSwitchBlockedMessage: null });
+    };
+    followBlock(useAccountSwitchBlockStore.getState());
+    void runs.run('reset-check', checkReset);
+    return useAccountSwitchBlockStore.subscribe(followBlock);
+  }
+
+  return { store, actions, start };
+}
+
+async function readLinkedTelegramId(): Promise<string | null> {
+  try {
+    return (await readTokens()).linkedTelegramId;
+  } catch (error) {
+    console.error('Verification or token refresh failed:', error);
+    return null;
+  }
+}
+
+async function isTelegramReady(): Promise<boolean> {
+  try {
+    const state = await window.api.invoke('getAuthorizationState', {});
+    return '_' in state && state._ === 'authorizationStateReady';
+  } catch {
+    return false; // the sign-in flow asks again, and tells the user if that fails too
+  }
+}

@@ -1,0 +1,123 @@
+/** The page's calls to the identity provider's user pool. */
+import { Amplify } from 'aws-amplify';
+import {
+  confirmResetPassword,
+  confirmSignUp,
+  fetchAuthSession,
+  getCurrentUser,
+  resetPassword,
+  type SignUpOutput,
+  signIn,
+  signOut,
+  signUp,
+} from 'aws-amplify/auth';
+import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
+import { errorName } from '../../../shared/error-text';
+import { pageConfig } from '../config';
+import { rendererLog } from '../observability';
+import { createSecureAuthStorage } from './secureAuthStorage';
+
+const { userPoolId, userPoolClientId, region } = pageConfig;
+
+/** The user pool of the release channel. */
+export const authConfig = { Auth: { Cognito: { userPoolId, userPoolClientId, region } } };
+
+/** The tokens of the session that this device holds. */
+export interface IdentityTokens {
+  idToken: string | null;
+  /** The bearer of the sign-in functions. */
+  accessToken: string | null;
+  /** The Telegram user that the ID token names as linked to the account. */
+  linkedTelegramId: string | null;
+}
+
+/** Where a password reset code went. */
+export interface ResetDelivery {
+  /** The recovery address, partly masked. */
+  destination?: string;
+}
+
+export interface PasswordResetConfirmation {
+  username: string;
+  confirmationCode: string;
+  newPassword: string;
+}
+
+let isConfigured = false;
+
+/**
+ * Points the identity library at the pool and at the secure storage. Only the first call does anything:
+ * configuring the library again would silently move every token into web storage.
+ */
+export function configureIdentityProvider(): void {
+  if (isConfigured) return;
+  isConfigured = true;
+  Amplify.configure(authConfig);
+  cognitoUserPoolsTokenProvider.setKeyValueStorage(
+    createSecureAuthStorage(window.zulvo?.secureAuthStorage, window.localStorage),
+  );
+}
+
+/** Whether somebody is signed in to the Zulvo account. */
+export async function hasCurrentUser(): Promise<boolean> {
+  try {
+    await getCurrentUser();
+    return true;
+  } catch {
+    return false; // failing is how the library says that nobody is
+  }
+}
+
+/** Reads the stored tokens, which the library refreshes when they have expired or when told to. */
+export async function readTokens({ forceRefresh = false } = {}): Promise<IdentityTokens> {
+  const { tokens } = await fetchAuthSession({ forceRefresh });
+  const claim = tokens?.idToken?.payload['custom:telegram_id'];
+  return {
+    idToken: tokens?.idToken?.toString() ?? null,
+    accessToken: tokens?.accessToken?.toString() ?? null,
+    linkedTelegramId: typeof claim === 'string' && claim !== '' ? claim : null,
+  };
+}
+
+/** Signs in with a password. Returns false when the pool asks for a further step, which Zulvo does not offer. */
+export async function signInWithPassword(username: string, password: string): Promise<boolean> {
+  const { isSignedIn, nextStep } = await signIn({ username, password });
+  return isSignedIn || nextStep.signInStep === 'DONE';
+}
+
+/** Revokes the session where the pool can be reached, and forgets its tokens. */
+export function signOutOfIdentityProvider(): Promise<void> {
+  return signOut();
+}
+
+/** Has the pool send a reset code to the account's recovery address. */
+export async function requestPasswordReset(username: string): Promise<ResetDelivery | null> {
+  const { nextStep } = await resetPassword({ username });
+  return nextStep.codeDeliveryDetails ?? null;
+}
+
+export function confirmPasswordReset(confirmation: PasswordResetConfirmation): Promise<void> {
+  return confirmResetPassword(confirmation);
+}
+
+/** Creates a pool user whose name is an e-mail address. */
+export function signUpWithEmail(email: string, password: string): Promise<SignUpOutput> {
+  return logFailure(
+    'Sign-up error:',
+    signUp({ username: email, password, options: { userAttributes: { email } } }),
+  );
+}
+
+export async function confirmSignUpCode(username: string, confirmationCode: string): Promise<string> {
+  await logFailure('Confirmation error:', confirmSignUp({ username, confirmationCode }));
+  return 'User confirmed';
+}
+
+async function logFailure<Result>(message: string, call: Promise<Result>): Promise<Result> {
+  try {
+    return await call;
+  } catch (error) {
+    rendererLog.error(message, { errorName: errorName(error) });
+    throw error;
+  }
+}

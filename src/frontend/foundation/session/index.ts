@@ -1,0 +1,33 @@
+/** Who is signed in: the Zulvo account and its tokens, the sign-in state, and leaving the device. */
+export {
+  type AccountLifecycle,
+  AccountSessionProvider,
+  ActiveLifecycleGate,
+  useAccountLifecycle,
+} from './AccountSessionProvider';
+export { AuthProvider, useAuth, useAuthController } from './AuthProvider';
+export { establishAccountSession, handleAccountSwitchError } from './accountSession';
+export type { AuthController } from './authController';
+export {
+  type AccountCleanup,
+  type AuthActions,
+  type AuthContextValue,
+  type AuthState,
+  initialAuthState,
+  isFullySignedIn,
+} from './authState';
+export * from './identityProvider';
+export {
+  clearIdTokenCache,
+  getIdToken,
+  installTokenProvider,
+  onIdTokenChanged,
+  replaceIdToken,
+} from './idToken';
+export * from './recoveryEmail';
+export {
+  resetRendererSession,
+  resetSessionCaches,
+  runDeviceCleanup,
+  SELECTED_WORKSPACE_KEY,
+} from './sessionReset';

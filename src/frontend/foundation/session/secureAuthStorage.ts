@@ -1,0 +1,81 @@
+import type { ZulvoBridge } from '../../../core/bridge/bridge';
+import { Epoch } from '../../../shared/concurrency';
+import { clearWorkspaceLocalStorage } from './webStorage';
+
+/** Every key under which the identity library keeps a token begins with this. */
+const IDENTITY_KEY_PREFIX = 'CognitoIdentityServiceProvider.';
+
+export type SecureStore = ZulvoBridge['secureAuthStorage'];
+
+/** The identity library's storage: its own keys go to the main process, which seals them; others to web storage. */
+export interface SecureAuthStorage {
+  getItem(key: string): Promise<string | null>;
+  setItem(key: string, value: string): Promise<void>;
+  removeItem(key: string): Promise<void>;
+  /** Orphans every stored token by moving the secure store to a new generation. */
+  clear(): Promise<void>;
+}
+
+let installedClear: (() => Promise<void>) | null = null;
+
+/** Makes the page's token storage, and removes tokens that were left in web storage. */
+export function createSecureAuthStorage(secure: SecureStore | undefined, web: Storage): SecureAuthStorage {
+  const clears = new Epoch();
+  let generation: Promise<string> | null = null;
+
+  const store = (): SecureStore => {
+    if (!secure) throw new Error('Secure credential storage is unavailable. Please restart Zulvo.');
+    return secure;
+  };
+  const adopt = (answer: Promise<string>): Promise<string> => {
+    generation = answer;
+    // Whoever waits for the answer gets its failure; the next operation asks again.
+    answer.catch(() => {
+      if (generation === answer) generation = null;
+    });
+    return answer;
+  };
+  const readGeneration = async () => (await store().status()).generation;
+  const currentGeneration = () => generation ?? adopt(readGeneration());
+
+  const storage: SecureAuthStorage = {
+    async getItem(key) {
+      if (!isIdentityKey(key)) return web.getItem(key);
+      const isCurrent = clears.begin();
+      const value = await store().getItem(key, await currentGeneration());
+      return isCurrent() ? value : null;
+    },
+    async setItem(key, value) {
+      if (!isIdentityKey(key)) return web.setItem(key, value);
+      const isCurrent = clears.begin();
+      const known = await currentGeneration();
+      if (!isCurrent()) throw new Error('AUTH_STORAGE_STALE_GENERATION');
+      await store().setItem(key, value, known);
+    },
+    async removeItem(key) {
+      if (isIdentityKey(key)) await store().removeItem(key, await currentGeneration());
+      web.removeItem(key);
+    },
+    async clear() {
+      clears.raise();
+      await adopt(store().clear());
+      clearCognitoLocalKeys(web);
+    },
+  };
+  clearCognitoLocalKeys(web);
+  installedClear = storage.clear;
+  return storage;
+}
+
+/** Removes every key of the identity library from a web storage area. */
+export function clearCognitoLocalKeys(area: Storage): void {
+  clearWorkspaceLocalStorage(area, new Set(), [IDENTITY_KEY_PREFIX]);
+}
+
+/** Drops every stored token; resolves when the secure store has a new generation. */
+export async function clearSecureAuthStorage(): Promise<void> {
+  if (!installedClear) throw new Error('Secure credential storage is not initialized. Please restart Zulvo.');
+  await installedClear();
+}
+
+const isIdentityKey = (key: string) => key.startsWith(IDENTITY_KEY_PREFIX);

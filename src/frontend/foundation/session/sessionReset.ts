@@ -1,0 +1,64 @@
+/** Makes the page forget an account, alone or together with the main process. */
+import type { ResetIntent } from '../../../shared/account-records';
+import { clearAccountSwitchBlock, runResets } from '../stores';
+import { signOutOfIdentityProvider } from './identityProvider';
+import { clearIdTokenCache } from './idToken';
+import { clearSecureAuthStorage } from './secureAuthStorage';
+import { clearWorkspaceLocalStorage } from './webStorage';
+
+/** Where the selected workspace is remembered between starts. */
+export const SELECTED_WORKSPACE_KEY = 'selectedOrganization';
+
+const workspaceLocalKeys = new Set([SELECTED_WORKSPACE_KEY, 'zulvo.overview.quickLinkEvents']);
+const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
+const workspaceSessionPrefixes = ['orgChats:'];
+
+export interface ResetOptions {
+  /** Keeps what belongs to the Telegram account: its user, chats, folders and drafts. */
+  preserveTelegram?: boolean;
+  /** Keeps the workspaces' keys in web storage. */
+  preservePersistentAccountCache?: boolean;
+}
+
+/** Returns the page's stores to their initial state. */
+export function resetRendererSession(options: ResetOptions = {}): void {
+  if (!options.preservePersistentAccountCache) {
+    clearWorkspaceLocalStorage(localStorage, workspaceLocalKeys, workspaceLocalPrefixes);
+    clearWorkspaceLocalStorage(sessionStorage, new Set(), workspaceSessionPrefixes);
+  }
+  if (options.preserveTelegram) runResets('account');
+  else runResets('account', 'telegram');
+}
+
+/** Empties the page's caches. */
+export function resetSessionCaches(): void {
+  runResets('cache');
+}
+
+/** The page's share of a device reset: tokens, stores, caches and web storage. */
+export async function forgetAccount(): Promise<void> {
+  clearIdTokenCache();
+  await clearSecureAuthStorage();
+  await signOutOfIdentityProvider();
+  resetRendererSession();
+  resetSessionCaches();
+  clearAccountSwitchBlock();
+}
+
+/** Removes the account from this device. Afterwards the program quits, or restarts after a Telegram reset. */
+export async function runDeviceCleanup(
+  intent: ResetIntent,
+): Promise<{ ok: true; action: 'relaunch' | 'quit' }> {
+  const { account, auth } = window.zulvo;
+  const isDeletion = intent === 'confirmed-account-deletion';
+  const result = await (isDeletion ? auth.finalizeDeletedAccount() : account.reset({ intent }));
+  if (!result.ok) throw new Error(`${result.message}. Please retry the device cleanup.`);
+  await forgetAccount();
+  try {
+    await auth.consumeCompletedAccountReset({ acknowledge: true });
+  } catch (error) {
+    if (isDeletion) throw error;
+    console.warn('Renderer reset acknowledgement will be retried next launch:', error);
+  }
+  return account.completeReset();
+}

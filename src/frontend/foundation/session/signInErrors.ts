@@ -1,0 +1,24 @@
+import { errorMessage, errorName } from '../../../shared/error-text';
+
+/** These say what the user can do about them; called a wrong password, they would mislead. */
+const PASSED_UNCHANGED = /^support_required$|password attempts exceeded|network|failed to fetch/i;
+
+const sentencesByName: Readonly<Record<string, string>> = {
+  EmptySignInUsername: 'Username is required. Please enter your phone number or email.',
+  UserNotFoundException: 'User does not exist. Please check your phone number/email or sign up.',
+  InitiateAuthException: 'Error initiating authentication. Please try again.',
+  RespondToAuthChallengeException: 'Error responding to authentication challenge. Please try again.',
+  AuthValidationError: 'Validation error. Please check your input.',
+  AuthTokenConfigException: 'Token configuration error. Please contact support.',
+  NotAuthorizedException: 'Incorrect username or password. Please try again.',
+};
+
+/** The error with which a failed password sign-in is reported. */
+export function toSignInError(error: unknown): unknown {
+  const message = errorMessage(error);
+  if (PASSED_UNCHANGED.test(message)) return error;
+  const sentence =
+    sentencesByName[message.includes('EmptySignInUsername') ? 'EmptySignInUsername' : errorName(error)];
+  if (!sentence) console.warn('Zulvo sign-in failed');
+  return new Error(sentence ?? 'An unexpected error occurred. Please try again.');
+}

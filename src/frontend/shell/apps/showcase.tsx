@@ -1,0 +1,61 @@
+/** What the two showcase screens are made of. */
+import type { CSSProperties, ReactNode } from 'react';
+import { SearchBar } from '../../foundation/ui';
+import type { Tint } from './catalogue';
+import styles from './showcase.module.css';
+
+/** Sets the colour that a card and everything in it is tinted with. */
+export const tinted = (tint: Tint) => ({ '--tint': `var(--color-name-${tint})` }) as CSSProperties;
+
+export interface ShowcasePageProps {
+  title: string;
+  /** Stands at the end of the title's row. */
+  action?: ReactNode;
+  searchPlaceholder: string;
+  onSearch(text: string): void;
+  children: ReactNode;
+}
+
+export function ShowcasePage({ title, action, searchPlaceholder, onSearch, children }: ShowcasePageProps) {
+  return (
+    <div className={styles.page}>
+      <div className={styles.column}>
+        <div className={styles.row}>
+          <h1 className={styles.title}>{title}</h1>
+          {action}
+        </div>
+        <SearchBar
+          fullWidth
+          aria-label={searchPlaceholder}
+          placeholder={searchPlaceholder}
+          onSearch={onSearch}
+        />
+        {children}
+      </div>
+    </div>
+  );
+}
+
+export interface CategoryChipsProps {
+  categories: readonly string[];
+  selected: string;
+  onSelect(category: string): void;
+}
+
+export function CategoryChips({ categories, selected, onSelect }: CategoryChipsProps) {
+  return (
+    <div className={styles.chips}>
+      {categories.map((category) => (
+        <button
+          key={category}
+          type="button"
+          className={styles.chip}
+          aria-pressed={category === selected}
+          onClick={() => onSelect(category)}
+        >
+          {category}
+        </button>
+      ))}
+    </div>
+  );
+}

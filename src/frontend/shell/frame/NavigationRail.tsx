@@ -1,0 +1,73 @@
+import { useState } from 'react';
+import { useLocation } from 'react-router';
+import { avatarInitials } from '../../foundation/avatars';
+import { LogOut, Message, Settings } from '../../foundation/icons';
+import { navigate, paths } from '../../foundation/routes';
+import { useAuth } from '../../foundation/session';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { ConfirmDialog } from '../../foundation/ui';
+import { useFolderUnreadCounts } from '../../telegram/data';
+import { NavigationRibbon } from './NavigationRibbon';
+import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem } from './navigationSlots';
+
+const leadingTo = (path: string) => ({ path, onClick: () => navigate(path) });
+
+/** Leads to the workspace, the chats and the settings, and signs out. */
+export function NavigationRail() {
+  const { pathname } = useLocation();
+  const { signOut } = useAuth();
+  const workspace = useSelectedWorkspaceStore((state) => state.organization);
+  const unread = useFolderUnreadCounts().categories.all;
+  const [isConfirming, setIsConfirming] = useState(false);
+
+  const topItems: NavigationItem[] = [
+    {
+      key: 'org',
+      title: workspace ? `Organization dashboard (${workspace.name})` : 'Workspaces',
+      label: avatarInitials(workspace?.name ?? '') || 'Z',
+      ...leadingTo(paths.workspace),
+    },
+    { key: 'all-chats', title: 'All Chats', icon: <Message />, badge: unread, ...leadingTo(paths.chats) },
+  ];
+  const bottomItems: NavigationItem[] = [
+    {
+      key: 'settings',
+      title: 'Settings',
+      icon: <Settings />,
+      isActive: pathname.startsWith(paths.settings),
+      ...leadingTo(paths.settings),
+    },
+    { key: 'logout', title: 'Sign Out', icon: <LogOut />, onClick: () => setIsConfirming(true) },
+  ];
+  const topSlots = buildTopSlots(topItems.length);
+  const activeIndex = findActiveIndex(topItems, pathname);
+
+  function confirmSignOut(): void {
+    setIsConfirming(false);
+    signOut().then(
+      () => navigate(paths.signIn, { replace: true }),
+      () => {}, // a failed sign-out blocks the window with its own message
+    );
+  }
+
+  return (
+    <>
+      <NavigationRibbon
+        topItems={topItems}
+        topSlots={topSlots}
+        bottomItems={bottomItems}
+        activeIndex={activeIndex}
+        indicatorOffset={indicatorOffsetOf(topSlots, activeIndex)}
+      />
+      <ConfirmDialog
+        isOpen={isConfirming}
+        title="Sign out"
+        heading="Are you sure?"
+        message="You will be signed out of Zulvo on this device."
+        confirmLabel="Sign out"
+        onConfirm={confirmSignOut}
+        onClose={() => setIsConfirming(false)}
+      />
+    </>
+  );
+}

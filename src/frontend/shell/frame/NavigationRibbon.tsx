@@ -1,0 +1,61 @@
+import { IconButton, Tooltip } from '../../foundation/ui';
+import styles from './NavigationRibbon.module.css';
+import type { NavigationItem, NavigationSlot } from './navigationSlots';
+
+export interface NavigationRibbonProps {
+  topItems: readonly NavigationItem[];
+  topSlots: readonly NavigationSlot[];
+  bottomItems: readonly NavigationItem[];
+  /** Of the top items; -1 for none. */
+  activeIndex: number;
+  /** Pixels below the top edge; null for no indicator. */
+  indicatorOffset: number | null;
+}
+
+/** Draws the navigation rail. */
+export function NavigationRibbon({
+  topItems,
+  topSlots,
+  bottomItems,
+  activeIndex,
+  indicatorOffset,
+}: NavigationRibbonProps) {
+  return (
+    <nav className={styles.rail} aria-label="Main">
+      {indicatorOffset !== null && (
+        <span className={styles.indicator} style={{ translate: `0 ${indicatorOffset}px` }} />
+      )}
+      {topSlots.map((slot) => {
+        if (slot.type === 'separator') return <hr key={slot.key} className={styles.separator} />;
+        const item = topItems[slot.itemIndex];
+        return item && <Entry key={item.key} item={item} active={slot.itemIndex === activeIndex} />;
+      })}
+      <div className={styles.spacer} />
+      <hr className={styles.separator} />
+      {bottomItems.map((item) => (
+        <Entry key={item.key} item={item} active={item.isActive ?? false} />
+      ))}
+    </nav>
+  );
+}
+
+function Entry({ item, active }: { item: NavigationItem; active: boolean }) {
+  return (
+    <Tooltip content={item.title} side="right">
+      <IconButton
+        type="button"
+        variant={item.label ? 'gradient' : 'default'}
+        aria-label={item.title}
+        aria-current={active ? 'page' : undefined}
+        active={active}
+        label={item.label}
+        avatarNode={item.avatarNode}
+        badge={item.badge}
+        warningBadge={item.warningBadge}
+        onClick={item.onClick}
+      >
+        {item.icon}
+      </IconButton>
+    </Tooltip>
+  );
+}

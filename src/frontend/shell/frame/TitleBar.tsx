@@ -1,0 +1,20 @@
+import { useTelegramReadyStore } from '../../telegram/data';
+import { FeedbackButton } from './FeedbackButton';
+import { OperationReportsButton } from './OperationReportsButton';
+import styles from './TitleBar.module.css';
+
+const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
+
+/** The strip above every route, with the controls that belong to no screen. */
+export function TitleBar() {
+  const telegramReady = useTelegramReadyStore((state) => state.telegramReady);
+  return (
+    <header className={styles.bar} data-platform={isMac ? 'mac' : undefined}>
+      <div className={styles.group} />
+      <div className={styles.group}>
+        <FeedbackButton />
+        {telegramReady && <OperationReportsButton />}
+      </div>
+    </header>
+  );
+}

@@ -1,0 +1,28 @@
+import type { ComponentPropsWithRef } from 'react';
+import { Tooltip } from '../../foundation/ui';
+import styles from './TitleBarButton.module.css';
+
+const LARGEST_COUNT = 99;
+
+export interface TitleBarButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
+  tooltip: string;
+  /** Shown in a badge unless it is 0. */
+  count: number;
+  tone: 'primary' | 'warning' | 'error';
+}
+
+/** An icon of the title bar with a count at its corner. */
+export function TitleBarButton({ tooltip, count, tone, children, ...rest }: TitleBarButtonProps) {
+  return (
+    <Tooltip content={tooltip} side="bottom">
+      <button type="button" className={styles.button} {...rest}>
+        {children}
+        {count > 0 && (
+          <span className={styles.badge} data-tone={tone}>
+            {count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : count}
+          </span>
+        )}
+      </button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,3 @@
+/** What surrounds every screen: the title bar and the navigation rail. */
+export { NavigationRail } from './NavigationRail';
+export { TitleBar } from './TitleBar';

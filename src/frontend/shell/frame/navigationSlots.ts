@@ -1,0 +1,54 @@
+/** Where the entries of the navigation rail stand, and which of them is active. */
+import type { ReactNode } from 'react';
+import { paths } from '../../foundation/routes';
+
+// The rail's geometry, as its style sheet has it.
+const TOP_SPACE_PX = 4;
+const GAP_PX = 6;
+const slotHeightsPx = { item: 48, separator: 1 };
+
+export interface NavigationItem {
+  key: string;
+  /** The tooltip and the accessible name. */
+  title: string;
+  /** The route that the entry leads to and is active on. */
+  path?: string;
+  /** Drawn in place of the icon. */
+  label?: string;
+  icon?: ReactNode;
+  /** Drawn in place of label and icon. */
+  avatarNode?: ReactNode;
+  badge?: number;
+  warningBadge?: boolean;
+  /** For the bottom entries, which have no indicator. */
+  isActive?: boolean;
+  onClick(): void;
+}
+
+export type NavigationSlot = { type: 'item'; itemIndex: number } | { type: 'separator'; key: string };
+
+/** The top entries in order, the first set apart from the rest. */
+export function buildTopSlots(itemCount: number): NavigationSlot[] {
+  const slots = Array.from(
+    { length: itemCount },
+    (_, itemIndex): NavigationSlot => ({ type: 'item', itemIndex }),
+  );
+  if (itemCount > 1) slots.splice(1, 0, { type: 'separator', key: 'top-divider' });
+  return slots;
+}
+
+/** The entry whose path the route begins with, or -1. Every route begins with "/", so that one must match exactly. */
+export function findActiveIndex(items: readonly NavigationItem[], route: string): number {
+  return items.findIndex(({ path }) =>
+    path === paths.chats ? route === path : path && route.startsWith(path),
+  );
+}
+
+/** How far below the rail's top the active entry stands, in pixels; null without one. */
+export function indicatorOffsetOf(slots: readonly NavigationSlot[], activeIndex: number): number | null {
+  const position = slots.findIndex((slot) => slot.type === 'item' && slot.itemIndex === activeIndex);
+  if (position < 0) return null;
+  return slots
+    .slice(0, position)
+    .reduce((offset, { type }) => offset + slotHeightsPx[type] + GAP_PX, TOP_SPACE_PX);
+}

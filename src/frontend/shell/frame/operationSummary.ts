@@ -1,0 +1,59 @@
+/** What the title bar says about the user's background work. */
+
+const ACTIVE_WORKFLOW_STAGES = new Set(['queued', 'membership', 'repair']);
+export const RUNNING_JOB_STATUSES = new Set(['queued', 'running']);
+export const WAITING_JOB_STATUSES = new Set(['paused', 'waiting_auth']);
+
+export interface BackgroundWork {
+  workflows: ReadonlyArray<{ stage: string }>;
+  /** Bulk operations that the server has in progress. */
+  progress: ReadonlyArray<{ label: string }>;
+  jobs: ReadonlyArray<{ status: string; action: string; failedAssignments: number }>;
+  repairReports: ReadonlyArray<{ status: string }>;
+}
+
+export interface OperationSummary {
+  /** What is running; null when nothing is. */
+  label: string | null;
+  tooltip: string;
+  /** How many things the reports have for the user to look at. */
+  badge: number;
+  hasFailures: boolean;
+  isWaiting: boolean;
+}
+
+export function summarizeOperations({
+  workflows,
+  progress,
+  jobs,
+  repairReports,
+}: BackgroundWork): OperationSummary {
+  const activeWorkflows = workflows.filter(({ stage }) => ACTIVE_WORKFLOW_STAGES.has(stage)).length;
+  const stuckWorkflows = workflows.filter(({ stage }) => stage === 'needs_attention').length;
+  const runningJobs = jobs.filter(({ status }) => RUNNING_JOB_STATUSES.has(status));
+  const waitingJobs = jobs.filter(({ status }) => WAITING_JOB_STATUSES.has(status)).length;
+  const failedJobs = jobs.filter(({ failedAssignments }) => failedAssignments > 0);
+  const completedFailedJobs = failedJobs.filter(({ status }) => status === 'completed').length;
+  const failedRepairs = repairReports.filter(({ status }) => status === 'completed_with_failures').length;
+
+  const running = activeWorkflows + progress.length + runningJobs.length;
+  const ownLabel =
+    runningJobs[0]?.action === 'remove' ? 'Offboarding subgroup member' : 'Adding subgroup members';
+  const runningLabel = running > 1 ? `${running} operations running` : (progress[0]?.label ?? ownLabel);
+  const label = running > 0 ? runningLabel : null;
+  const waitingLabel = `${waitingJobs} ${waitingJobs === 1 ? 'operation' : 'operations'} paused or waiting`;
+
+  return {
+    label,
+    tooltip: label ?? (waitingJobs > 0 ? waitingLabel : 'Operation reports'),
+    badge:
+      activeWorkflows +
+      stuckWorkflows +
+      runningJobs.length +
+      waitingJobs +
+      completedFailedJobs +
+      failedRepairs,
+    hasFailures: stuckWorkflows + failedJobs.length + failedRepairs > 0,
+    isWaiting: waitingJobs > 0,
+  };
+}

@@ -1,0 +1,39 @@
+import { useEffect, useLayoutEffect } from 'react';
+import {
+  refreshAllMembershipPresence,
+  refreshMembershipPresence,
+  subscribeGridDbChanges,
+} from '../../foundation/stores';
+import { NotificationClickRouter } from './NotificationClickRouter';
+import { useRestoreSelectedWorkspace } from './selectedWorkspace';
+import { watchWorkspacePresentation } from './workspacePresentation';
+
+/** What runs behind the screens while the account is active, and ends when it is not. */
+export function ActiveAppServices() {
+  useRestoreSelectedWorkspace();
+  return (
+    <>
+      <GridDbChangeBinding />
+      <WorkspacePresentationWatcher />
+      <NotificationClickRouter />
+    </>
+  );
+}
+
+/** Looks up again who is a member when memberships change. */
+function GridDbChangeBinding() {
+  useLayoutEffect(
+    () =>
+      subscribeGridDbChanges(({ orgId, revision = 0 }) => {
+        if (orgId) refreshMembershipPresence(orgId, revision);
+        else refreshAllMembershipPresence(revision);
+      }),
+    [],
+  );
+  return null;
+}
+
+function WorkspacePresentationWatcher() {
+  useEffect(watchWorkspacePresentation, []);
+  return null;
+}

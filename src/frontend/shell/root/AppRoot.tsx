@@ -1,0 +1,46 @@
+import { TelegramFileContext } from '../../foundation/avatars';
+import { AccountSessionProvider, ActiveLifecycleGate, AuthProvider } from '../../foundation/session';
+import { ToastProvider, TooltipDelayProvider } from '../../foundation/ui';
+import { useTelegramFile } from '../../telegram/data';
+import { ActiveAppServices } from './ActiveAppServices';
+import { AppRoutes } from './AppRoutes';
+import {
+  useAccentColors,
+  useActiveWorkspaceSync,
+  useConnectivityReporter,
+  useStartupState,
+  useWindowVisibilityReporter,
+} from './startupHooks';
+
+/** The providers that every screen reads. The lifecycle's provider reads the sign-in state, hence their order. */
+export function AppRoot() {
+  return (
+    <AuthProvider>
+      <AccountSessionProvider>
+        <TelegramFileContext value={useTelegramFile}>
+          <TooltipDelayProvider>
+            <ToastProvider>
+              <AppContent />
+            </ToastProvider>
+          </TooltipDelayProvider>
+        </TelegramFileContext>
+      </AccountSessionProvider>
+    </AuthProvider>
+  );
+}
+
+function AppContent() {
+  useConnectivityReporter();
+  useStartupState();
+  useActiveWorkspaceSync();
+  useWindowVisibilityReporter();
+  useAccentColors();
+  return (
+    <>
+      <ActiveLifecycleGate>
+        <ActiveAppServices />
+      </ActiveLifecycleGate>
+      <AppRoutes />
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import { useEffect, useRef } from 'react';
+import type { AnswerOf } from '../../../core/bridge/contract';
+import { openNotifiedChat } from '../../foundation/routes';
+
+type Click = AnswerOf<'notifications:consumePendingOpenChat'>;
+
+/** Opens the chat of a clicked notification, also of one that was clicked before the page was ready. */
+export function NotificationClickRouter() {
+  // Reading the pending click takes it away, so a read outlives the run of the effect that began it.
+  const pendingClick = useRef<Promise<Click>>(null);
+
+  useEffect(() => {
+    const { notifications } = window.zulvo;
+    let isDisposed = false;
+    const open = (click: Click) => {
+      if (click) openNotifiedChat(click.chatId);
+    };
+    const unsubscribe = notifications.onOpenChat(open);
+    notifications.setRouterReady(true);
+
+    pendingClick.current ??= notifications.consumePendingOpenChat().catch((error: unknown) => {
+      console.error('Failed to read pending notification click:', error);
+      return null;
+    });
+    void pendingClick.current.then((click) => {
+      if (isDisposed) return;
+      pendingClick.current = null;
+      open(click);
+    });
+
+    return () => {
+      isDisposed = true;
+      notifications.setRouterReady(false);
+      unsubscribe();
+    };
+  }, []);
+  return null;
+}

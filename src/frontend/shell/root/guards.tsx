@@ -1,0 +1,65 @@
+/** What stands between the user and the routes. */
+import { type ReactNode, useState } from 'react';
+import { Navigate, Outlet } from 'react-router';
+import type * as Td from 'tdlib-types';
+import { paths } from '../../foundation/routes';
+import { type AccountCleanup, useAccountLifecycle, useAuth } from '../../foundation/session';
+import { Button, FullPageSpinner } from '../../foundation/ui';
+import { useTelegramUpdate } from '../../telegram/data';
+import { SignInFlow } from '../sign-in';
+import { TelegramSessionEnded } from './TelegramSessionEnded';
+import { WindowNotice } from './WindowNotice';
+
+/** Replaces every route while the device is being cleaned up or holds another account. */
+export function CleanupGate({ children }: { children: ReactNode }) {
+  const { accountCleanup, accountSwitchBlockedMessage, retryAccountCleanup } = useAuth();
+  if (accountCleanup) return <CleanupStatus cleanup={accountCleanup} onRetry={retryAccountCleanup} />;
+  return accountSwitchBlockedMessage ? <SignInFlow /> : children;
+}
+
+function CleanupStatus({ cleanup, onRetry }: { cleanup: AccountCleanup; onRetry(): Promise<void> }) {
+  if (cleanup.busy) return <WindowNotice busy title="Finishing device cleanup…" />;
+  const retry = () => void onRetry().catch(() => {}); // a failure comes back as the clean-up's state
+  return (
+    <WindowNotice title={cleanup.error}>
+      <Button onClick={retry}>Retry cleanup</Button>
+    </WindowNotice>
+  );
+}
+
+export function GuestRoute() {
+  return useAuth().isAuthenticated ? <Navigate to={paths.chats} replace /> : <Outlet />;
+}
+
+/** Lets through who is fully signed in, once the account is active. */
+export function ProtectedRoute() {
+  const { isAuthenticated, isVerified, isTelegramAuthenticated, verificationPath } = useAuth();
+  const { lifecycle, active } = useAccountLifecycle();
+  const hasTelegramLeft = useHasTelegramLeft(lifecycle.state === 'active' || lifecycle.state === 'locked');
+
+  if (isAuthenticated && !isVerified) return <Navigate to={verificationPath} replace />;
+  if (!isAuthenticated || !isTelegramAuthenticated || lifecycle.state === 'blocked-mismatch') {
+    return <Navigate to={paths.telegramSignIn} replace />;
+  }
+  if (hasTelegramLeft) return <TelegramSessionEnded />;
+  return active ? <Outlet /> : <FullPageSpinner />;
+}
+
+const signedOutStates: ReadonlyArray<Td.AuthorizationState['_']> = [
+  'authorizationStateLoggingOut',
+  'authorizationStateWaitPhoneNumber',
+];
+
+/** Whether Telegram has ended the session while it was expected to last, as it is not during a reset or a quit. */
+function useHasTelegramLeft(isExpectedToLast: boolean): boolean {
+  const [hasLeft, setHasLeft] = useState(false);
+  useTelegramUpdate(
+    'updateAuthorizationState',
+    isExpectedToLast ? 'all' : null,
+    ({ authorization_state }) => {
+      if (signedOutStates.includes(authorization_state._)) setHasLeft(true);
+      else if (authorization_state._ === 'authorizationStateReady') setHasLeft(false);
+    },
+  );
+  return hasLeft;
+}

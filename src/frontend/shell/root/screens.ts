@@ -1,0 +1,14 @@
+/** The areas behind the routes. Each is loaded when it is first shown. */
+import { lazyScreen } from '../../foundation/ui';
+
+const blankScreen = lazyScreen(async () => () => null);
+
+export const MainChatView = blankScreen;
+
+export const OrganizationDashboard = blankScreen;
+
+export const SettingsScreen = blankScreen;
+
+export const AppsScreen = lazyScreen(async () => (await import('../apps')).AppsScreen);
+
+export const MarketplaceScreen = lazyScreen(async () => (await import('../apps')).MarketplaceScreen);

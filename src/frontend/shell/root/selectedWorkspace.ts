@@ -1,0 +1,42 @@
+/** Remembers the selected workspace from one start to the next. */
+import { useEffect, useLayoutEffect } from 'react';
+import type { Organization } from '../../../shared/workspace-records';
+import { SELECTED_WORKSPACE_KEY } from '../../foundation/session';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
+
+function readStoredWorkspace(): Organization | null {
+  try {
+    const stored = JSON.parse(localStorage.getItem(SELECTED_WORKSPACE_KEY) ?? 'null');
+    return stored?.id ? stored : null;
+  } catch {
+    return null; // unreadable: the presentation's watch selects the first workspace
+  }
+}
+
+export function storeSelectedWorkspace(): void {
+  const { organization } = useSelectedWorkspaceStore.getState();
+  if (organization) localStorage.setItem(SELECTED_WORKSPACE_KEY, JSON.stringify(organization));
+  else localStorage.removeItem(SELECTED_WORKSPACE_KEY);
+}
+
+/** Selects the workspace of the last run at once, and its fresh record when the list has come. */
+export function useRestoreSelectedWorkspace(): void {
+  const organizations = useOrganizationsStore((state) => state.organizations);
+
+  // Before the watch begins, so that it asks for this workspace from the start.
+  useLayoutEffect(() => {
+    const { organization, setOrganization } = useSelectedWorkspaceStore.getState();
+    const stored = readStoredWorkspace();
+    if (stored && !organization) setOrganization(stored);
+  }, []);
+
+  useEffect(() => {
+    const storedId = readStoredWorkspace()?.id;
+    const fresh = organizations.find(({ id }) => id === storedId);
+    const { organization, setOrganization } = useSelectedWorkspaceStore.getState();
+    // A workspace that was selected a moment ago is not stored yet, and must not be taken back.
+    if (!fresh || (organization && organization.id !== storedId)) return;
+    setOrganization(fresh);
+    storeSelectedWorkspace();
+  }, [organizations]);
+}

@@ -1,0 +1,100 @@
+/** What keeps the page and the main process in step for as long as the page lives. */
+import { useEffect } from 'react';
+import type * as Td from 'tdlib-types';
+import type { AccountStartupState } from '../../../shared/account-records';
+import { setActiveSyncOrganization } from '../../foundation/clients';
+import { retryWithBackoff, usePageOnline } from '../../foundation/kit';
+import { traceStep } from '../../foundation/observability';
+import { installTokenProvider, useAccountLifecycle } from '../../foundation/session';
+import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
+import { useAppEntryState } from './useAppEntryState';
+
+/** Gives the main process what only the page knows: identity tokens, and whether there is a network. */
+export function useConnectivityReporter(): void {
+  const online = usePageOnline() !== false;
+  useEffect(installTokenProvider, []);
+  useEffect(() => {
+    window.zulvo.sync.setConnectivity({ online }).catch(() => {}); // a hint only: requests find out by themselves
+  }, [online]);
+}
+
+/** Follows whether Telegram is ready, and who its user is. The answer and the events race; the highest revision wins. */
+export function useStartupState(): void {
+  useEffect(() => {
+    const { account } = window.zulvo;
+    let lastRevision = -1;
+    let isDisposed = false;
+    const apply = ({ revision, ready, profile }: AccountStartupState) => {
+      if (isDisposed || revision <= lastRevision) return;
+      lastRevision = revision;
+      useTelegramReadyStore.setState({ telegramReady: ready });
+      if (!ready || !profile) return;
+      const { setUser, setUserId } = useUserStore.getState();
+      setUser(profile as Td.user);
+      setUserId(String(profile.id));
+    };
+    const unsubscribe = account.onStartupChanged(apply);
+    account.getStartup().then(apply, (error: unknown) => console.error('Startup state unavailable', error));
+    return () => {
+      isDisposed = true;
+      unsubscribe();
+    };
+  }, []);
+}
+
+/** Has the main process keep the selected workspace in sync. */
+export function useActiveWorkspaceSync(): void {
+  const { canEnterApp } = useAppEntryState();
+  const workspaceId = useSelectedWorkspaceStore((state) => state.organization?.id);
+  useEffect(() => {
+    if (!canEnterApp || !workspaceId) return;
+    return retryWithBackoff(
+      () =>
+        traceStep('sync_activate_selected_org', 'sync.set_active_org', () =>
+          setActiveSyncOrganization(workspaceId),
+        ),
+      (error) => console.error('Workspace activation failed:', error),
+    );
+  }, [canEnterApp, workspaceId]);
+}
+
+/** Tells whether the window can be seen, from when the account is active: the main process refuses it before. */
+export function useWindowVisibilityReporter(): void {
+  const { active } = useAccountLifecycle();
+  useEffect(() => {
+    if (!active) return;
+    const report = () => reportWindowVisibility(document.visibilityState === 'visible');
+    report();
+    document.addEventListener('visibilitychange', report);
+    return () => document.removeEventListener('visibilitychange', report);
+  }, [active]);
+}
+
+function reportWindowVisibility(isVisible: boolean): void {
+  window.zulvo.window.reportVisibility(isVisible).catch(() => {}); // refused when the account has just left
+}
+
+type AccentColorsUpdate = Td.updateAccentColors | Td.updateProfileAccentColors;
+
+/** Keeps the colours in which Telegram draws names and profiles. */
+export function useAccentColors(): void {
+  useEffect(() => {
+    const apply = (update: AccentColorsUpdate | null | undefined) => {
+      if (!update?.colors || !update.available_accent_color_ids) return;
+      const { setNameColors, setProfileColors } = useAccentColorsStore.getState();
+      if (update._ === 'updateAccentColors') setNameColors(update.colors, update.available_accent_color_ids);
+      else setProfileColors(update.colors, update.available_accent_color_ids);
+    };
+    // Telegram announces them once, at its start; the main process keeps them for pages that come later.
+    window.api.invoke('getAccentColors', {}).then(
+      (answer) => {
+        const kept = answer as Record<string, AccentColorsUpdate | null | undefined>;
+        apply(kept.accentColors);
+        apply(kept.profileAccentColors);
+      },
+      () => {}, // names keep their default colours until the next update
+    );
+    return onTelegramUpdate(['updateAccentColors', 'updateProfileAccentColors'], 'all', apply);
+  }, []);
+}

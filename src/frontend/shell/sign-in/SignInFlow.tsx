@@ -1,0 +1,29 @@
+import { useEffect, useState } from 'react';
+import { Navigate } from 'react-router';
+import { useStore } from 'zustand';
+import { paths } from '../../foundation/routes';
+import { isFullySignedIn, useAuth, useAuthController } from '../../foundation/session';
+import { FullPageLoader, lazyScreen } from '../../foundation/ui';
+import { type SignInState, showsTelegramScreen } from './flowState';
+import { SignInController } from './signInController';
+import { createSignInServices } from './signInServices';
+
+const SignInPage = lazyScreen(async () => (await import('./screens/SignInPage')).SignInPage);
+
+const hasNothingToShow = (state: SignInState) =>
+  state.step === 'telegram_auth' && !showsTelegramScreen(state) && !state.flowError;
+
+/** Runs the sign-in flow, and leaves for the chats when it has succeeded. */
+export function SignInFlow() {
+  const auth = useAuth();
+  const authController = useAuthController();
+  const [controller] = useState(() => new SignInController(createSignInServices(authController)));
+  const isQuiet = useStore(controller.store, hasNothingToShow);
+  useEffect(() => controller.start(), [controller]);
+
+  const { accountSwitchBlockedMessage } = auth;
+  if (!accountSwitchBlockedMessage && isFullySignedIn(auth)) return <Navigate to={paths.chats} replace />;
+  // A stored session is confirmed without a form, so its owner never loads the screens.
+  if (auth.isAuthenticated && isQuiet) return <FullPageLoader />;
+  return <SignInPage controller={controller} blockedMessage={accountSwitchBlockedMessage} />;
+}

@@ -1,0 +1,127 @@
+/** Turns the failures of Telegram, the user pool and the sign-in functions into sentences for the user. */
+
+const SESSION_EXPIRED_MESSAGE = 'Your session has expired. Please sign in again.';
+
+/** Searched in this order, so a code that is part of another stands after it. */
+export const AUTH_ERROR_MESSAGES = {
+  sign_in_required: SESSION_EXPIRED_MESSAGE,
+  UserUnAuthenticatedException: SESSION_EXPIRED_MESSAGE,
+  deletion_in_progress:
+    'Your previous account is still being deleted. Please try again after deletion finishes.',
+  support_required:
+    'This account needs help from Zulvo support. Its password and existing link have not been changed.',
+  phone_change_requires_support:
+    'Your account phone number changed. Contact Zulvo support before continuing.',
+  contact_mismatch:
+    'Your Telegram contact does not match this Zulvo account. Check which accounts you signed into and try again.',
+  telegram_mismatch: 'This Telegram account does not match your Zulvo account.',
+  link_conflict: 'One of these accounts is already linked. Contact Zulvo support to resolve it.',
+  update_required: 'Update Zulvo to create an account or finish Telegram verification.',
+  telegram_delivery_failed: 'Telegram could not deliver verification. Please try again.',
+  telegram_delivery_timeout: 'Telegram verification took too long. Please try again.',
+  telegram_contact_unavailable:
+    'Zulvo could not read your own Telegram contact. Please sign into Telegram again.',
+  temporarily_unavailable: 'Verification is temporarily unavailable. Please try again shortly.',
+  unknown_attempt: 'That verification attempt is no longer available. Please try again.',
+  legal_acceptance_required: 'Please accept the Terms of Service and EULA to continue.',
+  legal_verification_unavailable: 'Unable to verify access right now. Please try again.',
+  internet_disconnected: 'You’re offline. Connect to the internet to continue.',
+  legal_check_superseded: 'The acceptance check was refreshed. Please try again.',
+  legal_version_outdated: 'Our terms were just updated. Please review the latest version and accept again.',
+  invalid_legal_acceptance: 'Your acceptance could not be recorded. Please try again.',
+  PHONE_NUMBER_UNOCCUPIED:
+    'This phone number is not registered with Telegram. Create an account in the official Telegram app, then return to Zulvo and try again, or use a different number.',
+  PHONE_NUMBER_APP_SIGNUP_FORBIDDEN:
+    'Telegram does not allow account registration through Zulvo. Open the official Telegram app to register or check your account, then try again.',
+  PHONE_NUMBER_BANNED:
+    'Telegram has banned this phone number. Contact Telegram support or use a different number.',
+  FLOOD_WAIT: 'Too many Telegram login attempts. Wait before trying again.',
+  PHONE_NUMBER_FLOOD: 'Too many code requests for this number. Wait before trying again.',
+  PHONE_PASSWORD_FLOOD: 'Too many Telegram password attempts. Wait before trying again.',
+  PHONE_NUMBER_INVALID: 'That phone number does not look valid. Check it and try again.',
+  PHONE_CODE_INVALID: 'That Telegram code is incorrect. Please try again.',
+  PHONE_CODE_EXPIRED: 'That Telegram code expired. Reset login and request a new code.',
+  PASSWORD_HASH_INVALID: 'Incorrect Telegram two-step verification password. Please try again.',
+  NotAuthorizedException: 'Incorrect Zulvo password. Please try again.',
+  CodeMismatchException: 'That reset code is incorrect. Please try again.',
+  ExpiredCodeException: 'That reset code expired. Request a new code and try again.',
+  LimitExceededException: 'Attempt limit exceeded. Wait a few minutes and try again.',
+  TooManyFailedAttemptsException: 'Too many failed attempts. Wait a few minutes and try again.',
+  TooManyRequestsException: 'Too many requests. Wait a few minutes and try again.',
+  InvalidPasswordException: 'Password does not meet the policy requirements.',
+  account_not_linked:
+    'This Zulvo account exists but is not linked to Telegram yet. Sign in with your Zulvo password to finish linking it.',
+  unknown_nonce: 'That verification link is no longer valid. Restart sign in and try again.',
+  expired: 'That verification link expired. Restart sign in and try again.',
+  mismatch:
+    'Telegram account mismatch. Please sign in again with the correct Zulvo account and Telegram account.',
+} as const;
+
+export type AuthErrorCode = keyof typeof AUTH_ERROR_MESSAGES;
+
+export const notRegisteredMessage = AUTH_ERROR_MESSAGES.PHONE_NUMBER_UNOCCUPIED;
+export const passwordAttemptsMessage =
+  'After 5 failed password attempts, Zulvo temporarily pauses sign-in and waits up to 15 minutes before another try.';
+
+const codes = Object.keys(AUTH_ERROR_MESSAGES) as AuthErrorCode[];
+const signInRequiredCodes: ReadonlyArray<AuthErrorCode | ''> = [
+  'sign_in_required',
+  'NotAuthorizedException',
+  'UserUnAuthenticatedException',
+];
+const FLOOD_TEXT = /\bToo Many Requests: retry after \d+\b/i;
+
+/** Failures without a code are known by their wording; the first row that fits holds. */
+const messagesByWording: ReadonlyArray<[wording: RegExp, message: string]> = [
+  [
+    /verified email|registered email|email address is not verified|cannot reset password/i,
+    'Password recovery requires a verified recovery email. Sign in and add one in Settings.',
+  ],
+  [/incorrect username or password|incorrect zulvo password/i, AUTH_ERROR_MESSAGES.NotAuthorizedException],
+  [/password attempts exceeded/i, passwordAttemptsMessage],
+  [/code mismatch|invalid verification code/i, AUTH_ERROR_MESSAGES.CodeMismatchException],
+  [/network|failed to fetch/i, 'Network error. Check your connection and try again.'],
+];
+
+const codeWithin = (text: string) => codes.find((code) => text.includes(code));
+
+/** The text of a failure of any shape in which codes are searched. */
+export function authErrorText(error: unknown): string {
+  if (typeof error === 'string') return error;
+  if (error instanceof Error) return error.message;
+  if (typeof error !== 'object' || error === null) return '';
+  const fields = error as Record<string, unknown>;
+  const texts = [fields.error, fields.message, fields.code, fields.name].filter(
+    (field) => typeof field === 'string',
+  );
+  return texts.find(codeWithin) ?? texts[0] ?? '';
+}
+
+/** The known code of a failure, or the empty text. */
+export function toAuthErrorCode(error: unknown): AuthErrorCode | '' {
+  const text = authErrorText(error);
+  if (FLOOD_TEXT.test(text)) return 'FLOOD_WAIT';
+  return codes.find((code) => code === text) ?? codeWithin(text) ?? '';
+}
+
+export function authErrorMessage(
+  error: unknown,
+  fallback = 'Something went wrong. Please try again.',
+): string {
+  const code = toAuthErrorCode(error);
+  if (code) return AUTH_ERROR_MESSAGES[code];
+  const text = authErrorText(error);
+  return messagesByWording.find(([wording]) => wording.test(text))?.[1] ?? fallback;
+}
+
+/** Whether only the Zulvo password leads on from this failure. */
+export function isSignInRequiredError(error: unknown): boolean {
+  return signInRequiredCodes.includes(toAuthErrorCode(error));
+}
+
+/** Tells Telegram's refusals, which arrive as answers, from its results. */
+export function isTdlibErrorLike(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  const { _, error, message } = value as Record<string, unknown>;
+  return _ === 'error' || typeof error === 'string' || typeof message === 'string';
+}

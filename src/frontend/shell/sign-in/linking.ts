@@ -1,0 +1,99 @@
+/** Binds the signed-in Zulvo account to the Telegram account of this device. */
+import { errorMessage } from '../../../shared/error-text';
+import { AUTH_ERROR_MESSAGES, authErrorMessage } from './authErrors';
+import {
+  isLegalAcceptanceRequired,
+  type LinkStatusAnswer,
+  SIGNUP_CONSENT_METHOD,
+} from './authVerificationClient';
+import { sendVerificationMessage } from './botProof';
+import type { FlowContext } from './flowContext';
+import type { LinkMode } from './flowState';
+
+const POLL_INTERVAL_MS = 2_000;
+const finalStatuses: ReadonlyArray<LinkStatusAnswer['status']> = [
+  'verified',
+  'failed',
+  'expired',
+  'mismatch',
+];
+
+/** Records that the user has accepted the terms shown, and checks that the backend holds them as accepted. */
+export async function confirmLegalAcceptance({ functions, get, set }: FlowContext): Promise<void> {
+  const legal = get().legalDocuments;
+  if (!legal) throw new Error('legal_acceptance_required');
+  try {
+    await functions.acceptLegal({ legal, method: SIGNUP_CONSENT_METHOD });
+  } catch (error) {
+    if (errorMessage(error) === 'legal_version_outdated') set({ legalDocuments: null });
+    throw error;
+  }
+  if (isLegalAcceptanceRequired(await functions.fetchAccountWithLegalShared())) {
+    throw new Error('legal_acceptance_required');
+  }
+}
+
+/** Starts an attempt, proves it to the bot, and moves the flow to the step in which it is waited for. */
+export async function beginLinkAttempt(flow: FlowContext, linkMode: LinkMode): Promise<void> {
+  const { status, error, phase, nonce, requiresContact } = await flow.functions.startLinking();
+  if (status === 'failed') throw new Error(error || 'support_required');
+  if (phase !== 'committing') await sendVerificationMessage(flow, nonce, requiresContact);
+  flow.set({ step: 'linking', linkMode, linkNonce: nonce });
+}
+
+/**
+ * Asks how the attempt stands until it has ended. Asks may overlap, so the first final answer or failure
+ * settles the attempt and the rest are ignored. Returns a function that stops the poll.
+ */
+export function pollLinkStatus(flow: FlowContext, nonce: string): () => void {
+  const { auth, clock, functions, identity, set } = flow;
+  let isStopped = false;
+  let isSettled = false;
+  let cancelTick = () => {};
+
+  const giveUp = (flowError: string) => {
+    if (!isStopped) set({ step: 'signin_password', linkNonce: null, flowError });
+  };
+
+  async function conclude({ status, error }: LinkStatusAnswer): Promise<void> {
+    if (status === 'mismatch') {
+      if (auth.getState().isAuthenticated) await auth.signOutZulvoOnly();
+      return giveUp(AUTH_ERROR_MESSAGES.mismatch);
+    }
+    if (status !== 'verified') throw new Error(error || status);
+    await functions.acknowledgeLink(nonce);
+    // Only a token issued after the link names the Telegram user.
+    if (!(await identity.getIdToken({ forceRefresh: true }))) throw new Error('sign_in_required');
+    if (isStopped) return;
+    set({ zulvoPassword: '', zulvoPasswordConfirm: '' });
+    auth.setVerified(true);
+    auth.setTelegramAuthenticated(true);
+  }
+
+  async function settle(outcome: Promise<LinkStatusAnswer>): Promise<void> {
+    if (isStopped || isSettled) return;
+    isSettled = true;
+    cancelTick();
+    try {
+      await conclude(await outcome);
+    } catch (error) {
+      console.warn('Authentication step failed');
+      giveUp(authErrorMessage(error, 'Telegram linking failed. Please restart sign in and try again.'));
+    }
+  }
+
+  function tick(): void {
+    cancelTick = clock.after(POLL_INTERVAL_MS, tick);
+    const answer = functions.fetchLinkStatus(nonce);
+    answer.then(
+      ({ status }) => (finalStatuses.includes(status) ? settle(answer) : undefined),
+      () => settle(answer),
+    );
+  }
+
+  tick();
+  return () => {
+    isStopped = true;
+    cancelTick();
+  };
+}

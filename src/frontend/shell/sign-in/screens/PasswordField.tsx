@@ -1,0 +1,32 @@
+import { PasswordInput } from '../../../foundation/ui';
+import styles from './fields.module.css';
+
+export interface PasswordFieldProps {
+  /** The placeholder and the accessible name. */
+  placeholder: string;
+  /** Follows "Show" or "Hide" in the toggle's name; the placeholder by default. */
+  toggleName?: string;
+  value: string;
+  onChange(value: string): void;
+  autoFocus?: boolean;
+  readOnly?: boolean;
+}
+
+export function PasswordField({
+  placeholder,
+  toggleName = placeholder,
+  onChange,
+  ...rest
+}: PasswordFieldProps) {
+  return (
+    <PasswordInput
+      fullWidth
+      className={styles.input}
+      aria-label={placeholder}
+      placeholder={placeholder}
+      toggleName={toggleName}
+      onChange={(event) => onChange(event.target.value)}
+      {...rest}
+    />
+  );
+}

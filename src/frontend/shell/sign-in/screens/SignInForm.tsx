@@ -1,0 +1,87 @@
+/** What all forms of the sign-in are made of. */
+import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { Alert, Button, Text } from '../../../foundation/ui';
+import { formatPhoneNumber } from './formatPhoneNumber';
+import appLogoImage from './logo.svg';
+import styles from './SignInForm.module.css';
+
+export interface SignInFormProps {
+  title: string;
+  subtitle: ReactNode;
+  /** Enter or the `SubmitButton` was pressed; neither works while that button is disabled. */
+  onSubmit?(): void;
+  children: ReactNode;
+}
+
+export function SignInForm({ title, subtitle, onSubmit, children }: SignInFormProps) {
+  return (
+    <form
+      className={styles.form}
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onSubmit?.();
+      }}
+    >
+      <div className={styles.head}>
+        <img className={styles.logo} src={appLogoImage} alt="Zulvo" />
+        <Text as="h1" variant="h2" className={styles.title}>
+          {title}
+        </Text>
+        <Text variant="body-small" color="secondary" className={styles.subtitle}>
+          {subtitle}
+        </Text>
+      </div>
+      {children}
+    </form>
+  );
+}
+
+export function SubmitButton({ disabled, children }: { disabled?: boolean; children: ReactNode }) {
+  return (
+    <Button type="submit" fullWidth disabled={disabled} className={styles.submit}>
+      {children}
+    </Button>
+  );
+}
+
+/** A button that looks like a link. */
+export function TextButton(props: Omit<ComponentPropsWithRef<'button'>, 'className' | 'type'>) {
+  return <button type="button" className={styles.textButton} {...props} />;
+}
+
+export function DifferentNumberButton(props: { disabled?: boolean; onClick(): void }) {
+  return <TextButton {...props}>Use a different number</TextButton>;
+}
+
+/** The centred row of the ways out of a form. */
+export function FormLinks({ children }: { children: ReactNode }) {
+  return <div className={styles.links}>{children}</div>;
+}
+
+export function FormError({ children }: { children: string | null }) {
+  return children ? <Alert severity="error">{children}</Alert> : null;
+}
+
+/** Small print. */
+export function FormNote({ icon, children }: { icon?: ReactNode; children: ReactNode }) {
+  return (
+    <p className={styles.note}>
+      {icon}
+      <span>{children}</span>
+    </p>
+  );
+}
+
+export function PhoneNumber({ children }: { children: string }) {
+  return <bdi className={styles.phoneNumber}>{formatPhoneNumber(children)}</bdi>;
+}
+
+/** The window's policy hands such links to the system. */
+export function ExternalLink({ href, children }: { href: string; children: ReactNode }) {
+  return (
+    <a className={styles.link} href={href} target="_blank" rel="noreferrer">
+      {children}
+    </a>
+  );
+}

@@ -1,0 +1,80 @@
+import { useEffect, useId, useRef, useState } from 'react';
+import { Lock } from '../../../foundation/icons';
+import { FieldInput } from '../../../foundation/ui';
+import { digitsOf } from '../authorizationStates';
+import { CountryPicker } from './CountryPicker';
+import { defaultCountry } from './countries';
+import styles from './fields.module.css';
+import { GetTelegramCard } from './GetTelegramCard';
+import { FormError, FormNote, SignInForm, SubmitButton } from './SignInForm';
+
+export interface TelegramPhoneScreenProps {
+  /** Digits without the calling code. */
+  phoneNumber: string;
+  setPhoneNumber(digits: string): void;
+  /** Receives the whole number. */
+  sendPhoneNumber(phoneNumber: string): void;
+  phoneNumberError: string;
+  loading?: boolean;
+}
+
+export function TelegramPhoneScreen({
+  phoneNumber,
+  setPhoneNumber,
+  sendPhoneNumber,
+  phoneNumberError,
+  loading = false,
+}: TelegramPhoneScreenProps) {
+  const inputId = useId();
+  const input = useRef<HTMLInputElement>(null);
+  const [country, setCountry] = useState(defaultCountry);
+  // Disabling takes the focus away, so it is given back after every request.
+  useEffect(() => {
+    if (!loading) input.current?.focus();
+  }, [loading]);
+
+  return (
+    <SignInForm
+      title="Sign in with Telegram"
+      subtitle="Enter the phone number you use for Telegram."
+      onSubmit={() => sendPhoneNumber(country.callingCode + phoneNumber)}
+    >
+      <div>
+        <label className={styles.label} htmlFor={inputId}>
+          Phone number
+        </label>
+        <div className={styles.phoneRow}>
+          <CountryPicker
+            selected={country}
+            disabled={loading}
+            onSelect={(chosen) => {
+              setCountry(chosen);
+              setPhoneNumber(phoneNumber);
+              input.current?.focus();
+            }}
+          />
+          <FieldInput
+            ref={input}
+            id={inputId}
+            fullWidth
+            type="tel"
+            className={styles.input}
+            placeholder="(917) 555-0123"
+            autoComplete="off"
+            disabled={loading}
+            value={phoneNumber}
+            onChange={(event) => setPhoneNumber(digitsOf(event.target.value))}
+          />
+        </div>
+      </div>
+      <SubmitButton disabled={!phoneNumber || loading}>{loading ? 'Checking…' : 'Continue'}</SubmitButton>
+      <FormError>{phoneNumberError}</FormError>
+      <FormNote icon={<Lock size={15} />}>
+        Your Telegram session and messages stay on this device, not Zulvo servers.
+      </FormNote>
+      <GetTelegramCard>
+        Zulvo works with your Telegram account. Create one in the Telegram app first, then come back.
+      </GetTelegramCard>
+    </SignInForm>
+  );
+}

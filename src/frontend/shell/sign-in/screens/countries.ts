@@ -1,0 +1,67 @@
+import { getCountries, getCountryCallingCode } from 'libphonenumber-js/min';
+
+export interface Country {
+  /** The region's two capitals. */
+  iso2: string;
+  name: string;
+  /** With its plus sign. */
+  callingCode: string;
+}
+
+const FIRST_REGION = 'US';
+const regionNames = new Intl.DisplayNames(['en'], { type: 'region' });
+
+/** The United States, then every other region by name. */
+export const COUNTRY_CALLING_CODES: readonly Country[] = getCountries()
+  .map((iso2) => ({
+    iso2,
+    name: regionNames.of(iso2) ?? iso2,
+    callingCode: `+${getCountryCallingCode(iso2)}`,
+  }))
+  .sort(
+    (a, b) =>
+      Number(b.iso2 === FIRST_REGION) - Number(a.iso2 === FIRST_REGION) || a.name.localeCompare(b.name),
+  );
+
+export function countryByIso(iso2: string): Country {
+  const country = COUNTRY_CALLING_CODES.find((entry) => entry.iso2 === iso2) ?? COUNTRY_CALLING_CODES[0];
+  if (!country) throw new Error('Country calling code metadata is unavailable.');
+  return country;
+}
+
+export const defaultCountry = countryByIso(FIRST_REGION);
+
+export function normalizeSearchText(text: string): string {
+  return text
+    .normalize('NFD')
+    .replace(/[\u0300-\u036f]/g, '')
+    .toLowerCase()
+    .trim();
+}
+
+/** The ways in which a query can name a country, best first. */
+const matchClasses: ReadonlyArray<(query: string, name: string, iso2: string) => boolean> = [
+  (query, _name, iso2) => iso2 === query,
+  (query, name) => name.startsWith(query),
+  (query, name) => name.split(/[\s,()'-]+/).some((word) => word.startsWith(query)),
+  (query, name) => name.includes(query),
+];
+
+/** The countries that a search for a name, a region code or a calling code finds, best first. */
+export function rankCountryMatches(text: string, countries = COUNTRY_CALLING_CODES): readonly Country[] {
+  const query = normalizeSearchText(text);
+  if (!query) return countries;
+  const digits = /^\+?(\d+)$/.exec(query)?.[1];
+  if (digits) return countries.filter(({ callingCode }) => callingCode.startsWith(`+${digits}`));
+  return countries
+    .map((country) => {
+      const name = normalizeSearchText(country.name);
+      return {
+        country,
+        rank: matchClasses.findIndex((matches) => matches(query, name, country.iso2.toLowerCase())),
+      };
+    })
+    .filter(({ rank }) => rank >= 0)
+    .sort((a, b) => a.rank - b.rank)
+    .map(({ country }) => country);
+}

@@ -1,0 +1,33 @@
+import { systemClock } from '../../../shared/concurrency';
+import { pageConfig } from '../../foundation/config';
+import {
+  type AuthController,
+  confirmPasswordReset,
+  getIdToken,
+  readTokens,
+  requestPasswordReset,
+  runDeviceCleanup,
+} from '../../foundation/session';
+import { createAuthVerificationClient } from './authVerificationClient';
+import type { SignInServices } from './flowContext';
+
+const authVerificationClient = createAuthVerificationClient({
+  authInitUrl: pageConfig.authInitUrl,
+  authCheckUrl: pageConfig.authCheckUrl,
+  fetch: (url, init) => fetch(url, init),
+  readAccessToken: async () => (await readTokens()).accessToken,
+  readDebugInfo: () => window.zulvo.observability.getDebugInfo(),
+});
+
+/** Connects the sign-in flow to the bridge, the user pool and the sign-in functions. */
+export function createSignInServices({ store, actions }: AuthController): SignInServices {
+  return {
+    telegram: window.api,
+    functions: authVerificationClient,
+    auth: { ...actions, getState: store.getState, subscribe: store.subscribe },
+    identity: { readTokens, getIdToken, requestPasswordReset, confirmPasswordReset },
+    resetTelegram: () => runDeviceCleanup('confirmed-telegram-reset'),
+    authBotUsername: pageConfig.authBotUsername,
+    clock: systemClock,
+  };
+}

@@ -2,6 +2,7 @@ import { createHash, X509Certificate } from 'node:crypto';
 import packageJson from '../package.json';
 import type { BuildSecrets } from '../src/core/build-secrets';
 import type { BuildValues } from '../src/shared/build-values';
+import type { Clock } from '../src/shared/concurrency';
 import { type Backend, createBackend } from './backend';
 import configuration from './build-values.json';
 import { runSignInBot } from './sign-in-bot';
@@ -11,6 +12,8 @@ import { generateWorld, type World, type WorldOptions } from './world';
 export interface OutsideOptions {
   /** Who and what exists; by default the generated world. */
   world?: World | WorldOptions;
+  /** Telegram's time, by which its rate limits run out; by default the real one. */
+  telegramClock?: Clock;
 }
 
 /** What a person types to sign in. */
@@ -43,7 +46,7 @@ export interface Outside {
 export async function createOutside(options: OutsideOptions = {}): Promise<Outside> {
   const world = options.world && 'people' in options.world ? options.world : generateWorld(options.world);
   const backend = await createBackend({ world });
-  const telegram = createTelegram({ world });
+  const telegram = createTelegram({ world, clock: options.telegramClock });
   const { secrets, ...values } = configuration;
   const stopBot = runSignInBot(values.channels.beta.authBotUsername, telegram, backend.signIn);
   const credentialsOf = (personId: string): Credentials => {

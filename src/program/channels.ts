@@ -7,6 +7,7 @@ import {
   type GeneralSettingsService,
   registerSettingsIpc,
 } from '../core/settings';
+import { BulkMembershipJobRunner, createBulkMessagingDispatch, registerOrganizationIpc } from '../operations';
 import { getDb } from '../services/sqlite';
 import type { Clock } from '../shared/concurrency';
 import { resolveReleaseChannelConfig } from '../shared/release-channel';
@@ -66,6 +67,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     runtime,
     allowEmbeddedLocalFiles: (value) => files.allowEmbeddedLocalFiles(value),
   });
+  const membershipJobs = new BulkMembershipJobRunner({ runtime, account, broadcasts, getDb, clock });
   const disposeTelegram = registerTelegramIpc({
     runtime,
     account,
@@ -74,6 +76,8 @@ export function registerMainIpc(services: ChannelServices): () => void {
     shell,
     guard: files,
     dataStorage: services.dataStorageSettings,
+    membershipJobs,
+    dispatchBulkMessaging: createBulkMessagingDispatch({ broadcasts, clock, files }),
     getDb,
     clock,
   });
@@ -124,6 +128,13 @@ export function registerMainIpc(services: ChannelServices): () => void {
     supervisor,
     clock,
   });
+  const disposeOperations = registerOrganizationIpc({
+    ...services,
+    watch: workspaceWatch,
+    jobs: membershipJobs,
+    getDb,
+    beginDeletedAccountCleanup: () => accountIpc.reset.beginDeletedAccountCleanup(),
+  });
   gql.setAuthorizationFailureHandler((organizationId) => supervisor.onAuthorizationFailure(organizationId));
   registerFileIpc({
     registry,
@@ -139,6 +150,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     () => accountIpc.dispose(),
     disposeSecureAuth,
     disposeFeedback,
+    disposeOperations,
     () => workspaceWatch.dispose(),
   ];
   // Each is taken out before it runs, so that a shutdown that is tried again goes on with the rest.

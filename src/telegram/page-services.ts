@@ -12,7 +12,7 @@ import { TelegramEntityReader } from './entities';
 import { BulkMembershipChannels } from './gate/bulk-membership-channels';
 import { assertLocalFilesAllowed } from './gate/local-files';
 import { type BulkMembershipJobRunner, MembershipJobChannels } from './gate/membership-job-channels';
-import { TdlibGate } from './gate/tdlib-gate';
+import { type BulkMessagingDispatch, TdlibGate } from './gate/tdlib-gate';
 import { ChatHistoryPager, MessageSearch } from './history';
 import { FileActions, TelegramFileManager } from './media';
 import { MessagingService } from './messaging';
@@ -33,6 +33,7 @@ export interface TelegramIpcOptions {
   getDb: () => Db;
   /** Without one the page's membership jobs are not served. */
   membershipJobs?: BulkMembershipJobRunner;
+  dispatchBulkMessaging?: BulkMessagingDispatch;
   clock?: Clock;
 }
 
@@ -87,7 +88,15 @@ export function registerTelegramIpc(options: TelegramIpcOptions): Undo {
   }
   for (const service of services) service.register(registry);
 
-  const gate = new TdlibGate({ runtime, account: accountLifecycle, guard, messaging, reader, topics });
+  const gate = new TdlibGate({
+    runtime,
+    account: accountLifecycle,
+    guard,
+    messaging,
+    reader,
+    topics,
+    dispatchBulkMessaging: options.dispatchBulkMessaging,
+  });
   // It goes on answering to the end: a page that is still open when the program shuts down gets refusals, not failures.
   registry.registerIpcHandler('tdlib-invoke', (_event, request) => gate.handleTdlibInvoke(request));
   const undo = [

@@ -16,31 +16,33 @@ export class Membership {
 
   constructor(private readonly account: Account) {}
 
-  /** Adds somebody on the viewer's behalf; the answer names a person who cannot be added. */
-  add(chat: Chat, userId: number): Td.failedToAddMember | null {
-    const { account } = this;
+  /** Adds people on the viewer's behalf, and returns those who let nobody add them. A refusal adds nobody. */
+  add(chat: Chat, userIds: number[]): Td.failedToAddMember[] {
     const group = groupOf(chat);
-    const { viewerId, people } = account;
-    people.get(userId);
+    const { viewerId, people } = this.account;
+    for (const userId of userIds) people.get(userId);
     if (group.upgradedToId) throw invalid('Chat is deactivated');
     if (!this.mayInvite(chat)) {
       const kind = group.kind === 'basicGroup' ? 'group' : 'supergroup';
       throw invalid(`Not enough rights to invite members to the ${kind} chat`);
     }
-    this.countChange();
+    this.countChanges(userIds.length);
+    const outsiders = [...new Set(userIds)].filter((userId) => !isInside(group.statusOf(userId)));
+    if (group.kind === 'basicGroup' && outsiders.length === 0) throw invalid('USER_ALREADY_PARTICIPANT');
+    for (const userId of outsiders) this.requireAddable(group, userId);
+    for (const userId of outsiders) if (!people.isReluctant(userId)) this.enter(chat, userId, viewerId);
+    return outsiders.filter((userId) => people.isReluctant(userId)).map(refusedBy);
+  }
+
+  private requireAddable(group: Group, userId: number): void {
+    const { people } = this.account;
     const before = group.members.get(userId);
-    if (before && isInside(before.status)) {
-      if (group.kind === 'basicGroup') throw invalid('USER_ALREADY_PARTICIPANT');
-      return null;
-    }
     if (before?.status._ === 'chatMemberStatusBanned') throw invalid('USER_KICKED');
-    if (people.isReluctant(userId)) return refusedBy(userId);
+    if (people.isReluctant(userId)) return;
     // whoever has left by themselves comes back only by a link, or through somebody they know
     if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
     if (group.kind === 'basicGroup' && group.memberCount >= largestBasicGroup)
       throw invalid('USERS_TOO_MUCH');
-    this.enter(chat, userId, viewerId);
-    return null;
   }
 
   /** Somebody comes in, added by somebody who may do that. */
@@ -80,6 +82,7 @@ export class Membership {
     const { account } = this;
     const group = groupOf(chat);
     const { viewerId } = account;
+    if (group.upgradedToId) throw invalid('Chat is deactivated');
     if (userId === viewerId) {
       if (isInside(status)) throw invalid("Can't change own status");
       account.leave(chat);
@@ -89,7 +92,7 @@ export class Membership {
     const before = group.statusOf(userId);
     const wasInside = isInside(before);
     this.requireAuthority(group, before, status);
-    this.countChange();
+    this.countChanges(1);
     if (!wasInside && !isInside(status) && group.kind === 'basicGroup') throw invalid('USER_NOT_PARTICIPANT');
     if (!wasInside && isInside(status) && account.people.isReluctant(userId))
       throw invalid('USER_PRIVACY_RESTRICTED');
@@ -161,13 +164,13 @@ export class Membership {
     }
   }
 
-  private countChange(): void {
+  private countChanges(count: number): void {
     const now = this.account.clock.now();
     while (this.changes.length > 0 && this.changes[0]! <= now - periodMs) this.changes.shift();
     if (this.changes.length >= changesPerPeriod) {
       throw tooManyRequests((this.changes[0]! + periodMs - now) / 1000);
     }
-    this.changes.push(now);
+    this.changes.push(...Array<number>(count).fill(now));
   }
 
   private changed(group: Group, actorId: number, action: Td.ChatEventAction): void {

@@ -89,9 +89,9 @@ function toStatus(input: Td.ChatMemberStatus$Input | undefined): Td.ChatMemberSt
   return input._ === 'chatMemberStatusCreator' ? creator : { _: 'chatMemberStatusLeft' };
 }
 
-const failures = (failed: (Td.failedToAddMember | null)[]): Td.failedToAddMembers => ({
+const failures = (failed: Td.failedToAddMember[]): Td.failedToAddMembers => ({
   _: 'failedToAddMembers',
-  failed_to_add_members: failed.filter((it) => it !== null),
+  failed_to_add_members: failed,
 });
 
 export const memberRequests = {
@@ -142,7 +142,7 @@ export const memberRequests = {
 
   addChatMember({ chat_id, user_id = 0, forward_limit = 0 }, device) {
     if (forward_limit < 0) throw invalid("Can't forward negative number of messages");
-    return failures([device.account.membership.add(device.chat(chat_id), device.user(user_id).id)]);
+    return failures(device.account.membership.add(device.chat(chat_id), [device.user(user_id).id]));
   },
 
   addChatMembers({ chat_id, user_ids = [] }, device) {
@@ -150,8 +150,8 @@ export const memberRequests = {
     if (groupOf(chat).kind === 'basicGroup' && user_ids.length !== 1) {
       throw invalid("Can't add many members at once to a basic group chat");
     }
-    const users = user_ids.map((id) => device.user(id));
-    return failures(users.map(({ id }) => device.account.membership.add(chat, id)));
+    const userIds = user_ids.map((id) => device.user(id).id);
+    return failures(device.account.membership.add(chat, userIds));
   },
 
   setChatMemberStatus({ chat_id, member_id, status }, device) {

@@ -1,4 +1,4 @@
 export { Broadcasts } from './broadcasts';
 export { type AssertCurrent, IdempotentCommandRegistry } from './idempotent-commands';
-export { ChannelRegistry, isAccountScopedChannel, isLoggedIpcChannel } from './registry';
+export { ChannelRegistry, isAccountScopedChannel, isLoggedIpcChannel, summarizeIpcArgs } from './registry';
 export { WatchRegistry } from './watches';

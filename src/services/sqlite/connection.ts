@@ -32,3 +32,16 @@ export function applyConnectionPragmas(db: Db): void {
 export function transaction<T>(db: Db, fn: () => T): T {
   return db.transaction(fn)();
 }
+
+/**
+ * Runs the function so that what it commits is on the disk when it returns; otherwise a power cut may undo the last
+ * commits, which only a cache can bear. SQLite refuses this inside a transaction.
+ */
+export function durably<T>(db: Db, fn: () => T): T {
+  db.pragma('synchronous = FULL');
+  try {
+    return fn();
+  } finally {
+    db.pragma('synchronous = NORMAL');
+  }
+}

@@ -247,7 +247,9 @@ CREATE TABLE IF NOT EXISTS td_bulk_membership_jobs (
   created_at_ms INTEGER NOT NULL,
   updated_at_ms INTEGER NOT NULL,
   completed_at_ms INTEGER,
-  dismissed_at_ms INTEGER
+  dismissed_at_ms INTEGER,
+  -- Everybody whom the job concerns; its tasks only know who is left.
+  user_ids_json TEXT NOT NULL DEFAULT '[]'
 );
 
 CREATE TABLE IF NOT EXISTS td_bulk_membership_tasks (
@@ -273,7 +275,11 @@ CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_of_job
   ON td_bulk_membership_tasks (job_id, chunk_index, chat_id);
 
 -- The queue takes every chat's first slice before any second one.
-CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_queue ON td_bulk_membership_tasks (status, chunk_index);
+CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_open
+  ON td_bulk_membership_tasks (job_id, chunk_index, chat_id) WHERE status IN ('pending', 'running');
+
+CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_failed
+  ON td_bulk_membership_tasks (job_id, chunk_index, chat_id) WHERE failed_users_json IS NOT NULL;
 
 -- Workspaces ----------------------------------------------------------------------------------------------
 

@@ -29,8 +29,9 @@ describe('every index serves the query it was made for', () => {
       'SELECT * FROM td_bulk_membership_tasks WHERE job_id = ? ORDER BY chunk_index, chat_id LIMIT 200',
     ],
     [
-      'td_bulk_membership_tasks_queue',
-      "SELECT * FROM td_bulk_membership_tasks WHERE status = 'pending' ORDER BY chunk_index LIMIT 50",
+      'td_bulk_membership_tasks_open',
+      `SELECT * FROM td_bulk_membership_tasks WHERE job_id = ? AND status IN ('pending', 'running')
+       ORDER BY chunk_index, chat_id LIMIT 50`,
     ],
     ['subgroups_of_organization', 'SELECT * FROM subgroups WHERE organizationId = ?'],
     [

@@ -102,6 +102,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureActivityCacheTables,
   migrateAttributeDeletedColumn,
   ensureMembershipWorkflowsTable,
+  ensureMembershipJobAdditions,
   ensureChatSearchColumns,
 ];
 
@@ -129,6 +130,13 @@ export function migrateAttributeDeletedColumn(db: Db): void {
   for (const table of ['contact_attribute_options', 'contact_attribute_snapshot_stage']) {
     if (hasObject(db, table)) addColumn(db, table, 'deleted', 'INTEGER NOT NULL DEFAULT 0');
   }
+}
+
+/** The job tables outlive a cache reset, which therefore runs this too. */
+function ensureMembershipJobAdditions(db: Db, source: SchemaSource): void {
+  addColumn(db, 'td_bulk_membership_jobs', 'user_ids_json', "TEXT NOT NULL DEFAULT '[]'");
+  db.exec('DROP INDEX IF EXISTS td_bulk_membership_tasks_queue');
+  createMissing(db, source, ['td_bulk_membership_tasks_open', 'td_bulk_membership_tasks_failed']);
 }
 
 function ensureMembershipWorkflowsTable(db: Db, source: SchemaSource): void {
@@ -189,6 +197,7 @@ function resetCache(db: Db, source: SchemaSource): void {
         'execution_mode',
         "TEXT NOT NULL DEFAULT 'bulk' CHECK (execution_mode IN ('bulk', 'single'))",
       );
+      ensureMembershipJobAdditions(db, source);
       for (const probe of jobTableProbes) db.prepare(probe).all();
       if ((db.pragma('foreign_key_check') as unknown[]).length > 0) {
         throw new Error('CACHE_RESET_FOREIGN_KEY_FAILURE');

@@ -21,3 +21,6 @@ export function completeDocument(operation: string, fragments: Fragments): strin
       .map((name) => fragments[name]),
   ].join('\n\n');
 }
+
+/** The root field of an operation: its name with a small first letter. */
+export const fieldOf = (operation: string): string => operation.charAt(0).toLowerCase() + operation.slice(1);

@@ -1,12 +1,11 @@
-import { completeDocument } from './document';
+import { completeDocument, fieldOf } from './document';
 import { workspaceFragments } from './fragments';
 
 /** A mutation that takes one `input` and answers the changes that it made, as an `OrgPatchBatch`. */
 function workspaceMutation(operation: string): string {
-  const field = operation.charAt(0).toLowerCase() + operation.slice(1);
   return completeDocument(
     `mutation ${operation}($input: ${operation}Input!) {
-  ${field}(input: $input) {
+  ${fieldOf(operation)}(input: $input) {
     ...OrgPatchBatchFields
   }
 }`,

@@ -51,7 +51,7 @@ it('runs a bootstrap that is asked for just as the last one ends', async () => {
   }
 });
 
-it('lets only the newest tick wait', async () => {
+it('lets only the newest tick wait, and the callers of replaced ones wait for it', async () => {
   const gates: Record<string, ReturnType<typeof gate>> = {};
   const ran: string[] = [];
   const slot = new TickSlot<string>(
@@ -63,16 +63,17 @@ it('lets only the newest tick wait', async () => {
     (name) => name !== 'unwanted',
   );
   const first = slot.run('first');
-  const replaced = slot.run('second');
+  const onReplacedEnd = vi.fn();
+  const replaced = slot.run('second').then(onReplacedEnd);
   const last = slot.run('third');
-  await replaced;
   gates.first?.open();
   await first;
   await settle();
   expect(ran).toEqual(['first', 'third']);
+  expect(onReplacedEnd).not.toHaveBeenCalled();
   const unwanted = slot.run('unwanted');
   gates.third?.open();
-  await Promise.all([last, unwanted]);
+  await Promise.all([replaced, last, unwanted]);
   expect(ran).toHaveLength(2);
 });
 

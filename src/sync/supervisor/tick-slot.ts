@@ -3,7 +3,7 @@ interface Waiting<Request> {
   resolve: (outcome: void | Promise<void>) => void;
 }
 
-/** Runs one request at a time and lets only the newest of the others wait; those it replaces end at once. */
+/** Runs one request at a time and lets only the newest of the others wait; the callers of those it replaces join it. */
 export class TickSlot<Request> {
   private running = false;
   private pending: Waiting<Request> | null = null;
@@ -16,10 +16,12 @@ export class TickSlot<Request> {
 
   run(request: Request): Promise<void> {
     if (!this.running) return this.runNow(request);
-    this.pending?.resolve();
-    return new Promise((resolve) => {
+    const replaced = this.pending;
+    const outcome = new Promise<void>((resolve) => {
       this.pending = { request, resolve };
     });
+    replaced?.resolve(outcome);
+    return outcome;
   }
 
   private async runNow(request: Request): Promise<void> {

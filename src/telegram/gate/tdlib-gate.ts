@@ -57,11 +57,22 @@ const refusals: readonly Refusal[] = [
 
 const campaignMethods = new Set(['bulkMessaging.preview', 'bulkMessaging.send']);
 
+/** Takes the requests that are the campaign sender's and not Telegram's; it says at once whether one is. */
+export type BulkMessagingDispatch = (request: {
+  method: string;
+  params: unknown;
+  tdInvoke(method: string, params?: Fields): Promise<unknown>;
+}) => { handled: false } | { handled: true; result: Promise<object> };
+
 export interface TdlibGateOptions extends Omit<FollowUpServices, 'send'> {
-  runtime: Pick<TelegramRuntime, 'getCachedAccentColors' | 'getClient' | 'invokeWithRecovery'>;
+  runtime: Pick<
+    TelegramRuntime,
+    'getCachedAccentColors' | 'getClient' | 'invokeDirect' | 'invokeWithRecovery'
+  >;
   account: Pick<AccountLifecycle, 'isAccountActive'>;
   guard: Pick<FileAccessGuard, 'allowEmbeddedLocalFiles' | 'isPathAllowedForPage'>;
   messaging: Pick<MessagingService, 'setDraft'>;
+  dispatchBulkMessaging?: BulkMessagingDispatch;
 }
 
 /**
@@ -107,7 +118,9 @@ export class TdlibGate {
   }
 
   private async execute(method: string, fields: Fields): Promise<TdlibAnswer> {
-    const { guard, messaging, runtime } = this.options;
+    const { dispatchBulkMessaging, guard, messaging, runtime } = this.options;
+    const campaign = dispatchBulkMessaging?.({ method, params: fields, tdInvoke: runtime.invokeDirect });
+    if (campaign?.handled) return (await campaign.result) as TdlibAnswer;
     if (method === 'setChatDraftMessage') return (await messaging.setDraft(fields)) as TdlibAnswer;
     const answer = (await (method === 'setChatPhoto' && fields.photo
       ? this.setChatPhoto(fields)

@@ -1,0 +1,69 @@
+import type { Broadcasts } from '../core/ipc';
+import { codedError } from '../shared/coded-error';
+import { narrowWorkspaceMutations, workspaceMutations } from '../shared/graphql';
+import type { OrgPatchBatch } from '../shared/workspace-records';
+import type { SyncEngine } from '../sync';
+
+const mutations = { ...workspaceMutations, ...narrowWorkspaceMutations };
+
+/** The root field of a mutation that answers an `OrgPatchBatch`. */
+export type BatchMutation = keyof typeof mutations;
+
+/** The tables that each kind of command changes. */
+export const changedTables = {
+  workspace: ['organizations', 'org_sync_state'],
+  workspaceList: ['organizations', 'memberships'],
+  chats: ['group_chats', 'org_sync_state'],
+  members: ['memberships', 'org_sync_state'],
+} as const;
+
+export interface WorkspaceBackendOptions {
+  supervisor: Pick<SyncEngine['supervisor'], 'getGqlClient'>;
+  writer: Pick<SyncEngine['writer'], 'applyOrgEvents'>;
+  avatarCache: Pick<SyncEngine['avatarCache'], 'cacheOrgEvents'>;
+  broadcasts: Pick<Broadcasts, 'broadcastDbChanged'>;
+}
+
+/** The steps that every workspace command is made of: ask the backend, store its answer, announce the change. */
+export class WorkspaceBackend {
+  constructor(private readonly options: WorkspaceBackendOptions) {}
+
+  /** Sends a document with one root field and returns that field; an answer without it is a failure. */
+  async request<Answer>(document: string, variables?: Record<string, unknown>): Promise<Answer> {
+    const data = await this.options.supervisor.getGqlClient().request(document, variables);
+    const [answer] = Object.values(data ?? {});
+    if (answer === undefined || answer === null) throw codedError('INVALID_SERVER_RESPONSE');
+    return answer as Answer;
+  }
+
+  /** Sends a mutation and returns the changes that it made; nothing is stored yet. */
+  async mutate(mutation: BatchMutation, input: object): Promise<OrgPatchBatch> {
+    const batch = await this.request<OrgPatchBatch>(mutations[mutation], { input });
+    return { ...batch, events: batch.events ?? [] };
+  }
+
+  /** Returns the batch with local files in place of its avatars' addresses. */
+  async cacheReturnedAvatars(batch: OrgPatchBatch): Promise<OrgPatchBatch> {
+    return { ...batch, events: [...(await this.options.avatarCache.cacheOrgEvents(batch.events))] };
+  }
+
+  apply({ orgId, events }: OrgPatchBatch): void {
+    if (events.length > 0) this.options.writer.applyOrgEvents(orgId, events);
+  }
+
+  /** Without a workspace the change concerns the whole account. */
+  announce(orgId: string | null, tables: readonly string[]): void {
+    this.options.broadcasts.broadcastDbChanged({ ...(orgId !== null && { orgId }), tables: [...tables] });
+  }
+
+  /** Stores the batch, announces the tables for its workspace, and returns it. */
+  publish(batch: OrgPatchBatch, tables: readonly string[]): OrgPatchBatch {
+    this.apply(batch);
+    this.announce(batch.orgId, tables);
+    return batch;
+  }
+
+  announceChatTablesChanged(orgId: string): void {
+    this.announce(orgId, changedTables.chats);
+  }
+}

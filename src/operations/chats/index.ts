@@ -1,0 +1,9 @@
+// The chats that a workspace manages: finding their supergroups, onboarding them, and the commands that change them.
+
+export { ChatCommandRunner } from './chat-command-runner';
+export { type ChatCommands, createChatCommands } from './chat-commands';
+export { onboardChatsCommand } from './onboarding';
+export { createOrgChatIdResolver } from './org-chat-ids';
+export type { SupergroupResolution } from './resolution';
+export type { SupergroupCandidate } from './reverse-resolver';
+export { createSupergroupResolver, type SupergroupResolver } from './supergroup-resolver';

@@ -1,0 +1,70 @@
+import type { TaskDrainController } from '../../core/account';
+import { type Clock, delay } from '../../shared/concurrency';
+import type { SendRequest } from '../../telegram/requests';
+import { type SupergroupResolution, supergroupResolution } from './resolution';
+
+const PROBES_AT_ONCE = 4;
+const PROBE_SPACING_MS = 250;
+
+/** A supergroup of the account that may have begun as a basic group. */
+export interface SupergroupCandidate {
+  chatId: string;
+  supergroupId: string;
+  /** Null or "0" when the mirror does not say. */
+  upgradedFromBasicGroupId: string | null;
+}
+
+/** Returns what it found, by basic group chat id; never fails. */
+export type ReverseResolve = (
+  chatIds: readonly string[],
+  candidates: readonly SupergroupCandidate[],
+) => Promise<Map<string, SupergroupResolution>>;
+
+/**
+ * Finds the supergroups of basic groups that Telegram no longer shows, by asking the supergroups where they came from.
+ * Each supergroup is asked once at most.
+ */
+export function createReverseResolver(
+  send: SendRequest,
+  clock: Clock,
+  taskDrain: Pick<TaskDrainController, 'getSignal'>,
+): ReverseResolve {
+  const probed = new Set<string>();
+  const found = new Map<string, SupergroupResolution>();
+  let nextStartAt = 0;
+
+  async function probe({ supergroupId, upgradedFromBasicGroupId }: SupergroupCandidate): Promise<void> {
+    const supergroup_id = Number(supergroupId);
+    const basic_group_id =
+      Number(upgradedFromBasicGroupId) ||
+      (await send('getSupergroupFullInfo', { supergroup_id })).upgraded_from_basic_group_id;
+    if (!basic_group_id) return;
+    const basicChatId = String((await send('createBasicGroupChat', { basic_group_id, force: false })).id);
+    const chat = await send('createSupergroupChat', { supergroup_id, force: false });
+    found.set(basicChatId, supergroupResolution(basicChatId, chat, 'followed'));
+  }
+
+  return async (chatIds, candidates) => {
+    const signal = taskDrain.getSignal() ?? undefined;
+    const isWanted = () => !signal?.aborted && chatIds.some((chatId) => !found.has(chatId));
+    const queue = candidates.values();
+    const work = async () => {
+      for (const candidate of queue) {
+        if (!isWanted()) return;
+        if (probed.has(candidate.supergroupId)) continue;
+        probed.add(candidate.supergroupId);
+        const waitMs = Math.max(0, nextStartAt - clock.now());
+        nextStartAt = clock.now() + waitMs + PROBE_SPACING_MS;
+        if (waitMs > 0) await delay(clock, waitMs, signal);
+        if (signal?.aborted) {
+          probed.delete(candidate.supergroupId);
+          return;
+        }
+        await probe(candidate).catch(() => {}); // a chat that no probe finds is absent from the answer
+      }
+    };
+    await Promise.all(Array.from({ length: PROBES_AT_ONCE }, work));
+    const wanted = new Set(chatIds);
+    return new Map([...found].filter(([chatId]) => wanted.has(chatId)));
+  };
+}

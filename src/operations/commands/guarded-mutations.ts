@@ -1,0 +1,86 @@
+import { errorMessage } from '../../shared/error-text';
+import { isRecord } from '../../shared/records';
+import type { OrgPatchBatch } from '../../shared/workspace-records';
+
+/** A mutation whose answer belongs to one signed-in user, and whose refusal may show that the local copy is behind. */
+export interface GuardedMutation {
+  /** Whether the user who asked is still signed in. */
+  isCurrent(): boolean;
+  mutate(): Promise<OrgPatchBatch>;
+  /** Stores and announces the answer. */
+  apply(batch: OrgPatchBatch): void;
+  /** Refreshes the local copy; may fail. */
+  reconcile(): Promise<void>;
+}
+
+const INELIGIBLE_CODE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
+const INELIGIBLE_SENTENCE =
+  'Ownership can only be transferred to an active member who has accepted their invitation.';
+const ROLE_CONTEXT_CHANGED = 'Workspace role change account context changed';
+const INVITATION_CONTEXT_CHANGED = 'Invitation account context changed';
+
+export async function runRoleChange(
+  change: GuardedMutation & { isOwnershipTransfer: boolean },
+): Promise<OrgPatchBatch> {
+  if (!change.isCurrent()) throw new Error(ROLE_CONTEXT_CHANGED);
+  try {
+    return await mutateAndApply(change, ROLE_CONTEXT_CHANGED);
+  } catch (error) {
+    if (!change.isOwnershipTransfer || !change.isCurrent() || !isOwnershipTransferIneligible(error)) {
+      throw error;
+    }
+    // The page offered somebody whom the backend refuses: its list of members is out of date.
+    await change.reconcile().catch(() => console.warn('Ownership rejection membership refresh failed'));
+    throw new Error(`${INELIGIBLE_CODE}: ${INELIGIBLE_SENTENCE}`, { cause: error });
+  }
+}
+
+export async function runInvitationResponse(response: GuardedMutation): Promise<OrgPatchBatch> {
+  try {
+    return await mutateAndApply(response, INVITATION_CONTEXT_CHANGED);
+  } catch (error) {
+    if (!response.isCurrent()) throw error;
+    await response.reconcile().catch((cause) => {
+      throw new Error('Invitation status could not be refreshed. Reconnect and try again.', { cause });
+    });
+    if (!response.isCurrent()) throw new Error(INVITATION_CONTEXT_CHANGED);
+    if (!isInvitationUnavailable(error)) throw error;
+    throw new Error('INVITATION_UNAVAILABLE: This invitation is no longer available.', { cause: error });
+  }
+}
+
+async function mutateAndApply(mutation: GuardedMutation, contextChanged: string): Promise<OrgPatchBatch> {
+  const batch = await mutation.mutate();
+  if (!mutation.isCurrent()) throw new Error(contextChanged);
+  mutation.apply(batch);
+  return batch;
+}
+
+export function isOwnershipTransferIneligible(error: unknown): boolean {
+  const text = errorMessage(error);
+  return (
+    reasonsOf(error).includes(INELIGIBLE_CODE) ||
+    text.includes(INELIGIBLE_CODE) ||
+    text.includes(INELIGIBLE_SENTENCE)
+  );
+}
+
+export function isInvitationUnavailable(error: unknown): boolean {
+  const [reason] = reasonsOf(error);
+  return (
+    reason === 'INVITATION_NOT_PENDING' ||
+    reason === 'MEMBERSHIP_NOT_FOUND' ||
+    /invitation is not pending|active workspace membership not found|INVITATION_UNAVAILABLE/i.test(
+      errorMessage(error),
+    )
+  );
+}
+
+/** The reasons that the backend gave, in either of its two places. */
+function reasonsOf(error: unknown): unknown[] {
+  if (!isRecord(error)) return [];
+  const details = isRecord(error.extensions) ? error.extensions.details : null;
+  return [details, error.errorInfo].flatMap((place) =>
+    isRecord(place) && place.reason ? [place.reason] : [],
+  );
+}

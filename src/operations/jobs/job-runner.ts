@@ -1,0 +1,263 @@
+import { type AccountContext, identityPendingError } from '../../core/account';
+import type { Broadcasts } from '../../core/ipc';
+import { type Db, durably } from '../../services/sqlite';
+import { type Clock, SingleFlight } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import type {
+  BulkMembershipJobInput,
+  BulkMembershipJobRecord,
+  BulkMembershipJobReport,
+} from '../../shared/membership-jobs';
+import { checked } from '../../telegram/requests';
+import type { TelegramRuntime } from '../../telegram/runtime';
+import { getJob, listJobs, readReport } from './job-reads';
+import {
+  cancelJob,
+  dismissJob,
+  insertJob,
+  makeBulkJobId,
+  markWorkflowQueued,
+  pauseJob,
+  resumeJob,
+  retryJobFailures,
+} from './job-writes';
+import { planJob } from './plan';
+import { nextTask, pruneJobs, type QueuedTask, recoverTasks, switchAccount } from './queue';
+import { supersedeOlderJobs } from './supersession';
+import { type MembershipChatRedirect, TaskExecutor } from './task-executor';
+
+const FIRST_PUMP_MS = 50;
+const PUMP_INTERVAL_MS = 750;
+const MAX_IN_FLIGHT = 3;
+const ACCOUNT_ID_CACHE_MS = 5_000;
+const PRUNE_INTERVAL_MS = 60 * 60_000;
+
+export interface BulkMembershipJobRunnerOptions {
+  runtime: Pick<TelegramRuntime, 'getClient'>;
+  account: AccountContext;
+  broadcasts: Pick<Broadcasts, 'sendToAll'>;
+  getDb: () => Db;
+  clock: Clock;
+  /** From 0 up to, but not including, 1. */
+  random?: () => number;
+}
+
+/** Carries membership decisions into Telegram, at the pace that Telegram bears. Its jobs outlive the program's run. */
+export class BulkMembershipJobRunner {
+  private readonly executor: TaskExecutor;
+  /** The tasks being executed, by their chat: never two in one. */
+  private readonly inFlight = new Map<string, string>();
+  private readonly accountLookup = new SingleFlight<'me', string | null>();
+  private knownAccount: { id: string; checkedAt: number } | null = null;
+  private recoveredAccountId: string | null = null;
+  private nextPruneAt = 0;
+  private redirect: MembershipChatRedirect | null = null;
+  private running = false;
+  private pumping = false;
+  private cancelPump = () => {};
+
+  constructor(private readonly options: BulkMembershipJobRunnerOptions) {
+    this.executor = new TaskExecutor({
+      ...options,
+      send: this.send,
+      commit: (work) => this.commit(work),
+      resolveMembershipChatRedirect: async (organizationId, chatId) =>
+        this.redirect?.(organizationId, chatId) ?? null,
+    });
+  }
+
+  start(): void {
+    if (this.running) return;
+    this.running = true;
+    this.recoveredAccountId = null;
+    this.schedule(FIRST_PUMP_MS);
+  }
+
+  /** Begins nothing more; what is talking to Telegram goes on to its answer. */
+  stop(): void {
+    this.running = false;
+    this.cancelPump();
+    this.knownAccount = null;
+  }
+
+  /** Names who is asked when a chat is gone and Telegram names no supergroup for it; null removes them. */
+  setMembershipChatRedirect(redirect: MembershipChatRedirect | null): void {
+    this.redirect = redirect;
+  }
+
+  // ----------------------------------------------------------------------------------------------------- jobs
+
+  /** Queues a job. A workflow has one job only: asked again, it gets the same. */
+  async create(input: BulkMembershipJobInput, workflowId?: string): Promise<BulkMembershipJobRecord> {
+    const accountId = await this.accountId();
+    if (!this.isActive()) throw identityPendingError();
+    if (!accountId) throw new Error('Telegram must be authorized before starting this job.');
+    const plan = planJob(input);
+    const now = this.options.clock.now();
+    const jobId = workflowId ? `workflow:${workflowId}` : makeBulkJobId('tdjob', now);
+    const existing = this.get(jobId);
+    if (existing) return existing;
+
+    const superseded = this.commitDurably((db) => {
+      if (workflowId) markWorkflowQueued(db, workflowId, accountId, jobId, now);
+      insertJob(db, jobId, accountId, plan, now);
+      return supersedeOlderJobs(db, jobId, plan.chatIds, now);
+    });
+    this.emit([...superseded, jobId]);
+    this.schedule(0);
+    const job = this.get(jobId);
+    if (!job) throw new Error('The membership job could not be persisted.');
+    return job;
+  }
+
+  /** The newest jobs that the user has not dismissed. */
+  list(): BulkMembershipJobRecord[] {
+    return this.read(listJobs);
+  }
+
+  get(jobId: string): BulkMembershipJobRecord | null {
+    return this.read((db) => getJob(db, jobId));
+  }
+
+  report(
+    jobId: string,
+    offset?: number,
+    limit?: number,
+    failuresOnly?: boolean,
+    search?: string,
+  ): BulkMembershipJobReport {
+    return this.read((db) => readReport(db, { jobId, offset, limit, failuresOnly, search }));
+  }
+
+  pause(jobId: string): void {
+    this.change(jobId, pauseJob);
+  }
+
+  resume(jobId: string): void {
+    this.change(jobId, resumeJob);
+    this.schedule(0);
+  }
+
+  cancel(jobId: string): void {
+    this.change(jobId, cancelJob);
+  }
+
+  /** Takes the job off the list; what is left of it still runs. */
+  dismiss(jobId: string): void {
+    this.change(jobId, dismissJob);
+  }
+
+  retryFailures(jobId: string): void {
+    if (!this.commitDurably((db) => retryJobFailures(db, jobId, this.options.clock.now()))) return;
+    this.emit([jobId]);
+    this.schedule(0);
+  }
+
+  private change(jobId: string, write: (db: Db, jobId: string, now: number) => void): void {
+    this.commitDurably((db) => write(db, jobId, this.options.clock.now()));
+    this.emit([jobId]);
+  }
+
+  // ----------------------------------------------------------------------------------------------------- pump
+
+  private schedule(delayMs: number): void {
+    if (!this.running) return;
+    this.cancelPump();
+    this.cancelPump = this.options.clock.after(delayMs, () => void this.pump());
+  }
+
+  private async pump(): Promise<void> {
+    if (this.pumping) return;
+    this.pumping = true;
+    try {
+      const accountId = this.isActive() ? await this.accountId() : null;
+      if (!accountId || !this.running || !this.isActive()) return;
+      this.tidyUp(accountId);
+      while (this.inFlight.size < MAX_IN_FLIGHT) {
+        const now = this.options.clock.now();
+        const task = this.read((db) => nextTask(db, accountId, [...this.inFlight.keys()], now));
+        if (!task) break;
+        void this.options.account.taskDrain.track(this.execute(task));
+      }
+    } catch (error) {
+      logEvent('error', 'membership_job.pump_failed', { error }); // the next pump tries again
+    } finally {
+      this.pumping = false;
+      this.schedule(PUMP_INTERVAL_MS);
+    }
+  }
+
+  /** Takes up what an earlier run left unfinished, and forgets what has long been finished. */
+  private tidyUp(accountId: string): void {
+    const now = this.options.clock.now();
+    const isRecoveryDue = accountId !== this.recoveredAccountId;
+    const isPruningDue = isRecoveryDue || now >= this.nextPruneAt;
+    const changed = this.commit((db) => {
+      const recovered = isRecoveryDue
+        ? recoverTasks(db, accountId, new Set(this.inFlight.values()), now)
+        : [];
+      if (isPruningDue) pruneJobs(db, accountId, now);
+      return [...recovered, ...switchAccount(db, accountId, now)];
+    });
+    this.recoveredAccountId = accountId;
+    if (isPruningDue) this.nextPruneAt = now + PRUNE_INTERVAL_MS;
+    this.emit(changed);
+  }
+
+  private async execute(task: QueuedTask): Promise<void> {
+    this.inFlight.set(task.chatId, task.taskId);
+    try {
+      this.emit(await this.executor.execute(task));
+    } catch (error) {
+      logEvent('error', 'membership_job.task_not_recorded', { error });
+      this.recoveredAccountId = null; // the task may still count as running
+    } finally {
+      this.inFlight.delete(task.chatId);
+      this.schedule(0);
+    }
+  }
+
+  // --------------------------------------------------------------------------------------------------- ground
+
+  /** The user as whom Telegram is signed in, or null. Callers go on in the order in which they asked. */
+  private accountId(): Promise<string | null> {
+    return this.accountLookup.run('me', async () => {
+      const { clock, runtime } = this.options;
+      const known = this.knownAccount;
+      if (known && runtime.getClient() && clock.now() - known.checkedAt < ACCOUNT_ID_CACHE_MS)
+        return known.id;
+      const me = await this.send('getMe').catch(() => null); // not signed in: the jobs wait
+      this.knownAccount = me && { id: String(me.id), checkedAt: clock.now() };
+      return this.knownAccount?.id ?? null;
+    });
+  }
+
+  private readonly send = checked(async (method, fields) => {
+    const client = this.options.runtime.getClient();
+    if (!client) throw new Error('TDLIB_NOT_AUTHORIZED');
+    return client.invoke({ ...fields, _: method });
+  });
+
+  private isActive(): boolean {
+    return this.options.account.accountLifecycle.isAccountActive();
+  }
+
+  private read<T>(work: (db: Db) => T): T {
+    return this.options.account.accountStore.read(this.options.getDb(), work);
+  }
+
+  private commit<T>(work: (db: Db) => T): T {
+    return this.options.account.accountStore.commit(this.options.getDb(), work);
+  }
+
+  /** For the user's decisions, which a power cut must not undo. */
+  private commitDurably<T>(work: (db: Db) => T): T {
+    return durably(this.options.getDb(), () => this.commit(work));
+  }
+
+  private emit(jobIds: readonly string[]): void {
+    for (const jobId of new Set(jobIds)) {
+      this.options.broadcasts.sendToAll('td:bulkMembershipJobsChanged', { jobId });
+    }
+  }
+}

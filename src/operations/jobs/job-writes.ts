@@ -1,0 +1,101 @@
+/** What the user, or a workflow, does to a job. All run in the caller's transaction. */
+import { type Db, prepared } from '../../services/sqlite';
+import { createSuffixSource, randomSuffix } from '../ids';
+import type { JobPlan, MembershipTaskPlan } from './plan';
+import { OPEN, RETRYABLE, readTasks, refreshJob, writeTask } from './tables';
+import { retried } from './task';
+
+const ID_SUFFIX_LENGTH = 8;
+
+export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>
+  `${prefix}_${now}_${suffix}`;
+
+export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPlan, now: number): void {
+  prepared(
+    db,
+    `INSERT INTO td_bulk_membership_jobs (job_id, account_user_id, organization_id, subgroup_id, action, status,
+       total_assignments, min_delay_ms, max_delay_ms, created_at_ms, updated_at_ms, user_ids_json)
+     VALUES (@jobId, @accountId, @organizationId, @subgroupId, @action, 'queued', @assignments, @minDelayMs,
+       @maxDelayMs, @now, @now, @userIds)`,
+  ).run({
+    ...plan,
+    jobId,
+    accountId,
+    now,
+    assignments: plan.userIds.length * plan.chatIds.length,
+    userIds: JSON.stringify(plan.userIds),
+  });
+
+  const insert = prepared(
+    db,
+    `INSERT INTO td_bulk_membership_tasks (task_id, job_id, chat_id, chunk_index, execution_mode, user_ids_json,
+       logical_count, status, failed_users_json, error_code, error_message, completed_at_ms)
+     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+  );
+  const nextSuffix = createSuffixSource(ID_SUFFIX_LENGTH);
+  const columnsOf = ({ chatId, chunkIndex, executionMode, userIds }: MembershipTaskPlan) => [
+    makeBulkJobId('tdtask', now, nextSuffix()),
+    jobId,
+    String(chatId),
+    chunkIndex,
+    executionMode,
+    JSON.stringify(userIds),
+    userIds.length,
+  ];
+  for (const task of plan.tasks) insert.run(columnsOf(task), 'pending', null, null, null, null);
+  for (const { errorCode, errorMessage, ...task } of plan.failedTasks) {
+    const failedUsers = task.userIds.map((userId) => ({ userId, errorCode, errorMessage }));
+    insert.run(columnsOf(task), 'failed', JSON.stringify(failedUsers), errorCode, errorMessage, now);
+  }
+  refreshJob(db, jobId, now);
+}
+
+/** Written with the job itself, so that a workflow is "job_queued" exactly when its job exists. */
+export function markWorkflowQueued(db: Db, id: string, viewerId: string, jobId: string, now: number): void {
+  const { changes } = prepared(
+    db,
+    `UPDATE membership_workflows SET payload_json = json_set(payload_json, '$.jobId', @jobId, '$.stage', 'job_queued',
+       '$.updatedAt', CAST(@now AS INTEGER), '$.revision', json_extract(payload_json, '$.revision') + 1)
+     WHERE id = @id AND viewer_id = @viewerId`,
+  ).run({ id, viewerId, jobId, now });
+  if (changes === 0) throw new Error('Operation not found');
+}
+
+function updateJob(db: Db, jobId: string, now: number, changes: string, condition = 'TRUE'): void {
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_jobs SET ${changes}, updated_at_ms = @now WHERE job_id = @jobId AND ${condition}`,
+  ).run({ jobId, now });
+}
+
+export function pauseJob(db: Db, jobId: string, now: number): void {
+  updateJob(db, jobId, now, "status = 'paused'", "status IN ('queued', 'running', 'waiting_auth')");
+}
+
+export function resumeJob(db: Db, jobId: string, now: number): void {
+  updateJob(db, jobId, now, "status = 'queued', pause_until_ms = 0", "status = 'paused'");
+}
+
+export function dismissJob(db: Db, jobId: string, now: number): void {
+  updateJob(db, jobId, now, 'dismissed_at_ms = @now');
+}
+
+/** A task that is talking to Telegram still records its answer. */
+export function cancelJob(db: Db, jobId: string, now: number): void {
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_tasks SET status = 'cancelled', completed_at_ms = ?
+     WHERE job_id = ? AND ${OPEN} AND status = 'pending'`,
+  ).run(now, jobId);
+  updateJob(db, jobId, now, "status = 'cancelled', completed_at_ms = @now");
+  refreshJob(db, jobId, now);
+}
+
+/** Queues the users who failed once more; returns whether there were any. */
+export function retryJobFailures(db: Db, jobId: string, now: number): boolean {
+  const tasks = readTasks(db, `job_id = ? AND ${RETRYABLE}`, jobId);
+  if (tasks.length === 0) return false;
+  updateJob(db, jobId, now, "status = 'queued', completed_at_ms = NULL");
+  for (const task of tasks) writeTask(db, retried(task), now);
+  return true;
+}

@@ -1,0 +1,118 @@
+import type { BulkMembershipJobInput, MembershipExecutionMode } from '../../shared/membership-jobs';
+import { chunkArray } from '../ids';
+
+/** The users that one request adds to a supergroup. */
+const BULK_SLICE = 20;
+const MIN_DELAY_MS = 500;
+const DEFAULT_MAX_DELAY_MS = 1_500;
+/** Far below the longest time that a timer can hold; one that overflows would fire at once. */
+const LONGEST_DELAY_MS = 24 * 60 * 60_000;
+
+export type MembershipAction = BulkMembershipJobInput['action'];
+
+interface ChatTarget {
+  chatId: number;
+  executionMode: MembershipExecutionMode;
+}
+
+/** Some users in one chat. */
+export interface MembershipTaskPlan extends ChatTarget {
+  chunkIndex: number;
+  userIds: number[];
+}
+
+/** A job's input, checked and cut into tasks. */
+export interface JobPlan {
+  organizationId: string;
+  subgroupId: string;
+  action: MembershipAction;
+  userIds: number[];
+  /** Every chat that the decision concerns, the unusable ones included. */
+  chatIds: string[];
+  tasks: MembershipTaskPlan[];
+  /** The tasks of the chats that were found unusable before. */
+  failedTasks: Array<MembershipTaskPlan & { errorCode: string; errorMessage: string }>;
+  minDelayMs: number;
+  maxDelayMs: number;
+}
+
+/** The Telegram id that the value spells, or null: `Number` alone would also read null, true, "0x10" and 1.5. */
+function toTelegramId(value: unknown): number | null {
+  const id = typeof value === 'string' && /^\s*-?\d+\s*$/.test(value) ? Number(value) : value;
+  return typeof id === 'number' && Number.isSafeInteger(id) && id !== 0 ? id : null;
+}
+
+/** Without what is no Telegram id and without duplicates; the first occurrence keeps its place. */
+export function uniqueTelegramIds(values: readonly unknown[] | undefined): number[] {
+  return [...new Set((values ?? []).map(toTelegramId))].filter((id) => id !== null);
+}
+
+/** One entry a chat: the last one's values in the first one's place. */
+function byChat<Entry extends { chatId: unknown }>(entries: readonly Entry[]) {
+  const chats = new Map<number, Entry & { chatId: number }>();
+  for (const entry of entries) {
+    const chatId = toTelegramId(entry.chatId);
+    if (chatId !== null) chats.set(chatId, { ...entry, chatId });
+  }
+  return [...chats.values()];
+}
+
+/** Cuts the work into tasks, so ordered that every chat gets its first slice before any gets its second. */
+export function planMembershipTasks(
+  action: MembershipAction,
+  userIds: readonly unknown[],
+  chatTargets: NonNullable<BulkMembershipJobInput['chatTargets']>,
+): MembershipTaskPlan[] {
+  const users = uniqueTelegramIds(userIds);
+  if (action === 'remove' && users.length !== 1) throw new Error('Removal jobs support exactly one user.');
+  const slices = { bulk: chunkArray(users, BULK_SLICE), single: chunkArray(users, 1) };
+  return byChat(chatTargets)
+    .flatMap(({ chatId, executionMode: asked }): MembershipTaskPlan[] => {
+      const executionMode = action === 'remove' || asked === 'single' ? 'single' : 'bulk';
+      return slices[executionMode].map((userIds, chunkIndex) => ({
+        chatId,
+        chunkIndex,
+        userIds,
+        executionMode,
+      }));
+    })
+    .sort((a, b) => a.chunkIndex - b.chunkIndex || a.chatId - b.chatId);
+}
+
+export function planJob(input: BulkMembershipJobInput): JobPlan {
+  const { organizationId, subgroupId, action } = input;
+  if (action !== 'add' && action !== 'remove') throw new Error('Invalid membership operation');
+  const minDelayMs = readDelay(input.minDelayMs ?? MIN_DELAY_MS, MIN_DELAY_MS);
+  const maxDelayMs = readDelay(input.maxDelayMs ?? DEFAULT_MAX_DELAY_MS, minDelayMs);
+  const inBulk = (chatId: number | string) => ({ chatId, executionMode: 'bulk' as const });
+  const userIds = uniqueTelegramIds(input.userIds);
+  const targets = byChat(input.chatTargets?.length ? input.chatTargets : (input.chatIds ?? []).map(inBulk));
+  const failures = byChat(input.chatFailures ?? []);
+  const chatIds = [...targets, ...failures].map(({ chatId }) => String(chatId));
+  if (userIds.length === 0 || chatIds.length === 0)
+    throw new Error('At least one user and chat are required.');
+  return {
+    organizationId,
+    subgroupId: subgroupId ?? '',
+    action,
+    userIds,
+    chatIds,
+    tasks: planMembershipTasks(action, userIds, targets),
+    failedTasks: failures.flatMap(({ chatId, errorCode, errorMessage }) =>
+      planMembershipTasks(action, userIds, [inBulk(chatId)]).map((task) => ({
+        ...task,
+        ...inBulk(chatId),
+        chatId,
+        errorCode,
+        errorMessage,
+      })),
+    ),
+    minDelayMs,
+    maxDelayMs,
+  };
+}
+
+function readDelay(ms: number, leastMs: number): number {
+  if (!Number.isFinite(ms)) throw new Error('Invalid membership delay');
+  return Math.min(Math.max(Math.ceil(ms), leastMs), LONGEST_DELAY_MS);
+}

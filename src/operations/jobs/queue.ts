@@ -1,0 +1,148 @@
+/** The tasks of all jobs as one queue: which is next, and how one starts and ends. All run in the caller's transaction. */
+import { type Db, prepared } from '../../services/sqlite';
+import type { MembershipAction } from './plan';
+import { supersedeOlderJobs, yieldToNewerJobs } from './supersession';
+import { OPEN, readTask, readTasks, writeTask } from './tables';
+import { type AttemptResult, afterAttempt, cancelled, moved, type Task, waiting } from './task';
+
+/** So many of a job's tasks are looked at for one whose chat is free. */
+const CANDIDATES = 50;
+const KEEP_FINISHED_MS = 30 * 24 * 60 * 60_000;
+
+const MAY_RUN = "status IN ('queued', 'running') AND pause_until_ms <= @now";
+
+/** A task that is due, with what its execution needs of its job. */
+export interface QueuedTask {
+  taskId: string;
+  jobId: string;
+  chatId: string;
+  organizationId: string;
+  action: MembershipAction;
+  minDelayMs: number;
+  maxDelayMs: number;
+}
+
+/** The earliest slice of all the account's jobs, of the oldest job among equals, in a chat that is not busy. */
+export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: number): QueuedTask | null {
+  const next = prepared<QueuedTask>(
+    db,
+    `SELECT task_id AS taskId, job.job_id AS jobId, chat_id AS chatId, organization_id AS organizationId, action,
+       min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs
+     FROM (SELECT rowid AS position, * FROM td_bulk_membership_jobs
+           WHERE account_user_id = @accountId AND ${MAY_RUN}) AS job
+     CROSS JOIN td_bulk_membership_tasks AS task ON task.rowid = (
+       SELECT id FROM (
+         SELECT rowid AS id, chat_id FROM td_bulk_membership_tasks
+         WHERE job_id = job.job_id AND ${OPEN} AND status = 'pending' AND next_attempt_at_ms <= @now
+         ORDER BY chunk_index, chat_id LIMIT ${CANDIDATES})
+       WHERE chat_id NOT IN (SELECT value FROM json_each(@busy)) LIMIT 1)
+     ORDER BY chunk_index, created_at_ms, position LIMIT 1`,
+  ).get({ accountId, now, busy: JSON.stringify(busyChatIds) });
+  return next ?? null;
+}
+
+/**
+ * Marks the task as running and returns it as it stands now. Null when something has come between its choice and its
+ * turn: a pause, a cancellation, a flood wait, or a newer job that took its users.
+ */
+export function startTask(db: Db, { taskId, jobId }: QueuedTask, now: number): Task | null {
+  const task = readTask(db, taskId);
+  if (task?.status !== 'pending') return null;
+  const { changes } = prepared(
+    db,
+    `UPDATE td_bulk_membership_jobs SET status = 'running' WHERE job_id = @jobId AND ${MAY_RUN}`,
+  ).run({ jobId, now });
+  if (changes === 0) return null;
+  const started: Task = { ...task, status: 'running', attemptCount: task.attemptCount + 1, startedAtMs: now };
+  writeTask(db, started, now);
+  return started;
+}
+
+export function finishAttempt(
+  db: Db,
+  taskId: string,
+  sent: number[],
+  result: AttemptResult,
+  now: number,
+): void {
+  const task = readTask(db, taskId);
+  if (task) writeTask(db, afterAttempt(task, sent, result, now), now);
+}
+
+/** Lets no task of the job start before the time. */
+export function holdJobUntil(db: Db, jobId: string, untilMs: number, now: number): void {
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_jobs SET pause_until_ms = max(pause_until_ms, ?), updated_at_ms = ? WHERE job_id = ?`,
+  ).run(untilMs, now, jobId);
+}
+
+/** Moves the job's open tasks from a basic group to its supergroup. Returns the ids of the other jobs that changed. */
+export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: string, now: number): string[] {
+  const covered = new Set(
+    readTasks(db, 'job_id = ? AND chat_id = ?', jobId, toChatId).map((it) => it.chunkIndex),
+  );
+  const duplicate = {
+    errorCode: 'canonical_task_already_exists',
+    errorMessage: 'A canonical task already covers this assignment.',
+  };
+  for (const task of readTasks(db, `job_id = ? AND ${OPEN} AND chat_id = ?`, jobId, chatId)) {
+    const isCovered = covered.has(task.chunkIndex);
+    writeTask(db, isCovered ? cancelled({ ...task, ...duplicate }, now) : moved(task, toChatId, now), now);
+  }
+  // Only now does it show that jobs which named the two chats decide about the same one.
+  yieldToNewerJobs(db, jobId, toChatId, now);
+  return supersedeOlderJobs(db, jobId, [toChatId], now);
+}
+
+/** Puts back what was left running with nothing under way for it. Returns the ids of the jobs concerned. */
+export function recoverTasks(
+  db: Db,
+  accountId: string,
+  underWay: ReadonlySet<string>,
+  now: number,
+): string[] {
+  const abandoned = readTasks(
+    db,
+    `job_id IN (SELECT job_id FROM td_bulk_membership_jobs WHERE account_user_id = ?)
+     AND ${OPEN} AND status = 'running'`,
+    accountId,
+  ).filter(({ taskId }) => !underWay.has(taskId));
+  for (const task of abandoned) writeTask(db, waiting({ ...task, startedAtMs: null }, now), now);
+  const requeued = changeStatus(
+    db,
+    'queued',
+    "account_user_id = @accountId AND status = 'running'",
+    accountId,
+    now,
+  );
+  return [...abandoned.map(({ jobId }) => jobId), ...requeued];
+}
+
+/** Lets the jobs of other accounts wait and this account's go on. Returns the ids of the jobs that changed. */
+export function switchAccount(db: Db, accountId: string, now: number): string[] {
+  const foreign = "account_user_id <> @accountId AND status IN ('queued', 'running')";
+  const own = "account_user_id = @accountId AND status = 'waiting_auth'";
+  return [
+    ...changeStatus(db, 'waiting_auth', foreign, accountId, now),
+    ...changeStatus(db, 'queued', own, accountId, now),
+  ];
+}
+
+export function pruneJobs(db: Db, accountId: string, now: number): void {
+  prepared(
+    db,
+    `DELETE FROM td_bulk_membership_jobs WHERE account_user_id = ? AND updated_at_ms < ?
+       AND (dismissed_at_ms IS NOT NULL OR status IN ('completed', 'cancelled', 'failed'))`,
+  ).run(accountId, now - KEEP_FINISHED_MS);
+}
+
+function changeStatus(db: Db, status: string, condition: string, accountId: string, now: number): string[] {
+  return prepared<{ id: string }>(
+    db,
+    `UPDATE td_bulk_membership_jobs SET status = @status, updated_at_ms = @now WHERE ${condition}
+     RETURNING job_id AS id`,
+  )
+    .all({ status, accountId, now })
+    .map(({ id }) => id);
+}

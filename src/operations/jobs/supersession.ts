@@ -1,0 +1,59 @@
+/**
+ * Of two opposite decisions about one person in one chat, the later holds. Jobs overtake each other, pause and are
+ * retried, so the earlier job gives the person up at once rather than rely on running first.
+ */
+import { type Db, prepared } from '../../services/sqlite';
+import { OPEN, RETRYABLE, readTasks, writeTask } from './tables';
+import { withdrawn } from './task';
+
+/** The other jobs of the same account that do the opposite; row ids tell which came first. */
+const opposites = `
+  FROM td_bulk_membership_jobs AS job JOIN td_bulk_membership_jobs AS other
+    ON other.account_user_id = job.account_user_id AND other.action <> job.action
+  WHERE job.job_id = @jobId`;
+
+/** Takes the job's users in these chats out of all older opposite jobs. Returns the ids of the jobs that changed. */
+export function supersedeOlderJobs(db: Db, jobId: string, chatIds: readonly string[], now: number): string[] {
+  const users = usersOf(db, jobId);
+  return prepared<{ id: string }>(db, `SELECT other.job_id AS id ${opposites} AND other.rowid < job.rowid`)
+    .all({ jobId })
+    .map(({ id }) => id)
+    .filter((olderId) => withdraw(db, olderId, users, chatIds, now));
+}
+
+/** For a job whose tasks have just moved into the chat: gives up whom newer opposite jobs have decided on there. */
+export function yieldToNewerJobs(db: Db, jobId: string, chatId: string, now: number): void {
+  const newer = prepared<{ id: string }>(
+    db,
+    `SELECT other.job_id AS id ${opposites} AND other.rowid > job.rowid
+       AND EXISTS (SELECT 1 FROM td_bulk_membership_tasks WHERE job_id = other.job_id AND chat_id = @chatId)`,
+  ).all({ jobId, chatId });
+  for (const { id } of newer) withdraw(db, jobId, usersOf(db, id), [chatId], now);
+}
+
+function usersOf(db: Db, jobId: string): Set<number> {
+  const sql = 'SELECT user_ids_json AS userIds FROM td_bulk_membership_jobs WHERE job_id = ?';
+  return new Set(JSON.parse(prepared<{ userIds: string }>(db, sql).get(jobId)?.userIds ?? '[]'));
+}
+
+/** Returns whether any task lost somebody. */
+function withdraw(
+  db: Db,
+  jobId: string,
+  users: Set<number>,
+  chatIds: readonly string[],
+  now: number,
+): boolean {
+  let hasChanged = false;
+  // Open tasks first, with their failures; whatever the second reading finds of them has nobody left to lose.
+  for (const condition of [OPEN, RETRYABLE]) {
+    const inChats = `job_id = ? AND ${condition} AND +chat_id IN (SELECT value FROM json_each(?))`;
+    for (const task of readTasks(db, inChats, jobId, JSON.stringify(chatIds))) {
+      const rest = withdrawn(task, users, now);
+      if (rest === task) continue;
+      writeTask(db, rest, now);
+      hasChanged = true;
+    }
+  }
+  return hasChanged;
+}

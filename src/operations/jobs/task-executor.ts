@@ -1,0 +1,109 @@
+import type { AccountContext } from '../../core/account';
+import type { Db } from '../../services/sqlite';
+import { type Clock, delay } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import type { SendRequest } from '../../telegram/requests';
+import { floodWaitDelayMs } from '../../telegram/runtime';
+import { randomIntBetween } from '../ids';
+import {
+  classifyMembershipError,
+  concernsUser,
+  isAlreadyDone,
+  isChatGone,
+  isTransientTelegramError,
+  membershipErrorText,
+} from './errors';
+import { finishAttempt, holdJobUntil, moveTasks, type QueuedTask, startTask } from './queue';
+import { resolveUpgradedChatId, sendMembershipChange } from './requests';
+import { type AttemptResult, nextUsers, type Task } from './task';
+
+const MAX_ATTEMPTS = 3;
+const FIRST_BACKOFF_MS = 500;
+const LONGEST_BACKOFF_MS = 8_000;
+
+/** Returns the chat that a workspace now uses in place of one that Telegram no longer accepts. */
+export type MembershipChatRedirect = (organizationId: string, chatId: string) => Promise<string | null>;
+
+export interface TaskExecutorOptions {
+  account: AccountContext;
+  send: SendRequest;
+  commit<T>(work: (db: Db) => T): T;
+  resolveMembershipChatRedirect: MembershipChatRedirect;
+  clock: Clock;
+  random?: () => number;
+}
+
+/** Makes one attempt at a task, at its turn on the one pacing line that all jobs share. */
+export class TaskExecutor {
+  private nextLaunchAt = 0;
+
+  constructor(private readonly options: TaskExecutorOptions) {}
+
+  /**
+   * Returns the ids of the jobs that changed. Once the account has left nothing is written: the task stays running,
+   * and is recovered at the next start.
+   */
+  async execute(queued: QueuedTask): Promise<string[]> {
+    const { account, clock, commit, send } = this.options;
+    const signal = account.taskDrain.getSignal() ?? undefined;
+    const waitMs = this.reserveTurn(queued);
+    if (waitMs > 0) await delay(clock, waitMs, signal);
+    if (signal?.aborted || !this.isActive()) return [];
+    const task = commit((db) => startTask(db, queued, clock.now()));
+    if (!task) return [];
+
+    const sent = nextUsers(task);
+    let result: AttemptResult;
+    try {
+      result = { kind: 'done', refused: await sendMembershipChange(send, queued.action, task, sent) };
+    } catch (error) {
+      const replacement = this.isActive() && isChatGone(error) ? await this.findReplacement(queued) : null;
+      if (!this.isActive()) return [];
+      if (replacement)
+        return [queued.jobId, ...commit((db) => moveTasks(db, queued, replacement, clock.now()))];
+      const floodWaitMs = floodWaitDelayMs(error);
+      if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
+      result = this.judgeFailure(error, queued, task);
+    }
+    if (!this.isActive()) return [];
+    commit((db) => finishAttempt(db, task.taskId, sent, result, clock.now()));
+    return [queued.jobId];
+  }
+
+  private isActive(): boolean {
+    return this.options.account.accountLifecycle.isAccountActive();
+  }
+
+  /** Returns how long the task must wait, in milliseconds. */
+  private reserveTurn({ minDelayMs, maxDelayMs }: QueuedTask): number {
+    const now = this.options.clock.now();
+    const launchAt = Math.max(now, this.nextLaunchAt);
+    this.nextLaunchAt = launchAt + randomIntBetween(minDelayMs, maxDelayMs, this.options.random);
+    return launchAt - now;
+  }
+
+  private judgeFailure(error: unknown, { action }: QueuedTask, task: Task): AttemptResult {
+    const isTransient = isTransientTelegramError(error);
+    // What Telegram says of one person, be it that they are there already, says nothing of the others.
+    if (nextUsers(task).length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
+    if (isAlreadyDone[action](error)) return { kind: 'done', refused: [] };
+    if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
+      const backoffMs = Math.min(LONGEST_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (task.attemptCount - 1));
+      const retryAtMs = this.options.clock.now() + (floodWaitDelayMs(error) ?? backoffMs);
+      return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs };
+    }
+    const { code, message } = classifyMembershipError(error);
+    return { kind: 'failed', errorCode: code, errorMessage: message };
+  }
+
+  private async findReplacement({ organizationId, chatId }: QueuedTask): Promise<string | null> {
+    const { send, resolveMembershipChatRedirect } = this.options;
+    const replacement =
+      (await resolveUpgradedChatId(send, chatId)) ??
+      (await resolveMembershipChatRedirect(organizationId, chatId).catch((error) => {
+        logEvent('warn', 'membership_job.redirect_failed', { error }); // the task fails as its chat did
+        return null;
+      }));
+    return replacement === chatId ? null : replacement;
+  }
+}

@@ -1,0 +1,181 @@
+import { rmSync, writeFileSync } from 'node:fs';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { createStage, type Stage } from '../../sandbox/in-process';
+import { Refusal } from '../../sandbox/telegram/refusal';
+import { generateWorld } from '../../sandbox/world';
+import { createRandom } from '../../sandbox/world/random';
+import { getDb } from '../services/sqlite';
+import { ManualClock, systemClock } from '../shared/concurrency';
+import type { MembershipWorkflowInput } from '../shared/membership-workflows';
+import { addOwnGroups, organizationId, plainMembers, type Session, startSession } from './testing';
+
+const seeds = [1, 2, 3, 4];
+const world = generateWorld({ workspaceSizes: [70] });
+const supergroups = addOwnGroups(world, 'supergroup', seeds.length);
+const basicGroups = addOwnGroups(world, 'basicGroup', seeds.length);
+/** More than one chunk at the backend. */
+const userIds = plainMembers(world).slice(0, 52);
+const willing = userIds.filter((id) => !world.telegram.reluctantIds.includes(id));
+
+/** The jobs, and Telegram's rate limit, go by a clock that the test turns; the rest of the program by the real one. */
+const clock = new ManualClock(world.nowMs);
+/** The shortest pause between two requests: a step never starts two. */
+const STEP_MS = 500;
+vi.mock('./jobs', async (original) => {
+  const { BulkMembershipJobRunner } = await original<typeof import('./jobs')>();
+  return {
+    BulkMembershipJobRunner: class extends BulkMembershipJobRunner {
+      constructor(options: ConstructorParameters<typeof BulkMembershipJobRunner>[0]) {
+        super({ ...options, clock, random: () => 0 });
+      }
+    },
+  };
+});
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await createStage({ world, telegramClock: { now: () => clock.now(), after: systemClock.after } });
+});
+afterAll(() => stage.close());
+
+/** The program on one profile, with a power supply that fails while requests are under way. */
+class UnsteadyProgram {
+  session!: Session;
+  cuts = 0;
+  /** How often each request has got an answer that was not a flood wait. */
+  readonly answered = new Map<string, number>();
+  private readonly profile = stage.newProfile();
+  /** The database as the last cut left it, until the program is started again. */
+  private remains: { path: string; bytes: Buffer } | null = null;
+
+  constructor(private readonly random: ReturnType<typeof createRandom>) {}
+
+  async start(): Promise<void> {
+    this.session = await startSession(stage, this.profile);
+    await this.session.open(organizationId);
+  }
+
+  /** Lets a request through, or cuts the power before or after it has taken effect. */
+  async pass<Answer>(request: string, risk: number, proceed: () => Promise<Answer>): Promise<Answer> {
+    if (this.remains) throw new Error('The sender is dead');
+    if (!this.random.chance(risk)) {
+      this.answered.set(request, (this.answered.get(request) ?? 0) + 1);
+      return proceed();
+    }
+    if (this.random.chance(0.5)) await proceed().catch(() => {}); // nobody hears the outcome
+    this.cuts += 1;
+    this.remains = { path: getDb().name, bytes: getDb().serialize() };
+    throw new Error('The power is cut');
+  }
+
+  /** Waits for the condition, and starts the program again after every cut. What it wrote since the cut is undone. */
+  async until(condition: () => Promise<boolean> | boolean): Promise<void> {
+    for (;;) {
+      await vi.waitUntil(async () => this.remains || (await condition()), { interval: 2, timeout: 20_000 });
+      if (!this.remains) return;
+      await this.session.quit();
+      const { path, bytes } = this.remains;
+      for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true });
+      writeFileSync(path, bytes);
+      this.remains = null;
+      await this.start();
+      await clock.advance(50); // the first pump takes up what was running
+    }
+  }
+
+  /** Asks as a page would that cannot know what has survived, and retries as a user would. */
+  decide(input: MembershipWorkflowInput): Promise<void> {
+    return this.until(async () => {
+      const { id, stage: reached } = await this.session.ask('membershipWorkflow:start', input);
+      if (reached === 'needs_attention' && !this.remains)
+        await this.session.ask('membershipWorkflow:retry', id);
+      return reached === 'job_queued';
+    });
+  }
+
+  async work(steps: number): Promise<void> {
+    const count = (condition: string) =>
+      getDb().prepare(`SELECT count(*) FROM td_bulk_membership_tasks WHERE ${condition}`).pluck().get();
+    for (let step = 0; step < steps && count("status = 'pending'") !== 0; step++) {
+      await clock.advance(STEP_MS);
+      await this.until(() => count("status = 'running'") === 0);
+    }
+  }
+}
+
+it.each(seeds)(
+  'holds exactly what was decided after power cuts among flood waits, refusals and an upgrade (seed %i)',
+  async (seed) => {
+    const { backend, telegram } = stage;
+    const random = createRandom(seed);
+    const program = new UnsteadyProgram(random);
+    const [supergroup, basicGroup] = [supergroups[seed - 1]!, basicGroups[seed - 1]!];
+    const [unknown, removed, returned] = random.sample(willing, 3) as [string, string, string];
+    await program.start();
+    const subgroupId = await program.session.createSubgroup([supergroup, basicGroup]);
+
+    const seen = new Set<string>();
+    const undos = [
+      ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup'].map((name) =>
+        backend.answer(name, ({ variables, proceed }) =>
+          program.pass(JSON.stringify(variables), 0.35, proceed),
+        ),
+      ),
+      ...['addChatMember', 'addChatMembers', 'setChatMemberStatus'].map((method) =>
+        telegram.answer(method, ({ request, proceed }) => {
+          const { chat_id, user_id, user_ids, member_id } = request;
+          const people = JSON.stringify(user_ids ?? member_id ?? [user_id]);
+          // Only at a task's first attempt: on its last one a flood wait would rightly be final.
+          const isFirst = !seen.has(people);
+          seen.add(people);
+          if (isFirst && random.chance(0.1)) throw new Refusal(429, 'Too Many Requests: retry after 3');
+          return program.pass(`${method} ${chat_id} ${people}`, 0.04, async () => {
+            if (people.includes(unknown)) throw new Refusal(400, 'User not found');
+            return proceed();
+          });
+        }),
+      ),
+    ];
+
+    const scope = { organizationId, subgroupId };
+    const decisions: MembershipWorkflowInput[] = [
+      { ...scope, requestId: 'everybody', action: 'add', userIds },
+      { ...scope, requestId: 'removed', action: 'remove', userIds: [removed] },
+      { ...scope, requestId: 'away', action: 'remove', userIds: [returned] },
+      { ...scope, requestId: 'back', action: 'add', userIds: [returned] },
+    ];
+    for (const decision of decisions) {
+      await program.decide(decision);
+      await program.work(random.between(0, 6));
+    }
+    await program.work(random.between(0, 30));
+    const upgraded = String(telegram.as(world.userId).upgrades(basicGroup));
+    await program.work(2_000);
+    for (const undo of undos) undo();
+
+    const { ask, newcomersOf } = program.session;
+    const inTelegram = willing.filter((id) => id !== unknown && id !== removed).sort();
+    expect(await newcomersOf(supergroup)).toEqual(inTelegram);
+    expect(await newcomersOf(upgraded)).toEqual(inTelegram);
+    const workspace = backend.world.workspace(organizationId)!;
+    expect(userIds.filter((id) => !workspace.subgroupMemberOf(subgroupId, id))).toEqual([removed]);
+
+    const jobs = await ask('td:bulkMembershipJobs:list');
+    expect([jobs.length, (await ask('membershipWorkflow:list')).length]).toEqual([4, 4]);
+    for (const job of jobs) {
+      expect(job).toMatchObject({ status: 'completed', completedTasks: job.totalTasks });
+      expect(job.succeededAssignments + job.failedAssignments + job.cancelledAssignments).toBe(
+        job.totalAssignments,
+      );
+    }
+    // Two decisions each name the person who came back.
+    const repeated = [...program.answered].filter(
+      ([request, times]) => times > (request.includes(returned) ? 2 : 1),
+    );
+    expect(repeated).toEqual([]);
+    expect(program.cuts).toBeGreaterThan(0);
+    await program.session.quit();
+    await clock.advance(60_000);
+  },
+  120_000,
+);

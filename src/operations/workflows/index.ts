@@ -1,0 +1,115 @@
+// One membership decision, end to end: checked against the local copy, made at the backend, then queued for Telegram.
+
+import type { AccountContext } from '../../core/account';
+import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
+import type { Undo } from '../../platform/shell';
+import type { Db } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
+import type { SyncSupervisor } from '../../sync';
+import type { MemberCommands } from '../commands';
+import type { BulkMembershipJobRunner } from '../jobs';
+import { serve, undoAll } from '../serve';
+import { MembershipRules } from './rules';
+import { type MembershipWorkflowDeps, MembershipWorkflowRunner } from './runner';
+import { WorkflowStore } from './store';
+
+const RECOVERY_REASON = 'membership-workflow-recovery';
+
+export interface MembershipWorkflowServices {
+  registry: ChannelRegistry;
+  broadcasts: Broadcasts;
+  account: AccountContext;
+  supervisor: SyncSupervisor;
+  jobs: Pick<BulkMembershipJobRunner, 'create'>;
+  members: MemberCommands;
+  prepare: MembershipWorkflowDeps['prepare'];
+  getDb: () => Db;
+  clock: Clock;
+}
+
+export interface MembershipWorkflows {
+  start(input: MembershipWorkflowInput): MembershipWorkflow;
+  dispose: Undo;
+}
+
+/** Serves the `membershipWorkflow:*` channels, and resumes interrupted workflows as soon as they can go on. */
+export function registerMembershipWorkflows(services: MembershipWorkflowServices): MembershipWorkflows {
+  const { broadcasts, clock, getDb, jobs, members, supervisor } = services;
+  const { accountLifecycle, taskDrain } = services.account;
+  const viewer = () => accountLifecycle.getActiveTelegramUserId();
+  const rules = new MembershipRules(getDb, viewer);
+  const store = new WorkflowStore({
+    getDb,
+    viewer,
+    clock,
+    emit: (workflow) => broadcasts.sendToAll('membershipWorkflow:changed', workflow),
+  });
+
+  const mutate: MembershipWorkflowDeps['mutate'] = ({ organizationId, subgroupId, action }, userIds) => {
+    const removal = { organizationId, targetUserTelegramId: String(userIds[0]) };
+    if (!subgroupId) return members.removeUserFromOrgCommand(removal);
+    if (action === 'remove') return members.removeUserFromSubgroupCommand({ ...removal, subgroupId });
+    const addition = { organizationId, subgroupId, targetUserTelegramIds: userIds };
+    return members.addUsersToSubgroupCommand({ ...addition, role: 'member' });
+  };
+
+  async function reconcile({ organizationId, subgroupId, userIds }: MembershipWorkflowInput): Promise<void> {
+    if (!subgroupId && userIds.includes(viewer())) {
+      // A workspace that the viewer has left cannot be loaded; their list of workspaces tells.
+      return supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
+    }
+    if (supervisor.getActiveOrganizationId() !== organizationId) {
+      throw new Error('Open this workspace before recovering the operation');
+    }
+    await supervisor.repairOrganizationProjectionIfActive(organizationId, RECOVERY_REASON);
+    accountLifecycle.assertActive();
+    if (!rules.isSynced(organizationId)) {
+      throw new Error('Workspace reconciliation is incomplete. Retry after synchronization.');
+    }
+  }
+
+  const runner = new MembershipWorkflowRunner({
+    store,
+    rules,
+    viewer,
+    mutate,
+    reconcile,
+    prepare: services.prepare,
+    enqueue: (input, workflowId) => jobs.create(input, workflowId),
+    track: (launch) => void taskDrain.track(launch),
+  });
+
+  let isClosed = false;
+  /** After the event that prompts it has reached everybody. The account is active a moment before the backend's session. */
+  const resumeSoon = () =>
+    queueMicrotask(() => {
+      if (isClosed || !accountLifecycle.isAccountActive() || !supervisor.hasAuthenticatedSession()) return;
+      try {
+        runner.resume();
+      } catch (error) {
+        logEvent('error', 'membership_workflow.resume_failed', { error }); // the next occasion tries again
+      }
+    });
+
+  const dispose = undoAll([
+    () => {
+      isClosed = true;
+      runner.stop();
+    },
+    accountLifecycle.subscribe(({ state }) => (state === 'active' ? resumeSoon() : runner.stop())),
+    supervisor.onLifecycleChanged(resumeSoon),
+    broadcasts.onDbChanged(({ tables }) => {
+      if (tables.includes('org_sync_state')) resumeSoon();
+    }),
+    taskDrain.registerStopper('membership-workflows', () => runner.stop()),
+    serve(services.registry, {
+      'membershipWorkflow:start': (input) => runner.start(input),
+      'membershipWorkflow:list': () => store.list(),
+      'membershipWorkflow:get': (id) => store.get(id),
+      'membershipWorkflow:retry': (id) => runner.retry(id),
+    }),
+  ]);
+  return { start: (input) => runner.start(input), dispose };
+}

@@ -1,0 +1,62 @@
+import { identityPendingError } from '../../core/account';
+import { type Db, durably, prepared } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import type { MembershipWorkflow } from '../../shared/membership-workflows';
+
+export interface WorkflowStoreOptions {
+  getDb: () => Db;
+  /** The active Telegram user; fails while the account is not active. */
+  viewer(): string;
+  /** Hears a copy of every record that was saved. */
+  emit(workflow: MembershipWorkflow): void;
+  clock: Clock;
+}
+
+/** The viewer's workflows, newest first. */
+export class WorkflowStore {
+  constructor(private readonly options: WorkflowStoreOptions) {}
+
+  list(): MembershipWorkflow[] {
+    return this.select('TRUE');
+  }
+
+  /** Those that go on by themselves. */
+  listUnfinished(): MembershipWorkflow[] {
+    return this.select("payload_json ->> 'stage' IN ('queued', 'membership', 'repair')");
+  }
+
+  get(id: string): MembershipWorkflow | null {
+    return this.select('id = ?', String(id))[0] ?? null;
+  }
+
+  findByRequestId(requestId: string): MembershipWorkflow | null {
+    return this.select('request_id = ?', requestId)[0] ?? null;
+  }
+
+  /** Applies the changes to the record and has it on the disk before it returns. */
+  save(workflow: MembershipWorkflow, changes: Partial<MembershipWorkflow> = {}): void {
+    const { getDb, viewer, emit, clock } = this.options;
+    if (viewer() !== workflow.viewerId) throw identityPendingError();
+    Object.assign(workflow, changes, { updatedAt: clock.now(), revision: workflow.revision + 1 });
+    const db = getDb();
+    durably(db, () =>
+      prepared(
+        db,
+        `INSERT INTO membership_workflows (id, viewer_id, request_id, payload_json) VALUES (?, ?, ?, ?)
+         ON CONFLICT (id) DO UPDATE SET payload_json = excluded.payload_json`,
+      ).run(workflow.id, workflow.viewerId, workflow.input.requestId, JSON.stringify(workflow)),
+    );
+    emit(structuredClone(workflow));
+  }
+
+  private select(condition: string, ...values: string[]): MembershipWorkflow[] {
+    const viewerId = this.options.viewer();
+    return prepared<{ payload: string }>(
+      this.options.getDb(),
+      `SELECT payload_json AS payload FROM membership_workflows WHERE viewer_id = ? AND ${condition}
+       ORDER BY rowid DESC`,
+    )
+      .all(viewerId, ...values)
+      .map(({ payload }) => JSON.parse(payload));
+  }
+}

@@ -1,10 +1,16 @@
 import sharp from 'sharp';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
+import {
+  addOwnGroups,
+  organizationId,
+  plainMembers,
+  type Session,
+  startSession,
+} from '../../sandbox/workspace-session';
 import { generateWorld } from '../../sandbox/world';
 import { getDb } from '../services/sqlite';
 import type { ChatCommand } from '../shared/workspace-commands';
-import { addOwnGroups, organizationId, plainMembers, type Session, startSession } from './testing';
 
 const world = generateWorld({ workspaceSizes: [70, 12, 12, 12] });
 const supergroups = addOwnGroups(world, 'supergroup', 56);

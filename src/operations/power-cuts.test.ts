@@ -2,12 +2,18 @@ import { rmSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
 import { Refusal } from '../../sandbox/telegram/refusal';
+import {
+  addOwnGroups,
+  organizationId,
+  plainMembers,
+  type Session,
+  startSession,
+} from '../../sandbox/workspace-session';
 import { generateWorld } from '../../sandbox/world';
 import { createRandom } from '../../sandbox/world/random';
 import { getDb } from '../services/sqlite';
 import { ManualClock, systemClock } from '../shared/concurrency';
 import type { MembershipWorkflowInput } from '../shared/membership-workflows';
-import { addOwnGroups, organizationId, plainMembers, type Session, startSession } from './testing';
 
 const seeds = [1, 2, 3, 4];
 const world = generateWorld({ workspaceSizes: [70] });

@@ -5,6 +5,8 @@ import { type SupergroupResolution, supergroupResolution } from './resolution';
 
 const PROBES_AT_ONCE = 4;
 const PROBE_SPACING_MS = 250;
+/** Telegram's ids of basic group chats lie between this and 0; those of supergroups lie below. */
+const BASIC_GROUP_ID_BOUND = -1e12;
 
 /** A supergroup of the account that may have begun as a basic group. */
 export interface SupergroupCandidate {
@@ -46,7 +48,9 @@ export function createReverseResolver(
 
   return async (chatIds, candidates) => {
     const signal = taskDrain.getSignal() ?? undefined;
-    const isWanted = () => !signal?.aborted && chatIds.some((chatId) => !found.has(chatId));
+    // Looking for any other chat, such as a supergroup that the user is not in, would probe them all in vain.
+    const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) > BASIC_GROUP_ID_BOUND);
+    const isWanted = () => !signal?.aborted && findable.some((chatId) => !found.has(chatId));
     const queue = candidates.values();
     const work = async () => {
       for (const candidate of queue) {

@@ -1,12 +1,14 @@
-import type { Stage, StagedProgram } from '../../sandbox/in-process';
-import type { TelegramGroup, World } from '../../sandbox/world/types';
+// For tests of workspace operations on the program in memory: a world to work in, and the page that asks.
+
 import type {
   AnswerOf,
   EventChannel,
   EventContract,
   InvokeChannel,
   PayloadOf,
-} from '../core/bridge/contract';
+} from '../src/core/bridge/contract';
+import type { Stage, StagedProgram } from './in-process';
+import type { TelegramGroup, World } from './world/types';
 
 /** The workspace that the user owns in every generated world. */
 export const organizationId = 'workspace-1';

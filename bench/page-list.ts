@@ -1,4 +1,4 @@
-/** How quickly the page draws: a long list while it is scrolled, and menus and dialogs as they open. */
+/** How quickly the page draws: a long list while it is scrolled, stickers, and menus and dialogs as they open. */
 import type { CDPSession, Page } from 'playwright-core';
 import { browseCatalogue } from '../sandbox/catalogue/browse';
 import { type BenchResult, limited, median } from './result';
@@ -12,6 +12,9 @@ const SCROLL_ROUNDS = 12;
 const OPENINGS = 9;
 /** By then everything that opened has been drawn, in milliseconds. */
 const SETTLED_MS = 250;
+const WATCHED_MS = 1000;
+/** What is left when nothing moves is the cost of measuring. */
+const RESTING_SHARE = 0.02;
 
 export async function run(): Promise<BenchResult[]> {
   const catalogue = await browseCatalogue({ root: process.cwd() });
@@ -20,11 +23,16 @@ export async function run(): Promise<BenchResult[]> {
     const scrolling = await measureScrolling(list);
     await list.close();
 
+    const shelf = await catalogue.open('stickers');
+    const stickers = await measureStickers(shelf);
+    await shelf.close();
+
     const menu = await catalogue.open('menu');
     const dialog = await catalogue.open('dialog');
     return [
       limited('frames dropped while scrolling 1,000 rows', scrolling.dropped, 'frames', 0),
       limited('work of the page for one such frame', scrolling.workMs, 'ms', FRAME_MS),
+      limited('work for 30 stickers outside the view, against in it', stickers.awayMs / stickers.inViewMs, 'x', RESTING_SHARE, stickers.inViewMs),
       limited('script to open a menu', await measureOpening(menu, 'Workspace settings'), 'ms', FRAME_MS),
       limited('script to open a dialog', await measureOpening(dialog, 'New subgroup'), 'ms', FRAME_MS),
     ];
@@ -65,6 +73,22 @@ function countDroppedFrames(page: Page): Promise<number> {
     },
     { frameMs: FRAME_MS, frames: SCROLL_FRAMES, step: SCROLL_STEP_PX },
   );
+}
+
+/** The page's work in a second, with the stickers in the view and then scrolled out of it. */
+async function measureStickers(page: Page): Promise<{ inViewMs: number; awayMs: number }> {
+  const session = await page.context().newCDPSession(page);
+  const measureWork = async () => {
+    await page.waitForTimeout(SETTLED_MS);
+    const before = await readMetricMs(session, 'TaskDuration');
+    await page.waitForTimeout(WATCHED_MS);
+    return (await readMetricMs(session, 'TaskDuration')) - before;
+  };
+  const shelf = page.getByRole('region', { name: 'Stickers' });
+  await shelf.locator('svg').first().waitFor();
+  const inViewMs = await measureWork();
+  await shelf.evaluate((element) => element.scrollTo(0, element.scrollHeight));
+  return { inViewMs, awayMs: await measureWork() };
 }
 
 /** The median time that the page's scripts take from the press of a button until what it opens stands. */

@@ -4,6 +4,7 @@ import { dialogs } from './dialogs';
 import { foundations } from './foundations';
 import { frames } from './frames';
 import { longTexts } from './long-texts';
+import { messages } from './messages';
 import { pickers } from './pickers';
 import { popups } from './popups';
 import { signs } from './signs';
@@ -17,4 +18,5 @@ export const entries: readonly CatalogueEntry[] = [
   ...popups,
   ...dialogs,
   ...pickers,
+  ...messages,
 ];

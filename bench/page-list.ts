@@ -32,7 +32,13 @@ export async function run(): Promise<BenchResult[]> {
     return [
       limited('frames dropped while scrolling 1,000 rows', scrolling.dropped, 'frames', 0),
       limited('work of the page for one such frame', scrolling.workMs, 'ms', FRAME_MS),
-      limited('work for 30 stickers outside the view, against in it', stickers.awayMs / stickers.inViewMs, 'x', RESTING_SHARE, stickers.inViewMs),
+      limited(
+        'work for 30 stickers outside the view, against in it',
+        stickers.awayMs / stickers.inViewMs,
+        'x',
+        RESTING_SHARE,
+        stickers.inViewMs,
+      ),
       limited('script to open a menu', await measureOpening(menu, 'Workspace settings'), 'ms', FRAME_MS),
       limited('script to open a dialog', await measureOpening(dialog, 'New subgroup'), 'ms', FRAME_MS),
     ];

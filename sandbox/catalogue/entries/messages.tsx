@@ -33,7 +33,11 @@ function MessageParts() {
         <FormattedText text={{ text, entities }} />
       </p>
       <AudioPlayer title="Harbour Lights" performer="The Dockside Trio" duration={214} />
-      <AudioPlayer duration={12} waveformData={btoa('Any bytes make a waveform, and these make a lively one.')} timeSuffix="48 KB" />
+      <AudioPlayer
+        duration={12}
+        waveformData={btoa('Any bytes make a waveform, and these make a lively one.')}
+        timeSuffix="48 KB"
+      />
     </div>
   );
 }
@@ -54,7 +58,16 @@ const turningSquare: TgsAnimation = {
       ...frames,
       ty: 4,
       st: 0,
-      ks: { p: still([256, 256, 0]), r: { a: 1, k: [{ ...evenly, t: 0, s: [0] }, { t: frames.op, s: [360] }] } },
+      ks: {
+        p: still([256, 256, 0]),
+        r: {
+          a: 1,
+          k: [
+            { ...evenly, t: 0, s: [0] },
+            { t: frames.op, s: [360] },
+          ],
+        },
+      },
       shapes: [
         { ty: 'rc', s: still([300, 300]), p: still([0, 0]), r: still(60) },
         { ty: 'fl', c: still([0.36, 0.59, 1, 1]), o: still(100) },

@@ -25,14 +25,32 @@ export interface LinkPreviewInfo {
 const THUMBNAIL_MIN_SIDE_PX = 320;
 const BADGE_MAX_LETTERS = 4;
 
-const mimeTypes = (family: string, subtypes: string) =>
-  new Set(subtypes.split(' ').map((subtype) => `${family}/${subtype}`));
-const IMAGE_MIME_TYPES = mimeTypes('image', 'jpeg jpg png gif webp avif bmp');
-const VIDEO_MIME_TYPES = mimeTypes('video', 'mp4 webm ogg');
-const AUDIO_MIME_TYPES = mimeTypes(
-  'audio',
-  'mpeg mp3 mp4 x-m4a m4a aac ogg opus wav x-wav wave webm flac x-flac',
-);
+const IMAGE_MIME_TYPES = new Set([
+  'image/jpeg',
+  'image/jpg',
+  'image/png',
+  'image/gif',
+  'image/webp',
+  'image/avif',
+  'image/bmp',
+]);
+const VIDEO_MIME_TYPES = new Set(['video/mp4', 'video/webm', 'video/ogg']);
+const AUDIO_MIME_TYPES = new Set([
+  'audio/mpeg',
+  'audio/mp3',
+  'audio/mp4',
+  'audio/x-m4a',
+  'audio/m4a',
+  'audio/aac',
+  'audio/ogg',
+  'audio/opus',
+  'audio/wav',
+  'audio/x-wav',
+  'audio/wave',
+  'audio/webm',
+  'audio/flac',
+  'audio/x-flac',
+]);
 
 /** The contents that carry a file, in one shape. */
 interface Media {

@@ -50,7 +50,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   const [isPickerOpen, setIsPickerOpen] = useState(false);
   const [isBotMenuOpen, setIsBotMenuOpen] = useState(false);
   const [linkForm, setLinkForm] = useState<{ selectedText: string } | null>(null);
-  const slowModeNotice = useNotice(SLOW_MODE_NOTICE_MS);
+  const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const { mentions, emoji, ...completions } = useCompletions(chat, content.text);
 
   // An edit is no new message: attachments, commands and slow mode have no part in it.
@@ -94,7 +94,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   }
 
   function send() {
-    if (countdown > 0) slowModeNotice.show('Slow Mode is active.');
+    if (countdown > 0) slowModeNotice.show(true);
     else if (commands.exact && attachedFiles.length === 0) selectCommand(commands.exact);
     else void sender.sendMessage();
   }
@@ -161,19 +161,19 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
         )}
         {mentions && <MentionList mentions={mentions} onPick={pickMember} />}
         <div aria-live="polite" className={styles.notices}>
-          {slowModeNotice.text && countdown > 0 && (
+          {slowModeNotice.shown && countdown > 0 && (
             <p className={styles.notice}>
-              {`${slowModeNotice.text} You can send your next message in ${formatCountdown(countdown)}.`}
+              {`Slow Mode is active. You can send your next message in ${formatCountdown(countdown)}.`}
             </p>
           )}
-          {sendError.text && (
+          {sendError.shown && (
             <button
               type="button"
               className={classNames(styles.notice, styles.error)}
               title="Dismiss"
               onClick={sendError.clear}
             >
-              {sendError.text}
+              {sendError.shown}
             </button>
           )}
         </div>

@@ -1,4 +1,4 @@
-import { type RefObject, Suspense, useEffect, useMemo, useRef } from 'react';
+import { type RefObject, Suspense, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
 import { MediaPicker } from '../picker';
@@ -15,9 +15,18 @@ interface PickerPopupProps {
   setIsOpen(isOpen: false): void;
 }
 
+/** Kept free between the picker and the window's top edge. */
+const TOP_CLEARANCE_PX = 48;
+
 /** The picker above the composer: emoji go into the text, stickers and GIFs are sent at once. */
 export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, setIsOpen }: PickerPopupProps) {
   const popup = useRef<HTMLDivElement>(null);
+
+  // After every render: a growing text leaves less room above the composer.
+  useLayoutEffect(() => {
+    const room = popup.current!.getBoundingClientRect().bottom - TOP_CLEARANCE_PX;
+    popup.current!.style.setProperty('--picker-room', `${room}px`);
+  });
 
   useEffect(() => {
     const onMouseDown = ({ target }: MouseEvent) => {

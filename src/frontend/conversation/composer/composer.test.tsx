@@ -1,0 +1,373 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
+import { afterEach, describe, expect, it, vi } from 'vitest';
+import type { MessagingSendResult } from '../../../shared/telegram-conversations';
+import { useComposerDraftsStore } from '../../foundation/stores';
+import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
+import { attachmentFromPath } from '../../telegram/content';
+import { useGeneralPrefsStore } from '../../telegram/preferences';
+import type { FooterBots } from '.';
+import { drop, editor, message, press, privateChat, renderFooter, SENT, supergroup, write } from './testing';
+import * as microphone from './voice/microphone';
+
+const bridge = scriptBridge();
+afterEach(() => vi.useRealTimers());
+
+const [ann, bob, group] = [privateChat(1), privateChat(2), supergroup(-5)];
+const refusal = (error: string) => ({ result: { error }, draftCleanupError: null });
+const sends = () => bridge.calls('messaging:send');
+const sentTexts = () =>
+  sends().map(({ params }) => (params.input_message_content as Td.inputMessageText).text);
+const click = (name: string) => fireEvent.click(screen.getByRole('button', { name }));
+const attached = () => screen.queryAllByLabelText(/^Remove /).map((button) => button.ariaLabel?.slice(7));
+const expectShown = (text: string) => expect.poll(() => editor().textContent).toBe(text);
+const standAs = (status: Sample<Td.ChatMemberStatus> | null) =>
+  bridge.answer('td:getSupergroup', { statusRaw: status && JSON.stringify(status) });
+
+function hold(channel: 'messaging:send' | 'messaging:edit') {
+  const answer = deferred<Sample<MessagingSendResult>>();
+  bridge.answer(channel, answer.promise);
+  return (result: Sample<MessagingSendResult>) => act(async () => answer.resolve(result));
+}
+
+describe('keys', () => {
+  it('sends with Enter, but neither an empty text nor during a composition', () => {
+    renderFooter(bridge, { chat: ann });
+    press('Enter');
+    press('b', { ctrlKey: true });
+    write('a');
+    press('b', { ctrlKey: true });
+    press('Enter', { shiftKey: true });
+    write('**b**');
+    press('Enter', { isComposing: true });
+    expect(sends()).toEqual([]);
+
+    press('Enter');
+    expect(sentTexts()).toMatchObject([{ text: 'a\n**b**', entities: [{ offset: 0, length: 1 }] }]);
+    expect(editor().textContent).toBe('');
+  });
+
+  it('breaks the line with Enter where the user sends with Ctrl and Enter', () => {
+    useGeneralPrefsStore.setState(({ prefs }) => ({
+      isLoaded: true,
+      prefs: { ...prefs, sendMode: 'cmd-enter' },
+    }));
+    renderFooter(bridge, { chat: ann });
+    write('a');
+    press('Enter');
+    write('b');
+    press('Enter', { ctrlKey: true });
+    expect(sentTexts()).toMatchObject([{ text: 'a\nb' }]);
+  });
+
+  it('completes members and emoji, and records an emoji once it is sent', async () => {
+    const users = [
+      { id: 1, first_name: 'Ann', usernames: { active_usernames: ['ann1'] } },
+      { id: 2, first_name: 'Anton' },
+    ];
+    bridge.answer('entity:members', { users });
+    bridge.answerTelegram('searchEmojis', { emoji_keywords: [{ emoji: '🙂' }, { emoji: '😄' }] });
+    renderFooter(bridge, { chat: group });
+    for (const [typed, keys] of [
+      ['@an', ['Enter']],
+      ['@an', ['ArrowUp', 'Tab']],
+      [':smi', ['ArrowRight', 'Enter']],
+    ] as const) {
+      write(typed);
+      await screen.findByRole('listbox');
+      for (const key of keys) press(key);
+    }
+    expect(localStorage.getItem('composer.recentEmoji')).toBeNull();
+    press('Enter');
+    expect(sentTexts()).toMatchObject([{ text: '@ann1 Anton 😄' }]);
+    await expect.poll(() => localStorage.getItem('composer.recentEmoji')).toBe('[{"emoji":"😄"}]');
+  });
+
+  it("addresses a typed command to its bot, and a command from the menu leaves the user's text", () => {
+    const botCommands = [{ command: 'stats', description: 'Figures', bot_username: 'count_bot' }];
+    renderFooter(bridge, { chat: group, bots: { botCommands } as unknown as FooterBots });
+    write('/STATS');
+    press('Enter');
+    write('half a thought');
+    click('Bot menu');
+    fireEvent.click(screen.getByRole('option'));
+    expect(sentTexts().map(({ text }) => text)).toEqual(['/stats@count_bot', '/stats@count_bot']);
+    expect(sends().map(({ preserveDraft }) => preserveDraft)).toEqual([false, true]);
+    expect(editor().textContent).toBe('half a thought');
+  });
+});
+
+describe('nothing follows the user', () => {
+  it('keeps a text with its chat and its topic', () => {
+    const { show } = renderFooter(bridge, { chat: ann });
+    write('for Ann');
+    show({ chat: group, draftTopicThreadId: 12, messageThreadId: 12 });
+    expect(editor().textContent).toBe('');
+    write('for the topic');
+    show({ draftTopicThreadId: 13, messageThreadId: 13 });
+    expect(editor().textContent).toBe('');
+    show({ chat: ann, draftTopicThreadId: null, messageThreadId: null });
+    expect(editor().textContent).toBe('for Ann');
+    expect(bridge.telegramCalls('setChatDraftMessage')).toMatchObject([
+      { chat_id: 1, draft_message: { input_message_text: { text: { text: 'for Ann' } } } },
+    ]);
+
+    show({ chat: group, draftTopicThreadId: 12, messageThreadId: 12 });
+    press('Enter');
+    expect(sends()).toMatchObject([
+      {
+        preserveDraft: true,
+        params: { chat_id: -5, topic_id: { _: 'messageTopicForum', forum_topic_id: 12 } },
+      },
+    ]);
+  });
+
+  it('neither answers nor edits a message of the chat before', () => {
+    renderFooter(bridge, { chat: bob, selectedReplyMessage: message(1, 10), editingMessage: message(1, 11) });
+    write('hi');
+    press('Enter');
+    expect(sends()).toMatchObject([{ params: { chat_id: 2, reply_to: null } }]);
+  });
+
+  it('cancels a recording', async () => {
+    const recording = { finish: vi.fn(), discard: vi.fn() };
+    vi.spyOn(microphone, 'openMicrophone').mockResolvedValue(recording);
+    const { show } = renderFooter(bridge, { chat: ann });
+    click('Record voice message');
+    await screen.findByLabelText('Send voice message');
+    show({ chat: bob });
+    expect(recording.discard).toHaveBeenCalled();
+    screen.getByLabelText('Record voice message');
+  });
+
+  it('attaches dropped files in order, by path, to the chat that they were dropped on', async () => {
+    const { show } = renderFooter(bridge, { chat: ann });
+    const slow = deferred<string>();
+    bridge.answer('files:allowDroppedFile', (path) => (path.endsWith('a.png') ? slow.promise : path));
+    drop('a.png', 'b.pdf');
+    show({ chat: bob });
+    await act(async () => slow.resolve('/picked/a.png'));
+    expect(attached()).toEqual([]);
+    show({ chat: ann });
+    await expect.poll(attached).toEqual(['a.png', 'b.pdf']);
+    expect(bridge.calls('save-pasted-file')).toEqual([]);
+  });
+});
+
+describe('sending', () => {
+  it('parses the markdown of a draft from Telegram and of a text pasted beside the editor', async () => {
+    const draft = { input_message_text: { _: 'inputMessageText', text: { text: '**a**' } } };
+    bridge.answer('td:getChatSummaries', { items: [{ draftJson: JSON.stringify(draft) }] });
+    renderFooter(bridge, { chat: ann });
+    await expectShown('**a**');
+    write(' __b__', screen.getByTestId('pane'));
+    press('Enter');
+    expect(sentTexts()).toMatchObject([{ text: 'a b', entities: [{ offset: 0 }, { offset: 2 }] }]);
+  });
+
+  it('puts back what was refused, and only that', async () => {
+    renderFooter(bridge, { chat: ann });
+    bridge.answer('messaging:send', ({ method }) =>
+      method === 'sendMessage' ? SENT : refusal('CHAT_SEND_PHOTOS_FORBIDDEN'),
+    );
+    drop('a.png', 'b.png', 'c.pdf');
+    await expect.poll(attached).toHaveLength(3);
+    write('look');
+    press('Enter');
+    await screen.findByText("Sending photos isn't allowed in this group.");
+    await expectShown('look');
+    await expect.poll(attached).toEqual(['a.png', 'b.png']);
+  });
+
+  it('returns a refused text to its own chat, and never over a newer one', async () => {
+    const { show } = renderFooter(bridge, { chat: ann });
+    const answer = hold('messaging:send');
+    write('for Ann');
+    press('Enter');
+    show({ chat: bob });
+    write('first');
+    press('Enter');
+    write('second');
+    await answer(refusal('NO'));
+    expect(editor().textContent).toBe('second');
+    show({ chat: ann });
+    await expectShown('for Ann');
+  });
+
+  it('clears only the reply that it has sent', async () => {
+    const { show } = renderFooter(bridge, { chat: ann, selectedReplyMessage: message(1, 10) });
+    const answer = hold('messaging:send');
+    write('one');
+    press('Enter');
+    show({ selectedReplyMessage: message(1, 11) });
+    await answer(SENT);
+    screen.getByText('message 11');
+
+    write('two');
+    press('Enter');
+    await expect.poll(() => screen.queryByText('message 11')).toBeNull();
+    expect(sends().map(({ params }) => params.reply_to)).toMatchObject([
+      { message_id: 10 },
+      { message_id: 11 },
+    ]);
+  });
+
+  it('copies a pasted picture, and drops stored files that are unreadable or forbidden', async () => {
+    standAs({ _: 'chatMemberStatusMember' });
+    bridge.answer('files:isAllowed', (path) => path !== '/gone.pdf');
+    bridge.answer('save-pasted-file', '/copies/1');
+    const stored = ['/kept.pdf', '/gone.pdf', '/photo.png'].map(attachmentFromPath);
+    useComposerDraftsStore.getState().updateAttachments('-5', () => stored);
+    const { show } = renderFooter(bridge, { chat: group });
+    await screen.findByText("Sending photos isn't allowed in this group.");
+    await expect.poll(() => useComposerDraftsStore.getState().drafts['-5']?.attachments).toEqual([stored[0]]);
+
+    show({ chat: ann });
+    const files = [new File(['bytes'], 'shot', { type: 'image/png' })];
+    fireEvent.paste(editor(), { clipboardData: { files, items: [], getData: () => 'shot' } });
+    await screen.findByLabelText('Preview shot');
+    expect(editor().textContent).toBe('');
+  });
+
+  it("shows the failures of this chat's messages only", () => {
+    renderFooter(bridge, { chat: ann });
+    for (const chat_id of [1, 2]) {
+      bridge.emitUpdate({
+        _: 'updateMessageSendFailed',
+        message: { chat_id, id: 3 },
+        error: { message: `in ${chat_id}` },
+      });
+    }
+    expect(screen.getByTitle('Dismiss').textContent).toBe('in 1');
+  });
+});
+
+describe('editing', () => {
+  const caption: Sample<Td.formattedText> = {
+    text: 'old',
+    entities: [{ _: 'textEntity', offset: 0, length: 1, type: { _: 'textEntityTypeBold' } }],
+  };
+  const gif = message(1, 10, { content: { _: 'messageAnimation', caption } });
+
+  it('starts from the formatted caption, survives a refusal, and brings back the unsent text', async () => {
+    const { show } = renderFooter(bridge, { chat: ann });
+    write('unsent');
+    show({ editingMessage: gif });
+    write('er');
+    bridge.fail('messaging:edit', 'MESSAGE_EDIT_TIME_EXPIRED');
+    press('Enter');
+    await screen.findByText('MESSAGE_EDIT_TIME_EXPIRED');
+
+    const answer = hold('messaging:edit');
+    press('Enter');
+    press('Enter');
+    expect(editor().textContent).toBe('older');
+    await answer(SENT);
+    await expectShown('unsent');
+    const request = {
+      method: 'editMessageCaption',
+      preserveDraft: true,
+      params: { caption: { ...caption, text: 'older' } },
+    };
+    expect(bridge.calls('messaging:edit')).toMatchObject([request, request]);
+    expect(sends()).toEqual([]);
+  });
+
+  it('sends no new message and takes no files, and a cancellation loses nothing', async () => {
+    const { show } = renderFooter(bridge, { chat: ann });
+    write('unsent');
+    drop('a.png');
+    await expect.poll(attached).toEqual(['a.png']);
+    show({
+      editingMessage: message(1, 10, { content: { _: 'messagePhoto', caption: { text: '', entities: [] } } }),
+    });
+    drop('b.png');
+    press('Enter');
+    click('✕');
+    expect([editor().textContent, attached(), sends()]).toEqual(['unsent', ['a.png'], []]);
+    expect(bridge.calls('files:allowDroppedFile')).toHaveLength(1);
+  });
+});
+
+describe('slow mode', () => {
+  async function renderSlowGroup(status: Sample<Td.ChatMemberStatus>) {
+    vi.useFakeTimers();
+    standAs(status);
+    const rawJson = JSON.stringify({ slow_mode_delay_expires_in: 100 });
+    bridge.answer('td:getSupergroupFullInfo', {
+      slowModeDelay: 300,
+      rawJson,
+      updatedAt: Date.now() - 25_000,
+    });
+    renderFooter(bridge, { chat: group });
+    await pass(0);
+    write('hi');
+    press('Enter');
+  }
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+  it('holds a member for what is left of the stored wait, and again after a send', async () => {
+    await renderSlowGroup({ _: 'chatMemberStatusMember' });
+    screen.getByText('Slow Mode is active. You can send your next message in 01:15.');
+    expect(sends()).toEqual([]);
+    await pass(75_000);
+    press('Enter');
+    await pass(0);
+    expect(sends()).toHaveLength(1);
+    screen.getByText('05:00');
+  });
+
+  it('does not hold an administrator', async () => {
+    await renderSlowGroup({ _: 'chatMemberStatusAdministrator' });
+    await pass(0);
+    expect(sends()).toHaveLength(1);
+    screen.getByLabelText('Record voice message');
+  });
+});
+
+describe('the footer', () => {
+  const channel = supergroup(-6, true);
+  const shown = () => (screen.queryByRole('textbox') ? 'composer' : screen.getByTestId('pane').textContent);
+
+  it.each<[Td.chat, Sample<Td.ChatMemberStatus> | null, unknown]>([
+    [group, { _: 'chatMemberStatusLeft' }, 'Join Group'],
+    [group, null, 'composer'],
+    [group, { _: 'chatMemberStatusRestricted', is_member: true }, "You can't send messages in this group"],
+    [channel, { _: 'chatMemberStatusLeft' }, 'Join Channel'],
+    [channel, null, ''],
+    [channel, { _: 'chatMemberStatusAdministrator', rights: { can_post_messages: false } }, 'Mute'],
+    [channel, { _: 'chatMemberStatusAdministrator', rights: { can_post_messages: true } }, 'composer'],
+    [
+      privateChat(3, { block_list: { _: 'blockListMain' } }),
+      null,
+      expect.stringContaining('This user is blocked'),
+    ],
+  ])('offers what the standing allows (%#)', async (chat, status, expected) => {
+    standAs(status);
+    await act(async () => renderFooter(bridge, { chat }));
+    expect(shown()).toEqual(expected);
+  });
+
+  it('does not carry the right to post into the next channel', async () => {
+    standAs({ _: 'chatMemberStatusCreator' });
+    const { show } = renderFooter(bridge, { chat: channel });
+    await expect.poll(shown).toBe('composer');
+    bridge.fail('td:getSupergroup', 'UNAVAILABLE');
+    show({ chat: supergroup(-7, true) });
+    expect(shown()).toBe('');
+  });
+
+  it('tells why a join failed, moves on once the user is a member, and undoes a refused mute', async () => {
+    standAs({ _: 'chatMemberStatusLeft' });
+    bridge.answerTelegram('joinChat', { error: 'CHANNELS_TOO_MUCH' });
+    renderFooter(bridge, { chat: channel });
+    fireEvent.click(await screen.findByText('Join Channel'));
+    expect((await screen.findByRole('alert')).textContent).toBe('CHANNELS_TOO_MUCH');
+
+    standAs({ _: 'chatMemberStatusMember' });
+    bridge.emit('td:changed', { supergroupsChanged: ['6'] });
+    fireEvent.click(await screen.findByText('Mute'));
+    expect(shown()).toBe('Unmute');
+    await expect.poll(shown).toBe('Mute');
+  });
+});

@@ -1,0 +1,138 @@
+import { type Command, EditorState, TextSelection } from 'prosemirror-state';
+import type * as Td from 'tdlib-types';
+import { describe, expect, it } from 'vitest';
+import {
+  activeFormats,
+  completeEmojiShortcode,
+  createLink,
+  replaceBeforeCaret,
+  toggleFormat,
+  toggleWrap,
+} from './commands';
+import { findEmojiShortcode, findMention } from './completions';
+import { editorDocument, editorFormattedText } from './formattedText';
+
+const entity = (offset: number, length: number, name: string, fields = {}) =>
+  ({ _: 'textEntity', offset, length, type: { _: `textEntityType${name}`, ...fields } }) as Td.textEntity;
+const formatted = (text: string, ...entities: Td.textEntity[]): Td.formattedText => ({
+  _: 'formattedText',
+  text,
+  entities,
+});
+
+const type = (text: string) => replaceBeforeCaret(0, text);
+const select =
+  (from: number, to = from): Command =>
+  (state, dispatch) => {
+    dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, from, to)));
+    return true;
+  };
+const link =
+  (address: string, label: string): Command =>
+  (state, dispatch) =>
+    createLink(state.selection, address, label)(state, dispatch);
+const cat = { customEmojiId: '77', emoji: '😺', previewUrl: null };
+const catEntity = (offset: number) => entity(offset, 2, 'CustomEmoji', { custom_emoji_id: '77' });
+
+function run(...commands: Command[]): EditorState {
+  let state = EditorState.create({ doc: editorDocument(formatted('')) });
+  for (const command of commands) {
+    command(state, (transaction) => {
+      state = state.apply(transaction);
+    });
+  }
+  return state;
+}
+
+describe('what the editor sends', () => {
+  it.each<[string, Command[], Td.formattedText]>([
+    [
+      'offsets in UTF-16 units',
+      [type('😀'), toggleFormat('bold'), type('b')],
+      formatted('😀b', entity(2, 1, 'Bold')),
+    ],
+    [
+      'inner entities first',
+      [type('ab'), select(0, 2), toggleFormat('italic'), select(0, 1), toggleFormat('bold')],
+      formatted('ab', entity(0, 1, 'Bold'), entity(0, 2, 'Italic')),
+    ],
+    [
+      'empty lines, less one trailing line feed, with clamped entities',
+      [toggleFormat('bold'), type('a\n\nb\n')],
+      formatted('a\n\nb', entity(0, 4, 'Bold')),
+    ],
+    [
+      'a spoiler over a custom emoji',
+      [type('a'), replaceBeforeCaret(0, cat), select(0, 3), toggleWrap('spoiler')],
+      formatted('a😺\u00a0', entity(0, 4, 'Spoiler'), catEntity(1)),
+    ],
+    [
+      'nothing for code that was switched on and off',
+      [toggleWrap('code'), toggleWrap('code'), type('a')],
+      formatted('a'),
+    ],
+    [
+      'code that is left at its end',
+      [toggleWrap('code'), type('ab'), toggleWrap('code'), type('c')],
+      formatted('abc', entity(0, 2, 'Code')),
+    ],
+    [
+      'code that is taken off from inside',
+      [toggleWrap('code'), type('ab'), select(1), toggleWrap('code')],
+      formatted('ab'),
+    ],
+    [
+      'a link over selected words, which does not grow',
+      [type('see this '), select(4, 9), link(' a.org ', 'this '), type('!')],
+      formatted('see this !', entity(4, 4, 'TextUrl', { url: 'https://a.org' })),
+    ],
+    [
+      'the address as the label of a link',
+      [link('HTTP://a.org', ' ')],
+      formatted('HTTP://a.org', entity(0, 12, 'TextUrl', { url: 'HTTP://a.org' })),
+    ],
+    ['no link without an address', [link(' ', 'label')], formatted('')],
+    [
+      'a shortcode completed behind a custom emoji',
+      [replaceBeforeCaret(0, cat), type(':sm'), completeEmojiShortcode({ query: 'sm', start: 3 }, '🙂')],
+      formatted('😺\u00a0🙂', catEntity(0)),
+    ],
+    [
+      'no completion once the caret has left',
+      [type(':smile'), select(4), completeEmojiShortcode({ query: 'smile', start: 0 }, '🙂')],
+      formatted(':smile'),
+    ],
+  ])('%s', (_name, commands, expected) => {
+    expect(editorFormattedText(run(...commands).doc)).toEqual(expected);
+  });
+});
+
+it('keeps the formats of an edited message, and leaves to Telegram what it finds by itself', () => {
+  const kept = [
+    entity(0, 9, 'BlockQuote'),
+    entity(1, 3, 'MentionName', { user_id: 5 }),
+    catEntity(4),
+    entity(6, 3, 'PreCode', { language: 'ts' }),
+  ];
+  const doc = editorDocument(formatted('>Ann😺let #tag', ...kept, entity(10, 4, 'Hashtag')));
+  expect(editorFormattedText(doc)).toEqual(formatted('>Ann😺let #tag', ...kept));
+});
+
+it('marks a format as active only when the whole selection has it', () => {
+  const written = [toggleFormat('bold'), type('ab'), toggleFormat('bold'), type('c')];
+  expect(activeFormats(run(...written, select(0, 2))).bold).toBe(true);
+  expect(activeFormats(run(...written, select(1, 3))).bold).toBe(false);
+});
+
+it.each([
+  [findEmojiShortcode, ':sm', { query: 'sm', start: 0 }],
+  [findEmojiShortcode, 'a :+1', { query: '+1', start: 2 }],
+  [findEmojiShortcode, ':s', null],
+  [findEmojiShortcode, 'a:smile', null],
+  [findEmojiShortcode, ':sm ile', null],
+  [findMention, '@', { query: '', start: 0 }],
+  [findMention, 'me@ho', { query: 'ho', start: 2 }],
+  [findMention, '@ann ', null],
+])('finds the word at the caret (%#)', (find, text, expected) => {
+  expect(find(`${text}rest`, text.length)).toEqual(expected);
+});

@@ -1,0 +1,82 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { useRef, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { composerDraftKey } from '../../foundation/stores';
+import { renderInPage, type Sample, type ScriptedBridge } from '../../foundation/testing';
+import { ChatFooter, type ChatFooterProps, usePasteAndDrop } from '.';
+
+export function privateChat(id: number, fields: Sample<Td.chat> = {}): Td.chat {
+  return { id, type: { _: 'chatTypePrivate', user_id: id }, ...fields } as Td.chat;
+}
+
+/** Its members may send texts and documents, and nothing else. */
+export function supergroup(id: number, isChannel = false): Td.chat {
+  const permissions = { can_send_basic_messages: true, can_send_documents: true };
+  return {
+    id,
+    type: { _: 'chatTypeSupergroup', supergroup_id: -id, is_channel: isChannel },
+    permissions,
+  } as Td.chat;
+}
+
+export function message(chat_id: number, id: number, fields: Sample<Td.message> = {}): Td.message {
+  const content = { _: 'messageText', text: { _: 'formattedText', text: `message ${id}`, entities: [] } };
+  return { chat_id, id, sender_id: { _: 'messageSenderUser', user_id: 9 }, content, ...fields } as Td.message;
+}
+
+export const SENT = { result: { _: 'message' }, draftCleanupError: null } as const;
+
+/** The simulated document has no layout; the editor asks for one when it scrolls to its caret. */
+export function standInForLayout(): void {
+  Range.prototype.getClientRects = () => document.body.getClientRects();
+  Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect();
+  window.scrollBy = () => {};
+}
+
+export const editor = () => screen.getByRole('textbox', { name: /message\.\.\.$/ });
+
+/** Writes at the caret. The simulated document can't type into an editable region, but it can paste. */
+export function write(text: string, target = editor()): void {
+  fireEvent.paste(target, { clipboardData: { files: [], items: [], getData: () => text } });
+}
+
+export function press(key: string, more: KeyboardEventInit = {}): void {
+  fireEvent.keyDown(editor(), { key, ...more });
+}
+
+export function drop(...names: string[]): void {
+  const files = names.map((name) => new File([], name));
+  fireEvent.drop(screen.getByTestId('pane'), { dataTransfer: { types: ['Files'], files } });
+}
+
+/** Mounts the footer as the conversation does; `show` changes what the conversation hands it. */
+export function renderFooter(bridge: ScriptedBridge, first: Partial<ChatFooterProps>) {
+  standInForLayout();
+  bridge.answer('messaging:send', SENT);
+  bridge.answer('files:allowDroppedFile', (path) => path);
+  bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
+
+  let change = (_props: Partial<ChatFooterProps>) => {};
+  function Pane() {
+    const [props, setProps] = useState({
+      chat: null,
+      selectedReplyMessage: null,
+      editingMessage: null,
+      ...first,
+    });
+    change = (next) => setProps((held) => ({ ...held, ...next }));
+    const root = useRef<HTMLDivElement>(null);
+    usePasteAndDrop(root, props.chat ? composerDraftKey(props.chat.id, props.draftTopicThreadId) : null);
+    return (
+      <div ref={root} data-testid="pane">
+        <ChatFooter
+          {...props}
+          setSelectedReplyMessage={(selectedReplyMessage) => change({ selectedReplyMessage })}
+          setEditingMessage={(editingMessage) => change({ editingMessage })}
+        />
+      </div>
+    );
+  }
+  renderInPage(<Pane />);
+  return { show: (props: Partial<ChatFooterProps>) => act(() => change(props)) };
+}

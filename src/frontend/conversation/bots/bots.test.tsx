@@ -30,10 +30,8 @@ const keyboardMessage = (id: number, fields: Sample<Td.message> = {}) =>
     ...fields,
   });
 
-function renderBots() {
-  standInForLayout();
-  bridge.answerTelegram('sendMessage', { _: 'message' });
   let bots: ReplyMarkupController;
+
   function Pane(changes: Partial<ReplyMarkupInput>) {
     const place = { chat: forum, messageThreadId: 12, draftTopicThreadId: 12, ...changes };
     bots = useReplyMarkupController({ messages: [], myId: 1, isBotChat: false, onOpenUser() {}, ...place });
@@ -51,6 +49,10 @@ function renderBots() {
       </>
     );
   }
+
+function renderBots() {
+  standInForLayout();
+  bridge.answerTelegram('sendMessage', { _: 'message' });
   const { rerender } = renderInPage(<Pane />);
   return {
     show: (changes: Partial<ReplyMarkupInput>) => rerender(<Pane {...changes} />),

@@ -1,6 +1,7 @@
 import { act, fireEvent, screen } from '@testing-library/react';
-import { useRef, useState } from 'react';
+import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { createStore, type StoreApi, useStore } from 'zustand';
 import { composerDraftKey } from '../../foundation/stores';
 import { renderInPage, type Sample, type ScriptedBridge } from '../../foundation/testing';
 import { ChatFooter, type ChatFooterProps, usePasteAndDrop } from '.';
@@ -50,33 +51,30 @@ export function drop(...names: string[]): void {
 }
 
 /** Mounts the footer as the conversation does; `show` changes what the conversation hands it. */
-export function renderFooter(bridge: ScriptedBridge, first: Partial<ChatFooterProps>) {
+export function renderFooter(bridge: ScriptedBridge, first: Partial<PaneState>) {
   standInForLayout();
   bridge.answer('messaging:send', SENT);
   bridge.answer('files:allowDroppedFile', (path) => path);
   bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
 
-  let change = (_props: Partial<ChatFooterProps>) => {};
-  function Pane() {
-    const [props, setProps] = useState({
-      chat: null,
-      selectedReplyMessage: null,
-      editingMessage: null,
-      ...first,
-    });
-    change = (next) => setProps((held) => ({ ...held, ...next }));
-    const root = useRef<HTMLDivElement>(null);
-    usePasteAndDrop(root, props.chat ? composerDraftKey(props.chat.id, props.draftTopicThreadId) : null);
-    return (
-      <div ref={root} data-testid="pane">
-        <ChatFooter
-          {...props}
-          setSelectedReplyMessage={(selectedReplyMessage) => change({ selectedReplyMessage })}
-          setEditingMessage={(editingMessage) => change({ editingMessage })}
-        />
-      </div>
-    );
-  }
-  renderInPage(<Pane />);
-  return { show: (props: Partial<ChatFooterProps>) => act(() => change(props)) };
+  const screenState = createStore<PaneState>(() => ({ chat: null, selectedReplyMessage: null, editingMessage: null, ...first }));
+  renderInPage(<Pane state={screenState} />);
+  return { show: (props: Partial<PaneState>) => act(() => screenState.setState(props)) };
+}
+
+type PaneState = Omit<ChatFooterProps, 'setSelectedReplyMessage' | 'setEditingMessage'>;
+
+function Pane({ state }: { state: StoreApi<PaneState> }) {
+  const props = useStore(state);
+  const root = useRef<HTMLDivElement>(null);
+  usePasteAndDrop(root, props.chat ? composerDraftKey(props.chat.id, props.draftTopicThreadId) : null);
+  return (
+    <div ref={root} data-testid="pane">
+      <ChatFooter
+        {...props}
+        setSelectedReplyMessage={(selectedReplyMessage) => state.setState({ selectedReplyMessage })}
+        setEditingMessage={(editingMessage) => state.setState({ editingMessage })}
+      />
+    </div>
+  );
 }

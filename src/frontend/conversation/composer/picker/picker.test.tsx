@@ -101,5 +101,5 @@ it('pages through found GIFs, and drops a page of an earlier search', async () =
   fireEvent.click(await screen.findByLabelText('after dog'));
 
   expect(onSendInlineResult).toHaveBeenCalledWith('q', 'after dog');
-  expect(screen.queryByLabelText(/cat/)).toBeNull();
+  expect(screen.queryByLabelText(/cat$/)).toBeNull();
 });

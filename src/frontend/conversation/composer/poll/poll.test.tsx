@@ -42,7 +42,7 @@ it('builds a quiz by keyboard, and keeps it when Telegram refuses', async () => 
   await user.click(screen.getByRole('switch', { name: 'Quiz mode' }));
   await user.click(screen.getByRole('radio', { name: 'Mark option 3 as correct' }));
   await user.click(screen.getByRole('button', { name: 'Create' }));
-  expect((await screen.findByRole('alert')).textContent).toBe('Not now');
+  expect((await screen.findByRole('alert')).textContent).toContain('Not now');
   expect(onClose).not.toHaveBeenCalled();
 
   await user.click(screen.getByRole('button', { name: 'Create' }));

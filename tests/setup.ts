@@ -6,3 +6,9 @@ const PATIENCE_MS = 15_000;
 const { waitFor, waitUntil } = vi;
 vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
 vi.waitUntil = (callback, options = PATIENCE_MS) => waitUntil(callback, options);
+
+// The same for the `findBy` queries of component tests, which give up after one second by themselves.
+if ('document' in globalThis) {
+  const { configure } = await import('@testing-library/react');
+  configure({ asyncUtilTimeout: PATIENCE_MS });
+}

@@ -57,7 +57,12 @@ export function renderFooter(bridge: ScriptedBridge, first: Partial<PaneState>) 
   bridge.answer('files:allowDroppedFile', (path) => path);
   bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
 
-  const screenState = createStore<PaneState>(() => ({ chat: null, selectedReplyMessage: null, editingMessage: null, ...first }));
+  const screenState = createStore<PaneState>(() => ({
+    chat: null,
+    selectedReplyMessage: null,
+    editingMessage: null,
+    ...first,
+  }));
   renderInPage(<Pane state={screenState} />);
   return { show: (props: Partial<PaneState>) => act(() => screenState.setState(props)) };
 }

@@ -1,17 +1,19 @@
 import { useEffect, useMemo } from 'react';
 import { useStore } from 'zustand';
 import { systemClock } from '../../../../shared/concurrency';
+import { usePersistentViewActive } from '../../../foundation/ui';
 import { storePastedFile } from '../../../telegram/data';
 import { openMicrophone, readWaveform } from './microphone';
 import { VoiceRecorder } from './voiceRecorder';
 
-/** A recorder that is cancelled, and its microphone closed, when the component goes away. */
+/** A recorder that is cancelled, and its microphone closed, when the component goes away or out of sight. */
 export function useVoiceRecorder(onError: (message: string) => void) {
   const recorder = useMemo(
     () => new VoiceRecorder({ clock: systemClock, openMicrophone, store: storeVoiceNote, onError }),
     [onError],
   );
-  useEffect(() => () => recorder.cancelRecording(), [recorder]);
+  const isOnScreen = usePersistentViewActive();
+  useEffect(() => (isOnScreen ? () => recorder.cancelRecording() : undefined), [recorder, isOnScreen]);
   return {
     recorder,
     isRecording: useStore(recorder.state, (state) => state.isRecording),

@@ -15,3 +15,8 @@ export function foldText(text: string): string {
       .replaceAll('i\u0307', 'i')
   );
 }
+
+/** The name by which contacts and their labels are sorted and searched. The backend applies the same rule. */
+export function normalizeName(name: string): string {
+  return name.trim().toLowerCase();
+}

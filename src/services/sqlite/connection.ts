@@ -1,5 +1,5 @@
 import Database from 'better-sqlite3';
-import { foldText } from '../../shared/fold';
+import { foldText, normalizeName } from '../../shared/fold';
 
 /** An open connection; every statement on it runs synchronously. */
 export type Db = Database.Database;
@@ -15,6 +15,9 @@ export function openConnection(path: string): Db {
   // "Direct only" keeps the function out of indexes and columns, where it would lock other tools out of the file.
   db.function('fold', { deterministic: true, directOnly: true }, (value: unknown) =>
     value === null ? null : foldText(String(value)),
+  );
+  db.function('normalize_name', { deterministic: true, directOnly: true }, (value: unknown) =>
+    normalizeName(String(value ?? '')),
   );
   return db;
 }

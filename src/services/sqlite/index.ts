@@ -18,3 +18,4 @@ export {
 export { clampLimit, containsPattern, escapeLike, flag, readPage } from './query';
 export { contactsSchemaPath, schemaFilePath } from './schema';
 export { prepared } from './statements';
+export { visibleContactsSql } from './visible-contacts';

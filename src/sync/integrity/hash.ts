@@ -112,10 +112,10 @@ function readOrganization(db: Db, orgId: string): OrgIntegrityEntity[] {
 }
 
 /** English has the collation's root order; a machine's own language would give other hashes. */
-const collator = new Intl.Collator('en');
+export const compareForHash = new Intl.Collator('en').compare;
 
 function compareEntities(a: OrgIntegrityEntity, b: OrgIntegrityEntity): number {
-  return collator.compare(a.entityType, b.entityType) || collator.compare(a.entityId, b.entityId);
+  return compareForHash(a.entityType, b.entityType) || compareForHash(a.entityId, b.entityId);
 }
 
 function sha256(text: string): string {

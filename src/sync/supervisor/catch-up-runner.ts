@@ -1,4 +1,5 @@
 import { delay } from '../../shared/concurrency';
+import { emptyPagePauseMs } from '../empty-pages';
 import { requireAnswerFor, requirePage } from '../graphql/sync-api';
 import { workspaceTables } from '../projection/tables';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
@@ -7,10 +8,6 @@ import { KeyedThrottle } from './throttle';
 
 const MAX_PAGES = 10_000;
 const ANNOUNCE_INTERVAL_MS = 500;
-/** The pause before an empty page is asked for again: a quarter of a second, doubling each time. */
-const FIRST_PAUSE_MS = 250;
-/** After so many empty pages in a row, 16 seconds in all, the pass gives up; later passes go on asking. */
-const MAX_EMPTY_PAGES = 6;
 
 /** Applies what has changed in a workspace since its cursor, up to the backend's newest change. */
 export class CatchUpRunner {
@@ -58,8 +55,10 @@ export class CatchUpRunner {
       if (!tip || cursor === tip) break;
 
       emptyPages = hasMoved ? 0 : emptyPages + 1;
-      if (emptyPages > MAX_EMPTY_PAGES) throw new Error('SYNC_TOO_MANY_ITERATIONS');
-      if (emptyPages > 0) await delay(clock, FIRST_PAUSE_MS * 2 ** (emptyPages - 1), token.signal);
+      if (hasMoved) continue;
+      const pauseMs = emptyPagePauseMs(emptyPages);
+      if (pauseMs === null) throw new Error('SYNC_TOO_MANY_ITERATIONS');
+      await delay(clock, pauseMs, token.signal);
     }
     return changed;
   }

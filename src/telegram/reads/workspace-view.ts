@@ -1,4 +1,4 @@
-import { type Db, prepared } from '../../services/sqlite';
+import { type Db, prepared, visibleContactsSql } from '../../services/sqlite';
 import type {
   ChatListCursor,
   ChatListFilters,
@@ -115,18 +115,7 @@ function workspaceTables(people: 'everybody' | 'contacts'): string {
       WHERE organizationId = @workspaceId AND entityType = 'organization' AND entityId = @workspaceId
         AND status = 'active' AND invitationStatus IN ('accepted', 'pending') AND telegramUserId IS NOT NULL
     ),
-    visible_contacts AS MATERIALIZED (
-      SELECT contact_id, contact.telegram_user_id AS user_id, contact.name, contact.username, subgroup.id AS subgroup_id
-      FROM workspace_contacts contact
-        JOIN workspace_contact_lifecycle lifecycle USING (viewer_id, organization_id, contact_id)
-        JOIN workspace_contact_access_paths access USING (viewer_id, organization_id, contact_id)
-        LEFT JOIN workspace_contact_subgroups placed USING (viewer_id, organization_id, contact_id)
-        LEFT JOIN subgroups subgroup
-          ON subgroup.id = placed.subgroup_id AND subgroup.organizationId = @workspaceId AND subgroup.status = 'active'
-      WHERE viewer_id = @viewerId AND organization_id = @workspaceId AND lifecycle.status = 'active'
-        AND (access.workspace_granted = 1 OR access.viewer_granted = 1)
-        AND CASE WHEN json_valid(capabilities_json) THEN json_extract(capabilities_json, '$.canView') END = 1
-    ),
+    visible_contacts AS MATERIALIZED (${visibleContactsSql}),
     contact_people AS MATERIALIZED (
       -- With MIN, SQLite takes the other columns from the row of the smallest id.
       SELECT user_id, subgroup_id, json_object('name', name, 'username', username) AS contact_json,

@@ -3,7 +3,8 @@
 -- type, so that they come back as they came.
 
 -- The lifecycle row is the anchor of a contact: deleting it deletes the contact's projection with it, and a
--- "deleted" row stays as a tombstone. The caches of notes, timeline and people outlive a new baseline.
+-- "deleted" row stays as a tombstone. The caches of notes, timeline and people outlive a new baseline
+-- that still holds their contact.
 CREATE TABLE workspace_contact_lifecycle (
   viewer_id TEXT NOT NULL,
   organization_id TEXT NOT NULL,

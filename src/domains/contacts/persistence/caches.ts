@@ -1,0 +1,30 @@
+/** The notes, timeline and included people that are fetched on demand. None of them outlives its contact. */
+import { type Db, prepared } from '../../../services/sqlite';
+import { type ContactKey, ofContact, ofWorkspace } from './rows';
+
+export const cacheTables = [
+  'workspace_contact_access_stage',
+  'workspace_contact_user_access',
+  'workspace_contact_access_state',
+  'workspace_contact_timeline',
+  'workspace_contact_notes',
+  'workspace_contact_note_state',
+] as const;
+
+export function holdsContact(db: Db, key: ContactKey): boolean {
+  return prepared(db, `SELECT 1 FROM workspace_contacts WHERE ${ofContact}`).get(...key) !== undefined;
+}
+
+export function deleteRowsOfContact(db: Db, tables: readonly string[], key: ContactKey): void {
+  for (const table of tables) prepared(db, `DELETE FROM ${table} WHERE ${ofContact}`).run(...key);
+}
+
+export function deleteCachesOfMissingContacts(db: Db, viewerId: string, organizationId: string): void {
+  for (const table of cacheTables) {
+    prepared(
+      db,
+      `DELETE FROM ${table} WHERE ${ofWorkspace}
+         AND contact_id NOT IN (SELECT contact_id FROM workspace_contacts WHERE ${ofWorkspace})`,
+    ).run(viewerId, organizationId, viewerId, organizationId);
+  }
+}

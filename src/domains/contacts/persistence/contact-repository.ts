@@ -1,0 +1,110 @@
+import { type Db, prepared, transaction } from '../../../services/sqlite';
+import { codedError } from '../../../shared/coded-error';
+import type { ContactChangeKind, ContactProjectionEvent } from '../../../shared/contact-records';
+import { type ContactAccessStore, createContactAccessStore } from './access-store';
+import { applyEvent } from './apply-event';
+import { type ContactBaseline, createContactBaseline } from './baseline';
+import { cacheTables } from './caches';
+import { type ContactListReads, createContactListReads } from './list-reads';
+import { type ContactNotesStore, createContactNotesStore } from './notes-store';
+import { afterCatchUpPage, type ContactProjectionState, contactStates, type ProjectionStates } from './projection-state';
+
+/** The local copy of the contacts. Every method is synchronous, and none announces its changes. */
+export interface WorkspaceContactRepository
+  extends ProjectionStates<ContactProjectionState>,
+    ContactBaseline,
+    ContactListReads,
+    ContactNotesStore,
+    ContactAccessStore {
+  /** Remembers whose contacts are held; returns true when they were somebody else's and have been purged. */
+  activateViewer(viewerId: string): boolean;
+  purgeAll(): void;
+  /** Applies a catch-up page and moves the cursor; fails, applying nothing, when the policy has changed. */
+  applyChanges(
+    viewerId: string,
+    organizationId: string,
+    events: readonly ContactProjectionEvent[],
+    cursor: string | null,
+    policyRevision: string,
+  ): void;
+  /** Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair instead. */
+  applyLiveBatch(
+    viewerId: string,
+    organizationId: string,
+    events: readonly ContactProjectionEvent[],
+  ): Set<ContactChangeKind>;
+  /** Rises with every live batch, so that an audit can tell that the rows have moved under it. */
+  liveWriteCount(): number;
+}
+
+const VIEWER_KEY = 'contact_viewer_id';
+const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
+
+/** The other tables of a contact follow its lifecycle row by their foreign keys. */
+const purgedTables = [
+  ...cacheTables,
+  'workspace_contact_snapshot_stage',
+  'workspace_contact_lifecycle',
+  'contact_projection_state',
+];
+
+function carriesOtherPolicy(events: readonly ContactProjectionEvent[], policyRevision: string): boolean {
+  return events.some(({ bundle }) => bundle && bundle.policyRevision !== policyRevision);
+}
+
+export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceContactRepository {
+  let liveWrites = 0;
+
+  function purgeAll(): void {
+    const db = getDb();
+    transaction(db, () => {
+      for (const table of purgedTables) db.exec(`DELETE FROM ${table}`);
+    });
+  }
+
+  return {
+    ...contactStates.over(getDb),
+    ...createContactBaseline(getDb),
+    ...createContactListReads(getDb),
+    ...createContactNotesStore(getDb),
+    ...createContactAccessStore(getDb),
+    purgeAll,
+    liveWriteCount: () => liveWrites,
+
+    activateViewer(viewerId) {
+      const db = getDb();
+      const stored = prepared<{ v: string }>(db, 'SELECT v FROM app_meta WHERE k = ?').get(VIEWER_KEY)?.v;
+      const isOther = Boolean(stored) && stored !== viewerId;
+      if (isOther) purgeAll();
+      prepared(db, 'INSERT OR REPLACE INTO app_meta (k, v) VALUES (?, ?)').run(VIEWER_KEY, viewerId);
+      return isOther;
+    },
+
+    applyChanges(viewerId, organizationId, events, cursor, policyRevision) {
+      const db = getDb();
+      const state = contactStates.read(db, viewerId, organizationId);
+      if (state?.initialized && state.policy_revision !== policyRevision) throw codedError(POLICY_CHANGED);
+      if (carriesOtherPolicy(events, policyRevision)) throw codedError('CONTACT_POLICY_REVISION_MIXED_SYNC');
+      transaction(db, () => {
+        for (const event of events) applyEvent(db, viewerId, organizationId, event);
+        const assignments = `${afterCatchUpPage}, policy_revision = @policyRevision, retry_at_ms = NULL`;
+        contactStates.update(db, viewerId, organizationId, assignments, { cursor, policyRevision });
+      });
+    },
+
+    applyLiveBatch(viewerId, organizationId, events) {
+      const db = getDb();
+      const policyRevision = contactStates.read(db, viewerId, organizationId)?.policy_revision;
+      if (policyRevision && carriesOtherPolicy(events, policyRevision)) {
+        contactStates.requestRepair(db, viewerId, organizationId, POLICY_CHANGED);
+        return new Set();
+      }
+      const contactEvents = events.filter(({ changeKind }) => changeKind !== 'attributes');
+      liveWrites += 1;
+      transaction(db, () => {
+        for (const event of contactEvents) applyEvent(db, viewerId, organizationId, event, true);
+      });
+      return new Set(contactEvents.map(({ changeKind }) => changeKind));
+    },
+  };
+}

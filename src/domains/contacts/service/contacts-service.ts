@@ -1,0 +1,90 @@
+import { SingleFlight } from '../../../shared/concurrency';
+import type { ContactAccessEntry, ContactNotesState } from '../../../shared/contact-records';
+import type {
+  ContactMutationKey,
+  ContactMutations,
+  ContactQueries,
+  ContactQueryKey,
+  ContactScope,
+} from '../../../shared/contact-requests';
+import { isRecord } from '../../../shared/records';
+import { type ContactsServiceOptions, ServiceContext } from './context';
+import { fetchIncludedPeople } from './included-people';
+import { applyResult } from './mutation-results';
+import { ContactNotes } from './notes';
+import { contactQueries } from './queries';
+import { handleRefusal } from './refusals';
+
+/** The one entry for the reads and changes of contacts that the page asks for one at a time. */
+export class ContactsService {
+  private readonly context: ServiceContext;
+  private readonly notes: ContactNotes;
+  private readonly accessRefreshes = new SingleFlight<string, ContactAccessEntry[]>();
+
+  constructor(options: ContactsServiceOptions) {
+    this.context = new ServiceContext(options);
+    this.notes = new ContactNotes(this.context);
+  }
+
+  async query<Key extends ContactQueryKey>(
+    viewerId: string,
+    key: Key,
+    args: ContactQueries[Key]['args'],
+  ): Promise<ContactQueries[Key]['answer']> {
+    return contactQueries[key](this.context, viewerId, args);
+  }
+
+  /**
+   * Sends a change and applies its answer to the local copy, unless a new baseline has begun meanwhile. The
+   * checkpoint may throw to abandon the mutation.
+   */
+  async mutate<Key extends ContactMutationKey>(
+    viewerId: string,
+    key: Key,
+    input: ContactMutations[Key]['input'],
+    checkpoint: () => void = () => {},
+  ): Promise<ContactMutations[Key]['answer']> {
+    type Answer = ContactMutations[Key]['answer'];
+    const { context, notes } = this;
+    checkpoint();
+    const epoch = context.epochOf(viewerId, input.organizationId);
+    let result: unknown;
+    try {
+      result = await context.api.request(key, { input });
+    } catch (refusal) {
+      checkpoint();
+      return (await handleRefusal(context, viewerId, key, input, refusal)) as Answer;
+    }
+    checkpoint();
+    if (!isRecord(result)) return result as Answer;
+    if (context.isOvertaken(viewerId, input.organizationId, epoch)) return { ...result, discarded: true } as Answer;
+    return applyResult[key]({ context, notes, viewerId, input, epoch }, result as never);
+  }
+
+  /** The stored notes, without a request. */
+  notesCached(viewerId: string, scope: ContactScope): ContactNotesState {
+    return this.notes.cached(viewerId, scope);
+  }
+
+  /** Fetches and stores the notes; fails with CONTACT_NOTES_CANCELLED once `isWanted` says no. */
+  async refreshNotes(viewerId: string, scope: ContactScope, isWanted = () => true): Promise<ContactNotesState> {
+    return this.notes.refresh(viewerId, scope, isWanted);
+  }
+
+  /** Cancels every refresh of notes in flight. */
+  invalidatePendingNotes(): void {
+    this.notes.invalidatePending();
+  }
+
+  /** The people who have access: the stored list of that access revision, or else the backend's present one. */
+  async includedPeople(
+    viewerId: string,
+    scope: ContactScope & { accessRevision: string },
+  ): Promise<ContactAccessEntry[]> {
+    const key = [viewerId, scope.organizationId, scope.contactId, scope.accessRevision] as const;
+    return (
+      this.context.contacts.readAccess(...key) ??
+      this.accessRefreshes.run(key.join(':'), () => fetchIncludedPeople(this.context, viewerId, scope))
+    );
+  }
+}

@@ -1,0 +1,61 @@
+import type { Broadcasts } from '../../../core/ipc';
+import { errorName } from '../../../shared/error-text';
+import { logEvent } from '../../../shared/log-record';
+import type { SyncSupervisor } from '../../../sync';
+import { type ContactsClient, ContactsGraphqlGateway } from '../backend/gateway';
+import type { ContactRepositories } from '../persistence';
+import type { ContactAttributeRepository } from '../persistence/attribute-repository';
+import type { WorkspaceContactRepository } from '../persistence/contact-repository';
+
+export type Reconciliation = Pick<
+  SyncSupervisor,
+  'reconcileOrganizationIfActive' | 'repairOrganizationProjectionIfActive' | 'markContactPermissionsStale'
+>;
+
+export interface ContactsServiceOptions {
+  gql: ContactsClient;
+  supervisor: Reconciliation;
+  repositories: ContactRepositories;
+  broadcasts: Pick<Broadcasts, 'broadcastDbChanged'>;
+}
+
+/** What the parts of the contacts service work with. */
+export class ServiceContext {
+  readonly api: ContactsGraphqlGateway;
+  readonly contacts: WorkspaceContactRepository;
+  readonly labels: ContactAttributeRepository;
+  readonly reconciliation: Reconciliation;
+
+  constructor(private readonly options: ContactsServiceOptions) {
+    this.api = new ContactsGraphqlGateway(options.gql);
+    this.contacts = options.repositories.workspaceContactRepository;
+    this.labels = options.repositories.contactAttributeRepository;
+    this.reconciliation = options.supervisor;
+  }
+
+  announce(organizationId: string, ...tables: string[]): void {
+    this.options.broadcasts.broadcastDbChanged({ orgId: organizationId, tables });
+  }
+
+  /** Brings the workspace up to date without waiting for it. */
+  startReconcile(organizationId: string): void {
+    this.reconciliation.reconcileOrganizationIfActive(organizationId).catch((error) => {
+      // It fails only when the account has left; the failures of the sync end in its state.
+      logEvent('debug', 'contacts.reconcile_refused', { errorName: errorName(error) });
+    });
+  }
+
+  markPolicyChanged(organizationId: string): void {
+    this.reconciliation.markContactPermissionsStale(organizationId, 'CONTACT_POLICY_REVISION_CHANGED');
+  }
+
+  /** Read before a request; null while the viewer has no projection of the workspace. */
+  epochOf(viewerId: string, organizationId: string): number | null {
+    return this.contacts.getState(viewerId, organizationId)?.projection_epoch ?? null;
+  }
+
+  /** True when the projection that a request was made against has been rebuilt or removed since. */
+  isOvertaken(viewerId: string, organizationId: string, epoch: number | null): boolean {
+    return epoch !== null && this.epochOf(viewerId, organizationId) !== epoch;
+  }
+}

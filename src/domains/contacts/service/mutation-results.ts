@@ -1,0 +1,125 @@
+/** What the answer to each mutation does to the local copy, and what the caller is then told. */
+import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
+import type {
+  AttributeOptionResult,
+  ContactAccessResult,
+  ContactChangeResult,
+  ContactMutationKey,
+  ContactMutations,
+  ContactNoteResult,
+  ContactScope,
+  WorkspaceScope,
+} from '../../../shared/contact-requests';
+import { contactFromBundle } from '../persistence/rows';
+import type { ServiceContext } from './context';
+import type { ContactNotes } from './notes';
+
+/** One mutation that the backend has answered. */
+export interface Answered<Input> {
+  context: ServiceContext;
+  notes: ContactNotes;
+  viewerId: string;
+  input: Input;
+  /** The projection's epoch when it was sent. */
+  epoch: number | null;
+}
+
+/** Each function states the shape of the result that its document selects. */
+type ApplyResult<Key extends ContactMutationKey> = (
+  mutation: Answered<ContactMutations[Key]['input']>,
+  result: never,
+) => ContactMutations[Key]['answer'];
+
+export const applyResult: { [Key in ContactMutationKey]: ApplyResult<Key> } = {
+  import: applyContactChange,
+  update: applyContactChange,
+  setAttributeOptions: applyContactChange,
+  updateAccess: applyAccessChange,
+  removeMyAccess: applyContactChange,
+  setSubgroup: applyContactChange,
+  addNote: applyNoteChange,
+  updateNote: applyNoteChange,
+  deleteNote: applyNoteChange,
+  transferOwnership: applyContactChange,
+  delete: applyContactChange,
+  createAttributeOption: applyOption,
+  deleteAttributeOption: applyOptionDeletion,
+  renameAttributeOption: applyOption,
+  setAttributeOptionArchived: applyOption,
+};
+
+function applyContactChange(
+  { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
+  result: ContactChangeResult,
+): ContactChangeResult {
+  context.contacts.applyLiveBatch(viewerId, organizationId, result.events);
+  const contacts = result.events.flatMap(
+    ({ bundle }) => (bundle && context.contacts.get(viewerId, organizationId, bundle.sharedCore.id)) ?? [],
+  );
+  context.announce(organizationId, 'workspace_contacts');
+  return { ...result, contacts };
+}
+
+function applyAccessChange(
+  { context, viewerId, input: { organizationId, contactId } }: Answered<ContactScope>,
+  result: Pick<ContactAccessResult, 'status' | 'events' | 'accessLost'> & { contact: ContactProjectionBundle | null },
+): ContactAccessResult {
+  const { contacts } = context;
+  const bundle = result.contact;
+  contacts.applyLiveBatch(viewerId, organizationId, bundle ? [...result.events, upsertOf(bundle)] : result.events);
+  const contact = bundle && (contacts.get(viewerId, organizationId, contactId) ?? contactFromBundle(bundle));
+  context.announce(organizationId, 'workspace_contacts');
+  return contact ? { ...result, contact } : { ...result, contact: null, accessLost: true };
+}
+
+function upsertOf(bundle: ContactProjectionBundle): ContactProjectionEvent {
+  const { id, rev } = bundle.sharedCore;
+  return {
+    id: `access-response:${rev}`,
+    op: 'UPSERT',
+    contactId: id,
+    rev,
+    changeKind: 'contacts',
+    eventKind: 'SHARED_CORE_UPSERT',
+    bundle,
+  };
+}
+
+function applyNoteChange(
+  { context, notes, viewerId, input, epoch }: Answered<ContactScope>,
+  result: ContactNoteResult,
+): ContactNoteResult {
+  const { contacts } = context;
+  const { organizationId, contactId } = input;
+  contacts.applyLiveBatch(viewerId, organizationId, result.events);
+  const contact = contacts.get(viewerId, organizationId, contactId);
+  if (!contact) return { ...result, contact: null, discarded: true };
+
+  const state = contacts.getState(viewerId, organizationId);
+  if (state?.status !== 'SYNCED' || state.policy_revision !== result.notes.policyRevision) {
+    // The note is saved, so this is no failure: the user would post it again. The detail watch fetches it later.
+    context.announce(organizationId, 'workspace_contacts');
+    context.startReconcile(organizationId);
+    return { ...result, discarded: true };
+  }
+  notes.commit(viewerId, input, result.notes, epoch);
+  context.announce(organizationId, 'workspace_contacts', 'workspace_contact_notes', 'workspace_contact_note_state');
+  return { ...result, contact };
+}
+
+function applyOption(
+  { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
+  result: AttributeOptionResult,
+): AttributeOptionResult {
+  context.labels.applyMutation(viewerId, organizationId, result);
+  context.announce(organizationId, 'contact_attribute_options');
+  const stored = context.labels.get(viewerId, organizationId, result.type, result.id);
+  return stored ? { ...stored, mutationStatus: result.mutationStatus } : result;
+}
+
+/** The contacts that carried the label have changed too, and the answer does not name them. */
+function applyOptionDeletion(mutation: Answered<WorkspaceScope>, result: AttributeOptionResult): AttributeOptionResult {
+  const answer = applyOption(mutation, result);
+  mutation.context.startReconcile(mutation.input.organizationId);
+  return answer;
+}

@@ -1,0 +1,70 @@
+import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
+import type { CatchUpPage, UnderPolicy } from '../backend/gateway';
+import { contactIntegrityHashVersion, localContactRootHash } from './integrity';
+import { cursorExpired, type Pass, ProjectionRunner, type RunnerServices, type Snapshot } from './projection-runner';
+
+const contactSnapshotPageSize = 200;
+const contactSyncPageSize = 500;
+
+const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
+const otherPolicy = /CONTACT_POLICY_REVISION_(CHANGED|MIXED)/i;
+
+type Page = CatchUpPage<ContactProjectionEvent> & UnderPolicy;
+
+/** Keeps the contacts in step. They depend on the viewer's rights, so a new policy revision means a new baseline. */
+export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionBundle, Page> {
+  constructor(services: RunnerServices) {
+    super(services, {
+      code: 'CONTACT',
+      table: 'workspace_contacts',
+      stateTable: 'contact_projection_state',
+      repository: services.workspaceContactRepository,
+    });
+  }
+
+  protected async openSnapshot({ viewerId, organizationId }: Pass): Promise<Snapshot<ContactProjectionBundle>> {
+    const { api, workspaceContactRepository: contacts } = this.services;
+    const { snapshotId, baselineCursor, policyRevision } = await api.require('snapshotStart', { organizationId });
+    return {
+      fetchPage: (nextToken) =>
+        api.require('snapshotPage', { organizationId, snapshotId, nextToken, limit: contactSnapshotPageSize }),
+      stage: (bundles) => contacts.stagePage(snapshotId, viewerId, organizationId, policyRevision, bundles),
+      finish: () => contacts.finishBaseline(snapshotId, viewerId, organizationId, baselineCursor, policyRevision),
+    };
+  }
+
+  protected fetchChanges({ organizationId }: Pass, cursor: string | null): Promise<Page> {
+    return this.services.api.require('sync', { organizationId, cursor, limit: contactSyncPageSize });
+  }
+
+  protected applyChanges({ viewerId, organizationId }: Pass, page: Page, cursor: string | null): void {
+    const contacts = this.services.workspaceContactRepository;
+    contacts.applyChanges(viewerId, organizationId, page.events, cursor, page.policyRevision);
+  }
+
+  protected repairCodeOf(failure: string): string | null {
+    if (!cursorExpired.test(failure) && !otherPolicy.test(failure)) return null;
+    return failure.includes('POLICY_REVISION') ? POLICY_CHANGED : 'CONTACT_CURSOR_EXPIRED';
+  }
+
+  /** Even without events the status may have changed, and with it the freshness of every contact. */
+  protected override onCaughtUp(pass: Pass): void {
+    this.announceRows(pass);
+  }
+
+  protected async audit(pass: Pass): Promise<void> {
+    const { api, workspaceContactRepository: contacts } = this.services;
+    const { viewerId, organizationId } = pass;
+    const needsRepair = await this.verifyIntegrity(pass, {
+      ask: () => api.require('integrityStart', { organizationId }),
+      objectionTo({ hashVersion, policyRevision }) {
+        if (hashVersion !== contactIntegrityHashVersion) return 'CONTACT_INTEGRITY_HASH_VERSION_MISMATCH';
+        return contacts.getState(viewerId, organizationId)?.policy_revision === policyRevision ? null : POLICY_CHANGED;
+      },
+      digest: () => localContactRootHash(contacts, viewerId, organizationId),
+    });
+    if (!needsRepair) return;
+    await this.rebuild(pass);
+    if (pass.isLive()) this.announceRows(pass);
+  }
+}

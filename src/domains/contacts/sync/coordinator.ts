@@ -1,0 +1,87 @@
+import type { ContactProjectionEvent } from '../../../shared/contact-records';
+import type { ContactLiveBatch, ContactSync } from '../../../sync';
+import { contactOperationDocuments } from '../backend/documents';
+import { isAttributeOptionUniqueViolation, optionAfter } from '../persistence/attribute-repository';
+import { ContactAttributeProjectionRunner } from './attribute-runner';
+import { ContactProjectionRunner } from './contact-runner';
+import type { RunnerServices } from './projection-runner';
+
+const MAX_ERROR_CODE_LENGTH = 120;
+/** Failures after which the stored cursor or rows cannot be trusted. */
+const needsRepair = /cursor|snapshot.*expired|integrity/is;
+
+/** The contact half of a workspace as the sync supervisor drives it. */
+export class ContactSyncCoordinator implements ContactSync {
+  readonly subscriptions = {
+    workspace: contactOperationDocuments.onWorkspaceChanged.document,
+    viewer: contactOperationDocuments.onViewerChanged.document,
+  };
+  private readonly projectionRunner: ContactProjectionRunner;
+  private readonly attributeProjectionRunner: ContactAttributeProjectionRunner;
+
+  constructor(private readonly services: RunnerServices) {
+    this.projectionRunner = new ContactProjectionRunner(services);
+    this.attributeProjectionRunner = new ContactAttributeProjectionRunner(services);
+  }
+
+  activateViewer(viewerId: string): void {
+    const { workspaceContactRepository, contactAttributeRepository, emitter } = this.services;
+    if (!workspaceContactRepository.activateViewer(viewerId)) return;
+    contactAttributeRepository.purgeAll();
+    emitter.emitDbChanged({
+      tables: [
+        'workspace_contacts',
+        'contact_projection_state',
+        'contact_attribute_options',
+        'contact_attribute_projection_state',
+      ],
+    });
+  }
+
+  applyLiveBatch(viewerId: string, orgId: string, batch: ContactLiveBatch): void {
+    const { workspaceContactRepository, contactAttributeRepository, emitter } = this.services;
+    const events = batch.events as ContactProjectionEvent[];
+    const tables = ['workspace_contacts'];
+    // Labels first: the contacts of the same batch may carry them.
+    const options = events.flatMap(({ changeKind, op, option }) =>
+      changeKind === 'attributes' && option ? optionAfter({ op, option }) : [],
+    );
+    if (options.length > 0) {
+      contactAttributeRepository.applyLiveBatch(viewerId, orgId, options);
+      tables.push('contact_attribute_options');
+    }
+    const kinds = workspaceContactRepository.applyLiveBatch(viewerId, orgId, events);
+    if (kinds.has('notes')) tables.push('workspace_contact_notes');
+    if (kinds.size > 0) tables.push('workspace_contact_timeline');
+    emitter.emitDbChanged({ orgId, tables });
+  }
+
+  runAttributes(...args: Parameters<ContactSync['runAttributes']>): Promise<void> {
+    return this.attributeProjectionRunner.run(...args);
+  }
+
+  runContacts(...args: Parameters<ContactSync['runContacts']>): Promise<void> {
+    return this.projectionRunner.run(...args);
+  }
+
+  markPermissionsStale(viewerId: string, orgId: string, code: string): void {
+    const { workspaceContactRepository, emitter } = this.services;
+    workspaceContactRepository.requestRepair(viewerId, orgId, code);
+    emitter.emitDbChanged({ orgId, tables: ['contact_projection_state', 'workspace_contacts'] });
+  }
+
+  markAttributeFailure(viewerId: string, orgId: string, failure: string): void {
+    const { contactAttributeRepository, emitter } = this.services;
+    const isBroken = needsRepair.test(failure) || isAttributeOptionUniqueViolation(failure);
+    const code = failure.slice(0, MAX_ERROR_CODE_LENGTH);
+    contactAttributeRepository[isBroken ? 'requestRepair' : 'markDegraded'](viewerId, orgId, code);
+    emitter.emitDbChanged({ orgId, tables: ['contact_attribute_projection_state'] });
+  }
+
+  markContactFailure(viewerId: string, orgId: string, failure: string): void {
+    const { workspaceContactRepository, emitter } = this.services;
+    const code = failure.slice(0, MAX_ERROR_CODE_LENGTH);
+    workspaceContactRepository[needsRepair.test(failure) ? 'requestRepair' : 'markDegraded'](viewerId, orgId, code);
+    emitter.emitDbChanged({ orgId, tables: ['contact_projection_state'] });
+  }
+}

@@ -1,0 +1,206 @@
+import { codedError } from '../../../shared/coded-error';
+import { type Clock, delay } from '../../../shared/concurrency';
+import { errorMessage } from '../../../shared/error-text';
+import { emptyPagePauseMs, type IsActiveOrg, type SyncCancelToken, type SyncEventEmitter } from '../../../sync';
+import type { Audit, CatchUpPage, ContactsGraphqlGateway, SnapshotPage } from '../backend/gateway';
+import type { ContactRepositories } from '../persistence';
+import type { ListDigest } from '../persistence/access-store';
+import type { ContactAttributeProjectionState, ProjectionStates } from '../persistence/projection-state';
+
+const MAX_SNAPSHOT_PAGES = 10_000;
+const MAX_CATCH_UP_PAGES = 10_000;
+const AUDIT_INTERVAL_MS = 15 * 60_000;
+
+export const cursorExpired = /cursor.*expired/is;
+
+export interface RunnerServices extends ContactRepositories {
+  api: ContactsGraphqlGateway;
+  emitter: Pick<SyncEventEmitter, 'emitDbChanged'>;
+  clock: Clock;
+}
+
+/** One run for one viewer and workspace. */
+export interface Pass {
+  viewerId: string;
+  organizationId: string;
+  /** False once the workspace has been left. */
+  isLive(): boolean;
+  signal: AbortSignal;
+}
+
+/** What tells one projection from the other, apart from its requests and writes. */
+export interface ProjectionKind {
+  /** The beginning of its error codes. */
+  code: string;
+  /** The tables that it announces. */
+  table: string;
+  stateTable: string;
+  repository: ProjectionStates & {
+    beginBaseline(viewerId: string, organizationId: string): void;
+    liveWriteCount(): number;
+  };
+}
+
+/** An opened snapshot: how its pages are fetched and staged, and how it becomes the projection. */
+export interface Snapshot<Item> {
+  fetchPage(nextToken: string | null): Promise<SnapshotPage<Item>>;
+  stage(items: Item[]): void;
+  finish(): void;
+}
+
+/**
+ * Keeps one projection in step with the backend: a baseline when one is due, a catch-up to the tip, and now and then
+ * an audit. A catch-up that cannot continue is repaired once within the run; every other failure is the caller's.
+ */
+export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> {
+  private readonly lastIntegrityCheck = new Map<string, number>();
+
+  constructor(
+    protected readonly services: RunnerServices,
+    private readonly kind: ProjectionKind,
+  ) {}
+
+  protected abstract openSnapshot(pass: Pass): Promise<Snapshot<Item>>;
+  protected abstract fetchChanges(pass: Pass, cursor: string | null): Promise<Page>;
+  protected abstract applyChanges(pass: Pass, page: Page, cursor: string | null): void;
+  /** The repair code for a failed catch-up that a new baseline mends; null for any other failure. */
+  protected abstract repairCodeOf(failure: string): string | null;
+  /** Audits the projection, and does what this projection does about a difference. */
+  protected abstract audit(pass: Pass): Promise<void>;
+  /** Called when the projection has reached the tip. */
+  protected onCaughtUp(_pass: Pass): void {}
+
+  protected needsBaseline(state: ContactAttributeProjectionState | undefined): boolean {
+    return !state?.initialized || state.status === 'REPAIRING' || state.status === 'BASELINE_LOADING';
+  }
+
+  async run(organizationId: string, viewerId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<void> {
+    const isLive = () => !token.cancelled && isActiveOrg(organizationId);
+    const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
+    if (!isLive()) return;
+    this.kind.repository.ensureState(viewerId, organizationId);
+    if (this.needsBaseline(this.stateOf(pass))) await this.baseline(pass);
+    try {
+      await this.catchUp(pass);
+    } catch (error) {
+      const code = this.repairCodeOf(errorMessage(error));
+      if (!code) throw error;
+      if (!isLive()) return;
+      this.requestRepair(pass, code);
+      await this.rebuild(pass);
+    }
+    if (!isLive()) return;
+    this.onCaughtUp(pass);
+
+    const { clock } = this.services;
+    const key = `${viewerId}:${organizationId}`;
+    const lastCheckMs = this.lastIntegrityCheck.get(key) ?? Number.NEGATIVE_INFINITY;
+    if (clock.now() - lastCheckMs < AUDIT_INTERVAL_MS) return;
+    await this.audit(pass);
+    if (isLive()) this.lastIntegrityCheck.set(key, clock.now());
+  }
+
+  protected async rebuild(pass: Pass): Promise<void> {
+    await this.baseline(pass);
+    await this.catchUp(pass);
+  }
+
+  /**
+   * Compares the local rows with the backend's count and root, and requests a repair when they differ; returns
+   * whether it did. `objectionTo` may name a repair code before any row is read.
+   */
+  protected async verifyIntegrity<Answer extends Audit>(
+    pass: Pass,
+    steps: {
+      ask(): Promise<Answer>;
+      objectionTo?(audit: Answer): string | null;
+      digest(): ListDigest | Promise<ListDigest>;
+    },
+  ): Promise<boolean> {
+    const { repository, code } = this.kind;
+    const liveWrites = repository.liveWriteCount();
+    const audit = await steps.ask();
+    if (!pass.isLive()) return false;
+    const objection = steps.objectionTo?.(audit);
+    if (objection) {
+      this.requestRepair(pass, objection);
+      return true;
+    }
+    const state = this.stateOf(pass);
+    const { auditCursor, rootHash } = audit;
+    if ((state?.cursor ?? null) !== auditCursor) return false;
+    if (state?.integrity_cursor === auditCursor && state.integrity_root_hash === rootHash) return false;
+
+    const local = await steps.digest();
+    if (!pass.isLive()) return false;
+    if (local.count === audit.count && local.rootHash === rootHash) {
+      repository.recordIntegrity(pass.viewerId, pass.organizationId, auditCursor, rootHash);
+      return false;
+    }
+    // Rows written meanwhile are ahead of the audit: the difference proves nothing.
+    if (repository.liveWriteCount() !== liveWrites) return false;
+    this.requestRepair(pass, `${code}_INTEGRITY_MISMATCH`);
+    return true;
+  }
+
+  protected announceRows({ organizationId }: Pass): void {
+    const { table, stateTable } = this.kind;
+    this.services.emitter.emitDbChanged({ orgId: organizationId, tables: [table, stateTable] });
+  }
+
+  private async baseline(pass: Pass): Promise<void> {
+    const { repository, code } = this.kind;
+    const snapshot = await this.openSnapshot(pass);
+    if (!pass.isLive()) return;
+    repository.beginBaseline(pass.viewerId, pass.organizationId);
+    let token: string | null = null;
+    for (let pages = 1; ; pages++) {
+      if (pages > MAX_SNAPSHOT_PAGES) throw codedError(`${code}_SNAPSHOT_TOO_MANY_PAGES`);
+      const { items, nextToken }: SnapshotPage<Item> = await snapshot.fetchPage(token);
+      if (!pass.isLive()) return;
+      snapshot.stage(items);
+      if (!nextToken) return snapshot.finish();
+      if (nextToken === token) throw codedError(`${code}_SNAPSHOT_TOKEN_STUCK`);
+      token = nextToken;
+    }
+  }
+
+  private async catchUp(pass: Pass): Promise<void> {
+    if (!pass.isLive()) return;
+    const { code } = this.kind;
+    let cursor = this.stateOf(pass)?.cursor ?? null;
+    let hasChanged = false;
+    let emptyPages = 0;
+    try {
+      for (let pages = 1; pass.isLive(); pages++) {
+        if (pages > MAX_CATCH_UP_PAGES) throw codedError(`${code}_SYNC_TOO_MANY_ITERATIONS`);
+        const page = await this.fetchChanges(pass, cursor);
+        if (!pass.isLive()) return;
+        const next = page.nextCursor ?? cursor;
+        const hasMoved = next !== cursor;
+        if (page.events.length > 0 && !hasMoved) throw codedError(`${code}_SYNC_CURSOR_NOT_ADVANCING`);
+        this.applyChanges(pass, page, next);
+        hasChanged ||= page.events.length > 0;
+        cursor = next;
+        if (!page.tipCursor || cursor === page.tipCursor) return;
+
+        emptyPages = hasMoved ? 0 : emptyPages + 1;
+        if (hasMoved) continue;
+        const pauseMs = emptyPagePauseMs(emptyPages);
+        if (pauseMs === null) throw codedError(`${code}_SYNC_TOO_MANY_ITERATIONS`);
+        await delay(this.services.clock, pauseMs, pass.signal);
+      }
+    } finally {
+      if (hasChanged) this.announceRows(pass); // the pages before a failure stay applied
+    }
+  }
+
+  private requestRepair({ viewerId, organizationId }: Pass, code: string): void {
+    this.kind.repository.requestRepair(viewerId, organizationId, code);
+    this.services.emitter.emitDbChanged({ orgId: organizationId, tables: [this.kind.stateTable] });
+  }
+
+  private stateOf({ viewerId, organizationId }: Pass): ContactAttributeProjectionState | undefined {
+    return this.kind.repository.getState(viewerId, organizationId);
+  }
+}

@@ -1,0 +1,249 @@
+import { type Clock, Epoch } from '../../../shared/concurrency';
+import type { ContactNotesState } from '../../../shared/contact-records';
+import type { ContactDetailMember, ContactDetailSnapshot, ContactScope } from '../../../shared/contact-requests';
+import { errorMessage } from '../../../shared/error-text';
+import { missingNotes } from '../service/notes';
+
+/** The pauses before a failed refresh of visible notes is tried again. */
+const RETRY_DELAYS_MS = [1_000, 2_000, 4_000];
+
+export interface ContactDetailScope extends ContactScope {
+  viewerId: string;
+}
+
+/** What the local data says about a watched contact. */
+export interface ContactDetailPresentation {
+  members: ContactDetailMember[];
+  membersReady: boolean;
+  notes: ContactNotesState;
+  /** The viewer is known to be allowed to read the notes. */
+  canRefresh: boolean;
+  /** Changes whenever the notes must be judged anew. */
+  freshnessKey: string;
+}
+
+export interface DetailSources {
+  read(scope: ContactDetailScope): ContactDetailPresentation;
+  refresh(scope: ContactDetailScope, isAlive: () => boolean): Promise<ContactNotesState>;
+  clock: Clock;
+}
+
+interface Listener {
+  /** It shows the notes. */
+  visible: boolean;
+  send(snapshot: ContactDetailSnapshot): void;
+}
+
+const unavailable: ContactDetailPresentation = {
+  members: [],
+  membersReady: false,
+  notes: missingNotes,
+  canRefresh: false,
+  freshnessKey: 'unavailable',
+};
+
+/** Keeps the watchers of contacts informed; those of one contact share one snapshot and one refresh of its notes. */
+export class ContactDetailWatcher {
+  private readonly entries = new Map<string, WatchedContact>();
+  private readonly entryOfListener = new Map<string, WatchedContact>();
+  private revision = 0;
+
+  constructor(private readonly sources: DetailSources) {}
+
+  /** A listener watches one contact: an earlier watch under its key ends. */
+  watch(listenerKey: string, scope: ContactDetailScope, visible: boolean, send: Listener['send']): ContactDetailSnapshot {
+    this.unwatch(listenerKey);
+    const entry = this.entries.get(keyOf(scope)) ?? new WatchedContact(scope, this.sources, () => ++this.revision);
+    this.entries.set(keyOf(scope), entry);
+    this.entryOfListener.set(listenerKey, entry);
+    return entry.add(listenerKey, { visible, send });
+  }
+
+  unwatch(listenerKey: string): void {
+    const entry = this.entryOfListener.get(listenerKey);
+    if (!entry) return;
+    this.entryOfListener.delete(listenerKey);
+    entry.remove(listenerKey);
+    if (!entry.isWatched) this.entries.delete(keyOf(entry.scope));
+  }
+
+  visibility(listenerKey: string, visible: boolean): void {
+    this.entryOfListener.get(listenerKey)?.setVisible(listenerKey, visible);
+  }
+
+  retry(listenerKey: string): void {
+    this.entryOfListener.get(listenerKey)?.retry();
+  }
+
+  /** Reads the contacts of that workspace again, or all. */
+  changed(organizationId?: string): void {
+    for (const entry of this.entries.values()) {
+      if (!organizationId || entry.scope.organizationId === organizationId) entry.update();
+    }
+  }
+
+  /** Tries again what has failed and is not being tried any more. */
+  resume(): void {
+    for (const entry of this.entries.values()) entry.resume();
+  }
+
+  /** Ends every watch without a last push. */
+  reset(): void {
+    for (const listenerKey of [...this.entryOfListener.keys()]) this.unwatch(listenerKey);
+  }
+}
+
+function keyOf({ viewerId, organizationId, contactId }: ContactDetailScope): string {
+  return JSON.stringify([viewerId, organizationId, contactId]);
+}
+
+class WatchedContact {
+  private readonly listeners = new Map<string, Listener>();
+  /** Raised to disown a refresh that is still running. */
+  private readonly generation = new Epoch();
+  private snapshot: ContactDetailSnapshot | null = null;
+  private freshnessKey: string | null = null;
+  /** A series of refreshes has been started for this freshness key. */
+  private attempted = false;
+  private failed = false;
+  private busy = false;
+  private error: string | null = null;
+  private cancelRetry: (() => void) | null = null;
+
+  constructor(
+    readonly scope: ContactDetailScope,
+    private readonly sources: DetailSources,
+    private readonly nextRevision: () => number,
+  ) {}
+
+  get isWatched(): boolean {
+    return this.listeners.size > 0;
+  }
+
+  private get isVisible(): boolean {
+    return [...this.listeners.values()].some(({ visible }) => visible);
+  }
+
+  add(key: string, listener: Listener): ContactDetailSnapshot {
+    this.listeners.set(key, listener);
+    this.update();
+    return this.snapshot!;
+  }
+
+  remove(key: string): void {
+    this.listeners.delete(key);
+    if (!this.isVisible) this.stopWaiting();
+    if (!this.isWatched) this.generation.raise();
+  }
+
+  setVisible(key: string, visible: boolean): void {
+    if (visible && !this.isVisible && !this.busy) this.allowNewSeries();
+    this.listeners.get(key)!.visible = visible;
+    if (!this.isVisible) this.stopWaiting();
+    this.update();
+  }
+
+  retry(): void {
+    if (this.busy) return;
+    this.allowNewSeries();
+    this.update();
+  }
+
+  resume(): void {
+    if (this.failed && !this.cancelRetry) this.retry();
+  }
+
+  /** Reads the local data, pushes what has changed, and starts a refresh when the notes are not current. */
+  update(): void {
+    const presentation = this.read();
+    if (presentation.freshnessKey !== this.freshnessKey) {
+      this.freshnessKey = presentation.freshnessKey;
+      this.allowNewSeries();
+      this.generation.raise();
+      this.failed = false;
+      this.busy = false;
+    }
+    this.publish(presentation);
+    const isIdle = !this.attempted && !this.busy && !this.cancelRetry;
+    if (!presentation.canRefresh || !isIdle || isCurrent(presentation.notes)) return;
+    this.attempted = true;
+    void this.attempt(0);
+  }
+
+  private read(): ContactDetailPresentation {
+    try {
+      return this.sources.read(this.scope);
+    } catch (error) {
+      console.error('Contact presentation unavailable:', error);
+      return unavailable;
+    }
+  }
+
+  private publish({ members, membersReady, notes }: ContactDetailPresentation): void {
+    const previous = this.snapshot;
+    const candidate: ContactDetailSnapshot = {
+      ...this.scope,
+      members: membersReady || !previous ? members : keepMembers(previous.members, members),
+      membersReady,
+      notes,
+      refreshing: this.busy,
+      recoveryError: this.error,
+      revision: previous?.revision ?? 0,
+    };
+    if (JSON.stringify(candidate) === JSON.stringify(previous)) return;
+    candidate.revision = this.nextRevision();
+    this.snapshot = candidate;
+    for (const { send } of this.listeners.values()) send(candidate);
+  }
+
+  /** Never rejects. */
+  private async attempt(number: number): Promise<void> {
+    const isAlive = this.generation.begin();
+    this.cancelRetry = null;
+    this.busy = true;
+    this.update();
+    try {
+      const answer = await this.sources.refresh(this.scope, isAlive);
+      if (!isAlive()) return;
+      const { canRefresh, notes } = this.sources.read(this.scope);
+      const isStale = canRefresh && !isCurrent(notes) && notes.status !== 'missing';
+      if (isStale && answer.status !== 'missing') throw new Error('Contact notes remain stale');
+      this.error = null;
+      this.failed = false;
+    } catch (error) {
+      if (!isAlive()) return;
+      this.onFailure(number, error);
+    }
+    this.busy = false;
+    this.update();
+  }
+
+  /** While nobody sees the notes, a failure is neither retried nor shown. */
+  private onFailure(number: number, error: unknown): void {
+    this.failed = true;
+    if (!this.isVisible) return;
+    const delayMs = RETRY_DELAYS_MS[number];
+    if (delayMs === undefined) this.error = errorMessage(error);
+    else this.cancelRetry = this.sources.clock.after(delayMs, () => void this.attempt(number + 1));
+  }
+
+  private allowNewSeries(): void {
+    this.stopWaiting();
+    this.attempted = false;
+    this.error = null;
+  }
+
+  private stopWaiting(): void {
+    this.cancelRetry?.();
+    this.cancelRetry = null;
+  }
+}
+
+function isCurrent({ status }: ContactNotesState): boolean {
+  return status === 'fresh' || status === 'ahead';
+}
+
+/** While the members are being loaded anew, nobody who was shown disappears. */
+function keepMembers(shown: ContactDetailMember[], read: ContactDetailMember[]): ContactDetailMember[] {
+  return [...new Map([...shown, ...read].map((member) => [String(member.telegramUserId), member])).values()];
+}

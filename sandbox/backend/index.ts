@@ -12,6 +12,8 @@
  *     await backend.act('90001234', 'createSubgroup', { input: { organizationId: 'workspace-1', name: 'New' } });
  *     await stirWorkspace(backend, 'workspace-1', { random: createRandom(1), count: 100, spare: [userId] });
  *     backend.world.workspace('workspace-1').activeRecords(); // what a copy must come to
+ *     await stirContacts(backend, 'workspace-1', { random: createRandom(1), count: 100 });
+ *     backend.contacts.of('workspace-1').visibleTo(userId);
  *
  * Make the way there unreliable, by the name of an operation ("*" for any):
  *
@@ -27,6 +29,8 @@
  */
 import { generateWorld } from '../world';
 import type { World } from '../world/types';
+import { ContactDirectories } from './contacts/directories';
+import { publishContactChanges } from './contacts/live-changes';
 import { Executor } from './executor';
 import { createGraphqlEndpoint } from './graphql-endpoint';
 import { createIdentityProvider, type IdentityProvider } from './identity';
@@ -40,6 +44,7 @@ import { type Answer, type Failure, type RecordedRequest, Script } from './scrip
 import { createSignIn, type SignInService } from './sign-in';
 import { BackendWorld } from './world';
 
+export { stirContacts } from './contacts/stir';
 export type { Failure } from './script';
 export { stirWorkspace } from './stir';
 
@@ -48,6 +53,8 @@ export interface BackendOptions {
   world?: World;
   /** The present moment in ms; it decides over expiry and stamps the changes. */
   clock?: () => number;
+  /** How many contacts each workspace has at the start; by default in proportion to its members. */
+  contactCount?: number;
   /** Default: any free port. */
   port?: number;
   /** The user pool that the tokens name. */
@@ -70,6 +77,8 @@ export interface Backend {
   signIn: SignInService;
   /** The workspaces as they stand now. */
   world: BackendWorld;
+  /** Their contacts and labels. */
+  contacts: ContactDirectories;
   /** The requests and subscriptions received so far, of one operation or of all. */
   requests(operationName?: string): RecordedRequest[];
   /** Waits until the operation has been asked for `count` times in all; once by default. */
@@ -118,13 +127,22 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const signIn = createSignIn(identity, pool);
   const objectStore = createObjectStore(clock);
   const privilegedSessions = createPrivilegedSessions(clock, () => world.newId('session'));
-  const services = { world, clock, objectStore, privilegedSessions, accounts: signIn.service.accounts };
+  const contacts = new ContactDirectories(world, clock, options.contactCount);
+  const services = {
+    world,
+    contacts,
+    clock,
+    objectStore,
+    privilegedSessions,
+    accounts: signIn.service.accounts,
+  };
   const executor = new Executor(operationFamilies(services));
   const script = new Script();
   const parts = { executor, identity, script, clock };
   const graphql = createGraphqlEndpoint(parts);
   const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
   const stopPublishing = publishChanges(world, realtime);
+  const stopPublishingContacts = publishContactChanges(contacts, realtime);
   /** What answers below which path. */
   const routes: [path: string, handle: ListenerHandlers['request']][] = [
     [graphqlPath, graphql],
@@ -159,6 +177,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     identity,
     signIn: signIn.service,
     world,
+    contacts,
     requests: (operationName) => script.named(operationName),
     arrived: (operationName, count = 1) => script.arrived(operationName, count),
     subscriptions: realtime.subscriptions,
@@ -179,6 +198,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     setReachable: listener.setReachable,
     async close() {
       stopPublishing();
+      stopPublishingContacts();
       script.releaseAll();
       signIn.close();
       realtime.close();

@@ -15,7 +15,7 @@ import {
 
 /** What somebody did, as the activity feed tells it. */
 export interface ActivityEvent {
-  category: 'organization' | 'subgroup' | 'chat' | 'member';
+  category: 'organization' | 'subgroup' | 'chat' | 'member' | 'contact';
   action: string;
   /** A Telegram user id, or the name of the backend's own process for the origin `system`. */
   actorId: string;
@@ -32,6 +32,8 @@ export interface ActivityEntry {
   position: number;
   tsMs: number;
   event: ActivityEvent;
+  /** Who may read an entry about a contact; the others are for every member. */
+  isFor?(telegramUserId: string): boolean;
 }
 
 /** One finished change: its events, and what the changed records were before. */

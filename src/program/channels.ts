@@ -8,6 +8,7 @@ import {
   registerSettingsIpc,
 } from '../core/settings';
 import { BulkMembershipJobRunner, createBulkMessagingDispatch, registerOrganizationIpc } from '../operations';
+import type { ContactsDomain } from '../domains/contacts';
 import { getDb } from '../services/sqlite';
 import type { Clock } from '../shared/concurrency';
 import { resolveReleaseChannelConfig } from '../shared/release-channel';
@@ -27,6 +28,7 @@ import type { ProgramParts } from './program';
 export interface ChannelServices extends ProgramParts {
   accountFiles: AccountFiles;
   clock: Clock;
+  contacts: ContactsDomain;
   dataStorageSettings: DataStorageSettingsService;
   engine: SyncEngine;
   files: FileAccessGuard;
@@ -143,8 +145,17 @@ export function registerMainIpc(services: ChannelServices): () => void {
     observability,
     getTelegram: () => (runtime.getClient() ? (request) => runtime.invokeDirect(request._, request) : null),
   });
+  const disposeContacts = services.contacts.registerChannels({
+    registry,
+    broadcasts,
+    gql,
+    supervisor,
+    runtime,
+    files,
+  });
 
   const disposers = [
+    disposeContacts,
     disposeTelegram,
     disposeQuickLinks,
     () => accountIpc.dispose(),

@@ -11,6 +11,7 @@ import { DataStorageSettingsService, GeneralSettingsService } from '../core/sett
 import { TokenBroker } from '../core/token-broker';
 import { UpdateControlManager } from '../core/updates';
 import { installContentSecurityPolicy } from '../core/window';
+import { createContactsDomain } from '../domains/contacts';
 import {
   contactsSchemaPath,
   getDb,
@@ -112,7 +113,9 @@ async function createServices(
   logEvent('info', 'startup.tdlib.ready');
   shell.session.handleScheme(localFileScheme, (request) => handleLocalFileRequest(files, request));
 
+  const contacts = createContactsDomain({ getDb, account, clock });
   const engine = createSyncEngine({
+    createContactSync: contacts.createContactSync,
     getDb,
     account,
     broadcasts,
@@ -146,6 +149,7 @@ async function createServices(
     ...parts,
     accountFiles,
     clock,
+    contacts,
     dataStorageSettings,
     engine,
     files,

@@ -22,17 +22,18 @@ export function activityOperations({ world }: Services): OperationFamily {
 
   function page(workspace: Workspace, viewerId: string, entries: ActivityEntry[], more: object): object {
     const readPosition = readPositionOf(workspace, viewerId);
-    const isUnread = ({ position, event }: ActivityEntry) =>
-      position > readPosition && event.actorId !== viewerId;
+    const mayRead = (entry: ActivityEntry) => entry.isFor?.(viewerId) ?? true;
+    const isUnread = (entry: ActivityEntry) =>
+      entry.position > readPosition && entry.event.actorId !== viewerId && mayRead(entry);
     const oldest = Math.min(...entries.map((entry) => entry.position));
     return {
-      entries: entries.map((entry) => ({
+      entries: entries.filter(mayRead).map((entry) => ({
         id: `activity-${workspace.id}-${entry.position}`,
         cursor: cursorAt(entry.position),
         position: String(entry.position),
         tsMs: entry.tsMs,
-        audience: 'workspace',
-        contactId: null,
+        audience: entry.isFor ? 'contact' : 'workspace',
+        contactId: entry.isFor ? entry.event.targetId : null,
         payload: entry.event,
         unread: isUnread(entry),
       })),

@@ -1,3 +1,4 @@
+import type { ContactDirectories } from '../contacts/directories';
 import type { Viewer } from '../identity';
 import type { ObjectStore } from '../object-store';
 import type { PrivilegedSessions } from '../privileged-sessions';
@@ -18,6 +19,7 @@ export interface OperationFamily {
 /** What the families work on. */
 export interface Services {
   world: BackendWorld;
+  contacts: ContactDirectories;
   clock: () => number;
   objectStore: ObjectStore;
   privilegedSessions: PrivilegedSessions;

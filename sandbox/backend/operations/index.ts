@@ -1,3 +1,7 @@
+import { contactChangeOperations } from '../contacts/change-operations';
+import { contactLabelOperations } from '../contacts/label-operations';
+import { contactReadOperations } from '../contacts/read-operations';
+import { contactSyncOperations } from '../contacts/sync-operations';
 import { accountOperations } from './account';
 import { activityOperations } from './activity';
 import { avatarOperations } from './avatars';
@@ -25,6 +29,10 @@ const families = [
   avatarOperations,
   accountOperations,
   feedbackOperations,
+  contactSyncOperations,
+  contactReadOperations,
+  contactChangeOperations,
+  contactLabelOperations,
 ];
 
 /** Everything that the backend answers, one file a family. */

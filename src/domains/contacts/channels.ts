@@ -20,9 +20,15 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
   return disposeAll(
     registerContactDetailWatch(services, service),
     registerWorkflows(services, service),
-    registry.registerIpcHandler('contacts:notesCached', (_event, scope) => service.notesCached(viewer(), scope)),
-    registry.registerIpcHandler('contacts:refreshNotes', (_event, scope) => service.refreshNotes(viewer(), scope)),
-    registry.registerIpcHandler('contacts:includedPeople', (_event, scope) => service.includedPeople(viewer(), scope)),
+    registry.registerIpcHandler('contacts:notesCached', (_event, scope) =>
+      service.notesCached(viewer(), scope),
+    ),
+    registry.registerIpcHandler('contacts:refreshNotes', (_event, scope) =>
+      service.refreshNotes(viewer(), scope),
+    ),
+    registry.registerIpcHandler('contacts:includedPeople', (_event, scope) =>
+      service.includedPeople(viewer(), scope),
+    ),
     ...(Object.keys(contactQueries) as ContactQueryKey[]).map((key) =>
       registry.registerIpcHandler(`contacts:${key}`, (_event, args) => service.query(viewer(), key, args)),
     ),
@@ -38,7 +44,12 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   const runner = new ContactWorkflowRunner();
 
   /** An assignment of many takes long: each contact is checked against the rights that hold when its turn comes. */
-  function assertAssignable(viewerId: string, organizationId: string, contactId: string, subgroupId: string | null) {
+  function assertAssignable(
+    viewerId: string,
+    organizationId: string,
+    contactId: string,
+    subgroupId: string | null,
+  ) {
     const contact = repositories.workspaceContactRepository.get(viewerId, organizationId, contactId);
     const isAllowed =
       contact?.capabilityFreshness === 'fresh' &&

@@ -30,7 +30,9 @@ export interface ContactsDomain {
   /** For the sync engine, which decides when the contacts are brought up to date. */
   createContactSync: CreateContactSync;
   /** Puts all channels of the contacts and the people directory into service; returns a function that ends them. */
-  registerChannels(services: Omit<ContactChannelServices, keyof ContactsDomainOptions | 'repositories'>): () => void;
+  registerChannels(
+    services: Omit<ContactChannelServices, keyof ContactsDomainOptions | 'repositories'>,
+  ): () => void;
 }
 
 export function createContactsDomain(options: ContactsDomainOptions): ContactsDomain {

@@ -53,7 +53,10 @@ function operation(
   const declared = Object.entries(variables).map(([name, type]) => `$${name}: ${type}`);
   const passed = Object.keys(variables).map((name) => `${name}: $${name}`);
   const field = `${rootField}(${passed} ${literalArguments}) ${selection && `{ ${selection} }`}`;
-  return { rootField, document: print(parse(completeDocument(`${head}(${declared}) { ${field} }`, fragments))) };
+  return {
+    rootField,
+    document: print(parse(completeDocument(`${head}(${declared}) { ${field} }`, fragments))),
+  };
 }
 
 const workspace = { organizationId: 'ID!' };
@@ -70,7 +73,12 @@ const syncOperations = {
     workspace,
     'snapshotId organizationId baselineCursor policyRevision startedAtMs expiresAt',
   ),
-  snapshotPage: operation('query SnapshotContacts', 'snapshotContacts', snapshotPage, `items { ${bundle} } nextToken`),
+  snapshotPage: operation(
+    'query SnapshotContacts',
+    'snapshotContacts',
+    snapshotPage,
+    `items { ${bundle} } nextToken`,
+  ),
   integrityStart: operation(
     'query ContactIntegrityStart',
     'contactIntegrityStart',

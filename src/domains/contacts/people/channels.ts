@@ -57,7 +57,10 @@ export function registerImportReadinessPoller(services: ContactChannelServices):
   );
 }
 
-function registerPeopleQueries(services: ContactChannelServices, onLoading: (request: Waiting) => void): () => void {
+function registerPeopleQueries(
+  services: ContactChannelServices,
+  onLoading: (request: Waiting) => void,
+): () => void {
   const { registry, getDb, runtime, files } = services;
   const { accountLifecycle } = services.account;
   return disposeAll(
@@ -73,7 +76,8 @@ function registerPeopleQueries(services: ContactChannelServices, onLoading: (req
       const readiness = runtime.ensurePeopleProjection(query?.retry === true);
       const answer = queryImportCandidates(getDb(), viewerId, query, readiness);
       files.allowEmbeddedLocalFiles(answer);
-      if (answer.readiness === 'loading') onLoading({ page: sender, viewerId, organizationId: query.organizationId });
+      if (answer.readiness === 'loading')
+        onLoading({ page: sender, viewerId, organizationId: query.organizationId });
       return answer;
     }),
   );

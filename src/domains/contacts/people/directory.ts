@@ -92,7 +92,10 @@ export function queryPeopleDirectory(
 
 function toEntries(db: Db, rows: readonly PersonRow[]): PeopleDirectoryEntry[] {
   const profiles = createTdUsersRepository(db).listByIds(rows.map((row) => row.user_id));
-  const chats = loadChatSummariesByIds(db, rows.flatMap((row) => row.chat_id ?? []));
+  const chats = loadChatSummariesByIds(
+    db,
+    rows.flatMap((row) => row.chat_id ?? []),
+  );
   return rows.map((row) => ({
     telegramUserId: row.user_id,
     name: row.name,

@@ -46,12 +46,20 @@ export function queryImportCandidates(
   const presence = new Map(JSON.parse(text) as [string, ContactPresenceStatus][]);
   const items = page.items.map((person) => {
     const presenceStatus = presence.get(person.telegramUserId) ?? null;
-    return { ...person, presenceStatus, disabledReason: disabledReasonOf(isReady, person.isBot, presenceStatus) };
+    return {
+      ...person,
+      presenceStatus,
+      disabledReason: disabledReasonOf(isReady, person.isBot, presenceStatus),
+    };
   });
   return { ...page, items };
 }
 
-function disabledReasonOf(isReady: boolean, isBot: boolean, presence: ContactPresenceStatus | null): string | null {
+function disabledReasonOf(
+  isReady: boolean,
+  isBot: boolean,
+  presence: ContactPresenceStatus | null,
+): string | null {
   if (!isReady) return 'Workspace contacts are still syncing';
   if (isBot) return "Bots can't be added as contacts";
   if (presence === 'workspace_visible') return 'Already shared with the workspace';

@@ -119,7 +119,9 @@ export function createContactAccessStore(getDb: () => Db): ContactAccessStore {
       if (!state || !holdsContact(db, key)) return null;
       if (!isContactProjectionSynced(db, viewerId, organizationId, state.policyRevision)) return null;
       const entries = decodeAccessRows(
-        prepared<AccessRow>(db, `${accessSelectSql} WHERE ${ofContact} ORDER BY telegram_user_id`).all(...key),
+        prepared<AccessRow>(db, `${accessSelectSql} WHERE ${ofContact} ORDER BY telegram_user_id`).all(
+          ...key,
+        ),
       );
       const isIntact = entries.length === state.count && includedPeopleRootHash(entries) === state.rootHash;
       return isIntact ? entries : null;

@@ -134,7 +134,12 @@ function writeBundle(db: Db, key: ContactKey, bundle: ContactProjectionBundle): 
 }
 
 /** A core that was sent to the whole workspace says nothing of the viewer's rights: the stored ones stay. */
-function writeBareCore(db: Db, key: ContactKey, core: ContactSharedCore, event: ContactProjectionEvent): void {
+function writeBareCore(
+  db: Db,
+  key: ContactKey,
+  core: ContactSharedCore,
+  event: ContactProjectionEvent,
+): void {
   const stored = prepared<Pick<ContactCoreRow, 'capabilities_json' | 'policy_revision'>>(
     db,
     `SELECT capabilities_json, policy_revision FROM workspace_contacts WHERE ${ofContact}`,
@@ -146,7 +151,10 @@ function writeBareCore(db: Db, key: ContactKey, core: ContactSharedCore, event: 
   const overlay = event.viewerOverlay;
   if (overlay) writeOverlay(db, key, overlay);
   if (isReachable(db, key) !== undefined) return;
-  writeAccessPath(db, key, 'workspace', { granted: core.visibilityMode === 'workspace', rev: core.lifecycleRev });
+  writeAccessPath(db, key, 'workspace', {
+    granted: core.visibilityMode === 'workspace',
+    rev: core.lifecycleRev,
+  });
   writeAccessPath(db, key, 'viewer', {
     granted: Boolean(overlay?.viewerAccess),
     rev: overlay?.viewerAccessRev ?? event.rev,

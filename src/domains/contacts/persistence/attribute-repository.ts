@@ -132,10 +132,15 @@ function listPage(db: Db, request: AttributePageRequest): AttributeOptionPage {
     afterId: cursor?.optionId,
   };
   const select = (conditions: string, more = {}) =>
-    prepared<AttributeOptionRow>(db, `${selectOfType} AND ${conditions}`).all(viewerId, organizationId, type, {
-      ...values,
-      ...more,
-    });
+    prepared<AttributeOptionRow>(db, `${selectOfType} AND ${conditions}`).all(
+      viewerId,
+      organizationId,
+      type,
+      {
+        ...values,
+        ...more,
+      },
+    );
   const after = cursor ? 'AND (normalized_name, option_id) > (@afterName, @afterId)' : '';
   const { rows, hasMore } = readPage(pageSizeOf(request.limit, DEFAULT_PAGE_SIZE), (rowCount) =>
     select(
@@ -224,7 +229,8 @@ export function createContactAttributeRepository(getDb: () => Db): ContactAttrib
 
     purgeAll: () =>
       commit((db) => {
-        for (const table of [stage, options, 'contact_attribute_projection_state']) db.exec(`DELETE FROM ${table}`);
+        for (const table of [stage, options, 'contact_attribute_projection_state'])
+          db.exec(`DELETE FROM ${table}`);
       }),
   };
 }

@@ -29,7 +29,8 @@ export interface ContactBaseline {
 const MIXED_SNAPSHOT = 'CONTACT_POLICY_REVISION_MIXED_SNAPSHOT';
 
 const stage = 'workspace_contact_snapshot_stage';
-const ofSnapshot = 'viewer_id = @viewerId AND organization_id = @organizationId AND snapshot_id = @snapshotId';
+const ofSnapshot =
+  'viewer_id = @viewerId AND organization_id = @organizationId AND snapshot_id = @snapshotId';
 
 /** A member of the staged bundle as an SQL value, and as JSON. */
 const value = (path: string) => `payload_json ->> '$.${path}'`;
@@ -50,7 +51,11 @@ function fillSql(table: string, columns: Record<string, string>, { join = '', wh
 
 /** In an order that the foreign keys allow. */
 const fillStatements = [
-  fillSql('workspace_contact_lifecycle', { status: "'active'", lifecycle_rev: lifecycleRev, updated_at_ms: '@now' }),
+  fillSql('workspace_contact_lifecycle', {
+    status: "'active'",
+    lifecycle_rev: lifecycleRev,
+    updated_at_ms: '@now',
+  }),
   fillSql('workspace_contact_access_paths', {
     workspace_granted: firstOf(value('workspaceAccess.granted'), `${core('visibilityMode')} IS 'workspace'`),
     workspace_rev: firstOf(value('workspaceAccess.rev'), lifecycleRev),
@@ -95,7 +100,10 @@ const fillStatements = [
     fillSql(
       'workspace_contact_attribute_assignments',
       { type: `'${type}'`, option_id: 'label.value' },
-      { join: `JOIN json_each(payload_json, '$.sharedCore.${type}OptionIds') label`, where: 'label.value NOTNULL' },
+      {
+        join: `JOIN json_each(payload_json, '$.sharedCore.${type}OptionIds') label`,
+        where: 'label.value NOTNULL',
+      },
     ),
   ),
 ];
@@ -107,12 +115,18 @@ export function createContactBaseline(getDb: () => Db): ContactBaseline {
       transaction(db, () => {
         contactStates.ensure(db, viewerId, organizationId);
         prepared(db, `DELETE FROM ${stage} WHERE ${ofWorkspace}`).run(viewerId, organizationId);
-        contactStates.update(db, viewerId, organizationId, `${atBaselineStart}, projection_epoch = projection_epoch + 1`);
+        contactStates.update(
+          db,
+          viewerId,
+          organizationId,
+          `${atBaselineStart}, projection_epoch = projection_epoch + 1`,
+        );
       });
     },
 
     stagePage(snapshotId, viewerId, organizationId, policyRevision, bundles) {
-      if (bundles.some((bundle) => bundle.policyRevision !== policyRevision)) throw codedError(MIXED_SNAPSHOT);
+      if (bundles.some((bundle) => bundle.policyRevision !== policyRevision))
+        throw codedError(MIXED_SNAPSHOT);
       const db = getDb();
       const insert = prepared(
         db,
@@ -135,7 +149,10 @@ export function createContactBaseline(getDb: () => Db): ContactBaseline {
           `SELECT 1 FROM ${stage} WHERE ${ofSnapshot} AND ${value('policyRevision')} IS NOT @policyRevision`,
         );
         if (otherPolicy.get(values)) throw codedError(MIXED_SNAPSHOT);
-        prepared(db, `DELETE FROM workspace_contact_lifecycle WHERE ${ofWorkspace}`).run(viewerId, organizationId);
+        prepared(db, `DELETE FROM workspace_contact_lifecycle WHERE ${ofWorkspace}`).run(
+          viewerId,
+          organizationId,
+        );
         for (const sql of fillStatements) prepared(db, sql).run(values);
         deleteCachesOfMissingContacts(db, viewerId, organizationId);
         prepared(db, `DELETE FROM ${stage} WHERE ${ofSnapshot}`).run(values);

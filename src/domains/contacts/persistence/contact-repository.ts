@@ -7,7 +7,12 @@ import { type ContactBaseline, createContactBaseline } from './baseline';
 import { cacheTables } from './caches';
 import { type ContactListReads, createContactListReads } from './list-reads';
 import { type ContactNotesStore, createContactNotesStore } from './notes-store';
-import { afterCatchUpPage, type ContactProjectionState, contactStates, type ProjectionStates } from './projection-state';
+import {
+  afterCatchUpPage,
+  type ContactProjectionState,
+  contactStates,
+  type ProjectionStates,
+} from './projection-state';
 
 /** The local copy of the contacts. Every method is synchronous, and none announces its changes. */
 export interface WorkspaceContactRepository

@@ -1,5 +1,9 @@
 import { type Db, prepared } from '../../../services/sqlite';
-import type { ContactAttributeOption, ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
+import type {
+  ContactAttributeOption,
+  ContactAttributeType,
+  ContactRecord,
+} from '../../../shared/contact-records';
 import { type AccessRow, accessSelectSql, decodeAccessRows } from './access-store';
 import { attributeStates, type ContactProjectionState, contactStates } from './projection-state';
 import { type ContactChildren, type ContactRow, contactFromRow, ofWorkspace } from './rows';
@@ -41,7 +45,13 @@ export function hydrateContacts(
   if (rows.length === 0) return [];
   const children = new Map<string, Required<ContactChildren>>();
   for (const { contact_id } of rows) {
-    children.set(contact_id, { companies: [], positions: [], includedPeople: [], subgroupId: null, subgroupRev: null });
+    children.set(contact_id, {
+      companies: [],
+      positions: [],
+      includedPeople: [],
+      subgroupId: null,
+      subgroupRev: null,
+    });
   }
   const ids = JSON.stringify([...children.keys()]);
   const select = <Row>(sql: string) => prepared<Row>(db, sql).all(viewerId, organizationId, ids);
@@ -51,7 +61,12 @@ export function hydrateContacts(
     const list = row.type === 'company' ? 'companies' : 'positions';
     children.get(row.contactId)![list].push(assignedOption(row, organizationId));
   }
-  flagMissingAttributeReference(db, viewerId, organizationId, assignments.some(({ name }) => !name));
+  flagMissingAttributeReference(
+    db,
+    viewerId,
+    organizationId,
+    assignments.some(({ name }) => !name),
+  );
   for (const row of select<{ contactId: string; subgroupId: string; subgroupRev: string }>(subgroupsSql)) {
     const child = children.get(row.contactId)!;
     child.subgroupId = row.subgroupId;
@@ -76,7 +91,8 @@ export function flagMissingAttributeReference(
   organizationId: string,
   isMissing: boolean,
 ): void {
-  if (isMissing) attributeStates.requestRepair(db, viewerId, organizationId, 'CONTACT_ATTRIBUTE_REFERENCE_MISSING');
+  if (isMissing)
+    attributeStates.requestRepair(db, viewerId, organizationId, 'CONTACT_ATTRIBUTE_REFERENCE_MISSING');
 }
 
 function assignedOption(row: AssignmentRow, organizationId: string): ContactAttributeOption {

@@ -33,7 +33,11 @@ export interface ContactListReads {
   get(...key: ContactKey): ContactRecord | null;
   stats(viewerId: string, organizationId: string): ContactStats;
   /** One entry for each contact that is one of these Telegram users. */
-  importPresence(viewerId: string, organizationId: string, telegramUserIds: readonly string[]): ContactPresence[];
+  importPresence(
+    viewerId: string,
+    organizationId: string,
+    telegramUserIds: readonly string[],
+  ): ContactPresence[];
 }
 
 /** The `ContactPresenceStatus` that the column `viewer_access_json` stands for. */

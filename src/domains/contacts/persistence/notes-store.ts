@@ -92,7 +92,8 @@ function writeNotes(db: Db, key: ContactKey, { items, ...state }: ContactNotesPa
        body, visibility, created_at, updated_at, rev, capabilities_json)
      VALUES (?, ?, ?, @id, @authorTelegramUserId, @body, @visibility, @createdAt, @updatedAt, @rev, @capabilities)`,
   );
-  for (const note of items) insertNote.run(...key, { ...note, capabilities: JSON.stringify(note.capabilities) });
+  for (const note of items)
+    insertNote.run(...key, { ...note, capabilities: JSON.stringify(note.capabilities) });
   prepared(
     db,
     `INSERT INTO workspace_contact_note_state (viewer_id, organization_id, contact_id, shared_notes_rev,
@@ -134,7 +135,16 @@ export function createContactNotesStore(getDb: () => Db): ContactNotesStore {
       transaction(db, () => {
         for (const { id, kind, payload } of entries) {
           const sortKey = String(payload.createdAt ?? '');
-          write.run(viewerId, organizationId, contactId, id, kind, JSON.stringify(payload), sortKey, Date.now());
+          write.run(
+            viewerId,
+            organizationId,
+            contactId,
+            id,
+            kind,
+            JSON.stringify(payload),
+            sortKey,
+            Date.now(),
+          );
         }
       });
     },

@@ -51,7 +51,10 @@ export class StateTable<State extends ContactAttributeProjectionState> {
   constructor(private readonly table: string) {}
 
   read(db: Db, viewerId: string, organizationId: string): State | undefined {
-    return prepared<State>(db, `SELECT * FROM ${this.table} WHERE ${ofWorkspace}`).get(viewerId, organizationId);
+    return prepared<State>(db, `SELECT * FROM ${this.table} WHERE ${ofWorkspace}`).get(
+      viewerId,
+      organizationId,
+    );
   }
 
   ensure(db: Db, viewerId: string, organizationId: string): void {
@@ -92,7 +95,13 @@ export class StateTable<State extends ContactAttributeProjectionState> {
     };
   }
 
-  private recordFailure(db: Db, viewerId: string, organizationId: string, status: string, code: string): void {
+  private recordFailure(
+    db: Db,
+    viewerId: string,
+    organizationId: string,
+    status: string,
+    code: string,
+  ): void {
     this.ensure(db, viewerId, organizationId);
     this.update(db, viewerId, organizationId, `status = ${status}, last_error_code = @code`, { code });
   }

@@ -211,7 +211,13 @@ export function contactFromBundle(bundle: ContactProjectionBundle): ContactRecor
   });
 }
 
-const listFields = ['companyOptionIds', 'positionOptionIds', 'companies', 'positions', 'includedPeople'] as const;
+const listFields = [
+  'companyOptionIds',
+  'positionOptionIds',
+  'companies',
+  'positions',
+  'includedPeople',
+] as const;
 const textFields = ['subgroupId', 'sharedNotesRev', 'privateNotesRev'] as const;
 
 /** Makes the lists lists and the optional texts texts or null; returns the same record when they already are. */

@@ -57,7 +57,8 @@ export class ContactsService {
     }
     checkpoint();
     if (!isRecord(result)) return result as Answer;
-    if (context.isOvertaken(viewerId, input.organizationId, epoch)) return { ...result, discarded: true } as Answer;
+    if (context.isOvertaken(viewerId, input.organizationId, epoch))
+      return { ...result, discarded: true } as Answer;
     return applyResult[key]({ context, notes, viewerId, input, epoch }, result as never);
   }
 
@@ -67,7 +68,11 @@ export class ContactsService {
   }
 
   /** Fetches and stores the notes; fails with CONTACT_NOTES_CANCELLED once `isWanted` says no. */
-  async refreshNotes(viewerId: string, scope: ContactScope, isWanted = () => true): Promise<ContactNotesState> {
+  async refreshNotes(
+    viewerId: string,
+    scope: ContactScope,
+    isWanted = () => true,
+  ): Promise<ContactNotesState> {
     return this.notes.refresh(viewerId, scope, isWanted);
   }
 

@@ -62,11 +62,17 @@ function applyContactChange(
 
 function applyAccessChange(
   { context, viewerId, input: { organizationId, contactId } }: Answered<ContactScope>,
-  result: Pick<ContactAccessResult, 'status' | 'events' | 'accessLost'> & { contact: ContactProjectionBundle | null },
+  result: Pick<ContactAccessResult, 'status' | 'events' | 'accessLost'> & {
+    contact: ContactProjectionBundle | null;
+  },
 ): ContactAccessResult {
   const { contacts } = context;
   const bundle = result.contact;
-  contacts.applyLiveBatch(viewerId, organizationId, bundle ? [...result.events, upsertOf(bundle)] : result.events);
+  contacts.applyLiveBatch(
+    viewerId,
+    organizationId,
+    bundle ? [...result.events, upsertOf(bundle)] : result.events,
+  );
   const contact = bundle && (contacts.get(viewerId, organizationId, contactId) ?? contactFromBundle(bundle));
   context.announce(organizationId, 'workspace_contacts');
   return contact ? { ...result, contact } : { ...result, contact: null, accessLost: true };
@@ -103,7 +109,12 @@ function applyNoteChange(
     return { ...result, discarded: true };
   }
   notes.commit(viewerId, input, result.notes, epoch);
-  context.announce(organizationId, 'workspace_contacts', 'workspace_contact_notes', 'workspace_contact_note_state');
+  context.announce(
+    organizationId,
+    'workspace_contacts',
+    'workspace_contact_notes',
+    'workspace_contact_note_state',
+  );
   return { ...result, contact };
 }
 
@@ -118,7 +129,10 @@ function applyOption(
 }
 
 /** The contacts that carried the label have changed too, and the answer does not name them. */
-function applyOptionDeletion(mutation: Answered<WorkspaceScope>, result: AttributeOptionResult): AttributeOptionResult {
+function applyOptionDeletion(
+  mutation: Answered<WorkspaceScope>,
+  result: AttributeOptionResult,
+): AttributeOptionResult {
   const answer = applyOption(mutation, result);
   mutation.context.startReconcile(mutation.input.organizationId);
   return answer;

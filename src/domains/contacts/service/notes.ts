@@ -15,7 +15,10 @@ const contactIsGone =
 /** The notes of the contacts: fetched whole, verified, stored, and never replaced by older ones. */
 export class ContactNotes {
   private readonly generation = new Epoch();
-  private readonly refreshes = new Map<string, { outcome: Promise<ContactNotesState>; isWanted(): boolean }>();
+  private readonly refreshes = new Map<
+    string,
+    { outcome: Promise<ContactNotesState>; isWanted(): boolean }
+  >();
 
   constructor(private readonly context: ServiceContext) {}
 
@@ -26,7 +29,12 @@ export class ContactNotes {
   }
 
   /** Stores notes that were asked for under the given projection epoch, unless their contact is gone. */
-  commit(viewerId: string, scope: ContactScope, payload: ContactNotesPayload, epoch: number | null): ContactNotesState {
+  commit(
+    viewerId: string,
+    scope: ContactScope,
+    payload: ContactNotesPayload,
+    epoch: number | null,
+  ): ContactNotesState {
     const { context } = this;
     const { organizationId, contactId } = scope;
     const contact = context.contacts.get(viewerId, organizationId, contactId);
@@ -59,7 +67,11 @@ export class ContactNotes {
     this.refreshes.clear();
   }
 
-  private async fetch(viewerId: string, scope: ContactScope, isWanted: () => boolean): Promise<ContactNotesState> {
+  private async fetch(
+    viewerId: string,
+    scope: ContactScope,
+    isWanted: () => boolean,
+  ): Promise<ContactNotesState> {
     const { context } = this;
     const { organizationId } = scope;
     const epoch = context.epochOf(viewerId, organizationId);

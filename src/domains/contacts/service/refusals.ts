@@ -31,7 +31,11 @@ export async function handleRefusal(
     contacts.requestRepair(viewerId, organizationId, 'CONTACT_NOT_FOUND');
     context.announce(organizationId, 'contact_projection_state');
   }
-  if (key === 'setAttributeOptions' && namesContact && /INVALID_CONTACT_ATTRIBUTE_ASSIGNMENTS?\b/i.test(message)) {
+  if (
+    key === 'setAttributeOptions' &&
+    namesContact &&
+    /INVALID_CONTACT_ATTRIBUTE_ASSIGNMENTS?\b/i.test(message)
+  ) {
     labels.requestRepair(viewerId, organizationId, ASSIGNMENT_STALE);
     contacts.requestRepair(viewerId, organizationId, ASSIGNMENT_STALE);
     context.announce(
@@ -56,7 +60,9 @@ async function restoreOption(
   { organizationId, id, type }: ContactAttributeOption,
 ): Promise<ContactAttributeOption> {
   const input = { organizationId, optionId: id, type, archived: false };
-  const restored = (await context.api.require('setAttributeOptionArchived', { input })) as ContactAttributeOption;
+  const restored = (await context.api.require('setAttributeOptionArchived', {
+    input,
+  })) as ContactAttributeOption;
   context.labels.applyMutation(viewerId, organizationId, restored);
   context.announce(organizationId, 'contact_attribute_options');
   return restored;

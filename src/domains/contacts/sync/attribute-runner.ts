@@ -1,10 +1,19 @@
 import { codedError } from '../../../shared/coded-error';
 import type { ContactAttributeOption } from '../../../shared/contact-records';
 import type { CatchUpPage } from '../backend/gateway';
-import { type AttributeOptionEvent, isAttributeOptionUniqueViolation } from '../persistence/attribute-repository';
+import {
+  type AttributeOptionEvent,
+  isAttributeOptionUniqueViolation,
+} from '../persistence/attribute-repository';
 import type { ContactAttributeProjectionState } from '../persistence/projection-state';
 import { attributeOptionsHash } from './integrity';
-import { cursorExpired, type Pass, ProjectionRunner, type RunnerServices, type Snapshot } from './projection-runner';
+import {
+  cursorExpired,
+  type Pass,
+  ProjectionRunner,
+  type RunnerServices,
+  type Snapshot,
+} from './projection-runner';
 
 const attributeSyncPageSize = 500;
 const MAX_OPTIONS = 10_000;
@@ -23,7 +32,8 @@ export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAt
   }
 
   protected override needsBaseline(state: ContactAttributeProjectionState | undefined): boolean {
-    const hasConflict = state?.status === 'DEGRADED' && isAttributeOptionUniqueViolation(state.last_error_code);
+    const hasConflict =
+      state?.status === 'DEGRADED' && isAttributeOptionUniqueViolation(state.last_error_code);
     return hasConflict || super.needsBaseline(state);
   }
 
@@ -34,7 +44,12 @@ export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAt
     let received = 0;
     return {
       fetchPage: (nextToken) =>
-        api.require('attributeSnapshotPage', { organizationId, snapshotId, nextToken, limit: attributeSyncPageSize }),
+        api.require('attributeSnapshotPage', {
+          organizationId,
+          snapshotId,
+          nextToken,
+          limit: attributeSyncPageSize,
+        }),
       stage(options) {
         received += options.length;
         if (received > MAX_OPTIONS) throw codedError('CONTACT_ATTRIBUTE_WORKSPACE_LIMIT_EXCEEDED');
@@ -48,7 +63,11 @@ export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAt
   }
 
   protected fetchChanges({ organizationId }: Pass, cursor: string | null): Promise<Page> {
-    return this.services.api.require('attributeSync', { organizationId, cursor, limit: attributeSyncPageSize });
+    return this.services.api.require('attributeSync', {
+      organizationId,
+      cursor,
+      limit: attributeSyncPageSize,
+    });
   }
 
   protected applyChanges({ viewerId, organizationId }: Pass, page: Page, cursor: string | null): void {

@@ -1,7 +1,13 @@
 import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
 import type { CatchUpPage, UnderPolicy } from '../backend/gateway';
 import { contactIntegrityHashVersion, localContactRootHash } from './integrity';
-import { cursorExpired, type Pass, ProjectionRunner, type RunnerServices, type Snapshot } from './projection-runner';
+import {
+  cursorExpired,
+  type Pass,
+  ProjectionRunner,
+  type RunnerServices,
+  type Snapshot,
+} from './projection-runner';
 
 const contactSnapshotPageSize = 200;
 const contactSyncPageSize = 500;
@@ -22,14 +28,25 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
     });
   }
 
-  protected async openSnapshot({ viewerId, organizationId }: Pass): Promise<Snapshot<ContactProjectionBundle>> {
+  protected async openSnapshot({
+    viewerId,
+    organizationId,
+  }: Pass): Promise<Snapshot<ContactProjectionBundle>> {
     const { api, workspaceContactRepository: contacts } = this.services;
-    const { snapshotId, baselineCursor, policyRevision } = await api.require('snapshotStart', { organizationId });
+    const { snapshotId, baselineCursor, policyRevision } = await api.require('snapshotStart', {
+      organizationId,
+    });
     return {
       fetchPage: (nextToken) =>
-        api.require('snapshotPage', { organizationId, snapshotId, nextToken, limit: contactSnapshotPageSize }),
+        api.require('snapshotPage', {
+          organizationId,
+          snapshotId,
+          nextToken,
+          limit: contactSnapshotPageSize,
+        }),
       stage: (bundles) => contacts.stagePage(snapshotId, viewerId, organizationId, policyRevision, bundles),
-      finish: () => contacts.finishBaseline(snapshotId, viewerId, organizationId, baselineCursor, policyRevision),
+      finish: () =>
+        contacts.finishBaseline(snapshotId, viewerId, organizationId, baselineCursor, policyRevision),
     };
   }
 
@@ -59,7 +76,9 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
       ask: () => api.require('integrityStart', { organizationId }),
       objectionTo({ hashVersion, policyRevision }) {
         if (hashVersion !== contactIntegrityHashVersion) return 'CONTACT_INTEGRITY_HASH_VERSION_MISMATCH';
-        return contacts.getState(viewerId, organizationId)?.policy_revision === policyRevision ? null : POLICY_CHANGED;
+        return contacts.getState(viewerId, organizationId)?.policy_revision === policyRevision
+          ? null
+          : POLICY_CHANGED;
       },
       digest: () => localContactRootHash(contacts, viewerId, organizationId),
     });

@@ -81,7 +81,11 @@ export class ContactSyncCoordinator implements ContactSync {
   markContactFailure(viewerId: string, orgId: string, failure: string): void {
     const { workspaceContactRepository, emitter } = this.services;
     const code = failure.slice(0, MAX_ERROR_CODE_LENGTH);
-    workspaceContactRepository[needsRepair.test(failure) ? 'requestRepair' : 'markDegraded'](viewerId, orgId, code);
+    workspaceContactRepository[needsRepair.test(failure) ? 'requestRepair' : 'markDegraded'](
+      viewerId,
+      orgId,
+      code,
+    );
     emitter.emitDbChanged({ orgId, tables: ['contact_projection_state'] });
   }
 }

@@ -36,7 +36,13 @@ export function contactIntegrityHash(record: ContactRecord, viewerId: string): s
       companyOptionIds: record.companyOptionIds.toSorted(),
       positionOptionIds: record.positionOptionIds.toSorted(),
       subgroupAssignment: subgroupId
-        ? { id: `${id}:${subgroupId}`, organizationId, contactId: id, subgroupId, rev: record.subgroupRev ?? null }
+        ? {
+            id: `${id}:${subgroupId}`,
+            organizationId,
+            contactId: id,
+            subgroupId,
+            rev: record.subgroupRev ?? null,
+          }
         : null,
       sharedNotesRev: record.sharedNotesRev,
       createdAt: record.createdAt,

@@ -1,7 +1,12 @@
 import { codedError } from '../../../shared/coded-error';
 import { type Clock, delay } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
-import { emptyPagePauseMs, type IsActiveOrg, type SyncCancelToken, type SyncEventEmitter } from '../../../sync';
+import {
+  emptyPagePauseMs,
+  type IsActiveOrg,
+  type SyncCancelToken,
+  type SyncEventEmitter,
+} from '../../../sync';
 import type { Audit, CatchUpPage, ContactsGraphqlGateway, SnapshotPage } from '../backend/gateway';
 import type { ContactRepositories } from '../persistence';
 import type { ListDigest } from '../persistence/access-store';
@@ -74,7 +79,12 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     return !state?.initialized || state.status === 'REPAIRING' || state.status === 'BASELINE_LOADING';
   }
 
-  async run(organizationId: string, viewerId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<void> {
+  async run(
+    organizationId: string,
+    viewerId: string,
+    token: SyncCancelToken,
+    isActiveOrg: IsActiveOrg,
+  ): Promise<void> {
     const isLive = () => !token.cancelled && isActiveOrg(organizationId);
     const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
     if (!isLive()) return;

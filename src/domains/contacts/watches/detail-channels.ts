@@ -6,7 +6,11 @@ import { type ContactChannelServices, disposeAll, whenAccountLeaves } from '../c
 import { isFilledText } from '../is-filled-text';
 import type { ContactsService } from '../service/contacts-service';
 import { missingNotes } from '../service/notes';
-import { type ContactDetailPresentation, type ContactDetailScope, ContactDetailWatcher } from './detail-watcher';
+import {
+  type ContactDetailPresentation,
+  type ContactDetailScope,
+  ContactDetailWatcher,
+} from './detail-watcher';
 import { touchesAny, WindowWatches } from './window-watches';
 
 const watchedTables: ReadonlySet<string> = new Set([
@@ -20,7 +24,10 @@ const watchedTables: ReadonlySet<string> = new Set([
 ]);
 
 /** Serves the four channels of the contact drawer; returns a function that unregisters them. */
-export function registerContactDetailWatch(services: ContactChannelServices, service: ContactsService): () => void {
+export function registerContactDetailWatch(
+  services: ContactChannelServices,
+  service: ContactsService,
+): () => void {
   const { registry, broadcasts, clock, getDb, repositories } = services;
   const { accountLifecycle } = services.account;
 
@@ -66,7 +73,10 @@ export function registerContactDetailWatch(services: ContactChannelServices, ser
     registry.registerIpcHandler('contacts:watchDetail', ({ sender }, request) => {
       const viewerId = accountLifecycle.getActiveTelegramUserId();
       const { subscriptionId, organizationId, contactId, notesVisible } = { ...request };
-      if (![subscriptionId, organizationId, contactId].every(isFilledText) || typeof notesVisible !== 'boolean') {
+      if (
+        ![subscriptionId, organizationId, contactId].every(isFilledText) ||
+        typeof notesVisible !== 'boolean'
+      ) {
         throw new Error('Invalid contact subscription');
       }
       const { key, send } = watches.open(sender, subscriptionId, 'contacts:detailChanged');
@@ -86,7 +96,10 @@ export function registerContactDetailWatch(services: ContactChannelServices, ser
   );
 }
 
-function readMembers(db: Db, organizationId: string): Pick<ContactDetailPresentation, 'members' | 'membersReady'> {
+function readMembers(
+  db: Db,
+  organizationId: string,
+): Pick<ContactDetailPresentation, 'members' | 'membersReady'> {
   const state = readOrgSyncState(db, organizationId);
   return {
     members: prepared<ContactDetailMember>(

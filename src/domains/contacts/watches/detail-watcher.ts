@@ -1,6 +1,10 @@
 import { type Clock, Epoch } from '../../../shared/concurrency';
 import type { ContactNotesState } from '../../../shared/contact-records';
-import type { ContactDetailMember, ContactDetailSnapshot, ContactScope } from '../../../shared/contact-requests';
+import type {
+  ContactDetailMember,
+  ContactDetailSnapshot,
+  ContactScope,
+} from '../../../shared/contact-requests';
 import { errorMessage } from '../../../shared/error-text';
 import { missingNotes } from '../service/notes';
 
@@ -51,9 +55,15 @@ export class ContactDetailWatcher {
   constructor(private readonly sources: DetailSources) {}
 
   /** A listener watches one contact: an earlier watch under its key ends. */
-  watch(listenerKey: string, scope: ContactDetailScope, visible: boolean, send: Listener['send']): ContactDetailSnapshot {
+  watch(
+    listenerKey: string,
+    scope: ContactDetailScope,
+    visible: boolean,
+    send: Listener['send'],
+  ): ContactDetailSnapshot {
     this.unwatch(listenerKey);
-    const entry = this.entries.get(keyOf(scope)) ?? new WatchedContact(scope, this.sources, () => ++this.revision);
+    const entry =
+      this.entries.get(keyOf(scope)) ?? new WatchedContact(scope, this.sources, () => ++this.revision);
     this.entries.set(keyOf(scope), entry);
     this.entryOfListener.set(listenerKey, entry);
     return entry.add(listenerKey, { visible, send });

@@ -21,7 +21,9 @@ const watchedTables: ReadonlySet<string> = new Set([
 export function registerContactImportWatch(services: ContactChannelServices): () => void {
   const { registry, broadcasts, clock, getDb, runtime, supervisor } = services;
   const { accountLifecycle } = services.account;
-  const presentation = new WorkspacePresentationService(getDb, () => accountLifecycle.getActiveTelegramUserId());
+  const presentation = new WorkspacePresentationService(getDb, () =>
+    accountLifecycle.getActiveTelegramUserId(),
+  );
   const watcher = new ContactImportWatcher((organizationId) => {
     accountLifecycle.assertActive();
     const readiness = runtime.ensurePeopleProjection();

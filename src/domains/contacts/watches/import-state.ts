@@ -52,7 +52,11 @@ function accessOf(db: Db, organizationId: string, presentation: WorkspacePresent
   return presentation.membershipProjectionReady ? 'denied' : 'unresolved';
 }
 
-function errorOf(access: Access, readiness: PeopleReadiness, status?: ContactProjectionStatus): string | null {
+function errorOf(
+  access: Access,
+  readiness: PeopleReadiness,
+  status?: ContactProjectionStatus,
+): string | null {
   if (access === 'denied') return 'You no longer have access to import contacts into this workspace.';
   if (status === 'REPAIRING' || status === 'BASELINE_LOADING') return null;
   if (readiness === 'partial') return 'Contact import data is incomplete. Please retry.';

@@ -7,7 +7,8 @@ const COALESCE_MS = 100;
 const POLL_MS = 1_000;
 
 /** What the local data says about importing into a workspace. */
-export interface ContactImportState extends Omit<ContactImportAvailability, 'canOpen' | 'canSubmit' | 'revision'> {
+export interface ContactImportState
+  extends Omit<ContactImportAvailability, 'canOpen' | 'canSubmit' | 'revision'> {
   /** The workspace's contacts have been loaded once. */
   hasLocalSnapshot: boolean;
 }
@@ -133,7 +134,8 @@ export class ContactImportWatcher {
 
   private schedulePoll(): void {
     this.poll.cancel();
-    const isWaiting = ({ snapshot }: Watch) => snapshot?.readiness !== 'ready' && snapshot?.access !== 'denied';
+    const isWaiting = ({ snapshot }: Watch) =>
+      snapshot?.readiness !== 'ready' && snapshot?.access !== 'denied';
     if ([...this.watches.values()].some(isWaiting)) this.poll.schedule();
   }
 }

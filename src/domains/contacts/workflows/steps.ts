@@ -85,7 +85,11 @@ function saveSteps(scope: ContactScope, changes: ContactChanges): ContactWorkflo
   return steps;
 }
 
-function assignSteps(organizationId: string, contactIds: string[], subgroupId: string | null): ContactWorkflowStep[] {
+function assignSteps(
+  organizationId: string,
+  contactIds: string[],
+  subgroupId: string | null,
+): ContactWorkflowStep[] {
   demand(isListOf(contactIds, isFilledText) && isSubgroupChoice(subgroupId), 'INVALID_CONTACT_ASSIGNMENT');
   return [...new Set(contactIds)].map((contactId) => ({
     operation: 'setSubgroup',
@@ -107,7 +111,8 @@ function isSubgroupChoice(subgroupId: unknown): boolean {
 }
 
 function isName(name: unknown): boolean {
-  if (!isRecord(name) || typeof name.firstName !== 'string' || typeof name.lastName !== 'string') return false;
+  if (!isRecord(name) || typeof name.firstName !== 'string' || typeof name.lastName !== 'string')
+    return false;
   const { length } = [...`${name.firstName} ${name.lastName}`.trim()];
   return length > 0 && length <= MAX_NAME_CODE_POINTS;
 }

@@ -24,7 +24,11 @@ export class ContactWorkflowRunner {
   private lanes = new KeyedLanes();
 
   /** A step that fails is listed in the result; only a malformed request or a change of account fails the run. */
-  run(request: ContactWorkflowRequest, mutate: MutateStep, progress: ReportProgress): Promise<ContactWorkflowResult> {
+  run(
+    request: ContactWorkflowRequest,
+    mutate: MutateStep,
+    progress: ReportProgress,
+  ): Promise<ContactWorkflowResult> {
     const steps = planSteps(request);
     return this.commands.run(request.requestId, request, (check) =>
       this.lanes.run(request.organizationId, () => runSteps(request, steps, { mutate, progress, check })),
@@ -50,7 +54,15 @@ async function runSteps(
   const report = (status: ContactWorkflowProgress['status']) => {
     check();
     try {
-      progress({ requestId, organizationId, kind, completed, total: steps.length, status, failed: failures.length });
+      progress({
+        requestId,
+        organizationId,
+        kind,
+        completed,
+        total: steps.length,
+        status,
+        failed: failures.length,
+      });
     } catch (error) {
       logEvent('warn', 'contacts.progress_not_sent', { errorName: errorName(error) });
     }

@@ -7,8 +7,8 @@ import {
   type GeneralSettingsService,
   registerSettingsIpc,
 } from '../core/settings';
-import { BulkMembershipJobRunner, createBulkMessagingDispatch, registerOrganizationIpc } from '../operations';
 import type { ContactsDomain } from '../domains/contacts';
+import { BulkMembershipJobRunner, createBulkMessagingDispatch, registerOrganizationIpc } from '../operations';
 import { getDb } from '../services/sqlite';
 import type { Clock } from '../shared/concurrency';
 import { resolveReleaseChannelConfig } from '../shared/release-channel';

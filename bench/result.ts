@@ -1,3 +1,6 @@
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setTimeout as wait } from 'node:timers/promises';
+
 /** One measurement. Both sides of a ratio are measured in the same run, so that it holds on any machine. */
 export interface BenchResult {
   name: string;
@@ -39,4 +42,14 @@ export async function timeOfTask(work: () => Promise<unknown>): Promise<number> 
   const begin = performance.now();
   await work();
   return performance.now() - begin;
+}
+
+/** The longest time for which the work has kept the event loop to itself. */
+export async function longestPause(work: () => Promise<unknown>): Promise<number> {
+  const delay = monitorEventLoopDelay({ resolution: 1 });
+  delay.enable();
+  await work();
+  await wait(5);
+  delay.disable();
+  return delay.max / 1e6;
 }

@@ -1,7 +1,6 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Backend, createBackend } from '../sandbox/backend';
 import { generateWorld } from '../sandbox/world';
@@ -15,7 +14,7 @@ import { recordTables, upsertSql } from '../src/sync/projection/tables';
 import { directoryOf } from '../src/sync/reads/member-directory';
 import { queryMembershipPage } from '../src/sync/reads/membership-pages';
 import { createTestEngine, type TestEngine } from '../src/sync/testing';
-import { type BenchResult, limited, median, timeOf, timeOfTask } from './result';
+import { type BenchResult, limited, longestPause, median, timeOf, timeOfTask } from './result';
 
 const memberCount = 20_000;
 const orgId = 'workspace-1';
@@ -255,14 +254,4 @@ class SyncMeasurements {
     await ask(syncDocuments.syncOrganization, { orgId, cursor: started.baselineCursor, limit: 200 });
     db.close();
   }
-}
-
-/** The longest time for which the work has kept the event loop to itself. */
-async function longestPause(work: () => Promise<unknown>): Promise<number> {
-  const delay = monitorEventLoopDelay({ resolution: 1 });
-  delay.enable();
-  await work();
-  await wait(5);
-  delay.disable();
-  return delay.max / 1e6;
 }

@@ -1,0 +1,389 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { type Backend, createBackend } from '../../../sandbox/backend';
+import { ask as askBackend } from '../../../sandbox/backend/client';
+import { generateWorld } from '../../../sandbox/world';
+import type { AnswerOf, InvokeChannel, PayloadOf } from '../../core/bridge/contract';
+import { createTestCore, type TestCore } from '../../core/testing';
+import type { ContactRecord } from '../../shared/contact-records';
+import type { ContactDetailSnapshot } from '../../shared/contact-requests';
+import type { PeopleReadiness } from '../../shared/people-directory';
+import { type ContactSync, type GraphqlClient, SyncCancelToken, SyncEventEmitter } from '../../sync';
+import { createContactsDomain } from '.';
+
+const world = generateWorld({ workspaceSizes: [12] });
+const organizationId = 'workspace-1';
+const { userId } = world;
+const patiently = { timeout: 15_000 };
+
+let core: TestCore;
+let backend: Backend;
+let sync: ContactSync;
+let dispose: () => void;
+let peopleReadiness: PeopleReadiness;
+/** A contact that the user owns and shares with the workspace. */
+let contact: ContactRecord;
+let scope: { organizationId: string; contactId: string };
+const supervisor = {
+  getCurrentTelegramUserId: vi.fn<() => string | null>(),
+  reconcileOrganizationIfActive: vi.fn(async () => {}),
+  repairOrganizationProjectionIfActive: vi.fn(async () => {}),
+  markContactPermissionsStale: vi.fn(),
+};
+
+const ask = <C extends InvokeChannel>(channel: C, payload: PayloadOf<C>) =>
+  core.page.invoke(channel, payload) as Promise<AnswerOf<C>>;
+const status = async () => (await ask('contacts:list', { organizationId })).status;
+const addNote = (body: string) => ask('contacts:addNote', { ...scope, body, visibility: 'shared' });
+const refuse = (operation: string, message: string) => backend.fail(operation, { kind: 'graphql', message });
+
+async function runSync(): Promise<void> {
+  await sync.runAttributes(organizationId, userId, new SyncCancelToken(), () => true);
+  await sync.runContacts(organizationId, userId, new SyncCancelToken(), () => true);
+}
+
+beforeEach(async () => {
+  vi.resetAllMocks();
+  supervisor.getCurrentTelegramUserId.mockReturnValue(userId);
+  peopleReadiness = 'ready';
+  [core, backend] = await Promise.all([createTestCore(), createBackend({ world })]);
+  core.account.taskDrain.start();
+  core.activate(userId);
+  const gql = {
+    async request(query: string, variables: Record<string, unknown>) {
+      const { data, errors } = await askBackend(backend, { telegramUserId: userId }, query, variables);
+      if (errors[0]) throw new Error(errors[0].message);
+      return data;
+    },
+  } as GraphqlClient;
+  const domain = createContactsDomain({ ...core, getDb: () => core.db });
+  sync = domain.createContactSync(gql, new SyncEventEmitter(core.broadcasts));
+  dispose = domain.registerChannels({
+    ...core,
+    gql,
+    supervisor,
+    runtime: { ensurePeopleProjection: () => peopleReadiness },
+    files: { allowEmbeddedLocalFiles: (value) => value },
+  });
+  await runSync();
+  const { items } = await ask('contacts:list', { organizationId });
+  contact = items.find((item) => item.recordOwnerId === userId && item.visibilityMode === 'workspace')!;
+  scope = { organizationId, contactId: contact.id };
+});
+
+afterEach(async () => {
+  dispose();
+  await backend.close();
+  core.dispose();
+});
+
+describe('queries', () => {
+  it('page by tokens, read the first page for a damaged one, and need a viewer', async () => {
+    const first = await ask('contacts:list', { organizationId, limit: 2, nextToken: 'damaged' });
+    const rest = await ask('contacts:list', { organizationId, limit: 200, nextToken: first.nextToken });
+    expect([first.items.length, rest.items.length, rest.nextToken]).toEqual([2, first.total - 2, null]);
+    expect(await ask('contacts:transferCandidates', scope)).not.toContain(userId);
+    supervisor.getCurrentTelegramUserId.mockReturnValue(null);
+    await expect(ask('contacts:get', scope)).rejects.toThrow('NO_AUTH_TOKEN');
+  });
+
+  it('answer a first timeline page that fails from what was seen before', async () => {
+    await addNote('One');
+    const seen = await ask('contacts:timeline', scope);
+    expect(seen?.items.map(({ payload }) => payload.eventType)).toEqual(['add_note', 'contact_imported']);
+    backend.fail('*', { kind: 'unreached' }, 2);
+    expect(await ask('contacts:activity', scope)).toEqual(seen);
+    await expect(ask('contacts:timeline', { ...scope, nextToken: '1' })).rejects.toThrow();
+  });
+});
+
+describe('mutations', () => {
+  it('are applied at once, unless a baseline has begun meanwhile', async () => {
+    const rename = (firstName: string) => ask('contacts:update', { ...scope, firstName, lastName: '' });
+    expect((await rename('Ada')).contacts).toMatchObject([{ name: 'Ada' }]);
+    backend.answer('UpdateContact', async ({ proceed }) => {
+      sync.markPermissionsStale(userId, organizationId, 'TEST');
+      await runSync();
+      return proceed();
+    });
+    expect(await rename('Grace')).toMatchObject({ discarded: true });
+    expect(await ask('contacts:get', scope)).toMatchObject({ name: 'Ada' });
+  });
+
+  it('tell when the viewer has given their own access away', async () => {
+    const [targetUserId] = (await ask('contacts:transferCandidates', scope))!;
+    const mode = 'limited';
+    expect(await ask('contacts:updateAccess', { ...scope, mode, grantedUserIds: [] })).toMatchObject({
+      accessLost: false,
+      contact: { visibilityMode: mode },
+    });
+    const foreign = (await ask('contacts:list', { organizationId })).items.find(
+      (item) => !item.viewerAccess,
+    )!;
+    const input = { organizationId, contactId: foreign.id };
+    const answer = await ask('contacts:updateAccess', { ...input, mode, grantedUserIds: [targetUserId!] });
+    expect(answer).toMatchObject({ accessLost: true, contact: null });
+    expect(await ask('contacts:get', input)).toBeNull();
+  });
+
+  it('have the copy repaired when a refusal shows it to be out of date', async () => {
+    await expect(
+      ask('contacts:updateAccess', { ...scope, mode: 'limited', grantedUserIds: ['1'] }),
+    ).rejects.toThrow('CONTACT_INCLUDED_PEOPLE_MEMBERSHIP_STALE');
+    expect(supervisor.repairOrganizationProjectionIfActive).toHaveBeenCalledOnce();
+
+    refuse('DeleteContact', 'contact_not_found');
+    await expect(ask('contacts:delete', scope)).rejects.toThrow('contact_not_found');
+    expect(await status()).toBe('REPAIRING');
+    await runSync();
+
+    // Nobody waits for this reconcile: its failure after a sign-out must not go unhandled.
+    supervisor.reconcileOrganizationIfActive.mockRejectedValue(new Error('ACCOUNT_IDENTITY_PENDING'));
+    await expect(
+      ask('contacts:setAttributeOptions', { ...scope, type: 'company', optionIds: ['x'] }),
+    ).rejects.toThrow('INVALID_CONTACT_ATTRIBUTE_ASSIGNMENT');
+    expect(await ask('contacts:attributeOptions', { organizationId, type: 'company' })).toMatchObject({
+      errorCode: 'CONTACT_ATTRIBUTE_ASSIGNMENT_STALE',
+    });
+  });
+
+  it('restore an archived label in place of creating it, and delete one only when confirmed', async () => {
+    const type = 'position';
+    const restored = await ask('contacts:createAttributeOption', { organizationId, type, name: ' INTERN ' });
+    expect(restored).toMatchObject({ name: 'Intern', status: 'active' });
+    await ask('contacts:setAttributeOptions', { ...scope, type, optionIds: [restored.id] });
+    const input = {
+      organizationId,
+      type,
+      optionId: restored.id,
+      expectedRev: restored.rev,
+      requestId: 'r',
+    } as const;
+    const remove = (confirmInUse: boolean) =>
+      ask('contacts:deleteAttributeOption', { ...input, confirmInUse });
+    expect(await remove(false)).toMatchObject({ mutationStatus: 'confirmation_required', deleted: false });
+    expect(await remove(true)).toMatchObject({ deleted: true });
+    expect(await ask('contacts:get', scope)).toMatchObject({ positions: [] });
+  });
+
+  it('assign many contacts one by one, past those whose rights do not allow it', async () => {
+    const subgroupId = contact.viewerCapabilities.assignableSubgroupIds[0]!;
+    const contactIds = ['unknown', contact.id, contact.id];
+    expect(
+      await ask('contacts:runWorkflow', {
+        requestId: 'r',
+        kind: 'assign',
+        organizationId,
+        contactIds,
+        subgroupId,
+      }),
+    ).toMatchObject({
+      contacts: [{ subgroupId }],
+      succeeded: [contact.id],
+      failures: [{ key: 'unknown', error: 'Contact assignment permissions changed' }],
+    });
+    expect(core.page.received('contacts:workflowProgress').at(-1)).toMatchObject({
+      completed: 2,
+      status: 'needs_attention',
+    });
+  });
+});
+
+describe('notes', () => {
+  const watch = () => ask('contacts:watchDetail', { ...scope, subscriptionId: 's', notesVisible: true });
+  const pushed = () => core.page.received('contacts:detailChanged') as { snapshot: ContactDetailSnapshot }[];
+  const shownNote = () => pushed().at(-1)?.snapshot.notes.payload?.items[0]?.body;
+
+  it('that were saved during a baseline are no failure, and the watch fetches them afterwards', async () => {
+    await watch();
+    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    const release = backend.hold('SnapshotContacts');
+    const running = runSync();
+    await backend.arrived('SnapshotContacts', 2);
+    expect(await addNote('Saved meanwhile')).toMatchObject({ discarded: true });
+    release();
+    await running;
+    await vi.waitFor(() => expect(shownNote()).toBe('Saved meanwhile'), patiently);
+  });
+
+  it('are watched until the page is loaded anew', async () => {
+    await watch();
+    await addNote('First');
+    expect(shownNote()).toBe('First');
+    core.page.reload();
+    await addNote('Second');
+    expect(shownNote()).toBe('First');
+    await expect(
+      ask('contacts:watchDetail', { ...scope, subscriptionId: '', notesVisible: true }),
+    ).rejects.toThrow('Invalid contact subscription');
+  });
+
+  it('are fetched once for all who ask, and not stored after a sign-out', async () => {
+    const release = backend.hold('ContactNotes');
+    const outcomes = Promise.allSettled([1, 2].map(() => ask('contacts:refreshNotes', scope)));
+    await backend.arrived('ContactNotes');
+    core.account.accountLifecycle.markIdentityPending();
+    release();
+    expect(await outcomes).toMatchObject(Array(2).fill({ reason: { message: 'CONTACT_NOTES_CANCELLED' } }));
+    expect(backend.requests('ContactNotes')).toHaveLength(1);
+    expect(core.db.prepare('SELECT * FROM workspace_contact_note_state').all()).toEqual([]);
+  });
+
+  it('are never replaced by older ones, and start a reconcile when the contact lags or is gone', async () => {
+    const refresh = () => ask('contacts:refreshNotes', scope);
+    await refresh();
+    await addNote('Newer');
+    backend.repeat('ContactNotes');
+    await expect(refresh()).rejects.toThrow('CONTACT_NOTES_STALE_RESPONSE');
+    await backend.act(userId, 'addContactNote', {
+      input: { ...scope, body: 'Elsewhere', visibility: 'only_me' },
+    });
+    expect((await refresh()).status).toBe('ahead');
+    await backend.act(userId, 'deleteContact', { input: scope });
+    expect(await refresh()).toEqual({ payload: null, status: 'missing' });
+    expect(supervisor.reconcileOrganizationIfActive).toHaveBeenCalledTimes(2);
+  });
+});
+
+describe('included people', () => {
+  const people = () => ask('contacts:includedPeople', { ...scope, accessRevision: contact.accessRev });
+
+  it('are fetched once for an access revision', async () => {
+    const [first, second] = await Promise.all([people(), people()]);
+    expect(first).toHaveLength(contact.accessCount);
+    expect([second, await people()]).toEqual([first, first]);
+    expect(backend.requests('ContactAccessSnapshotStart')).toHaveLength(1);
+  });
+
+  it.each([
+    [
+      'more arrive than were announced',
+      (items: unknown[], page: number) => ({ items, nextToken: `${page}` }),
+    ],
+    ['a token repeats', (_: unknown[], page: number) => ({ items: [], nextToken: `${page % 2}` })],
+    ['none arrives', () => ({ items: [], nextToken: null })],
+  ])('fail when %s', async (_case, pageOf) => {
+    let items: unknown[] | undefined;
+    let pages = 0;
+    backend.answer('SnapshotContactAccess', async ({ proceed }) => {
+      items ??= ((await proceed()).snapshotContactAccess as { items: unknown[] }).items;
+      return { snapshotContactAccess: pageOf(items, ++pages) };
+    });
+    await expect(people()).rejects.toThrow('CONTACT_ACCESS_INTEGRITY_MISMATCH');
+  });
+
+  it('are not answered as nobody when what was stored does not read back', async () => {
+    core.db.exec(`CREATE TEMP TRIGGER damage AFTER INSERT ON workspace_contact_access_state
+      BEGIN DELETE FROM workspace_contact_user_access; END`);
+    await expect(people()).rejects.toThrow('CONTACT_ACCESS_INTEGRITY_MISMATCH');
+  });
+
+  it('have the permissions checked again when the policy has changed', async () => {
+    await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
+    await expect(people()).rejects.toThrow('CONTACT_POLICY_REVISION_CHANGED');
+    expect(supervisor.markContactPermissionsStale).toHaveBeenCalledOnce();
+  });
+});
+
+describe('the people directory', () => {
+  function meet(id: string, name: string | null, { isContact = true, type = 'userTypeRegular' } = {}): void {
+    core.db
+      .prepare(
+        'INSERT OR REPLACE INTO td_users (user_id, first_name, is_contact, raw_json) VALUES (?, ?, ?, ?)',
+      )
+      .run(id, name, Number(isContact), JSON.stringify({ type: { _: type } }));
+  }
+  function admit(id: string, status = 'active', role = 'member'): void {
+    core.db
+      .prepare(
+        `INSERT INTO memberships (id, organizationId, entityId, entityType, telegramUserId, status, role,
+           invitationStatus, rev, updated_at_ms)
+         VALUES (@id, @organizationId, @organizationId, 'organization', @id, @status, @role, 'accepted', '1', 0)`,
+      )
+      .run({ id, organizationId, status, role });
+  }
+  const namesOf = ({ items }: { items: { name: string }[] }) => items.map(({ name }) => name);
+
+  it('finds people in any letter case, and restarts its pages when somebody changes', async () => {
+    meet(userId, 'Me');
+    meet('1', 'Ольга');
+    meet('2', 'Élodie');
+    meet('3', null);
+    meet('4', 'Stranger', { isContact: false });
+    meet('5', 'anna', { isContact: false });
+    core.db.exec(`INSERT INTO td_chats (chat_id, type, title) VALUES ('5', 'chatTypePrivate', 'anna');
+      INSERT INTO td_chat_positions (list_kind, chat_id) VALUES ('archive', '5')`);
+    expect(namesOf(await ask('td:listPeople', { search: ' оЛЬ' }))).toEqual(['Ольга']);
+    const first = await ask('td:listPeople', { limit: 2.7 });
+    expect(first.items).toMatchObject([
+      { name: 'anna', chat: { chatId: '5' } },
+      { name: 'Unnamed contact', chat: null },
+    ]);
+    const next = () => ask('td:listPeople', { cursor: first.nextCursor });
+    expect(namesOf(await next())).toEqual(['Élodie', 'Ольга']);
+    meet('2', 'Renamed');
+    expect(await next()).toMatchObject({ items: [], restartRequired: true });
+  });
+
+  it('offers for import whoever is no active member, and says why somebody cannot be picked', async () => {
+    meet(contact.telegramUserId, 'a');
+    meet('1', 'b', { type: 'userTypeBot' });
+    meet('2', 'c');
+    admit('2', 'removed');
+    meet('3', 'member');
+    admit('3');
+    const reasons = async () =>
+      (await ask('contacts:importCandidates', { organizationId })).items.map((item) => item.disabledReason);
+    expect(await reasons()).toEqual(['Already included', "Bots can't be added as contacts", null]);
+    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    expect(await reasons()).toEqual(Array(3).fill('Workspace contacts are still syncing'));
+    await expect(core.page.invoke('contacts:importCandidates')).rejects.toThrow('Organization is required');
+  });
+
+  it('tells a page once when candidates that were loading are there', async () => {
+    peopleReadiness = 'loading';
+    await ask('contacts:importCandidates', { organizationId });
+    await core.clock.advance(2_000);
+    peopleReadiness = 'ready';
+    await core.clock.advance(5_000);
+    expect(core.page.received('contacts:importReadinessChanged')).toEqual([
+      { viewerId: userId, organizationId, readiness: 'ready' },
+    ]);
+  });
+
+  it('keeps the import dialog open through a refresh, and closes it with the right to import', async () => {
+    const latest = async (ms: number) => {
+      await core.clock.advance(ms);
+      return (core.page.received('contacts:importChanged').at(-1) as { snapshot: object }).snapshot;
+    };
+    const first = await ask('contacts:watchImport', { organizationId, subscriptionId: 's' });
+    expect(first).toMatchObject({ access: 'unresolved', readiness: 'loading', canOpen: false });
+
+    admit(userId);
+    core.db.exec(`INSERT INTO organizations (id, name, status, rev, updated_at_ms) VALUES ('${organizationId}', 'Ours', 'active', '1', 0);
+      INSERT INTO org_sync_state (org_id, status, cursor, updated_at_ms) VALUES ('${organizationId}', 'SYNCED', 'c', 0)`);
+    expect(await latest(1_000)).toMatchObject({
+      access: 'allowed',
+      canOpen: true,
+      canSubmit: true,
+      error: null,
+    });
+    expect(core.clock.pending).toBe(0);
+
+    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    expect(await latest(100)).toMatchObject({
+      readiness: 'partial',
+      canOpen: true,
+      canSubmit: false,
+      error: null,
+    });
+    core.db.exec("UPDATE memberships SET status = 'removed'");
+    expect(await latest(1_000)).toMatchObject({ access: 'denied', canOpen: false });
+
+    core.account.accountLifecycle.markIdentityPending();
+    expect(await latest(0)).toMatchObject({
+      viewerId: null,
+      error: 'Workspace access is no longer available.',
+    });
+    await expect(ask('contacts:unwatchImport', 's')).resolves.toBeUndefined();
+  });
+});

@@ -18,6 +18,8 @@ export interface PeopleCatalogInputs {
   /** The users of listed private chats that are not stored. */
   missingPrivateUserIds: () => string[];
   project: (user: Td.user) => void;
+  /** Resolves when no snapshot of a chat list holds the mirror; until then nothing can be stored. */
+  whenProjecting: () => Promise<void>;
   /** Stores what was projected; false when that failed. */
   flush: () => boolean;
   /** Makes these the only stored contacts. */
@@ -107,6 +109,7 @@ export function createPeopleCatalogLoader(inputs: PeopleCatalogInputs): (force?:
         }
       },
     );
+    await inputs.whenProjecting();
     if (!isCurrent()) return false;
     if (!inputs.flush()) throw new Error('The people could not be stored');
     inputs.complete(contactIds);

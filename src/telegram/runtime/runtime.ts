@@ -154,6 +154,7 @@ export class TelegramRuntime implements TelegramSession {
       send: this.invokeWhileProjecting,
       missingPrivateUserIds: () => readMissingPrivateUserIds(getDb()),
       project: (user) => binding.ingest({ _: 'updateUser', user }),
+      whenProjecting: () => tdListPrimer.whenProjecting(),
       flush: () => binding.flush(),
       complete: (contactIds) =>
         accountStore.commit(getDb(), (db) => {

@@ -112,6 +112,13 @@ describe('workspaces and subgroups', () => {
       orgId: organizationId,
       tables: ['subgroups', 'org_sync_state'],
     });
+
+    const deletion = { ...subgroup, ...(await privileged('SUBGROUP_DELETE', organizationId)) };
+    await vi.waitFor(() => ask('org:deleteSubgroup', deletion)); // refused while the workspace is being prepared
+    await vi.waitFor(() =>
+      expect(ask('org:deleteSubgroup', deletion)).rejects.toThrow('Subgroup no longer exists.'),
+    );
+    expect(inputsOf('DeleteSubgroup')).toHaveLength(1);
   });
 
   it('takes an answer without its batch for a failure', async () => {

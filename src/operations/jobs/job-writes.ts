@@ -33,13 +33,16 @@ export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPla
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const nextSuffix = createSuffixSource(ID_SUFFIX_LENGTH);
+  // All chats share the same slices of users, so each is written as JSON once.
+  const slices = new Set([...plan.tasks, ...plan.failedTasks].map(({ userIds }) => userIds));
+  const jsonOf = new Map([...slices].map((userIds) => [userIds, JSON.stringify(userIds)]));
   const columnsOf = ({ chatId, chunkIndex, executionMode, userIds }: MembershipTaskPlan) => [
     makeBulkJobId('tdtask', now, nextSuffix()),
     jobId,
     String(chatId),
     chunkIndex,
     executionMode,
-    JSON.stringify(userIds),
+    jsonOf.get(userIds),
     userIds.length,
   ];
   for (const task of plan.tasks) insert.run(columnsOf(task), 'pending', null, null, null, null);

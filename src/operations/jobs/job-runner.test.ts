@@ -1,0 +1,421 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { createTestCore, type TestCore } from '../../core/testing';
+import type { BulkMembershipJobInput } from '../../shared/membership-jobs';
+import type { TelegramClient, TelegramObject } from '../../telegram/port';
+import { classifyMembershipError } from './errors';
+import { BulkMembershipJobRunner } from './job-runner';
+import { planMembershipTasks } from './plan';
+
+const MINUTE_MS = 60_000;
+const [chat, otherChat, basicGroup, supergroup] = [-1, -2, -3, -1003];
+const users = (count: number) => Array.from({ length: count }, (_, index) => index + 1);
+
+interface Change {
+  action: 'add' | 'remove';
+  chatId: number;
+  userIds: number[];
+  atMs: number;
+}
+
+let core: TestCore;
+let jobs: BulkMembershipJobRunner;
+let signedInAs: number;
+/** What Telegram was asked to change, and how it reacts: by throwing, waiting, or naming whom it refuses. */
+let changes: Change[];
+let react: (change: Change) => void | number[] | Promise<void>;
+
+async function invoke(request: TelegramObject): Promise<object> {
+  if (request._ === 'getMe') return { id: signedInAs };
+  if (request._ === 'getChat') {
+    return { type: { _: 'chatTypeBasicGroup', basic_group_id: request.chat_id === basicGroup ? 3 : 0 } };
+  }
+  if (request._ === 'getBasicGroup') return { upgraded_to_supergroup_id: 3 };
+  if (request._ === 'createSupergroupChat') return { id: supergroup };
+  const { user_id, user_ids } = (request.member_id ?? request) as { user_id: number; user_ids?: number[] };
+  const change: Change = {
+    action: request.member_id ? 'remove' : 'add',
+    chatId: Number(request.chat_id),
+    userIds: user_ids ?? [user_id],
+    atMs: core.clock.now(),
+  };
+  changes.push(change);
+  return { failed_to_add_members: ((await react(change)) ?? []).map((user_id) => ({ user_id })) };
+}
+
+function startRunner(): void {
+  const runtime = { getClient: () => ({ invoke }) as TelegramClient };
+  jobs = new BulkMembershipJobRunner({ ...core, runtime, getDb: () => core.db, random: () => 0 });
+  jobs.start();
+}
+
+beforeEach(async () => {
+  core = await createTestCore();
+  core.activate('1000');
+  core.account.taskDrain.start();
+  [signedInAs, changes, react] = [1000, [], () => {}];
+  startRunner();
+});
+afterEach(() => core.dispose());
+
+const create = async (input: Partial<BulkMembershipJobInput>) =>
+  (
+    await jobs.create({
+      organizationId: 'w',
+      subgroupId: '',
+      action: 'add',
+      userIds: [1],
+      chatIds: [chat],
+      ...input,
+    })
+  ).jobId;
+const run = (ms = MINUTE_MS) => core.clock.advance(ms);
+const refuse = (message: string): never => {
+  throw new Error(message);
+};
+const added = (chatId: number) =>
+  changes.filter((it) => it.action === 'add' && it.chatId === chatId).flatMap((it) => it.userIds);
+
+/** Status, then succeeded, failed and cancelled assignments. */
+function outcome(jobId: string) {
+  const job = jobs.get(jobId)!;
+  return [job.status, job.succeededAssignments, job.failedAssignments, job.cancelledAssignments];
+}
+
+/** Lets the next request wait for the returned function, which may make it fail. */
+function holdNext(): (failure?: string) => void {
+  let release: (failure?: string) => void = () => {};
+  react = () => {
+    react = () => {};
+    return new Promise<void>((resolve, reject) => {
+      release = (failure) => (failure ? reject(new Error(failure)) : resolve());
+    });
+  };
+  return (failure) => release(failure);
+}
+
+describe('planning', () => {
+  it('gives every chat its first slice before any its second', () => {
+    const tasks = planMembershipTasks('add', users(41), [
+      { chatId: 2, executionMode: 'bulk' },
+      { chatId: '1', executionMode: 'bulk' },
+      { chatId: '2', executionMode: 'single' },
+    ]);
+    expect(tasks).toHaveLength(3 + 41);
+    expect(
+      tasks
+        .slice(0, 7)
+        .map((it) => `${it.chatId}:${it.userIds.length}`)
+        .join(' '),
+    ).toBe('1:20 2:1 1:20 2:1 1:1 2:1 2:1');
+  });
+
+  it('takes only Telegram ids for ids', async () => {
+    await create({
+      userIds: ['12', 12, 'x', '', null, true, 1.5, 2 ** 53, '0x10', 0] as never,
+      chatIds: [chat, 0],
+    });
+    await run();
+    expect(changes).toMatchObject([{ chatId: chat, userIds: [12] }]);
+  });
+
+  it.each([
+    [{ action: 'ban' }, 'Invalid membership operation'],
+    [{ maxDelayMs: Number.NaN }, 'Invalid membership delay'],
+    [{ userIds: ['x'] }, 'At least one user and chat are required.'],
+    [{ chatIds: [] }, 'At least one user and chat are required.'],
+    [{ action: 'remove', userIds: [1, 2] }, 'Removal jobs support exactly one user.'],
+  ])('refuses %o', async (input, message) => {
+    await expect(create(input as never)).rejects.toThrow(message);
+    expect(jobs.list()).toEqual([]);
+  });
+
+  it('commits decisions to the disk, and progress only as the cache is', async () => {
+    const pragma = vi.spyOn(core.db, 'pragma');
+    const jobId = await create({ chatIds: [chat, otherChat] });
+    await run(0);
+    jobs.pause(jobId);
+    jobs.cancel(jobId);
+    expect(pragma.mock.calls.flat()).toEqual(
+      Array(3).fill(['synchronous = FULL', 'synchronous = NORMAL']).flat(),
+    );
+  });
+});
+
+describe('pacing', () => {
+  it('spaces the requests of all jobs on one line, three at most and one a chat', async () => {
+    react = () => new Promise(() => {});
+    await create({ chatIds: [-1, -2], minDelayMs: 1 });
+    await create({ chatIds: [-1, -2, -4, -5] });
+    await run();
+    const start = changes[0]!.atMs;
+    expect(changes.map((it) => [it.chatId, it.atMs - start])).toEqual([
+      [-1, 0],
+      [-2, 500],
+      [-4, 1_000],
+    ]);
+  });
+
+  it.each(['FLOOD_WAIT_30', 'Retry after 30'])(
+    'holds back the waiting tasks of the job, and only those, after "%s"',
+    async (text) => {
+      react = () => (changes.length === 1 ? refuse(text) : undefined);
+      const flooded = await create({ chatIds: [-1, -2] });
+      const other = await create({ chatIds: [-4] });
+      await run(29_999);
+      expect(changes.map(({ chatId }) => chatId)).toEqual([-1, -4]);
+      expect(outcome(other)).toEqual(['completed', 1, 0, 0]);
+      await run();
+      expect(outcome(flooded)).toEqual(
+        text.startsWith('FLOOD') ? ['completed', 2, 0, 0] : ['completed', 1, 1, 0],
+      );
+    },
+  );
+
+  it('gives a transient failure three attempts', async () => {
+    react = () => refuse('Request timeout');
+    const jobId = await create({});
+    await run();
+    expect(changes[2]!.atMs - changes[1]!.atMs).toBeGreaterThanOrEqual(1_000);
+    expect(jobs.report(jobId).items).toMatchObject([
+      { status: 'failed', attemptCount: 3, errorMessage: 'Request timeout' },
+    ]);
+  });
+
+  it('starts nothing while paused, not even a task whose turn was reserved', async () => {
+    const jobId = await create({ chatIds: [chat, otherChat] });
+    await run(0);
+    jobs.pause(jobId);
+    await run();
+    expect(outcome(jobId)).toEqual(['paused', 1, 0, 0]);
+    jobs.resume(jobId);
+    await run();
+    expect(outcome(jobId)).toEqual(['completed', 2, 0, 0]);
+  });
+
+  it.each([
+    [undefined, ['cancelled', 1, 0, 1]],
+    ['NETWORK', ['cancelled', 0, 0, 2]],
+  ])(
+    'records the answer (%s) that a cancelled job still gets, and is finished then',
+    async (failure, expected) => {
+      const release = holdNext();
+      const jobId = await create({ chatIds: [chat, otherChat] });
+      await run(0);
+      jobs.cancel(jobId);
+      expect(jobs.get(jobId)?.completedAtMs).toBeNull();
+      release(failure);
+      await run();
+      expect([outcome(jobId), changes.length]).toEqual([expected, 1]);
+      expect(jobs.get(jobId)?.completedAtMs).not.toBeNull();
+    },
+  );
+});
+
+describe('refusals', () => {
+  it.each([
+    ['User not found', ['completed', 19, 1, 0]],
+    ['USER_ALREADY_PARTICIPANT', ['completed', 20, 0, 0]],
+  ])('sends a slice one by one after "%s"', async (text, expected) => {
+    react = ({ userIds }) => (userIds.includes(7) ? refuse(text) : undefined);
+    const jobId = await create({ userIds: users(20) });
+    await run();
+    expect(changes.map(({ userIds }) => userIds)).toEqual([users(20), ...users(20).map((id) => [id])]);
+    expect(outcome(jobId)).toEqual(expected);
+  });
+
+  it('retries only the people who failed, and only where that can help', async () => {
+    react = () => [2, 3];
+    const unusable = (chatId: number, errorCode: string) => ({ chatId, errorCode, errorMessage: 'No' });
+    const chatFailures = [unusable(-8, 'legacy_repair_deferred'), unusable(-9, 'upgrade_mapping_unresolved')];
+    const jobId = await create({ userIds: users(5), chatFailures });
+    await run();
+    expect(jobs.get(jobId)).toMatchObject({
+      totalAssignments: 15,
+      failedAssignments: 12,
+      retryableFailedAssignments: 7,
+    });
+    react = () => {};
+    jobs.retryFailures(jobId);
+    await run();
+    expect([added(chat).slice(5), added(-8), added(-9)]).toEqual([[2, 3], [], users(5)]);
+    expect(outcome(jobId)).toEqual(['completed', 10, 5, 0]);
+    const told = core.page.received('td:bulkMembershipJobsChanged').length;
+    jobs.retryFailures(jobId);
+    expect(core.page.received('td:bulkMembershipJobsChanged')).toHaveLength(told);
+  });
+
+  it.each(['Chat not found', 'Chat is deactivated'])(
+    'follows an upgraded group after "%s", doing nothing twice',
+    async (text) => {
+      react = ({ chatId }) => (chatId === basicGroup ? refuse(text) : undefined);
+      const alone = await create({
+        userIds: [1, 2],
+        chatTargets: [{ chatId: basicGroup, executionMode: 'single' }],
+      });
+      const both = await create({ userIds: [3], chatIds: [basicGroup, supergroup] });
+      await run();
+      expect(added(supergroup).sort()).toEqual([1, 2, 3]);
+      expect([outcome(alone), outcome(both)]).toEqual([
+        ['completed', 2, 0, 0],
+        ['completed', 1, 0, 1],
+      ]);
+    },
+  );
+
+  it('asks the workspace for a chat that Telegram knows no successor of', async () => {
+    react = ({ chatId }) => (chatId === supergroup ? undefined : refuse('Chat not found'));
+    jobs.setMembershipChatRedirect(async (_workspace, chatId) =>
+      chatId === String(chat) ? String(supergroup) : null,
+    );
+    const jobId = await create({ chatIds: [chat, otherChat] });
+    await run();
+    expect(outcome(jobId)).toEqual(['completed', 1, 1, 0]);
+  });
+
+  it.each([
+    ['USER_PRIVACY_RESTRICTED', 'privacy_restricted'],
+    ['CHAT_ADMIN_REQUIRED', 'insufficient_rights'],
+    ['Have no access to the chat', 'chat_unavailable'],
+    ['USER_ID_INVALID', 'user_unavailable'],
+    ['FLOOD_WAIT_3', 'rate_limited'],
+    ['TDLIB_NOT_AUTHORIZED', 'telegram_error'],
+  ])('reports "%s" as %s, without promising a retry', (text, code) => {
+    expect(classifyMembershipError(new Error(text))).toEqual({
+      code,
+      message: expect.not.stringContaining('retry'),
+    });
+  });
+});
+
+describe('the later of two opposite decisions holds', () => {
+  const remove = (userId: number, chatIds = [chat]) =>
+    create({ action: 'remove', userIds: [userId], chatIds });
+
+  it('over an addition that is paused, in the chats concerned', async () => {
+    const addition = await create({ userIds: users(25), chatIds: [chat, otherChat] });
+    jobs.pause(addition);
+    await remove(25);
+    await run();
+    jobs.resume(addition);
+    await run();
+    expect([added(chat), added(otherChat)]).toEqual([users(24), users(25)]);
+    expect(outcome(addition)).toEqual(['completed', 49, 0, 1]);
+  });
+
+  it('over a removal that failed and is retried', async () => {
+    react = ({ action }) => (action === 'remove' ? refuse('CHAT_ADMIN_REQUIRED') : undefined);
+    const removal = await remove(1);
+    await run();
+    await create({});
+    jobs.retryFailures(removal);
+    await run();
+    expect(changes.map(({ action }) => action)).toEqual(['remove', 'add']);
+    expect(outcome(removal)).toEqual(['completed', 0, 0, 1]);
+  });
+
+  it.each([
+    [undefined, ['add 1,2', 'remove 1'], ['completed', 2, 0, 0]],
+    ['TIMEOUT', ['add 1,2', 'remove 1', 'add 2'], ['completed', 1, 0, 1]],
+    ['CHAT_WRITE_FORBIDDEN', ['add 1,2', 'remove 1'], ['completed', 0, 1, 1]],
+  ])('over a request that is under way and ends with %s', async (failure, requests, expected) => {
+    const release = holdNext();
+    const addition = await create({ userIds: [1, 2] });
+    await run(0);
+    await remove(1);
+    await run();
+    release(failure);
+    await run();
+    expect(changes.map((it) => `${it.action} ${it.userIds}`)).toEqual(requests);
+    expect(outcome(addition)).toEqual(expected);
+  });
+
+  it.each([
+    [basicGroup, supergroup],
+    [supergroup, basicGroup],
+  ])('when one names the chat %i and the other %i, which turn out to be the same', async (first, second) => {
+    react = ({ chatId }) => (chatId === basicGroup ? refuse('Chat is deactivated') : undefined);
+    const addition = await create({ userIds: [1, 2], chatIds: [first] });
+    jobs.pause(addition);
+    await remove(1, [second]);
+    await run();
+    jobs.resume(addition);
+    await run();
+    expect(added(supergroup)).toEqual([2]);
+  });
+});
+
+describe('across runs', () => {
+  it('takes up a task whose answer came after the account was locked', async () => {
+    const release = holdNext();
+    const jobId = await create({});
+    await run(0);
+    core.account.accountLifecycle.markIdentityPending();
+    jobs.stop();
+    release();
+    await run();
+    core.activate('1000');
+    jobs.start();
+    await run();
+    expect(jobs.report(jobId).items).toMatchObject([{ status: 'completed', attemptCount: 2 }]);
+  });
+
+  it('lets a job wait for the account that began it', async () => {
+    const jobId = await create({});
+    for (const [accountId, status] of [
+      [2000, 'waiting_auth'],
+      [1000, 'completed'],
+    ] as const) {
+      jobs.stop();
+      signedInAs = accountId;
+      startRunner();
+      await run(1_000);
+      expect(jobs.get(jobId)?.status).toBe(status);
+    }
+  });
+
+  it('forgets a finished job with its tasks after thirty days', async () => {
+    const [old, recent] = [await create({}), await create({})];
+    await run(2_000);
+    const age = core.db.prepare(
+      'UPDATE td_bulk_membership_jobs SET updated_at_ms = updated_at_ms - ? WHERE job_id = ?',
+    );
+    age.run(31 * 24 * 60 * MINUTE_MS, old);
+    age.run(29 * 24 * 60 * MINUTE_MS, recent);
+    jobs.stop();
+    startRunner();
+    await run(50);
+    expect(core.db.prepare('SELECT job_id FROM td_bulk_membership_tasks').pluck().all()).toEqual([recent]);
+  });
+});
+
+it('reports page by page, and finds failures by the names of chats and people', async () => {
+  core.db.exec(`INSERT INTO td_chats (chat_id, title) VALUES ('-2', 'Ünïcode 100%');
+    INSERT INTO td_users (user_id, first_name, username) VALUES ('1', 'Ada', NULL), ('2', '', 'bo')`);
+  react = ({ chatId }) => (chatId === chat ? [1, 2, 3] : undefined);
+  const jobId = await create({ userIds: users(3), chatIds: [chat, otherChat] });
+  await run();
+  const found = (failuresOnly: boolean, search?: string) =>
+    jobs.report(jobId, 0, 10, failuresOnly, search).items.map(({ chatId }) => Number(chatId));
+  expect([
+    found(true),
+    found(false, ' ada '),
+    found(false, 'üNÏ'),
+    found(false, '%'),
+    found(true, '%'),
+  ]).toEqual([[chat], [chat], [otherChat], [otherChat], []]);
+  const first = jobs.report(jobId, 0, 1);
+  expect(first).toMatchObject({ total: 2, nextOffset: 1 });
+  expect(first.items[0]?.failedUsers.map(({ userLabel }) => userLabel)).toEqual(['Ada', '@bo', undefined]);
+  expect(jobs.report(jobId, 1, 1)).toMatchObject({
+    items: [{ chatTitle: 'Ünïcode 100%' }],
+    nextOffset: null,
+  });
+
+  jobs.dismiss(jobId);
+  const large = await create({
+    userIds: users(201),
+    chatTargets: [{ chatId: chat, executionMode: 'single' }],
+  });
+  expect(jobs.list().map((job) => job.jobId)).toEqual([large]);
+  expect(jobs.report(large, 0, 500).items).toHaveLength(200);
+});

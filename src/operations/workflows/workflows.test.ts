@@ -1,0 +1,162 @@
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { createStage, type Stage } from '../../../sandbox/in-process';
+import {
+  addOwnGroups,
+  organizationId,
+  plainMembers,
+  type Session,
+  startSession,
+} from '../../../sandbox/workspace-session';
+import { generateWorld } from '../../../sandbox/world';
+import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
+
+const world = generateWorld({ workspaceSizes: [70, 12, 12, 12] });
+const groups = addOwnGroups(world, 'supergroup', 1);
+const members = plainMembers(world);
+/** Where the user is an administrator, and where a plain member. */
+const [administered, joined] = [world.workspaces[1]!, world.workspaces[2]!];
+let stage: Stage;
+let session: Session;
+let requests = 0;
+
+beforeAll(async () => {
+  stage = await createStage({ world });
+  session = await startSession(stage);
+  await session.open(organizationId);
+});
+afterAll(async () => {
+  await session.quit();
+  await stage.close();
+});
+
+const start = (input: Partial<MembershipWorkflowInput>) =>
+  session.ask('membershipWorkflow:start', {
+    requestId: `request-${requests++}`,
+    organizationId,
+    action: 'add',
+    userIds: [members[0]!],
+    ...input,
+  });
+
+/** The workflow once it has stopped going on by itself. */
+async function rest(started: Promise<MembershipWorkflow>): Promise<MembershipWorkflow> {
+  const { id } = await started;
+  return vi.waitUntil(async () => {
+    const workflow = await session.ask('membershipWorkflow:get', id);
+    return workflow && !['queued', 'membership', 'repair'].includes(workflow.stage) && workflow;
+  });
+}
+const retry = ({ id }: MembershipWorkflow) => rest(session.ask('membershipWorkflow:retry', id));
+
+it.each([
+  [{ userIds: ['1x'] }, 'Invalid membership operation'],
+  [{ subgroupId: '' }, 'Invalid membership operation'],
+  [{ chatIds: ['abc'] }, 'Invalid chat targets'],
+  [{ preflightFailures: [null] }, 'Invalid preflight failures'],
+  [{ telegramOnly: 1 }, 'Invalid operation mode'],
+  [{ subgroupId: undefined }, 'Invalid membership targets'],
+  [{ action: 'remove', userIds: ['1', '2'] }, 'Invalid membership targets'],
+  [{ subgroupId: 'gone' }, 'Subgroup no longer exists'],
+  [{ organizationId: 'workspace-4' }, 'Workspace membership is unavailable'],
+  [
+    { organizationId: administered.id, action: 'remove', subgroupId: undefined },
+    'Workspace data is being prepared.',
+  ],
+  [
+    { action: 'remove', subgroupId: undefined, userIds: [world.userId] },
+    'Membership operation is not permitted',
+  ],
+  [{ telegramOnly: true }, 'Subgroup membership must be confirmed before adding Telegram access'],
+  [{ chatIds: ['-5'] }, 'Chat target is no longer in this scope'],
+])('refuses %j and saves nothing', async (input, message) => {
+  const subgroupId = world.workspaces[0]!.subgroups.at(-1)!.id; // nobody is in it
+  await expect(start({ subgroupId, ...input } as never)).rejects.toThrow(message);
+  expect(await session.ask('membershipWorkflow:list')).toEqual([]);
+});
+
+it('saves before and after every chunk, and does nothing twice for a repeated request', async () => {
+  const subgroupId = await session.createSubgroup(groups);
+  const input = { requestId: 'once', subgroupId, userIds: members.slice(0, 52) };
+  const done = await rest(start(input));
+  const saves = session.heard('membershipWorkflow:changed').filter(({ id }) => id === done.id);
+  const inflight = ({ targets }: MembershipWorkflow) =>
+    Object.values(targets).filter((it) => it === 'inflight').length;
+  expect(saves.map((it) => `${it.revision} ${it.stage} ${inflight(it)}`)).toEqual([
+    '1 queued 0',
+    '2 membership 50',
+    '3 repair 0',
+    '4 membership 2',
+    '5 repair 0',
+    '6 repair 0',
+    '7 job_queued 0',
+  ]);
+  expect(await start({ ...input, userIds: [...input.userIds].reverse() })).toEqual(done);
+  await expect(start({ ...input, userIds: ['1'] })).rejects.toThrow('REQUEST_ID_CONFLICT');
+  expect(await session.ask('td:bulkMembershipJobs:list')).toMatchObject([
+    { jobId: `workflow:${done.id}`, totalAssignments: 52 },
+  ]);
+
+  const backendOnly = await rest(start({ subgroupId, action: 'remove', chatIds: [] }));
+  expect(backendOnly).toMatchObject({ stage: 'completed', jobId: null });
+});
+
+it.each([
+  ['answer-lost', 1],
+  ['unreached', 2],
+] as const)(
+  'after a change of unknown outcome (%s) a retry sends only what the backend lacks',
+  async (kind, sent) => {
+    const subgroupId = await session.createSubgroup();
+    const before = stage.backend.requests('AddUsersToSubgroup').length;
+    stage.backend.fail('AddUsersToSubgroup', { kind });
+    const stuck = await rest(start({ subgroupId }));
+    expect(stuck).toMatchObject({ stage: 'needs_attention', targets: { [members[0]!]: 'inflight' } });
+
+    await session.open(joined.id);
+    expect((await retry(stuck)).error).toBe('Open this workspace before recovering the operation');
+    await session.open(organizationId);
+    expect(await retry(stuck)).toMatchObject({ stage: 'completed', error: null });
+    expect(stage.backend.requests('AddUsersToSubgroup')).toHaveLength(before + sent);
+  },
+);
+
+it('queues nothing for a decision that has been reversed meanwhile', async () => {
+  const subgroupId = await session.createSubgroup();
+  const preflightFailures = [{ chatId: '-5', errorCode: 'chat_inaccessible', errorMessage: 'No' }];
+  stage.backend.answer(
+    'AddUsersToSubgroup',
+    async ({ proceed }) => {
+      const answer = await proceed();
+      await session.ask('org:removeUserFromSubgroup', {
+        organizationId,
+        subgroupId,
+        targetUserTelegramId: members[0]!,
+      });
+      return answer;
+    },
+    1,
+  );
+  expect(await rest(start({ subgroupId, preflightFailures }))).toMatchObject({
+    jobId: null,
+    error: 'Membership changed before Telegram access could be updated. Review the operation.',
+  });
+});
+
+describe('somebody who leaves a workspace is taken out of its chats, although their role is gone', () => {
+  async function leave(workspace: typeof joined): Promise<MembershipWorkflow> {
+    await session.open(workspace.id);
+    return rest(start({ organizationId: workspace.id, action: 'remove', userIds: [world.userId] }));
+  }
+  async function expectJob({ jobId }: MembershipWorkflow, { chats }: typeof joined): Promise<void> {
+    const { items } = await session.ask('td:bulkMembershipJobs:report', { jobId: String(jobId) });
+    expect(items.map(({ chatId }) => chatId).sort()).toEqual(chats.map((it) => it.telegramChatId).sort());
+  }
+
+  it('at once', async () => expectJob(await leave(administered), administered));
+
+  it('on a retry after the answer was lost', async () => {
+    stage.backend.fail('RemoveUserFromOrg', { kind: 'answer-lost' });
+    await expectJob(await retry(await leave(joined)), joined);
+    expect(stage.backend.requests('RemoveUserFromOrg')).toHaveLength(2); // one for each workspace
+  });
+});

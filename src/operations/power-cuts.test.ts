@@ -1,5 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
 import { Refusal } from '../../sandbox/telegram/refusal';
 import {
@@ -48,8 +48,8 @@ afterAll(() => stage.close());
 class UnsteadyProgram {
   session!: Session;
   cuts = 0;
-  /** How often each request has got an answer that was not a flood wait. */
-  readonly answered = new Map<string, number>();
+  /** The requests that have got an answer other than a flood wait. */
+  readonly answered: string[] = [];
   private readonly profile = stage.newProfile();
   /** The database as the last cut left it, until the program is started again. */
   private remains: { path: string; bytes: Buffer } | null = null;
@@ -65,13 +65,25 @@ class UnsteadyProgram {
   async pass<Answer>(request: string, risk: number, proceed: () => Promise<Answer>): Promise<Answer> {
     if (this.remains) throw new Error('The sender is dead');
     if (!this.random.chance(risk)) {
-      this.answered.set(request, (this.answered.get(request) ?? 0) + 1);
+      this.answered.push(request);
       return proceed();
     }
     if (this.random.chance(0.5)) await proceed().catch(() => {}); // nobody hears the outcome
-    this.cuts += 1;
-    this.remains = { path: getDb().name, bytes: getDb().serialize() };
+    this.cutPower(request);
     throw new Error('The power is cut');
+  }
+
+  private cutPower(unanswered: string): void {
+    const db = getDb();
+    this.cuts += 1;
+    this.remains ??= { path: db.name, bytes: db.serialize() };
+    // The answer to another chat's request may be on its way at this moment, and is lost as well.
+    const running = db.prepare("SELECT chat_id FROM td_bulk_membership_tasks WHERE status = 'running'");
+    for (const chatId of running.pluck().all()) {
+      const isInChat = (request: string) => request.includes(` ${chatId} `);
+      const index = this.answered.findLastIndex(isInChat);
+      if (index >= 0 && !isInChat(unanswered)) this.answered.splice(index, 1);
+    }
   }
 
   /** Waits for the condition, and starts the program again after every cut. What it wrote since the cut is undone. */
@@ -143,6 +155,12 @@ it.each(seeds)(
       ),
     ];
 
+    onTestFinished(async () => {
+      for (const undo of undos) undo();
+      await program.session.quit();
+      await clock.advance(60_000); // Telegram's rate limit begins anew
+    });
+
     const scope = { organizationId, subgroupId };
     const decisions: MembershipWorkflowInput[] = [
       { ...scope, requestId: 'everybody', action: 'add', userIds },
@@ -157,7 +175,6 @@ it.each(seeds)(
     await program.work(random.between(0, 30));
     const upgraded = String(telegram.as(world.userId).upgrades(basicGroup));
     await program.work(2_000);
-    for (const undo of undos) undo();
 
     const { ask, newcomersOf } = program.session;
     const inTelegram = willing.filter((id) => id !== unknown && id !== removed).sort();
@@ -175,13 +192,10 @@ it.each(seeds)(
       );
     }
     // Two decisions each name the person who came back.
-    const repeated = [...program.answered].filter(
-      ([request, times]) => times > (request.includes(returned) ? 2 : 1),
-    );
+    const timesOf = (request: string) => program.answered.filter((other) => other === request).length;
+    const repeated = program.answered.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
     expect(repeated).toEqual([]);
     expect(program.cuts).toBeGreaterThan(0);
-    await program.session.quit();
-    await clock.advance(60_000);
   },
   120_000,
 );

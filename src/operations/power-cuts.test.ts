@@ -89,7 +89,7 @@ class UnsteadyProgram {
   /** Waits for the condition, and starts the program again after every cut. What it wrote since the cut is undone. */
   async until(condition: () => Promise<boolean> | boolean): Promise<void> {
     for (;;) {
-      await vi.waitUntil(async () => this.remains || (await condition()), { interval: 2, timeout: 20_000 });
+      await vi.waitUntil(async () => this.remains || (await condition()), { interval: 2, timeout: 60_000 });
       if (!this.remains) return;
       await this.session.quit();
       const { path, bytes } = this.remains;

@@ -24,7 +24,7 @@ type Page = Sandbox.SandboxApp['page'];
 export async function run(): Promise<BenchResult[]> {
   // built by `npm run build`; taken as it is, since it starts the built program beside it
   const sandbox = pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href;
-  const { launchApp } = (await import(sandbox)) as typeof Sandbox;
+  const { launchApp, createOutside } = (await import(sandbox)) as typeof Sandbox;
   const display = await ensureDisplay();
   Object.assign(process.env, display.env);
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
@@ -51,11 +51,42 @@ export async function run(): Promise<BenchResult[]> {
       ...(await measureSeeking(app, join(folder, 'video.mp4'))),
     ];
     await app.quit();
-    return results;
+    return [...results, await measureSecondStart(launchApp, createOutside, folder)];
   } finally {
     display.release();
     rmSync(folder, { recursive: true, force: true });
   }
+}
+
+/** From the start of somebody who is signed in until the navigation rail stands; the driver's joining counts too. */
+async function measureSecondStart(
+  launchApp: typeof Sandbox.launchApp,
+  createOutside: typeof Sandbox.createOutside,
+  folder: string,
+): Promise<BenchResult> {
+  const options = { profile: join(folder, 'signed-in'), world: await createOutside() };
+  const first = await launchApp(options);
+  await first.signIn();
+  await first.quit();
+  const bare: number[] = [];
+  const whole: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) {
+    bare.push(await startBareWindow(join(folder, `bare-again-${round}`)));
+    const startedAt = performance.now();
+    const app = await launchApp(options);
+    await app.page.waitForFunction(() => document.querySelector('nav') !== null);
+    whole.push(performance.now() - startedAt);
+    await app.quit();
+  }
+  await options.world.close();
+  const baseline = median(bare);
+  return limited(
+    'A second start to the frame, against a bare window',
+    median(whole) / baseline,
+    'x',
+    2.5,
+    baseline,
+  );
 }
 
 /** Opens an empty page in a window of the same browser, and answers when its script has run. */

@@ -1,3 +1,4 @@
+import { lazy, Suspense } from 'react';
 import { TelegramFileContext } from '../../foundation/avatars';
 import { AccountSessionProvider, ActiveLifecycleGate, AuthProvider } from '../../foundation/session';
 import { ToastProvider, TooltipDelayProvider } from '../../foundation/ui';
@@ -11,6 +12,11 @@ import {
   useStartupState,
   useWindowVisibilityReporter,
 } from './startupHooks';
+
+// Its room brings every dialog about chats with it, which the first screen should not wait for.
+const PremiumFeatureDialog = lazy(async () => ({
+  default: (await import('../../telegram/dialogs')).PremiumFeatureDialog,
+}));
 
 /** The providers that every screen reads. The lifecycle's provider reads the sign-in state, hence their order. */
 export function AppRoot() {
@@ -40,6 +46,9 @@ function AppContent() {
       <ActiveLifecycleGate>
         <ActiveAppServices />
       </ActiveLifecycleGate>
+      <Suspense>
+        <PremiumFeatureDialog />
+      </Suspense>
       <AppRoutes />
     </>
   );

@@ -11,7 +11,10 @@ import { createSignInServices } from './signInServices';
 const SignInPage = lazyScreen(async () => (await import('./screens/SignInPage')).SignInPage);
 
 const hasNothingToShow = (state: SignInState) =>
-  state.step === 'telegram_auth' && !showsTelegramScreen(state) && !state.flowError;
+  state.step === 'telegram_auth' &&
+  !showsTelegramScreen(state) &&
+  !state.flowError &&
+  !state.hasTelegramClosed;
 
 /** Runs the sign-in flow, and leaves for the chats when it has succeeded. */
 export function SignInFlow() {

@@ -1,6 +1,6 @@
 /** What the flow reads out of Telegram's authorisation states. */
 import type * as Td from 'tdlib-types';
-import { notRegisteredMessage } from './authErrors';
+import { authErrorText, notRegisteredMessage } from './authErrors';
 
 export const DEFAULT_CODE_LENGTH = 5;
 const LONGEST_CODE_LENGTH = 7;
@@ -29,6 +29,11 @@ export function codeInfoOf(state: Td.AuthorizationState): Partial<Td.authenticat
 /** Why the user is sent back to the phone screen in this state; undefined when the flow can go on. */
 export function unsupportedStepMessage(state: Td.AuthorizationState): string | undefined {
   return unsupportedSteps[codeInfoOf(state).type?._ ?? state._];
+}
+
+/** Whether the client has ended, as it does when the session was ended from another device. It may say so by a refusal. */
+export function isClientClosed(state: Td.AuthorizationState): boolean {
+  return state._ === 'authorizationStateLoggingOut' || /closed/i.test(state._ ?? authErrorText(state));
 }
 
 /** How many digits the login code has. */

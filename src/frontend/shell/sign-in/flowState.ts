@@ -24,6 +24,9 @@ export interface SignInState {
   flowError: string | null;
   successMessage: string | null;
 
+  /** Telegram has closed its client and will ask for nothing more; only a reset leads on. */
+  hasTelegramClosed: boolean;
+
   showPhoneScreen: boolean;
   /** Digits without the calling code. */
   phoneInput: string;
@@ -73,6 +76,7 @@ export const initialSignInState: SignInState = {
   ...noResetInputs,
   step: 'telegram_auth',
   busy: false,
+  hasTelegramClosed: false,
   phoneInput: '',
   phoneError: '',
   codePhoneNumber: '',

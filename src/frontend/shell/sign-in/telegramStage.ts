@@ -4,6 +4,7 @@ import { authErrorMessage, notRegisteredMessage, toAuthErrorCode } from './authE
 import {
   codeInfoOf,
   digitsOf,
+  isClientClosed,
   resendDeadlineOf,
   telegramCodeLength,
   unsupportedStepMessage,
@@ -207,7 +208,7 @@ export class TelegramStage {
     this.lastAuthState = state._;
     const wasResent = this.resendPending;
     this.resendPending = false;
-    set({ resendDeadline: resendDeadlineOf(state, clock.now()) });
+    set({ resendDeadline: resendDeadlineOf(state, clock.now()), hasTelegramClosed: isClientClosed(state) });
 
     const unsupported = unsupportedStepMessage(state);
     if (unsupported) {

@@ -16,6 +16,9 @@ import { TelegramCodeScreen } from './TelegramCodeScreen';
 import { TelegramPasswordScreen } from './TelegramPasswordScreen';
 import { TelegramPhoneScreen } from './TelegramPhoneScreen';
 
+const SESSION_ENDED_MESSAGE =
+  'Your Telegram session has ended. Restart Zulvo to sign in again, or clear this device and use a different number.';
+
 /** These forms show the flow's error themselves. */
 const accountFormSteps: readonly SignInStep[] = [
   'signup_password',
@@ -123,6 +126,7 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
 
   switch (state.step) {
     case 'telegram_auth':
+      if (state.hasTelegramClosed) return withWayOut(<FormError>{SESSION_ENDED_MESSAGE}</FormError>);
       return withWayOut(!state.flowError && <SignInStatusPanel title="Connecting to Telegram…" />);
     case 'detecting_account':
       return withWayOut(

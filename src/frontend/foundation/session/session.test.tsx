@@ -1,0 +1,174 @@
+import { act, renderHook } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { clearAccountSwitchBlock, useUserStore } from '../stores';
+import { scriptBridge } from '../testing';
+import { AccountSessionProvider, AuthProvider, clearIdTokenCache, resetRendererSession, useAuth } from '.';
+
+const pool = vi.hoisted(() => ({ hasSession: false, refusal: null as Error | null }));
+
+vi.mock('aws-amplify/auth', () => {
+  const idToken = { toString: () => 'id-token', payload: { 'custom:telegram_id': '7' } };
+  return {
+    getCurrentUser: async () => (pool.hasSession ? {} : Promise.reject(new Error('Nobody is signed in'))),
+    fetchAuthSession: async () => (pool.hasSession ? { tokens: { idToken } } : {}),
+    async signIn() {
+      if (pool.hasSession) throw new Error('There is already a signed in user.');
+      if (pool.refusal) throw pool.refusal;
+      pool.hasSession = true;
+      return { isSignedIn: true, nextStep: { signInStep: 'DONE' } };
+    },
+    async signOut() {
+      pool.hasSession = false;
+    },
+  };
+});
+
+const bridge = scriptBridge();
+const RESET_DONE = { ok: true } as const;
+
+beforeEach(() => {
+  Object.assign(pool, { hasSession: true, refusal: null });
+  clearAccountSwitchBlock();
+  clearIdTokenCache();
+  bridge.answer('auth:consumeCompletedAccountReset', { resetCompleted: false, deletionPending: false });
+  bridge.answer('account:getState', { state: 'locked', reason: 'identity-pending' });
+  bridge.answer('account:completeReset', { ok: true, action: 'quit' });
+  bridge.answer('secure-auth:clear', 'next');
+  bridge.answerTelegram('getAuthorizationState', { _: 'authorizationStateReady' });
+});
+
+function Providers({ children }: { children: ReactNode }) {
+  return (
+    <AuthProvider>
+      <AccountSessionProvider>{children}</AccountSessionProvider>
+    </AuthProvider>
+  );
+}
+
+function openPage() {
+  const { result } = renderHook(useAuth, { wrapper: Providers });
+  const reaches = (state: object) => expect.poll(() => result.current).toMatchObject(state);
+  return { auth: () => result.current, reaches };
+}
+
+async function openVerifiedPage() {
+  const page = openPage();
+  await page.reaches({ isStarting: false });
+  act(() => page.auth().setVerified(true));
+  return page;
+}
+
+describe('signing in', () => {
+  it('replaces a held session, is unverified again, and does not count as a start', async () => {
+    const { auth, reaches } = await openVerifiedPage();
+    await act(() => auth().signIn('+1555', 'secret'));
+    await reaches({
+      isAuthenticated: true,
+      isVerified: false,
+      linkedTelegramId: '7',
+      isStarting: false,
+      isLoading: false,
+    });
+  });
+
+  it.each([
+    [
+      'NotAuthorizedException',
+      'Incorrect username or password.',
+      'Incorrect username or password. Please try again.',
+    ],
+    ['NotAuthorizedException', 'Password attempts exceeded', 'Password attempts exceeded'],
+    ['NetworkError', 'A network error has occurred.', 'A network error has occurred.'],
+    ['InternalErrorException', 'Oops', 'An unexpected error occurred. Please try again.'],
+  ])('reports %s "%s" as "%s"', async (name, message, reported) => {
+    pool.refusal = Object.assign(new Error(message), { name });
+    const { auth, reaches } = openPage();
+    await reaches({ isStarting: false });
+    await expect(auth().signIn('+1555', 'secret')).rejects.toMatchObject({ message: reported });
+    await reaches({ isAuthenticated: false });
+  });
+});
+
+describe('opening the account’s session', () => {
+  it('tries again after a failure', async () => {
+    bridge.fail('account:establish', 'backend away');
+    const warn = vi.spyOn(console, 'warn');
+    await openVerifiedPage();
+    await expect.poll(() => warn.mock.calls.length).toBeGreaterThan(0);
+    const failures = bridge.calls('account:establish').length;
+    bridge.answer('account:establish', { state: 'active' });
+    window.dispatchEvent(new Event('online'));
+    await expect.poll(() => bridge.calls('account:establish')[failures]).toEqual({ idToken: 'id-token' });
+  });
+
+  it('blocks the page and leaves the account when the device holds another', async () => {
+    bridge.fail('account:establish', 'ACCOUNT_SWITCH_REQUIRES_LOGOUT');
+    const { reaches } = await openVerifiedPage();
+    await reaches({
+      isAuthenticated: false,
+      accountSwitchBlockedMessage: expect.stringContaining('Another account'),
+    });
+    await expect.poll(() => pool.hasSession).toBe(false);
+  });
+});
+
+describe('cleaning the device', () => {
+  it('finishes the reset of an earlier run before anybody can sign in, after a retry if need be', async () => {
+    bridge.answer('auth:consumeCompletedAccountReset', { resetCompleted: true, deletionPending: false });
+    bridge.fail('secure-auth:clear', 'keyring locked');
+    const { auth, reaches } = openPage();
+    await reaches({
+      isLoading: true,
+      accountCleanup: { error: 'Device cleanup needs retry before you can sign in.' },
+    });
+    expect(bridge.calls('auth:consumeCompletedAccountReset')).not.toContainEqual({ acknowledge: true });
+    bridge.answer('secure-auth:clear', 'next');
+    await act(() => auth().retryAccountCleanup());
+    await reaches({ isLoading: false, isAuthenticated: false, accountCleanup: null });
+    expect(bridge.calls('auth:consumeCompletedAccountReset').at(-1)).toEqual({ acknowledge: true });
+  });
+
+  it('takes up a pending deletion, and runs one retry for two presses', async () => {
+    bridge.answer('auth:consumeCompletedAccountReset', { resetCompleted: false, deletionPending: true });
+    bridge.answer('auth:finalizeDeletedAccount', { ok: false, message: 'Disk full' });
+    const { auth, reaches } = openPage();
+    await reaches({ accountCleanup: { error: 'Account deletion requested; device cleanup needs retry' } });
+    bridge.answer('auth:finalizeDeletedAccount', RESET_DONE);
+    await act(() => Promise.all([auth().retryAccountCleanup(), auth().retryAccountCleanup()]));
+    expect(bridge.calls('account:completeReset')).toHaveLength(1);
+    expect(auth().accountCleanup).toEqual({ busy: true, error: null });
+  });
+
+  it('clears nothing and blocks the page when the main process cannot reset', async () => {
+    bridge.answer('account:reset', { ok: false, message: 'Disk full' });
+    const { auth, reaches } = openPage();
+    await reaches({ isStarting: false });
+    const message = 'Sign out could not finish safely: Disk full. Please retry the device cleanup.';
+    await expect(auth().signOut()).rejects.toThrow(message);
+    await reaches({ accountSwitchBlockedMessage: message, isAuthenticated: false });
+    expect(pool.hasSession).toBe(true);
+  });
+
+  it('keeps Telegram’s user and the workspace keys only when asked to', () => {
+    useUserStore.getState().setUserId('7');
+    for (const key of ['selectedOrganization', 'zulvo.orgChats.expanded.w']) localStorage.setItem(key, '1');
+    for (const key of ['orgChats:sortMode', 'other']) sessionStorage.setItem(key, '1');
+    const left = () => [
+      useUserStore.getState().user_id,
+      ...[localStorage, sessionStorage].flatMap((area) =>
+        Object.keys(area).filter((key) => area.getItem(key) === '1'),
+      ),
+    ];
+    resetRendererSession({ preserveTelegram: true, preservePersistentAccountCache: true });
+    expect(left()).toEqual([
+      '7',
+      'selectedOrganization',
+      'zulvo.orgChats.expanded.w',
+      'orgChats:sortMode',
+      'other',
+    ]);
+    resetRendererSession();
+    expect(left()).toEqual([null, 'other']);
+  });
+});

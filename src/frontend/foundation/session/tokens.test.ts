@@ -1,0 +1,94 @@
+import { describe, expect, it, vi } from 'vitest';
+import { ManualClock } from '../../../shared/concurrency';
+import { deferred, scriptBridge } from '../testing';
+import { createIdTokenCache } from './idTokenCache';
+import { clearSecureAuthStorage, createSecureAuthStorage } from './secureAuthStorage';
+
+const bridge = scriptBridge();
+const KEY = 'CognitoIdentityServiceProvider.client.user.idToken';
+
+describe('the token storage', () => {
+  function openStorage() {
+    bridge.answer('secure-auth:available', { available: true, generation: 'first' });
+    bridge.answer('secure-auth:set', undefined);
+    bridge.answer('secure-auth:clear', 'second');
+    return createSecureAuthStorage(window.zulvo.secureAuthStorage, localStorage);
+  }
+
+  it('keeps tokens out of web storage, and everything else in it', async () => {
+    localStorage.setItem(KEY, 'left behind');
+    localStorage.setItem(`${KEY}2`, 'left behind');
+    const storage = openStorage();
+    await storage.setItem(KEY, 'token');
+    await storage.setItem('other', 'value');
+    expect({ ...localStorage }).toEqual({ other: 'value' });
+    expect(bridge.calls('secure-auth:set')).toEqual([{ key: KEY, value: 'token', generation: 'first' }]);
+  });
+
+  it('asks for the generation again after a failure, and then no more', async () => {
+    const storage = openStorage();
+    bridge.fail('secure-auth:available', 'keyring locked');
+    await expect(storage.setItem(KEY, 'token')).rejects.toThrow('keyring locked');
+    bridge.answer('secure-auth:available', { available: true, generation: 'first' });
+    await storage.setItem(KEY, 'token');
+    await storage.setItem(KEY, 'newer');
+    expect(bridge.calls('secure-auth:available')).toHaveLength(2);
+  });
+
+  it('lets nothing through that overlaps a clear', async () => {
+    const storage = openStorage();
+    bridge.answer('secure-auth:get', 'old token');
+    const read = storage.getItem(KEY);
+    const refused = expect(storage.setItem(KEY, 'late')).rejects.toThrow('AUTH_STORAGE_STALE_GENERATION');
+    await clearSecureAuthStorage();
+    await refused;
+    expect(await read).toBeNull();
+    await storage.setItem(KEY, 'new');
+    expect(bridge.calls('secure-auth:set')).toEqual([{ key: KEY, value: 'new', generation: 'second' }]);
+  });
+
+  it('fails for tokens only when there is no secure store', async () => {
+    const storage = createSecureAuthStorage(undefined, localStorage);
+    await expect(storage.getItem(KEY)).rejects.toThrow('Secure credential storage is unavailable.');
+    expect(await storage.getItem('other')).toBeNull();
+  });
+});
+
+describe('the ID token cache', () => {
+  const clock = new ManualClock();
+  const tokenFor = (ms: number) =>
+    `head.${btoa(JSON.stringify({ exp: (clock.now() + ms) / 1000 }))}.signature`;
+
+  it.each([
+    ['that lasts longer than the margin', tokenFor(301_000), 1],
+    ['that is at the margin', tokenFor(300_000), 2],
+    ['without a readable expiry', 'garbled', 2],
+  ])('asked twice for a token %s', async (_case, token, refreshes) => {
+    const refresh = vi.fn(async () => token);
+    const { getIdToken } = createIdTokenCache(refresh, clock);
+    expect([await getIdToken(), await getIdToken()]).toEqual([token, token]);
+    expect(refresh).toHaveBeenCalledTimes(refreshes);
+  });
+
+  it('shares one refresh, and drops it when a sign-out overtakes it', async () => {
+    const answer = deferred<string>();
+    const refresh = vi.fn(() => answer.promise);
+    const cache = createIdTokenCache(refresh, clock);
+    const listener = vi.fn();
+    cache.onIdTokenChanged(listener);
+    const asked = Promise.all([cache.getIdToken(), cache.getIdToken({ forceRefresh: true })]);
+    cache.clearIdTokenCache();
+    answer.resolve(tokenFor(3_600_000));
+    expect(await asked).toEqual([null, null]);
+    expect(refresh).toHaveBeenCalledOnce();
+    expect(listener.mock.calls).toEqual([[null]]);
+  });
+
+  it('keeps its token when a forced refresh fails', async () => {
+    const cache = createIdTokenCache(() => Promise.reject(new Error('offline')), clock);
+    const token = tokenFor(3_600_000);
+    await cache.replaceIdToken(token);
+    await expect(cache.getIdToken({ forceRefresh: true })).rejects.toThrow('offline');
+    expect(await cache.getIdToken()).toBe(token);
+  });
+});

@@ -1,0 +1,131 @@
+import { act, render, renderHook } from '@testing-library/react';
+import { StrictMode } from 'react';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { SignedIn } from '../../foundation/session/testing';
+import {
+  useOrganizationsStore,
+  useSelectedWorkspaceStore,
+  useUserStore,
+  useWorkspaceSnapshotStore,
+} from '../../foundation/stores';
+import { currentPath, deferred, scriptBridge } from '../../foundation/testing';
+import { useTelegramReadyStore } from '../../telegram/data';
+import { NotificationClickRouter } from './NotificationClickRouter';
+import { useRestoreSelectedWorkspace } from './selectedWorkspace';
+import { useActiveWorkspaceSync, useStartupState } from './startupHooks';
+import { watchWorkspacePresentation } from './workspacePresentation';
+
+const bridge = scriptBridge();
+const harbour = { id: 'harbour', name: 'Harbour' };
+const north = { id: 'north', name: 'North' };
+
+const selected = () => useSelectedWorkspaceStore.getState().organization?.id;
+
+/** Starts as a page does whose user had selected the workspace in the last run. */
+function restore(workspace: object): void {
+  localStorage.setItem('selectedOrganization', JSON.stringify(workspace));
+  renderHook(useRestoreSelectedWorkspace);
+}
+
+it('follows the highest revision of the start-up state, and keeps the user when Telegram is not ready', async () => {
+  const answer = deferred<{ revision: number; ready: boolean }>();
+  bridge.answer('account:getStartup', answer.promise);
+  renderHook(useStartupState);
+  bridge.emit('account:startupChanged', { revision: 3, ready: true, profile: { id: 7 } });
+  await act(async () => answer.resolve({ revision: 2, ready: false }));
+  expect(useTelegramReadyStore.getState().telegramReady).toBe(true);
+  bridge.emit('account:startupChanged', { revision: 4, ready: false, profile: null });
+  expect([useTelegramReadyStore.getState().telegramReady, useUserStore.getState().user_id]).toEqual([
+    false,
+    '7',
+  ]);
+});
+
+it('activates the selected workspace again when that has failed', async () => {
+  const logged = vi.spyOn(console, 'error');
+  bridge.fail('sync:setActiveOrg', 'backend away');
+  restore(north);
+  renderHook(useActiveWorkspaceSync, { wrapper: SignedIn });
+  await expect.poll(() => logged.mock.calls[0]?.[0]).toBe('Workspace activation failed:');
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => bridge.calls('sync:setActiveOrg')[1]).toEqual({ orgId: 'north' });
+});
+
+it('opens a notification that was clicked during the start, although its effect runs twice', async () => {
+  bridge.answer('notifications:consumePendingOpenChat', { chatId: -100123 });
+  render(
+    <StrictMode>
+      <NotificationClickRouter />
+    </StrictMode>,
+  );
+  await expect.poll(currentPath).toMatch(/^\/\?chatId=-100123&notificationAt=\d+$/);
+  expect(bridge.calls('notifications:consumePendingOpenChat')).toHaveLength(1);
+  expect(bridge.sent('notifications:setRouterReady').at(-1)).toBe(true);
+});
+
+describe('the workspace presentation', () => {
+  const held = () => useWorkspaceSnapshotStore.getState().snapshot;
+  const subscriptions = () => bridge.calls('workspace:watch').map(({ subscriptionId }) => subscriptionId);
+
+  function watchNorth(): void {
+    bridge.answer('workspace:watch', deferred<object>().promise);
+    useUserStore.getState().setUserId('7');
+    restore(north);
+    onTestFinished(watchWorkspacePresentation());
+  }
+
+  function push(
+    accountGeneration: number,
+    revision: number,
+    change: object = {},
+    subscriptionId = subscriptions().at(-1),
+  ) {
+    const snapshot = {
+      viewerId: '7',
+      organizationId: 'north',
+      organization: north,
+      organizations: [harbour, north],
+      accountGeneration,
+      revision,
+      ...change,
+    };
+    bridge.emit('workspace:changed', { subscriptionId, snapshot: structuredClone(snapshot) });
+    return held()?.revision;
+  }
+
+  it('takes only newer snapshots of this viewer and subscription, and keeps what has not changed', () => {
+    watchNorth();
+    expect(push(2, 5)).toBe(5);
+    const { organizations } = useOrganizationsStore.getState();
+    expect([push(2, 4), push(2, 6, { viewerId: '8' }), push(2, 7, {}, 'ended'), push(3, 1)]).toEqual([
+      5, 5, 5, 1,
+    ]);
+    expect(useOrganizationsStore.getState().organizations).toBe(organizations);
+  });
+
+  it('moves to the first workspace when the selected one is gone, and to none after the last', () => {
+    watchNorth();
+    push(1, 1, { organization: null, organizations: [harbour] });
+    expect([selected(), localStorage.getItem('selectedOrganization')]).toEqual([
+      'harbour',
+      JSON.stringify(harbour),
+    ]);
+    push(1, 2, { organizationId: 'harbour', organization: null, organizations: [] });
+    expect([selected(), localStorage.getItem('selectedOrganization')]).toEqual([undefined, null]);
+    expect(bridge.calls('workspace:watch').map(({ organizationId }) => organizationId)).toEqual([
+      'north',
+      'harbour',
+      null,
+    ]);
+  });
+
+  it('lets go while the account is locked', () => {
+    watchNorth();
+    push(1, 1);
+    bridge.emit('account:lifecycleChanged', { state: 'locked' });
+    expect(push(1, 2)).toBeUndefined();
+    expect(bridge.calls('workspace:unwatch')).toEqual([{ subscriptionId: subscriptions()[0] }]);
+    bridge.emit('account:lifecycleChanged', { state: 'active' });
+    expect(push(1, 3)).toBe(3);
+  });
+});

@@ -1,0 +1,68 @@
+import { cleanup, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
+import { afterEach, expect, it, vi } from 'vitest';
+import { passwordPolicyMessage } from '../passwordRules';
+import { CodeBoxes } from './CodeBoxes';
+import { rankCountryMatches } from './countries';
+import { TelegramPhoneScreen } from './TelegramPhoneScreen';
+
+afterEach(cleanup);
+
+function Screen({ send }: { send(phoneNumber: string): void }) {
+  const [digits, setDigits] = useState('');
+  return (
+    <TelegramPhoneScreen
+      phoneNumber={digits}
+      setPhoneNumber={setDigits}
+      sendPhoneNumber={send}
+      phoneNumberError=""
+    />
+  );
+}
+
+function Boxes() {
+  const [code, setCode] = useState('');
+  return <CodeBoxes code={code} length={5} disabled={false} isInvalid={false} onChange={setCode} />;
+}
+
+it.each([
+  ['united', ['US', 'AE', 'GB']],
+  ['+44', ['GG', 'IM', 'JE', 'GB']],
+  ['cote', ['CI']],
+  ['+', []],
+])('finds countries for "%s"', (query, regions) => {
+  expect(rankCountryMatches(query).map(({ iso2 }) => iso2)).toEqual(regions);
+});
+
+it('names the rules that a password breaks, and takes a blank for a symbol', () => {
+  expect(passwordPolicyMessage('abc')).toBe(
+    'Password must include at least 8 characters, an uppercase letter, a number, a symbol.',
+  );
+  expect(passwordPolicyMessage('Abcdef 1')).toBeNull();
+});
+
+it('sends the digits typed with the calling code chosen by keyboard', async () => {
+  Element.prototype.scrollIntoView = () => {};
+  const send = vi.fn();
+  render(<Screen send={send} />);
+  await userEvent.keyboard('{Enter}(770) 09-1');
+  await userEvent.click(screen.getByRole('button', { name: 'Country calling code' }));
+  await userEvent.keyboard('united{ArrowUp}{Enter}');
+  expect(send).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect(send.mock.calls).toEqual([['+44770091']]);
+});
+
+it('takes a pasted code, and keeps the other digits in place when one is corrected', async () => {
+  render(<Boxes />);
+  const boxes = screen.getAllByRole<HTMLInputElement>('textbox');
+  const shown = () => boxes.map(({ value }) => value || '_').join('');
+  await userEvent.paste('12-34 56');
+  expect([shown(), document.activeElement]).toEqual(['12345', boxes[4]]);
+  await userEvent.click(boxes[1]!);
+  await userEvent.keyboard('{Backspace}');
+  expect(shown()).toBe('1_345');
+  await userEvent.keyboard('98');
+  expect(shown()).toBe('19845');
+});

@@ -1,0 +1,289 @@
+import type * as Td from 'tdlib-types';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import { createStore } from 'zustand/vanilla';
+import { ManualClock } from '../../../shared/concurrency';
+import { type AuthState, initialAuthState } from '../../foundation/session';
+import { deferred } from '../../foundation/testing';
+import type { AuthVerificationClient as Functions, LinkStatusAnswer } from './authVerificationClient';
+import { SignInController } from './signInController';
+
+const READY = { _: 'authorizationStateReady' };
+const WAIT_PHONE = { _: 'authorizationStateWaitPhoneNumber' };
+const BOT_CHAT = { id: 9, type: { _: 'chatTypePrivate' } };
+const PASSWORD = 'Good-Pass-1';
+const legal = { releaseId: 'r1', consents: {}, documents: {}, accepted: true };
+
+const waitCode = (info: object = {}) => ({
+  _: 'authorizationStateWaitCode',
+  code_info: { phone_number: '+1 555', type: { _: 'authenticationCodeTypeSms', length: 5 }, ...info },
+});
+
+/** A flow between a Telegram, sign-in functions and a sign-in state that the test scripts. */
+async function startFlow(
+  answers: Record<string, unknown> = {},
+  signedIn: Partial<AuthState> = {},
+  own: Partial<Functions> = {},
+) {
+  const clock = new ManualClock();
+  const settle = () => clock.advance(0);
+  const listeners = new Set<(update: Td.Update) => void>();
+  const telegram: Record<string, unknown> = {
+    getAuthorizationState: READY,
+    getMe: { id: 7, phone_number: '1555' },
+    searchPublicChat: BOT_CHAT,
+    sendMessage: { id: 100 },
+    ...answers,
+  };
+  const invoke = vi.fn(async (method: string, _params?: object) => telegram[method] ?? { _: 'ok' });
+  const auth = createStore<AuthState>(() => ({ ...initialAuthState, isLoading: false, ...signedIn }));
+  const functions = {
+    requestSignup: vi.fn(async () => {}),
+    detectAccount: vi.fn(async () => ({ status: 'missing' })),
+    startLinking: vi.fn(async () => ({ nonce: 'n1', requiresContact: true })),
+    fetchLinkStatus: vi.fn(async (): Promise<LinkStatusAnswer> => ({ status: 'pending' })),
+    acknowledgeLink: vi.fn(async () => {}),
+    fetchLegalDocuments: async () => legal,
+    fetchAccountStatus: async () => ({ telegramUserId: '7' }),
+    fetchAccountWithLegal: async () => ({ ...legal, account: {} }),
+    fetchAccountWithLegalShared: async () => ({ ...legal, account: {} }),
+    acceptLegal: async () => {},
+  };
+  const controller = new SignInController({
+    clock,
+    authBotUsername: 'bot',
+    functions: { ...functions, ...own },
+    resetTelegram: () => Promise.reject(new Error('Disk full')),
+    telegram: {
+      invoke,
+      onUpdate(listener) {
+        listeners.add(listener);
+        return () => listeners.delete(listener);
+      },
+    },
+    auth: {
+      getState: auth.getState,
+      subscribe: auth.subscribe,
+      signIn: async () => auth.setState({ isAuthenticated: true, linkedTelegramId: '7' }),
+      signOutZulvoOnly: async () => auth.setState({ isAuthenticated: false, linkedTelegramId: null }),
+      recheckIdentity: async () => {},
+      setVerified: (isVerified) => auth.setState({ isVerified }),
+      setTelegramAuthenticated: (isTelegramAuthenticated) => auth.setState({ isTelegramAuthenticated }),
+    },
+    identity: {
+      readTokens: async () => ({ idToken: 'id', accessToken: 'access', linkedTelegramId: '7' }),
+      getIdToken: async () => 'id',
+      requestPasswordReset: async () => null,
+      confirmPasswordReset: async () => {},
+    },
+  });
+  onTestFinished(controller.start());
+  await settle();
+
+  const emit = (update: object) => {
+    for (const listener of [...listeners]) listener(update as Td.Update);
+    return settle();
+  };
+  return {
+    controller,
+    clock,
+    settle,
+    telegram,
+    functions,
+    emit,
+    announce: (authorization_state: object) => emit({ _: 'updateAuthorizationState', authorization_state }),
+    state: controller.store.getState,
+    auth: auth.getState,
+    sent: (method: string) =>
+      invoke.mock.calls.filter(([name]) => name === method).map(([, params]) => params),
+  };
+}
+
+describe('Telegram’s authorisation', () => {
+  it('shows no code screen that belongs to another number, or to one edited since', async () => {
+    const { controller, announce, state } = await startFlow({ getAuthorizationState: WAIT_PHONE });
+    await controller.telegram.submitPhoneNumber('+1555');
+    await announce(waitCode({ phone_number: '+1999' }));
+    controller.telegram.editPhoneNumber('556');
+    await announce(waitCode());
+    expect(state().showPhoneScreen).toBe(true);
+    await controller.telegram.submitPhoneNumber('+1555');
+    await announce(waitCode());
+    expect(state()).toMatchObject({ showCodeScreen: true, codePhoneNumber: '+1 555', busy: false });
+  });
+
+  it('sends one request for two presses, and lets an announced state win over its late refusal', async () => {
+    const answer = deferred<object>();
+    const flow = await startFlow({
+      getAuthorizationState: waitCode(),
+      checkAuthenticationCode: answer.promise,
+    });
+    const presses = [flow.controller.telegram.submitCode(), flow.controller.telegram.submitCode()];
+    await flow.announce({ _: 'authorizationStateWaitPassword', password_hint: 'cat' });
+    answer.resolve({ error: 'PHONE_CODE_INVALID' });
+    await Promise.all(presses);
+    expect(flow.sent('checkAuthenticationCode')).toHaveLength(1);
+    expect(flow.state()).toMatchObject({
+      showPasswordScreen: true,
+      passwordHint: 'cat',
+      codeError: '',
+      busy: false,
+    });
+  });
+
+  it('asks for another code only from the deadline, and then empties the typed one', async () => {
+    const { controller, clock, sent, state } = await startFlow({
+      getAuthorizationState: waitCode({ next_type: {}, timeout: 60 }),
+    });
+    controller.telegram.editCode('12');
+    await controller.telegram.resendCode();
+    expect(sent('resendAuthenticationCode')).toEqual([]);
+    await clock.advance(60_000);
+    await controller.telegram.resendCode();
+    expect(sent('resendAuthenticationCode')).toHaveLength(1);
+    expect(state()).toMatchObject({ codeInput: '', resending: false, resendDeadline: clock.now() + 60_000 });
+  });
+
+  it.each([
+    [{ _: 'authorizationStateWaitRegistration' }, 'not registered with Telegram'],
+    [{ _: 'authorizationStateWaitEmailAddress' }, 'verify an email address'],
+    [{ _: 'authorizationStateWaitPremiumPurchase' }, 'a purchase'],
+    [waitCode({ type: { _: 'authenticationCodeTypeSmsPhrase' } }), 'made of words'],
+  ])('leads back to the number from a step without a screen (%#)', async (step, words) => {
+    const { state } = await startFlow({ getAuthorizationState: step });
+    expect(state()).toMatchObject({ showPhoneScreen: true, phoneError: expect.stringContaining(words) });
+  });
+
+  it('tells when the login cannot be reset', async () => {
+    const { controller, state } = await startFlow({ getAuthorizationState: waitCode() });
+    await controller.resetTelegramLogin();
+    expect(state()).toMatchObject({
+      busy: false,
+      flowError: 'Telegram reset could not finish safely: Disk full',
+    });
+  });
+});
+
+describe('the Zulvo account', () => {
+  it.each([[{ error: 'Timeout' }], [{ id: 7 }]])('is not looked for when getMe answers %j', async (getMe) => {
+    const { controller, functions, state, telegram } = await startFlow({ getMe });
+    expect(state()).toMatchObject({ step: 'account_recovery', resolvedPhoneNumber: '' });
+    expect(functions.detectAccount).not.toHaveBeenCalled();
+    telegram.getMe = { id: 7, phone_number: '1555' };
+    await controller.account.retryReadiness();
+    expect(state()).toMatchObject({
+      step: 'signup_password',
+      resolvedPhoneNumber: '+1555',
+      flowError: null,
+      busy: false,
+    });
+  });
+
+  it.each([
+    ['link_required', 'account_recovery'],
+    ['sign_in_required', 'signin_password'],
+  ])('of a stored session stays unverified when the backend says %s', async (code, step) => {
+    const fetchAccountStatus = () => Promise.reject(new Error(code));
+    const { auth, state } = await startFlow(
+      {},
+      { isAuthenticated: true, linkedTelegramId: '7' },
+      { fetchAccountStatus },
+    );
+    expect([state().step, auth().isVerified]).toEqual([step, false]);
+  });
+
+  it('is created and linked once although the answer was lost and the sign-in state changes on the way', async () => {
+    const requestSignup = () => Promise.reject(new TypeError('Failed to fetch'));
+    const proof = deferred<object>();
+    const { controller, functions, settle, state } = await startFlow(
+      { sendMessage: proof.promise },
+      {},
+      { requestSignup },
+    );
+    controller.account.editPassword(PASSWORD);
+    controller.account.editPasswordConfirm(PASSWORD);
+    const creating = controller.account.createAccount();
+    await settle();
+    expect(state()).toMatchObject({ step: 'signup_password', busy: true });
+    proof.resolve({ id: 100 });
+    await creating;
+    expect(state()).toMatchObject({ step: 'linking', linkMode: 'signup', busy: false });
+    expect(functions.startLinking).toHaveBeenCalledOnce();
+  });
+});
+
+describe('linking', () => {
+  const unlinked = { isAuthenticated: true };
+  const pendingMessage = { id: 100, sending_state: { _: 'messageSendingStatePending' } };
+  const delivered = (chat_id: number, id: number) => ({
+    _: 'updateMessageSendSucceeded',
+    old_message_id: 100,
+    message: { chat_id, id },
+  });
+
+  it('sends the contact as a reply to the delivered proof, also when the delivery overtakes the answer', async () => {
+    const answer = deferred<object>();
+    const { emit, sent, settle } = await startFlow({ sendMessage: answer.promise }, unlinked);
+    await emit(delivered(BOT_CHAT.id, 200));
+    await emit(delivered(8, 300));
+    answer.resolve(pendingMessage);
+    await settle();
+    expect(sent('sendMessage')).toMatchObject([
+      { chat_id: BOT_CHAT.id, input_message_content: { text: { text: 'auth2#n1' } } },
+      {
+        reply_to: { message_id: 200 },
+        input_message_content: { contact: { first_name: 'Zulvo verification' } },
+      },
+    ]);
+  });
+
+  it('gives up on a proof that is not delivered in 30 s', async () => {
+    const { clock, state } = await startFlow({ sendMessage: pendingMessage }, unlinked);
+    await clock.advance(30_000);
+    expect(state()).toMatchObject({
+      step: 'account_recovery',
+      flowError: expect.stringContaining('took too long'),
+    });
+  });
+
+  it('sends nothing to a group that has the bot’s name', async () => {
+    const { sent, state } = await startFlow(
+      { searchPublicChat: { id: -9, type: { _: 'chatTypeSupergroup' } } },
+      unlinked,
+    );
+    expect(sent('sendMessage')).toEqual([]);
+    expect(state().flowError).toBe('Could not verify this device.');
+  });
+
+  it('is settled by the first final answer, whatever overlapping asks say later', async () => {
+    const asks = [deferred<LinkStatusAnswer>(), deferred<LinkStatusAnswer>(), deferred<LinkStatusAnswer>()];
+    let asked = 0;
+    const { auth, clock, functions, state } = await startFlow({}, unlinked, {
+      fetchLinkStatus: () => asks[asked++]!.promise,
+    });
+    await clock.advance(4_000);
+    asks[1]!.resolve({ status: 'verified' });
+    asks[0]!.resolve({ status: 'verified' });
+    asks[2]!.reject(new Error('unknown_nonce'));
+    await clock.advance(10_000);
+    expect(asked).toBe(3);
+    expect(functions.acknowledgeLink).toHaveBeenCalledOnce();
+    expect([auth().isVerified, state().flowError]).toEqual([true, null]);
+  });
+
+  it.each([
+    ['expired', 'That verification link expired.', true],
+    ['failed', 'Telegram linking failed.', true],
+    ['mismatch', 'Telegram account mismatch.', false],
+  ] as const)('leads back to the password when it ends as %s', async (status, words, isAuthenticated) => {
+    const { auth, clock, functions, state } = await startFlow({}, unlinked);
+    functions.fetchLinkStatus.mockResolvedValue({ status });
+    await clock.advance(10_000);
+    expect(state()).toMatchObject({
+      step: 'signin_password',
+      linkNonce: null,
+      flowError: expect.stringContaining(words),
+    });
+    expect(auth()).toMatchObject({ isAuthenticated, isVerified: false });
+    expect(functions.fetchLinkStatus).toHaveBeenCalledTimes(2);
+  });
+});

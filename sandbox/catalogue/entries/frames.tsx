@@ -214,6 +214,6 @@ function Rows() {
 }
 
 export const frames: readonly CatalogueEntry[] = [
-  { id: 'choices', title: 'Choices and longer texts', Content: Choices },
+  { id: 'more-fields', title: 'Radio groups, text areas, sliders', Content: Choices },
   { id: 'rows', title: 'Rows and empty states', Content: Rows },
 ];

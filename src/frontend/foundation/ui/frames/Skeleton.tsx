@@ -5,7 +5,7 @@ export interface SkeletonProps {
   /** Pixels, or a CSS length. */
   width?: number | string;
   height?: number | string;
-  /** Fully rounded ends: an avatar or a pill. */
+  /** Fully rounded ends: a circle or a pill. */
   round?: boolean;
   className?: string;
 }
@@ -49,7 +49,7 @@ export function SkeletonRows({
     <div role="status" aria-label={label} className={className}>
       {[...Array(count).keys()].map((row) => (
         <div key={row} className={styles.row} style={{ height: rowHeight, opacity: 1 - (0.7 * row) / count }}>
-          {avatarSize > 0 && <Skeleton round width={avatarSize} height={avatarSize} />}
+          {avatarSize > 0 && <Skeleton width={avatarSize} height={avatarSize} />}
           <div className={styles.lines}>
             <Skeleton width={lineWidth(row * 2)} />
             <Skeleton width={lineWidth(row * 2 + 1)} height={10} />

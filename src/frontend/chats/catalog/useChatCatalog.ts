@@ -1,0 +1,92 @@
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { useShallow } from 'zustand/shallow';
+import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
+import type { TdChangeSet } from '../../../shared/events';
+import type { ChatListFilters, ChatListKey, ChatSummary } from '../../../shared/telegram-records';
+import { chatProjectionClient } from '../../foundation/clients';
+import { useAccountLifecycle } from '../../foundation/session';
+import { chatFromSummary } from '../../telegram/content';
+import { mergeChangeSets } from './changes';
+import { useChatCatalogStore } from './chatCatalogStore';
+
+const CHANGE_BATCH_MS = 50;
+
+export interface ChatCatalogOptions {
+  listKey: ChatListKey;
+  enabled?: boolean;
+  filters?: Pick<ChatListFilters, 'category' | 'workspaceId'>;
+}
+
+export interface ChatCatalog {
+  /** In list order; an unchanged chat, and an unchanged list, keep their objects. */
+  chats: Td.chat[];
+  isLoadingInitial: boolean;
+  isLoadingMore: boolean;
+  hasMore: boolean;
+  loadMore(): Promise<void>;
+  /** The rows in view, which are read again when their chats change. Causes no redraw. */
+  setVisibleChatIds(chatIds: readonly (string | number)[]): void;
+}
+
+const chatsBySummary = new WeakMap<ChatSummary, Td.chat>();
+
+function chatOf(summary: ChatSummary | undefined): Td.chat | never[] {
+  if (!summary) return [];
+  const chat = chatsBySummary.get(summary) ?? chatFromSummary(summary);
+  chatsBySummary.set(summary, chat);
+  return chat;
+}
+
+function logFailure(error: unknown): void {
+  console.warn('[td:catalog] projection read failed', error);
+}
+
+/** Hands the mirror's changes to the store, gathered into batches. Returns a function that ends it. */
+function feedChanges(visibleChatIds: () => readonly string[]): () => void {
+  let batch: TdChangeSet | undefined;
+  const timer = new CoalescingTimer(systemClock, CHANGE_BATCH_MS, () => {
+    if (batch) useChatCatalogStore.getState().applyChangedEvent(batch, visibleChatIds()).catch(logFailure);
+    batch = undefined;
+  });
+  const unsubscribe = chatProjectionClient.onChanged((change) => {
+    batch = batch ? mergeChangeSets(batch, change) : change;
+    timer.schedule();
+  });
+  return () => {
+    unsubscribe();
+    timer.cancel();
+  };
+}
+
+/** Binds the catalog to one list for as long as it is enabled and the account is active. */
+export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalogOptions): ChatCatalog {
+  const isLive = useAccountLifecycle().active && enabled;
+  const { category, workspaceId } = filters ?? {};
+  const visibleChatIds = useRef<readonly string[]>([]);
+
+  useEffect(() => {
+    if (!isLive) return;
+    const narrowing = category || workspaceId ? { category, workspaceId } : {};
+    useChatCatalogStore.getState().loadInitial(listKey, narrowing).catch(logFailure);
+  }, [isLive, listKey, category, workspaceId]);
+
+  useEffect(() => (isLive ? feedChanges(() => visibleChatIds.current) : undefined), [isLive]);
+
+  const chats = useChatCatalogStore(
+    useShallow(({ chatIds, chatSummaryById }) => chatIds.flatMap((chatId) => chatOf(chatSummaryById[chatId]))),
+  );
+  const paging = useChatCatalogStore(
+    useShallow(({ isLoadingInitial, isLoadingMore, nextCursor, loadMore }) => ({
+      isLoadingInitial,
+      isLoadingMore,
+      hasMore: nextCursor !== null,
+      loadMore,
+    })),
+  );
+  const setVisibleChatIds = useCallback((chatIds: readonly (string | number)[]) => {
+    visibleChatIds.current = chatIds.map(String);
+  }, []);
+
+  return useMemo(() => ({ chats, ...paging, setVisibleChatIds }), [chats, paging, setVisibleChatIds]);
+}

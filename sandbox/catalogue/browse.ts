@@ -24,7 +24,9 @@ const WINDOW_SIZE = { width: 1280, height: 800 };
 function restOfAnimations() {
   const animations = document
     .getAnimations()
-    .filter(({ effect }) => effect?.getTiming().iterations !== Infinity);
+    .filter(
+      ({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations !== Infinity,
+    );
   return Promise.allSettled(animations.map(({ finished }) => finished));
 }
 

@@ -1,9 +1,8 @@
 import { act, renderHook } from '@testing-library/react';
-import type { ReactNode } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
 import type { TdChangeSet } from '../../../shared/events';
 import type { ChatListPage } from '../../../shared/telegram-records';
-import { AccountLifecycleContext } from '../../foundation/session';
+import { SignedIn } from '../../foundation/session/testing';
 import { runResets } from '../../foundation/stores';
 import { type Deferred, deferred, type Sample, scriptBridge } from '../../foundation/testing';
 import { useChatCatalog, useChatCatalogStore } from '.';
@@ -100,9 +99,7 @@ it('reads the visible chats of a burst of changes once, and keeps the other rows
   vi.useFakeTimers();
   const answer = holdReads();
   bridge.answer('td:getChatSummaries', ({ chatIds }) => ({ items: chatIds.map((id) => summary(String(id), 'Renamed')) }));
-  const account = { lifecycle: { state: 'active' }, active: true } as never;
-  const wrapper = ({ children }: { children: ReactNode }) => <AccountLifecycleContext value={account}>{children}</AccountLifecycleContext>;
-  const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper });
+  const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper: SignedIn });
   await answer(0, '1234');
   const before = result.current.chats;
 

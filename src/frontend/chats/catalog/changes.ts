@@ -19,6 +19,8 @@ export function changesRows(change: TdChangeSet, listKey: ChatListKey, filters: 
   if (category === 'bots') return change.usersChanged.length > 0;
   return (
     category === 'unread' &&
-    (change.unreadCountsChanged || change.forumTopicsChanged.length > 0 || change.supergroupsChanged.length > 0)
+    (change.unreadCountsChanged ||
+      change.forumTopicsChanged.length > 0 ||
+      change.supergroupsChanged.length > 0)
   );
 }

@@ -1,8 +1,19 @@
 import { create } from 'zustand';
 import type { TdChangeSet } from '../../../shared/events';
-import type { ChatListCursor, ChatListFilters, ChatListKey, ChatSummary } from '../../../shared/telegram-records';
+import type {
+  ChatListCursor,
+  ChatListFilters,
+  ChatListKey,
+  ChatSummary,
+} from '../../../shared/telegram-records';
 import {
-  chatProjectionClient, fetchChatListWindow, isAccountIdentityPending, mergeChatSummaries, readChatListPage, sameChatOrderEntry, sameIdList,
+  chatProjectionClient,
+  fetchChatListWindow,
+  isAccountIdentityPending,
+  mergeChatSummaries,
+  readChatListPage,
+  sameChatOrderEntry,
+  sameIdList,
 } from '../../foundation/clients';
 import { registerReset } from '../../foundation/stores';
 import { changesRows } from './changes';
@@ -67,7 +78,10 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
   };
 
   /** Writes summaries, and rows if given. What is equal keeps its object; without a change nothing is written. */
-  const write = (summaries: readonly ChatSummary[], rows?: Pick<ChatCatalogState, 'chatIds' | 'nextCursor'>) => {
+  const write = (
+    summaries: readonly ChatSummary[],
+    rows?: Pick<ChatCatalogState, 'chatIds' | 'nextCursor'>,
+  ) => {
     const held = get();
     const chatSummaryById = mergeChatSummaries(held.chatSummaryById, summaries);
     const { chatIds, nextCursor } = rows ?? held;
@@ -96,7 +110,9 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
     async loadInitial(listKey = get().currentListKey, filters = {}) {
       const held = get();
       const isNew =
-        listKey !== held.currentListKey || filters.category !== held.filters.category || filters.workspaceId !== held.filters.workspaceId;
+        listKey !== held.currentListKey ||
+        filters.category !== held.filters.category ||
+        filters.workspaceId !== held.filters.workspaceId;
       set({
         ...supersedeAll(held),
         ...(isNew && { chatIds: [], nextCursor: null }),
@@ -109,7 +125,8 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
       const isCurrent = guard('catalogRequestId');
       try {
         const page = await unlessPending(readChatListPage(listKey, filters, null));
-        if (page && isCurrent()) write(page.items, { chatIds: idsOf(page.items), nextCursor: page.nextCursor });
+        if (page && isCurrent())
+          write(page.items, { chatIds: idsOf(page.items), nextCursor: page.nextCursor });
       } finally {
         if (isCurrent()) {
           set({ isLoadingInitial: false });
@@ -119,7 +136,8 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
     },
 
     async loadMore() {
-      const { isLoadingInitial, isLoadingMore, nextCursor, currentListKey, filters, paginationRequestId } = get();
+      const { isLoadingInitial, isLoadingMore, nextCursor, currentListKey, filters, paginationRequestId } =
+        get();
       if (isLoadingInitial || isLoadingMore || !nextCursor) return;
       set({ isLoadingMore: true, paginationRequestId: paginationRequestId + 1 });
       const isCurrent = guard('paginationRequestId');
@@ -170,5 +188,8 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
 });
 
 registerReset('telegram', () =>
-  useChatCatalogStore.setState((state) => ({ ...useChatCatalogStore.getInitialState(), ...supersedeAll(state) })),
+  useChatCatalogStore.setState((state) => ({
+    ...useChatCatalogStore.getInitialState(),
+    ...supersedeAll(state),
+  })),
 );

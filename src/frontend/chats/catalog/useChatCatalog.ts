@@ -74,7 +74,9 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
   useEffect(() => (isLive ? feedChanges(() => visibleChatIds.current) : undefined), [isLive]);
 
   const chats = useChatCatalogStore(
-    useShallow(({ chatIds, chatSummaryById }) => chatIds.flatMap((chatId) => chatOf(chatSummaryById[chatId]))),
+    useShallow(({ chatIds, chatSummaryById }) =>
+      chatIds.flatMap((chatId) => chatOf(chatSummaryById[chatId])),
+    ),
   );
   const paging = useChatCatalogStore(
     useShallow(({ isLoadingInitial, isLoadingMore, nextCursor, loadMore }) => ({

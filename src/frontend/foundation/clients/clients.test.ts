@@ -24,7 +24,8 @@ it.each([
 });
 
 it('replaces only the summaries that differ', () => {
-  const summary = (chatId: string, orderKey: string) => ({ chatId, chatTypeMeta: null, positions: [{ listKey: 'main', orderKey }] }) as ChatSummary;
+  const summary = (chatId: string, orderKey: string) =>
+    ({ chatId, chatTypeMeta: null, positions: [{ listKey: 'main', orderKey }] }) as ChatSummary;
   const held = { 1: summary('1', '10'), 2: summary('2', '20') };
   expect(mergeChatSummaries(held, [{ ...summary('1', '10'), chatTypeMeta: {} }])).toBe(held);
   const moved = summary('2', '30');
@@ -43,5 +44,7 @@ it('reads many users in slices that the main process accepts', async () => {
 
 it('fails when an addition of members was refused', async () => {
   bridge.answer('td:bulkAddUsersToChats', { error: 'Telegram is not ready' });
-  await expect(chatProjectionClient.bulkAddUsersToChats({} as BulkMembershipRequest)).rejects.toThrow('not ready');
+  await expect(chatProjectionClient.bulkAddUsersToChats({} as BulkMembershipRequest)).rejects.toThrow(
+    'not ready',
+  );
 });

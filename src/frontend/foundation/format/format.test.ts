@@ -2,7 +2,14 @@ import { expect, it } from 'vitest';
 import { calendarDaysAgo, formatCountdown, formatDate, formatFileSize, formatMediaDuration } from '.';
 
 it('writes sizes in steps of 1024', () => {
-  expect([undefined, 1023, 1024, 1536, 1024 ** 2, 1024 ** 5].map(formatFileSize)).toEqual(['0 B', '1023 B', '1 KB', '1.5 KB', '1 MB', '1024 TB']);
+  expect([undefined, 1023, 1024, 1536, 1024 ** 2, 1024 ** 5].map(formatFileSize)).toEqual([
+    '0 B',
+    '1023 B',
+    '1 KB',
+    '1.5 KB',
+    '1 MB',
+    '1024 TB',
+  ]);
 });
 
 it('writes lengths of time in minutes and seconds', () => {
@@ -18,6 +25,9 @@ it('counts days by the local calendar, not by hours', () => {
 
 it('writes a date in the locale asked for, and nothing for what is no date', () => {
   const date = new Date(2026, 2, 5);
-  expect(['en-US', 'en-GB'].map((locale) => formatDate(date, 'paddedNumeric', locale))).toEqual(['03/05/26', '05/03/26']);
+  expect(['en-US', 'en-GB'].map((locale) => formatDate(date, 'paddedNumeric', locale))).toEqual([
+    '03/05/26',
+    '05/03/26',
+  ]);
   expect(formatDate(Number.NaN, 'time')).toBe('');
 });

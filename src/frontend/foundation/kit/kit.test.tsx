@@ -3,7 +3,18 @@ import { StrictMode } from 'react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { runResets } from '../stores';
 import { type Deferred, deferred, scriptBridge } from '../testing';
-import { type FollowHandle, type FollowSource, follow, type Page, PagedList, ScopeGuard, useAsyncAction, useDebouncedValue, useFollow, usePagedList } from '.';
+import {
+  type FollowHandle,
+  type FollowSource,
+  follow,
+  type Page,
+  PagedList,
+  ScopeGuard,
+  useAsyncAction,
+  useDebouncedValue,
+  useFollow,
+  usePagedList,
+} from '.';
 
 scriptBridge();
 afterEach(() => vi.useRealTimers());
@@ -115,7 +126,10 @@ describe('following', () => {
 
 describe('a paged list', () => {
   type Row = { id: number; name?: string };
-  const page = (ids: number[], nextCursor: string | null) => ({ rows: ids.map((id) => ({ id })), nextCursor });
+  const page = (ids: number[], nextCursor: string | null) => ({
+    rows: ids.map((id) => ({ id })),
+    nextCursor,
+  });
   const keyOf = ({ id }: Row) => id;
   function start() {
     const pages = requests<Page<Row, string>>();
@@ -132,7 +146,10 @@ describe('a paged list', () => {
     void list.loadMore();
     await pages.answer(page([2, 3], 'b'));
     await list.loadMore();
-    expect(pages.ask.mock.calls).toEqual([[null, 2], ['b', 2]]);
+    expect(pages.ask.mock.calls).toEqual([
+      [null, 2],
+      ['b', 2],
+    ]);
     expect([ids(), list.getState().hasMore]).toEqual([[1, 2, 3], false]);
   });
 
@@ -146,9 +163,17 @@ describe('a paged list', () => {
     await pages.answer(page([0, 1, 2], 'b'));
     expect(list.getState().rows).toBe(before);
     await pages.answer({ rows: [{ id: 3, name: 'new' }, { id: 4 }], nextCursor: null });
-    expect(pages.ask.mock.calls.slice(2)).toEqual([[null, 3], ['b', 2]]);
+    expect(pages.ask.mock.calls.slice(2)).toEqual([
+      [null, 3],
+      ['b', 2],
+    ]);
     expect(ids()).toEqual([0, 1, 2, 3, 4]);
-    expect(list.getState().rows.filter((row) => before.includes(row)).map(keyOf)).toEqual([1, 2, 4]);
+    expect(
+      list
+        .getState()
+        .rows.filter((row) => before.includes(row))
+        .map(keyOf),
+    ).toEqual([1, 2, 4]);
   });
 
   it('keeps its rows through a failure and goes on from the same cursor', async () => {
@@ -172,7 +197,12 @@ describe('a paged list', () => {
   it('starts afresh with another key, whatever comes late', async () => {
     const late = deferred<Page<Row, string>>();
     const { result, rerender } = renderHook(
-      (key) => usePagedList(key, { keyOf, pageSize: 2, readPage: async () => (key === 'a' ? late.promise : page([7], null)) }),
+      (key) =>
+        usePagedList(key, {
+          keyOf,
+          pageSize: 2,
+          readPage: async () => (key === 'a' ? late.promise : page([7], null)),
+        }),
       { initialProps: 'a', wrapper: StrictMode },
     );
     expect(result.current.loading).toBe(true);
@@ -186,7 +216,9 @@ describe('a paged list', () => {
 it('runs an action once at a time, words its failure, and forgets it with its scope', async () => {
   const saves = requests<string>();
   const onSuccess = vi.fn();
-  const { result, rerender } = renderHook((scope) => useAsyncAction(saves.ask, { scope, onSuccess }), { initialProps: 1 });
+  const { result, rerender } = renderHook((scope) => useAsyncAction(saves.ask, { scope, onSuccess }), {
+    initialProps: 1,
+  });
   const press = () => act(() => result.current.run());
   press();
   press();

@@ -12,7 +12,11 @@ afterEach(() => vi.useRealTimers());
 
 const workspace = (id: string) => ({ id }) as Organization;
 const failedMessage = (retry_after: number, more = {}) =>
-  ({ chat_id: 1, id: 2, sending_state: { _: 'messageSendingStateFailed', can_retry: true, retry_after, ...more } }) as Td.message;
+  ({
+    chat_id: 1,
+    id: 2,
+    sending_state: { _: 'messageSendingStateFailed', can_retry: true, retry_after, ...more },
+  }) as Td.message;
 
 describe('signing out', () => {
   const MARK = 'of-the-account';
@@ -21,19 +25,27 @@ describe('signing out', () => {
       ? [{ name, store: value as unknown as { getState(): object; setState(state: object): void } }]
       : [],
   );
-  const marked = () => allStores.filter(({ store }) => JSON.stringify(store.getState()).includes(MARK)).map(({ name }) => name);
+  const marked = () =>
+    allStores.filter(({ store }) => JSON.stringify(store.getState()).includes(MARK)).map(({ name }) => name);
 
   it('leaves nothing in any store or in web storage; leaving only the Zulvo account keeps what is Telegram’s', () => {
     stores.useQuickLinksStore.getState().recordEvent('w', 'added', MARK, '');
     for (const { store } of allStores) {
-      const fields = Object.entries(store.getState()).filter(([name, value]) => typeof value !== 'function' && name !== 'generation');
+      const fields = Object.entries(store.getState()).filter(
+        ([name, value]) => typeof value !== 'function' && name !== 'generation',
+      );
       store.setState(Object.fromEntries(fields.map(([name]) => [name, { MARK }])));
     }
     stores.trackFailedSend(failedMessage(0));
     expect(marked()).toHaveLength(allStores.length);
 
     stores.runResets('account');
-    expect(marked().sort()).toEqual(['useAccentColorsStore', 'useChatFoldersStore', 'useComposerDraftsStore', 'useUserStore']);
+    expect(marked().sort()).toEqual([
+      'useAccentColorsStore',
+      'useChatFoldersStore',
+      'useComposerDraftsStore',
+      'useUserStore',
+    ]);
     expect(stores.failedSendRegistry.size).toBe(1);
 
     stores.runResets('telegram');
@@ -59,7 +71,11 @@ it("forgets the role with another workspace or user, and shows no other viewer's
   const { setOrganization } = useSelectedWorkspaceStore.getState();
   const { setUserId } = useUserStore.getState();
   const roleAfter = (change: () => void) => {
-    useSelectedWorkspaceStore.setState({ organization: workspace('a'), myRole: 'owner', roleChecking: false });
+    useSelectedWorkspaceStore.setState({
+      organization: workspace('a'),
+      myRole: 'owner',
+      roleChecking: false,
+    });
     change();
     const { myRole, roleChecking } = useSelectedWorkspaceStore.getState();
     return [myRole, roleChecking];
@@ -122,7 +138,8 @@ describe('operation progress', () => {
   const state = useOperationProgressStore.getState;
 
   it('holds the running operations and names the newest', () => {
-    const apply = (operationId: string, status: string, tsMs: number) => state().applyProgress({ operationId, status, tsMs } as BulkProgressEvent);
+    const apply = (operationId: string, status: string, tsMs: number) =>
+      state().applyProgress({ operationId, status, tsMs } as BulkProgressEvent);
     apply('a', 'progress', 1);
     apply('b', 'started', 2);
     expect(state().active?.operationId).toBe('b');
@@ -137,7 +154,12 @@ describe('operation progress', () => {
     [{}, true],
     [{ updatedAtMs: 6, processed: 0 }, true],
   ])('a repair report that differs by %j replaces the held one: %s', (change, replaces) => {
-    const held = { operationId: 'a', status: 'completed', updatedAtMs: 5, processed: 2 } as LegacyChatRepairReport;
+    const held = {
+      operationId: 'a',
+      status: 'completed',
+      updatedAtMs: 5,
+      processed: 2,
+    } as LegacyChatRepairReport;
     const [other, next] = [{ ...held, operationId: 'b' }, { ...held, ...change } as LegacyChatRepairReport];
     for (const report of [held, other, next]) state().applyRepairReport(report);
     expect(state().repairReports).toEqual(replaces ? [next, other] : [other, held]);
@@ -183,11 +205,18 @@ describe('quick links', () => {
   it.each([
     [' example.org ', 'https://example.org/'],
     ['http://localhost:3000', 'http://localhost:3000/'],
-    ...['localhost:3000', 'intranet', 'ftp://example.org', 'javascript:alert(1)', 'example.org/a b', ''].map((text) => [text, null] as const),
+    ...['localhost:3000', 'intranet', 'ftp://example.org', 'javascript:alert(1)', 'example.org/a b', ''].map(
+      (text) => [text, null] as const,
+    ),
   ])('reads %j as %j', (text, url) => expect(stores.normalizeQuickLinkUrl(text)).toBe(url));
 
   it('keeps 20 well-formed events', () => {
-    const stored = [null, { op: 'renamed', tsMs: 1 }, { op: 'added' }, ...Array(30).fill({ op: 'edited', tsMs: 2 })];
+    const stored = [
+      null,
+      { op: 'renamed', tsMs: 1 },
+      { op: 'added' },
+      ...Array(30).fill({ op: 'edited', tsMs: 2 }),
+    ];
     const events = stores.normalizeQuickLinkEvents(stored);
     expect(new Set(events.map(({ id }) => id)).size).toBe(20);
     expect(events[0]).toMatchObject({ op: 'edited', displayText: '', actorName: 'Someone' });
@@ -205,5 +234,7 @@ it('records a failed send once, with the wait that Telegram asked for', () => {
   expect(entry?.deadline).toBe(Date.now() + 3000);
   expect(stores.trackFailedSend(failedMessage(60))).toBe(entry);
   expect(stores.trackFailedSend({ ...failedMessage(-5), chat_id: 9 })?.deadline).toBe(Date.now());
-  expect([{}, { need_another_reply_quote: true }].map((more) => stores.canRetryFailedSend(failedMessage(0, more)))).toEqual([true, false]);
+  expect(
+    [{}, { need_another_reply_quote: true }].map((more) => stores.canRetryFailedSend(failedMessage(0, more))),
+  ).toEqual([true, false]);
 });

@@ -3,7 +3,16 @@ import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { MembershipListPage } from '../../../../shared/workspace-records';
 import { type Deferred, deferred, type Sample, scriptBridge } from '../../testing';
 import {
-  ensureGridContext, getGridContext, loadGridPage, type MembershipGridQuery, refreshMembershipPresence, requestMembershipPresence, runResets, setGridTombstone, useMembershipGridStore, useMembershipPresenceStore,
+  ensureGridContext,
+  getGridContext,
+  loadGridPage,
+  type MembershipGridQuery,
+  refreshMembershipPresence,
+  requestMembershipPresence,
+  runResets,
+  setGridTombstone,
+  useMembershipGridStore,
+  useMembershipPresenceStore,
 } from '..';
 
 const bridge = scriptBridge();
@@ -13,7 +22,15 @@ const LIST = 'db:org:memberships:listEntityCursor';
 const CONTAINS = 'db:org:memberships:containsUsers';
 
 const query = (change: Partial<MembershipGridQuery> = {}): MembershipGridQuery => ({
-  orgId: 'w1', entityType: 'organization', entityId: 'w1', currentUserId: '42', searchQuery: '', pageSize: 2, filter: null, collapseUndiscovered: false, ...change,
+  orgId: 'w1',
+  entityType: 'organization',
+  entityId: 'w1',
+  currentUserId: '42',
+  searchQuery: '',
+  pageSize: 2,
+  filter: null,
+  collapseUndiscovered: false,
+  ...change,
 });
 
 /** A member list whose reads the test answers in their order. */
@@ -29,7 +46,11 @@ function openList() {
   const answer = (members: string, { revision = 1, more = false } = {}) =>
     act(async () =>
       open.shift()!.resolve({
-        items: [...members].map((id) => ({ telegramUserId: id, status: id === 'x' ? 'removed' : 'active', cachedUser: { first_name: id } })),
+        items: [...members].map((id) => ({
+          telegramUserId: id,
+          status: id === 'x' ? 'removed' : 'active',
+          cachedUser: { first_name: id },
+        })),
         nextCursor: more ? { telegramUserId: members.at(-1) } : null,
         undiscoveredCount: 0,
         undiscoveredMembers: [],
@@ -40,13 +61,16 @@ function openList() {
   return { key, answer, open, context, shown: () => context().orderedUserIds.join('') };
 }
 
-const announce = (revision: number, tables = ['memberships']) => bridge.emit('db:changed', { orgId: 'w1', tables, revision });
+const announce = (revision: number, tables = ['memberships']) =>
+  bridge.emit('db:changed', { orgId: 'w1', tables, revision });
 
 describe('a member list', () => {
   it('is shared by queries that differ only in how the search is written', () => {
     const asked = { filter: 'without_subgroup', collapseUndiscovered: true };
     const keys = [' Ann ', 'ann'].map((searchQuery) => ensureGridContext(query({ ...asked, searchQuery })));
-    expect(new Set(keys)).toEqual(new Set(['w1:organization:w1:42:ann:without_subgroup:collapse-undiscovered']));
+    expect(new Set(keys)).toEqual(
+      new Set(['w1:organization:w1:42:ann:without_subgroup:collapse-undiscovered']),
+    );
   });
 
   it('pages with one read at a time, without removed rows, until the cursor stands still', async () => {
@@ -119,7 +143,11 @@ describe('a member list', () => {
       vi.advanceTimersByTime(1);
       ensureGridContext(query({ orgId }));
     }
-    expect(Object.values(useMembershipGridStore.getState().contexts).map(({ orgId }) => orgId)).toEqual(['w1', 'w3', 'w4']);
+    expect(Object.values(useMembershipGridStore.getState().contexts).map(({ orgId }) => orgId)).toEqual([
+      'w1',
+      'w3',
+      'w4',
+    ]);
   });
 });
 

@@ -1,7 +1,15 @@
 import { cleanup, render, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, expect, it, vi } from 'vitest';
-import { Button, ConfirmDialog, Dialog, type DialogProps, FieldInput, PasswordPromptDialog, TextArea } from '..';
+import {
+  Button,
+  ConfirmDialog,
+  Dialog,
+  type DialogProps,
+  FieldInput,
+  PasswordPromptDialog,
+  TextArea,
+} from '..';
 
 afterEach(cleanup);
 
@@ -53,7 +61,10 @@ it('refuses a blank password, passes another as typed, and keeps none', async ()
   const { rerender } = render(<PasswordPromptDialog {...props} />);
   const field = () => screen.getByLabelText<HTMLInputElement>('Password');
   await userEvent.keyboard(' {Enter}');
-  expect([screen.getByRole('alert').textContent, button('Confirm').disabled]).toEqual([expect.stringContaining('Password is required'), true]);
+  expect([screen.getByRole('alert').textContent, button('Confirm').disabled]).toEqual([
+    expect.stringContaining('Password is required'),
+    true,
+  ]);
   await userEvent.keyboard('secret{Enter}');
   expect([field().value, screen.queryByRole('alert')]).toEqual(['', null]);
 

@@ -49,11 +49,19 @@ it("compares the window's width where there is no page container", () => {
   expect(result.current).toBe(true);
 });
 
-describe('a resizable panel', () => {
   function Panel() {
     const panel = useResizablePanel({ storageKey: 'width' });
-    return <button type="button" style={panel.style} onMouseDown={panel.onGripMouseDown} onKeyDown={panel.onGripKeyDown} />;
+    return (
+      <button
+        type="button"
+        style={panel.style}
+        onMouseDown={panel.onGripMouseDown}
+        onKeyDown={panel.onGripKeyDown}
+      />
+    );
   }
+
+describe('a resizable panel', () => {
   const grip = () => screen.getByRole('button');
   const width = () => Number.parseInt(grip().style.width, 10);
   const saved = () => localStorage.getItem('width');

@@ -16,7 +16,17 @@ const shown = () => state().chatIds.join('');
 const summary = (chatId: string, title = 'Chat') => ({ chatId, title, positions: [] });
 
 const change = (fields: Partial<TdChangeSet>): TdChangeSet => ({
-  chatsChanged: [], listsChanged: [], foldersChanged: false, unreadCountsChanged: false, usersChanged: [], supergroupsChanged: [], supergroupFullInfoChanged: [], basicGroupsChanged: [], basicGroupFullInfoChanged: [], forumTopicsChanged: [], ...fields,
+  chatsChanged: [],
+  listsChanged: [],
+  foldersChanged: false,
+  unreadCountsChanged: false,
+  usersChanged: [],
+  supergroupsChanged: [],
+  supergroupFullInfoChanged: [],
+  basicGroupsChanged: [],
+  basicGroupFullInfoChanged: [],
+  forumTopicsChanged: [],
+  ...fields,
 });
 
 /** Holds the reads of a channel; the returned function answers the nth with one chat a digit. */
@@ -28,7 +38,10 @@ function holdReads(channel: 'td:listChats' | 'td:getChatSummaries' = 'td:listCha
   });
   return (nth: number, ids: string, { more = false, title = 'Chat' } = {}) =>
     act(async () =>
-      reads[nth]!.resolve({ items: [...ids].map((id) => summary(id, title)), nextCursor: more ? { chatId: ids.at(-1) } : null }),
+      reads[nth]!.resolve({
+        items: [...ids].map((id) => summary(id, title)),
+        nextCursor: more ? { chatId: ids.at(-1) } : null,
+      }),
     );
 }
 
@@ -54,7 +67,11 @@ it('leaves the rows to a next page that overtakes a refresh', async () => {
   void state().loadMore();
   await answer(2, '23');
   await answer(1, '12', { title: 'Renamed' });
-  expect([shown(), state().chatSummaryById[1]?.title, state().isLoadingMore]).toEqual(['123', 'Renamed', false]);
+  expect([shown(), state().chatSummaryById[1]?.title, state().isLoadingMore]).toEqual([
+    '123',
+    'Renamed',
+    false,
+  ]);
   expect(bridge.calls('td:listChats')).toHaveLength(3);
 });
 
@@ -64,7 +81,11 @@ it('loses no change of a chat whose read another one supersedes', async () => {
   void state().refreshVisible([2]);
   await answer(1, '21');
   void state().refreshVisible([3]);
-  expect(bridge.calls('td:getChatSummaries').map(({ chatIds }) => chatIds.join(''))).toEqual(['1', '21', '3']);
+  expect(bridge.calls('td:getChatSummaries').map(({ chatIds }) => chatIds.join(''))).toEqual([
+    '1',
+    '21',
+    '3',
+  ]);
 });
 
 it('takes no answer after a sign-out', async () => {
@@ -91,14 +112,19 @@ it.each([
   [{ usersChanged: ['1'] }, { category: 'bots' }, true],
   [{ unreadCountsChanged: true }, { category: 'unread' }, true],
   [{ unreadCountsChanged: true }, { category: 'all' }, false],
-] satisfies [Partial<TdChangeSet>, Parameters<typeof changesRows>[2], boolean][])('%j under %j may move rows: %s', (fields, filters, moves) => {
-  expect(changesRows(change(fields), 'main', filters)).toBe(moves);
-});
+] satisfies [Partial<TdChangeSet>, Parameters<typeof changesRows>[2], boolean][])(
+  '%j under %j may move rows: %s',
+  (fields, filters, moves) => {
+    expect(changesRows(change(fields), 'main', filters)).toBe(moves);
+  },
+);
 
 it('reads the visible chats of a burst of changes once, and keeps the other rows', async () => {
   vi.useFakeTimers();
   const answer = holdReads();
-  bridge.answer('td:getChatSummaries', ({ chatIds }) => ({ items: chatIds.map((id) => summary(String(id), 'Renamed')) }));
+  bridge.answer('td:getChatSummaries', ({ chatIds }) => ({
+    items: chatIds.map((id) => summary(String(id), 'Renamed')),
+  }));
   const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper: SignedIn });
   await answer(0, '1234');
   const before = result.current.chats;
@@ -107,5 +133,10 @@ it('reads the visible chats of a burst of changes once, and keeps the other rows
   for (const chatId of ['1', '4', '2']) bridge.emit('td:changed', change({ chatsChanged: [chatId] }));
   await act(() => vi.advanceTimersByTimeAsync(50));
   expect(bridge.calls('td:getChatSummaries')).toEqual([{ chatIds: ['1', '2'] }]);
-  expect(result.current.chats.map((chat, at) => chat === before[at] || chat.title)).toEqual(['Renamed', 'Renamed', true, true]);
+  expect(result.current.chats.map((chat, at) => chat === before[at] || chat.title)).toEqual([
+    'Renamed',
+    'Renamed',
+    true,
+    true,
+  ]);
 });

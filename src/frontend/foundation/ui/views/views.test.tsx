@@ -49,17 +49,17 @@ it("compares the window's width where there is no page container", () => {
   expect(result.current).toBe(true);
 });
 
-  function Panel() {
-    const panel = useResizablePanel({ storageKey: 'width' });
-    return (
-      <button
-        type="button"
-        style={panel.style}
-        onMouseDown={panel.onGripMouseDown}
-        onKeyDown={panel.onGripKeyDown}
-      />
-    );
-  }
+function Panel() {
+  const panel = useResizablePanel({ storageKey: 'width' });
+  return (
+    <button
+      type="button"
+      style={panel.style}
+      onMouseDown={panel.onGripMouseDown}
+      onKeyDown={panel.onGripKeyDown}
+    />
+  );
+}
 
 describe('a resizable panel', () => {
   const grip = () => screen.getByRole('button');

@@ -202,11 +202,11 @@ describe('composer drafts', () => {
 });
 
 describe('quick links', () => {
-  it.each([
+  it.each<[string, string | null]>([
     [' example.org ', 'https://example.org/'],
     ['http://localhost:3000', 'http://localhost:3000/'],
     ...['localhost:3000', 'intranet', 'ftp://example.org', 'javascript:alert(1)', 'example.org/a b', ''].map(
-      (text) => [text, null] as const,
+      (text): [string, null] => [text, null],
     ),
   ])('reads %j as %j', (text, url) => expect(stores.normalizeQuickLinkUrl(text)).toBe(url));
 

@@ -1,6 +1,7 @@
 import { accountFolders, markLegacyOwnerUnverified } from '../core/account';
 import { buildSecrets } from '../core/build-secrets';
 import { FileAccessGuard, handleLocalFileRequest, localFileScheme } from '../core/files';
+import { startMemoryTrimmer } from '../core/process';
 import {
   AccountFiles,
   markRendererResetPending,
@@ -16,6 +17,7 @@ import {
   contactsSchemaPath,
   getDb,
   openDatabase,
+  releaseMemory,
   requestDatabaseRebuild,
   schemaFilePath,
 } from '../services/sqlite';
@@ -37,6 +39,7 @@ export interface MainServices {
   supervisor: SyncEngine['supervisor'];
   disposeIpc(): void;
   disposeTokenBroker(): void;
+  stopMemoryTrimmer(): void;
 }
 
 interface InitializationHooks {
@@ -169,6 +172,7 @@ async function createServices(
     supervisor: engine.supervisor,
     disposeIpc,
     disposeTokenBroker: () => tokenBroker.dispose(),
+    stopMemoryTrimmer: startMemoryTrimmer(clock, () => releaseMemory(getDb())),
   };
 }
 

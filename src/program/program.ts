@@ -236,6 +236,7 @@ export class Program {
     services?.supervisor.stop();
     services?.disposeTokenBroker();
     observability.stopHealthBeacon();
+    services?.stopMemoryTrimmer();
     observability.setTdlibConnected(false);
     observability.setWebsocketConnected(false);
     const telegramClosed = services?.runtime.shutdown();

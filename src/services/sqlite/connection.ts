@@ -22,6 +22,13 @@ export function openConnection(path: string): Db {
   return db;
 }
 
+/** Lets go of the cached and mapped pages; the system's own cache serves them when they are read again. */
+export function releaseMemory(db: Db): void {
+  db.pragma('shrink_memory');
+  db.pragma('mmap_size = 0');
+  db.pragma(`mmap_size = ${mappedBytes}`);
+}
+
 export function applyConnectionPragmas(db: Db): void {
   db.pragma('journal_mode = WAL');
   db.pragma('synchronous = NORMAL');

@@ -1,5 +1,6 @@
 /** Finding Telegram people and chats, and picking some of them. */
 export { AddMembersPicker, type AddMembersPickerProps } from './AddMembersPicker';
+export { EntityRow, ROW_AVATAR_PX } from './EntityRow';
 export {
   type ChatItem,
   ImportChatsPicker,

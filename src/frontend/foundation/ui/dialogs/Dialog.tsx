@@ -24,6 +24,8 @@ export interface DialogProps {
   tall?: boolean;
   /** Shows a back button before the title. */
   onBack?: () => void;
+  /** The accessible name of the back button. */
+  backLabel?: string;
   /** Why the last attempt failed; stands above the buttons, always in sight. */
   error?: ReactNode;
   /** The work is under way: the buttons are disabled and the submit button shows a spinner. */
@@ -72,6 +74,7 @@ export function Dialog({
   size = 'md',
   tall = false,
   onBack,
+  backLabel = 'Back',
   error,
   busy = false,
   holdWhileBusy = false,
@@ -113,7 +116,7 @@ export function Dialog({
             <IconButton
               type="button"
               size="sm"
-              aria-label="Back"
+              aria-label={backLabel}
               className={styles.back}
               disabled={busy}
               onClick={onBack}

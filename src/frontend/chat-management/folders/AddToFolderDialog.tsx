@@ -1,0 +1,79 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Folder } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { useChatFoldersStore } from '../../foundation/stores';
+import { Button, Dialog, EmptyState } from '../../foundation/ui';
+import { includeChatInFolder } from '../../telegram/data';
+import styles from './AddToFolderDialog.module.css';
+
+export interface AddToFolderDialogProps {
+  chatId: number;
+  /** Closed, done, or a moment after the chat was added. */
+  onBack: () => void;
+  onCancel: () => void;
+}
+
+const CLOSE_DELAY_MS = 800;
+
+/** Puts a chat into one of the user's folders. It is open for as long as it is mounted. */
+export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialogProps) {
+  const folders = useChatFoldersStore((state) => state.folders);
+  const [chosenId, setChosenId] = useState<number | null>(null);
+  const [isAdded, setIsAdded] = useState(false);
+
+  const add = useAsyncAction(
+    async (folderId: number) => {
+      setChosenId(folderId);
+      await includeChatInFolder(chatId, folderId);
+      useChatFoldersStore.getState().addChatToFolder(folderId, chatId);
+    },
+    { onSuccess: () => setIsAdded(true) },
+  );
+
+  const close = useEffectEvent(() => onBack());
+  useEffect(() => {
+    if (!isAdded) return;
+    const timer = setTimeout(close, CLOSE_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [isAdded]);
+
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title="Add to Folder"
+      onClose={onBack}
+      actions={
+        <>
+          <Button variant="secondary" onClick={() => onCancel()}>
+            Cancel
+          </Button>
+          <Button onClick={() => onBack()}>Done</Button>
+        </>
+      }
+    >
+      {folders.size === 0 && <EmptyState compact icon={<Folder size={24} />} title="No folders found." />}
+      <div className={styles.folders}>
+        {[...folders].map(([id, folder]) => {
+          const isIncluded = folder.included_chat_ids.includes(chatId);
+          const isJustAdded = id === chosenId && isAdded;
+          return (
+            <button
+              key={id}
+              type="button"
+              className={styles.folder}
+              disabled={add.busy || isAdded || isIncluded}
+              onClick={() => add.run(id)}
+            >
+              <Folder size={20} />
+              <bdi>{folder.name.text.text}</bdi>
+              <span className={isJustAdded && !isIncluded ? styles.fresh : styles.state}>
+                {isIncluded || isJustAdded ? 'Added' : id === chosenId && add.busy && 'Adding...'}
+              </span>
+            </button>
+          );
+        })}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,167 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useAsyncAction } from '../../foundation/kit';
+import { Badge, Button, Dialog, FieldInput, Text } from '../../foundation/ui';
+import { invokeCreateChatFolder, invokeEditChatFolder, TelegramRefusal } from '../../telegram/data';
+import { FolderChatPicker } from './FolderChatPicker';
+import styles from './FolderEditorDialog.module.css';
+import {
+  CHOICE_DESCRIPTIONS,
+  type ChoiceMode,
+  checkFolderForm,
+  choiceSize,
+  FOLDER_NAME_MAX_LENGTH,
+  folderOfForm,
+  formOfFolder,
+  withChoice,
+} from './folderForm';
+
+export interface FolderEditorDialogProps {
+  open: boolean;
+  onClose: () => void;
+  onFolderCreated?: (folder: { folderName: string }) => void;
+  onFolderEdited?: (folder: { folderId: number; folderName: string }) => void;
+  mode: 'create' | 'edit';
+  folderId?: number | null;
+  /** The folder as the caller has read it from Telegram for editing. */
+  folderData?: Td.chatFolder | null;
+  isLoadingFolderData?: boolean;
+}
+
+const MODE_TEXTS = {
+  create: {
+    title: 'Create Folder',
+    description: 'Enter a name and choose which chats appear in this folder.',
+    submit: 'Create Folder',
+    busy: 'Creating...',
+    failure: 'Failed to create folder',
+  },
+  edit: {
+    title: 'Edit Folder',
+    description: 'Edit the folder name and modify which chats appear in this folder.',
+    submit: 'Save Changes',
+    busy: 'Saving...',
+    failure: 'Failed to edit folder',
+  },
+};
+
+const CARDS = [
+  { side: 'include', heading: 'Included chats', counted: 'selected', button: 'Add chats' },
+  { side: 'exclude', heading: 'Excluded chats', counted: 'excluded', button: 'Add exclusions' },
+] as const;
+
+export function FolderEditorDialog(props: FolderEditorDialogProps) {
+  return props.open ? <OpenFolderEditor {...props} /> : null;
+}
+
+function OpenFolderEditor({
+  onClose,
+  onFolderCreated,
+  onFolderEdited,
+  mode,
+  folderId,
+  folderData,
+  isLoadingFolderData = false,
+}: FolderEditorDialogProps) {
+  const texts = MODE_TEXTS[mode];
+  const read = (mode === 'edit' && folderData) || null;
+  const [filledFrom, setFilledFrom] = useState(read);
+  const [form, setForm] = useState(() => formOfFolder(read));
+  const [nameError, setNameError] = useState<string>();
+  const [openPicker, setOpenPicker] = useState<ChoiceMode | null>(null);
+  if (read && read !== filledFrom) {
+    setFilledFrom(read);
+    setForm(formOfFolder(read));
+  }
+
+  const save = useAsyncAction(
+    async () => {
+      const [folder, folderName] = [folderOfForm(form, read), form.name.trim()];
+      if (mode === 'create') {
+        await invokeCreateChatFolder(folder);
+        return onFolderCreated?.({ folderName });
+      }
+      if (typeof folderId !== 'number') throw new Error('There is no folder to edit');
+      await invokeEditChatFolder(folderId, folder);
+      onFolderEdited?.({ folderId, folderName });
+    },
+    {
+      scope: read,
+      onSuccess: () => onClose(),
+      describeError: (error) =>
+        error instanceof TelegramRefusal
+          ? `${texts.failure}: ${error.message}`
+          : `${texts.failure}. Please try again.`,
+    },
+  );
+
+  const submit = () => {
+    if (mode === 'edit' && !read) return save.setError('Folder data is still loading. Please wait a moment.');
+    const problem = checkFolderForm(form);
+    setNameError(problem?.name);
+    if (problem) save.setError(problem.form ?? null);
+    else save.run();
+  };
+
+  return (
+    <>
+      <Dialog
+        isOpen
+        title={texts.title}
+        description={texts.description}
+        error={save.error}
+        busy={save.busy || isLoadingFolderData}
+        holdWhileBusy={save.busy}
+        onClose={onClose}
+        onSubmit={submit}
+        submitLabel={texts.submit}
+        busyLabel={save.busy ? texts.busy : 'Loading...'}
+        submitDisabled={!form.name.trim()}
+      >
+        <FieldInput
+          fullWidth
+          label="Folder name"
+          value={form.name}
+          maxLength={FOLDER_NAME_MAX_LENGTH}
+          counter={`${form.name.length}/${FOLDER_NAME_MAX_LENGTH} characters`}
+          error={nameError}
+          disabled={save.busy}
+          readOnly={isLoadingFolderData}
+          onChange={(event) => setForm({ ...form, name: event.target.value })}
+        />
+        {CARDS.map(({ side, heading, counted, button }) => (
+          <section key={side} className={styles.card}>
+            <h3 className={styles.heading}>
+              {heading}
+              {choiceSize(form[side]) > 0 && (
+                <Badge size="sm">{`${choiceSize(form[side])} ${counted}`}</Badge>
+              )}
+            </h3>
+            <Text variant="details" color="secondary">
+              {CHOICE_DESCRIPTIONS[side]}
+            </Text>
+            <Button
+              size="sm"
+              variant="secondary"
+              className={styles.button}
+              disabled={save.busy || isLoadingFolderData}
+              onClick={() => setOpenPicker(side)}
+            >
+              {button}
+            </Button>
+          </section>
+        ))}
+      </Dialog>
+      {CARDS.map(({ side }) => (
+        <FolderChatPicker
+          key={side}
+          mode={side}
+          open={openPicker === side}
+          saved={form[side]}
+          onSave={(choice) => setForm(withChoice(form, side, choice))}
+          onClose={() => setOpenPicker(null)}
+        />
+      ))}
+    </>
+  );
+}

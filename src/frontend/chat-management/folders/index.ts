@@ -1,0 +1,3 @@
+/** Creating and editing chat folders, and putting a chat into one. */
+export { AddToFolderDialog, type AddToFolderDialogProps } from './AddToFolderDialog';
+export { FolderEditorDialog, type FolderEditorDialogProps } from './FolderEditorDialog';

@@ -1,0 +1,167 @@
+import { type UIEvent, useMemo, useState } from 'react';
+import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { Check, ChevronRight } from '../../foundation/icons';
+import { Badge, Dialog, SearchBar } from '../../foundation/ui';
+import { useAllProjectionChats, useForumTopics } from '../../telegram/data';
+import {
+  chatTypeLabel,
+  type ForwardTarget,
+  mergePostableChats,
+  offeredTopics,
+  topicIconColorHex,
+} from './destinations';
+import styles from './ForwardDialog.module.css';
+
+export interface ForwardDialogProps {
+  open: boolean;
+  onClose: () => void;
+  /** Receives the destinations in the order of their choice; the dialog then closes. */
+  onForward: (targets: Omit<ForwardTarget, 'topicName'>[]) => void;
+  /** The first of the messages; nothing is sent without it. */
+  message: object | null | undefined;
+}
+
+const ROWS_PER_STEP = 100;
+const LOOK_AHEAD_PX = 200;
+
+/** Collects destinations; sending is the caller's. Nothing is read or remembered while it is closed. */
+export function ForwardDialog({ open, ...props }: ForwardDialogProps) {
+  return open ? <OpenForwardDialog {...props} /> : null;
+}
+
+function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogProps, 'open'>) {
+  const [search, setSearch] = useState('');
+  const [rowCount, setRowCount] = useState(ROWS_PER_STEP);
+  const [selection, setSelection] = useState<ReadonlyMap<string, ForwardTarget>>(new Map());
+  const [forum, setForum] = useState<ChatSummary | null>(null);
+
+  const main = useAllProjectionChats('main');
+  const archive = useAllProjectionChats('archive');
+  const { topics } = useForumTopics(forum && Number(forum.chatId), forum !== null);
+
+  const query = search.trim().toLowerCase();
+  const candidates = useMemo(
+    () => mergePostableChats(main.summaries, archive.summaries),
+    [main.summaries, archive.summaries],
+  );
+  const chats = useMemo(
+    () => candidates.filter((chat) => (chat.title ?? '').toLowerCase().includes(query)),
+    [candidates, query],
+  );
+
+  const changeSearch = (text: string) => {
+    setSearch(text);
+    setRowCount(ROWS_PER_STEP);
+  };
+  const showForum = (chat: ChatSummary | null) => {
+    setForum(chat);
+    changeSearch('');
+  };
+  const choose = (chat: ChatSummary, topic?: Omit<ForwardTarget, 'chatId'>) =>
+    setSelection(new Map(selection).set(chat.chatId, { chatId: Number(chat.chatId), ...topic }));
+
+  const pressChat = (chat: ChatSummary) => {
+    if (selection.has(chat.chatId))
+      setSelection(new Map([...selection].filter(([id]) => id !== chat.chatId)));
+    else if (chat.chatTypeMeta?.isForum) showForum(chat);
+    else choose(chat);
+  };
+  const pressTopic = (chat: ChatSummary, topic: ForumTopicRow) => {
+    choose(chat, { messageThreadId: Number(topic.messageThreadId), topicName: topic.name || 'Untitled' });
+    showForum(null);
+  };
+  const drawMoreNearEnd = ({ currentTarget: list }: UIEvent) => {
+    const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
+    if (distance <= LOOK_AHEAD_PX && rowCount < chats.length) setRowCount(rowCount + ROWS_PER_STEP);
+  };
+  const send = () => {
+    if (!message) return;
+    onForward([...selection.values()].map(({ topicName: _shownOnly, ...target }) => target));
+    onClose();
+  };
+
+  const rows = forum
+    ? offeredTopics(topics, query).map((topic) => (
+        <TopicRow key={topic.messageThreadId} topic={topic} onPress={() => pressTopic(forum, topic)} />
+      ))
+    : chats
+        .slice(0, rowCount)
+        .map((chat) => (
+          <ChatRow
+            key={chat.chatId}
+            chat={chat}
+            target={selection.get(chat.chatId)}
+            onPress={() => pressChat(chat)}
+          />
+        ));
+  const noChatsText = main.isLoading || archive.isLoading ? 'Loading chats...' : 'No chats found';
+
+  return (
+    <Dialog
+      isOpen
+      tall
+      title={forum ? forum.title : 'Forward to...'}
+      description={
+        !forum && (
+          <>
+            <span className={styles.spoken}>Choose one or more chats to forward this message to</span>
+            <span>{selection.size > 0 ? `${selection.size} selected` : 'Select destination'}</span>
+          </>
+        )
+      }
+      onBack={forum ? () => showForum(null) : undefined}
+      backLabel="Back to chats"
+      onClose={onClose}
+      onSubmit={send}
+      submitLabel={selection.size > 1 ? `Send to ${selection.size} chats` : 'Send'}
+      submitDisabled={selection.size === 0}
+    >
+      <SearchBar
+        fullWidth
+        showClearButton
+        value={search}
+        placeholder={forum ? 'Search topics...' : 'Search chats...'}
+        onSearch={changeSearch}
+        onClear={() => changeSearch('')}
+        // Enter after a search must not send the messages to the chats chosen so far.
+        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+      />
+      <div key={`${forum?.chatId}:${query}`} className={styles.list} onScroll={drawMoreNearEnd}>
+        {rows.length > 0 ? rows : <p className={styles.empty}>{forum ? 'No topics found' : noChatsText}</p>}
+      </div>
+    </Dialog>
+  );
+}
+
+function ChatRow({ chat, target, onPress }: { chat: ChatSummary; target?: ForwardTarget; onPress(): void }) {
+  return (
+    <button type="button" className={styles.row} aria-pressed={target !== undefined} onClick={onPress}>
+      <span className={styles.avatar} aria-hidden="true">
+        <AvatarTelegram chat_id={Number(chat.chatId)} size={36} />
+        {target && <Check size={16} className={styles.check} />}
+      </span>
+      <span className={styles.texts}>
+        <bdi className={styles.title}>{chat.title}</bdi>
+        <span className={target?.topicName ? styles.topic : styles.detail}>
+          {target?.topicName ? `# ${target.topicName}` : chatTypeLabel(chat)}
+        </span>
+      </span>
+      {chat.chatTypeMeta?.isForum && !target && <ChevronRight size={18} />}
+    </button>
+  );
+}
+
+function TopicRow({ topic, onPress }: { topic: ForumTopicRow; onPress(): void }) {
+  return (
+    <button type="button" className={styles.row} onClick={onPress}>
+      <span className={styles.hash} style={{ color: topicIconColorHex(topic.iconColor) }} aria-hidden="true">
+        #
+      </span>
+      <span className={styles.texts}>
+        <bdi className={styles.title}>{topic.name || 'Untitled'}</bdi>
+      </span>
+      {topic.unreadCount > 0 && <Badge size="sm">{topic.unreadCount}</Badge>}
+    </button>
+  );
+}

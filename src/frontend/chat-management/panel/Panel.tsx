@@ -1,0 +1,72 @@
+import type { ReactNode, Ref } from 'react';
+import { Close } from '../../foundation/icons';
+import { GradientSurface, IconButton } from '../../foundation/ui';
+import styles from './Panel.module.css';
+
+interface PanelProps {
+  /** The controls before the close button. */
+  actions?: ReactNode;
+  onClose?: () => void;
+  /** Stays in sight under the scrolling body. */
+  footer?: ReactNode;
+  bodyRef?: Ref<HTMLDivElement>;
+  children: ReactNode;
+}
+
+/** A column about one person or group. It brings its own surface and scrolling. */
+export function Panel({ actions, onClose, footer, bodyRef, children }: PanelProps) {
+  return (
+    <GradientSurface variant="purple" className={styles.panel}>
+      <div ref={bodyRef} className={styles.body}>
+        <div className={styles.actions}>
+          {actions}
+          {onClose && (
+            <IconButton type="button" size="sm" aria-label="Close" onClick={() => onClose()}>
+              <Close size={18} />
+            </IconButton>
+          )}
+        </div>
+        {children}
+      </div>
+      {footer && <div className={styles.footer}>{footer}</div>}
+    </GradientSurface>
+  );
+}
+
+interface PanelHeadProps {
+  picture: ReactNode;
+  name?: string;
+  badge?: ReactNode;
+  /** The quiet line under the name. */
+  children?: ReactNode;
+}
+
+export function PanelHead({ picture, name, badge, children }: PanelHeadProps) {
+  return (
+    <div className={styles.head}>
+      {picture}
+      {name !== undefined && (
+        <h2 className={styles.name}>
+          <bdi>{name}</bdi>
+          {badge}
+        </h2>
+      )}
+      <div className={styles.subtitle}>{children}</div>
+    </div>
+  );
+}
+
+/** Buttons that share one line evenly. */
+export function PanelButtons({ children }: { children: ReactNode }) {
+  return <div className={styles.buttons}>{children}</div>;
+}
+
+/** One fact, such as a phone number, after its icon. */
+export function PanelInfoRow({ icon, children }: { icon: ReactNode; children: ReactNode }) {
+  return (
+    <div className={styles.infoRow}>
+      <span className={styles.infoIcon}>{icon}</span>
+      <div className={styles.infoText}>{children}</div>
+    </div>
+  );
+}

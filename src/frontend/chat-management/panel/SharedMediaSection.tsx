@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import {
+  Document,
+  Gif,
+  type IconComponent,
+  ImageIcon,
+  Link,
+  Mic,
+  Music,
+  VideoLibrary,
+} from '../../foundation/icons';
+import { ModalDialog, SettingsCard, SettingsRow } from '../../foundation/ui';
+import {
+  SHARED_MEDIA_KINDS,
+  SharedMediaBrowser,
+  type SharedMediaKind,
+  useSharedMediaCounts,
+} from '../../telegram/media';
+
+const MEDIA_ROWS: Record<SharedMediaKind, { label: string; Icon: IconComponent }> = {
+  photos: { label: 'Photos', Icon: ImageIcon },
+  videos: { label: 'Videos', Icon: VideoLibrary },
+  files: { label: 'Files', Icon: Document },
+  links: { label: 'Shared Links', Icon: Link },
+  voice: { label: 'Voice Messages', Icon: Mic },
+  gifs: { label: 'GIFs', Icon: Gif },
+  music: { label: 'Audio files', Icon: Music },
+};
+
+interface SharedMediaSectionProps {
+  chatId: number;
+  chatName: string;
+  /** A press outside leaves the browser open. */
+  disableOutsideClose?: boolean;
+}
+
+/** A row for each kind of media that was shared in a chat, and the browser that the rows open. */
+export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: SharedMediaSectionProps) {
+  const counts = useSharedMediaCounts(chatId);
+  const [openKind, setOpenKind] = useState<SharedMediaKind | null>(null);
+  const kinds = SHARED_MEDIA_KINDS.filter((kind) => counts[kind] > 0);
+  const close = () => setOpenKind(null);
+
+  return (
+    <>
+      {kinds.length > 0 && (
+        <SettingsCard title="Media">
+          {kinds.map((kind) => {
+            const { label, Icon } = MEDIA_ROWS[kind];
+            return (
+              <SettingsRow
+                key={kind}
+                icon={<Icon size={18} />}
+                label={label}
+                value={counts[kind]}
+                onClick={() => setOpenKind(kind)}
+              />
+            );
+          })}
+        </SettingsCard>
+      )}
+      {openKind && (
+        <ModalDialog isOpen title="Shared media" disableOutsideClose={disableOutsideClose} onClose={close}>
+          <SharedMediaBrowser
+            chatId={chatId}
+            chatName={chatName}
+            mediaType={openKind}
+            totalCount={counts[openKind]}
+            onClose={close}
+          />
+        </ModalDialog>
+      )}
+    </>
+  );
+}

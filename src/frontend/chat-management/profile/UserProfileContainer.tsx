@@ -1,0 +1,84 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useScopeGuard } from '../../foundation/kit';
+import { openChat } from '../../foundation/routes';
+import { useUserStore } from '../../foundation/stores';
+import { ConfirmDialog } from '../../foundation/ui';
+import { fullName, SharedMediaSection } from '../panel';
+import { UserProfilePanel } from './UserProfilePanel';
+import { useUserProfile } from './useUserProfile';
+
+export interface UserProfileContainerProps {
+  user: Td.user;
+  /** Called after "Message" has opened the private chat. */
+  onMessageClick?: () => void;
+  /** Closes the host; also called after the contact was deleted. */
+  onClose?: () => void;
+}
+
+const BLOCK_QUESTIONS = {
+  Block: 'They will not be able to send you messages.',
+  Unblock: 'They will be able to send you messages again.',
+};
+
+/** A user's profile with its own surface and scrolling: put it straight into a `ModalDialog`. */
+export function UserProfileContainer(props: UserProfileContainerProps) {
+  return <UserProfile key={props.user.id} {...props} />;
+}
+
+function UserProfile({ user: given, onMessageClick, onClose }: UserProfileContainerProps) {
+  const profile = useUserProfile(given);
+  const { user, chatId } = profile;
+  const guard = useScopeGuard(user.id);
+  const isSelf = useUserStore((state) => state.user?.id === user.id);
+  const [question, setQuestion] = useState<keyof typeof BLOCK_QUESTIONS | null>(null);
+  const name = fullName(user) || 'User';
+
+  function sendMessage() {
+    if (chatId === null) return;
+    openChat(chatId);
+    onMessageClick?.();
+  }
+
+  function deleteContact() {
+    const isStillShown = guard.begin();
+    profile.deleteContact(() => isStillShown() && onClose?.());
+  }
+
+  return (
+    <>
+      <UserProfilePanel
+        user={user}
+        bio={profile.bio}
+        isUserBlocked={profile.isBlocked}
+        notificationsEnabled={!profile.isMuted}
+        onToggleNotifications={(enabled) => profile.setMuted(!enabled)}
+        onBlockUser={() => setQuestion('Block')}
+        onUnblockUser={() => setQuestion('Unblock')}
+        onEditContact={isSelf || user.type?._ === 'userTypeBot' ? undefined : profile.saveContact}
+        onDeleteContact={!isSelf && user.is_contact ? deleteContact : undefined}
+        onSendMessage={sendMessage}
+        onClose={onClose}
+        media={chatId !== null && <SharedMediaSection chatId={chatId} chatName={name} />}
+      />
+      {question && (
+        <ConfirmDialog
+          isOpen
+          title={`${question} user`}
+          message={
+            <>
+              {question} <strong>{name}</strong>? {BLOCK_QUESTIONS[question]}
+            </>
+          }
+          confirmLabel={question}
+          confirmVariant="primary"
+          onClose={() => setQuestion(null)}
+          onConfirm={() => {
+            setQuestion(null);
+            profile.setBlocked(question === 'Block');
+          }}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,174 @@
+import { type ReactNode, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import {
+  Delete,
+  Edit,
+  Lock,
+  Message,
+  MoreVertical,
+  Notification,
+  NotificationOff,
+} from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import {
+  BasicMenu,
+  type BasicMenuItem,
+  Button,
+  FieldInput,
+  SettingsCard,
+  SettingsRow,
+} from '../../foundation/ui';
+import { formatPhoneInternational } from '../../telegram/phone';
+import { PremiumBadge } from '../../telegram/preferences';
+import { fullName, Panel, PanelButtons, PanelHead, SAMPLE_NAME_PLACEHOLDER, usernameOf } from '../panel';
+import { UserInfoSection } from './UserInfoSection';
+import { UserStatusLine } from './UserStatusLine';
+
+type SaveContact = (firstName: string, lastName: string) => Promise<void>;
+
+interface UserProfilePanelProps {
+  user: Td.user;
+  bio: Td.formattedText | null;
+  isUserBlocked: boolean;
+  notificationsEnabled: boolean;
+  /** The shared media of the private chat. */
+  media: ReactNode;
+  onToggleNotifications(enabled: boolean): void;
+  onBlockUser(): void;
+  onUnblockUser(): void;
+  onSendMessage(): void;
+  /** Without this or the next two, their controls are left out. */
+  onEditContact?: SaveContact;
+  onDeleteContact?: () => void;
+  onClose?: () => void;
+}
+
+function menuItems(props: UserProfilePanelProps): BasicMenuItem[] {
+  const { notificationsEnabled, isUserBlocked, onDeleteContact } = props;
+  return [
+    {
+      label: notificationsEnabled ? 'Mute notifications' : 'Unmute notifications',
+      icon: notificationsEnabled ? <NotificationOff /> : <Notification />,
+      onClick: () => props.onToggleNotifications(!notificationsEnabled),
+    },
+    ...(onDeleteContact
+      ? [
+          {
+            label: 'Delete contact',
+            icon: <Delete />,
+            destructive: true,
+            separatorBefore: true,
+            onClick: onDeleteContact,
+          },
+        ]
+      : []),
+    {
+      label: isUserBlocked ? 'Unblock user' : 'Block user',
+      icon: <Lock />,
+      separatorBefore: true,
+      onClick: isUserBlocked ? props.onUnblockUser : props.onBlockUser,
+    },
+  ];
+}
+
+export function UserProfilePanel(props: UserProfilePanelProps) {
+  const { user, onEditContact } = props;
+  const [isEditing, setEditing] = useState(false);
+
+  if (isEditing && onEditContact) {
+    return (
+      <ContactForm
+        user={user}
+        onSave={onEditContact}
+        onDelete={props.onDeleteContact}
+        onLeave={() => setEditing(false)}
+      />
+    );
+  }
+  return (
+    <Panel
+      actions={<BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems(props)} />}
+      onClose={props.onClose}
+    >
+      <UserHead user={user}>
+        <UserStatusLine entity={user} />
+      </UserHead>
+      <UserInfoSection bio={props.bio} username={usernameOf(user)} phoneNumber={user.phone_number} />
+      <PanelButtons>
+        <Button icon={<Message size={18} />} onClick={props.onSendMessage}>
+          Message
+        </Button>
+        {onEditContact && (
+          <Button variant="secondary" icon={<Edit size={18} />} onClick={() => setEditing(true)}>
+            {user.is_contact ? 'Edit Contact' : 'Add to Contacts'}
+          </Button>
+        )}
+      </PanelButtons>
+      {props.media}
+    </Panel>
+  );
+}
+
+function UserHead({ user, children }: { user: Td.user; children: ReactNode }) {
+  return (
+    <PanelHead
+      picture={<AvatarTelegram user={user} size={104} />}
+      name={fullName(user)}
+      badge={<PremiumBadge user={user} size={22} />}
+    >
+      {children}
+    </PanelHead>
+  );
+}
+
+interface ContactFormProps {
+  user: Td.user;
+  onSave: SaveContact;
+  onDelete?: () => void;
+  onLeave(): void;
+}
+
+function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
+  const [firstName, setFirstName] = useState(user.first_name ?? '');
+  const [lastName, setLastName] = useState(user.last_name ?? '');
+  const save = useAsyncAction(() => onSave(firstName, lastName), { onSuccess: onLeave });
+
+  return (
+    <Panel
+      onClose={onLeave}
+      footer={
+        <PanelButtons>
+          <Button variant="secondary" onClick={onLeave}>
+            Cancel
+          </Button>
+          <Button busy={save.busy} onClick={() => save.run()}>
+            Done
+          </Button>
+        </PanelButtons>
+      }
+    >
+      <UserHead user={user}>{formatPhoneInternational(user.phone_number)}</UserHead>
+      <FieldInput
+        fullWidth
+        autoFocus
+        label="First Name"
+        placeholder={SAMPLE_NAME_PLACEHOLDER}
+        value={firstName}
+        onChange={(event) => setFirstName(event.target.value)}
+      />
+      <FieldInput
+        fullWidth
+        label="Last Name"
+        placeholder={SAMPLE_NAME_PLACEHOLDER}
+        value={lastName}
+        onChange={(event) => setLastName(event.target.value)}
+      />
+      {onDelete && (
+        <SettingsCard>
+          <SettingsRow destructive icon={<Delete size={18} />} label="Delete Contact" onClick={onDelete} />
+        </SettingsCard>
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../foundation/kit';
+import {
+  invokeOrThrow,
+  lookupUserFullInfo,
+  onProjectionChange,
+  onTelegramUpdate,
+  setChatMuted,
+} from '../../telegram/data';
+import { useFailureReport } from '../panel';
+
+/** One user as Telegram knows them now, and what can be done about them. A failed action changes nothing. */
+export interface UserProfile {
+  user: Td.user;
+  bio: Td.formattedText | null;
+  /** The private chat; null until it is known. */
+  chatId: number | null;
+  isMuted: boolean;
+  isBlocked: boolean;
+  /** Does nothing until the private chat is known. */
+  setMuted(isMuted: boolean): void;
+  setBlocked(isBlocked: boolean): void;
+  /** Adds or renames the contact; settles when Telegram has answered, whatever it said. */
+  saveContact(firstName: string, lastName: string): Promise<void>;
+  deleteContact(onDeleted?: () => void): void;
+}
+
+const logAndRethrow = (logLine: string) => (error: unknown) => {
+  console.error(logLine, error);
+  throw error;
+};
+
+/** The caller is keyed by the user's id, so nothing here outlives a change of user. */
+export function useUserProfile(given: Td.user): UserProfile {
+  const user_id = given.id;
+  const report = useFailureReport();
+
+  const fresh = useFollow(user_id, {
+    subscribe: ({ refresh }) => onProjectionChange({ usersChanged: user_id }, refresh),
+    read: () => invokeOrThrow('getUser', { user_id }),
+  });
+  const { value: chat } = useFollow(user_id, {
+    read: () =>
+      invokeOrThrow('createPrivateChat', { user_id, force: false }).catch(
+        logAndRethrow('Error creating/getting private chat:'),
+      ),
+  });
+  const { value: fullInfo } = useFollow<Td.userFullInfo>(user_id, {
+    subscribe: ({ push }) =>
+      onTelegramUpdate('updateUserFullInfo', { userId: user_id }, (update) => push(update.user_full_info)),
+    read: () => lookupUserFullInfo(user_id).catch(logAndRethrow('Error loading user full info:')),
+  });
+
+  const [muted, setMuted] = useState<boolean>();
+  const [blocked, setBlocked] = useState<boolean>();
+  // An accepted change shows until Telegram's next copy of the user replaces the one that it was made to.
+  const [patch, setPatch] = useState<{ base: Td.user; changes: Partial<Td.user> }>();
+  const base = fresh.value ?? given;
+  const user = patch?.base === base ? { ...base, ...patch.changes } : base;
+
+  return {
+    user,
+    bio: fullInfo?.bio?.text ? fullInfo.bio : null,
+    chatId: chat?.id ?? null,
+    isMuted: muted ?? (chat?.notification_settings?.mute_for ?? 0) > 0,
+    isBlocked: blocked ?? chat?.block_list?._ === 'blockListMain',
+
+    setMuted(isMuted) {
+      if (!chat) return;
+      setChatMuted(chat.id, isMuted).then(
+        () => setMuted(isMuted),
+        report('Failed to update notification settings:', "Couldn't change the notifications"),
+      );
+    },
+
+    setBlocked(isBlocked) {
+      invokeOrThrow('setMessageSenderBlockList', {
+        sender_id: { _: 'messageSenderUser', user_id },
+        block_list: isBlocked ? { _: 'blockListMain' } : null,
+      }).then(
+        () => setBlocked(isBlocked),
+        report('Error changing the block list:', `Couldn't ${isBlocked ? 'block' : 'unblock'} the user`),
+      );
+    },
+
+    saveContact: (first_name, last_name) =>
+      invokeOrThrow('addContact', {
+        user_id,
+        contact: { _: 'importedContact', phone_number: user.phone_number ?? '', first_name, last_name },
+        share_phone_number: false,
+      }).then(
+        () => setPatch({ base, changes: { first_name, last_name, is_contact: true } }),
+        report('Error editing contact:', "Couldn't save the contact"),
+      ),
+
+    deleteContact(onDeleted) {
+      invokeOrThrow('removeContacts', { user_ids: [user_id] }).then(
+        () => {
+          setPatch({ base, changes: { is_contact: false } });
+          onDeleted?.();
+        },
+        report('Error deleting contact:', "Couldn't delete the contact"),
+      );
+    },
+  };
+}

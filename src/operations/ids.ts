@@ -7,13 +7,6 @@ export function uniqueIds(ids: readonly (string | number)[] | null | undefined):
   return [...new Set((ids ?? []).map((id) => String(id).trim()))].filter(Boolean);
 }
 
-/** Consecutive slices of the size; the last may be shorter. */
-export function chunkArray<Item>(items: readonly Item[], size: number): Item[][] {
-  const chunks: Item[][] = [];
-  for (let start = 0; start < items.length; start += size) chunks.push(items.slice(start, start + size));
-  return chunks;
-}
-
 /**
  * Returns a source of texts of `length` characters of 0-9 and a-z. They count up from a random one, so that those
  * of one source never collide and go into an index in order.

@@ -1,8 +1,9 @@
 import { errorMessage } from '../../shared/error-text';
+import { sliceInto } from '../../shared/slices';
 import type { TelegramId } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 import type { WorkspaceBackend } from '../backend';
-import { chunkArray, uniqueIds } from '../ids';
+import { uniqueIds } from '../ids';
 import { type BulkLabels, bulkJobClientId, type ProgressServices, startProgress } from './progress';
 
 /** The most items that one mutation may name. */
@@ -27,7 +28,7 @@ export async function runChunkedOrgOperation(
 ): Promise<OrgPatchBatch> {
   const items = uniqueIds(rawItems);
   if (items.length === 0) throw new Error(`${run.itemLabel} cannot be empty`);
-  const chunks = chunkArray(items, CHUNK_SIZE);
+  const chunks = sliceInto(items, CHUNK_SIZE);
   const push = startProgress(
     services,
     {

@@ -3,11 +3,12 @@ import { delay } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import { bulkJobDocuments } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
+import { sliceInto } from '../../shared/slices';
 import type { TelegramId } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 import { classifySyncError, GraphqlRequestError, isTransientSyncError } from '../../sync';
 import type { WorkspaceBackend } from '../backend';
-import { chunkArray, uniqueIds } from '../ids';
+import { uniqueIds } from '../ids';
 import { CHUNK_SIZE } from './chunked';
 import {
   type BulkLabels,
@@ -111,8 +112,8 @@ export async function runServerJob(
   const items = uniqueIds(rawItems);
   if (!needsServerJob(items) || items.length > MAX_JOB_ITEMS) throw new Error(family.outOfRange);
 
-  const signal = taskDrain.getSignal() ?? undefined;
-  const slices = chunkArray(items, UPLOAD_SLICE);
+  const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
+  const slices = sliceInto(items, UPLOAD_SLICE);
   const totals = { totalItems: items.length, totalChunks: slices.length };
   const push = startProgress(
     services,
@@ -146,12 +147,12 @@ async function awaitCompletion(
   { clock }: ServerJobServices,
   family: JobFamily,
   poll: () => Promise<BackendBulkJob>,
-  signal: AbortSignal | undefined,
+  signal: AbortSignal,
 ): Promise<void> {
   const deadline = clock.now() + POLL_TIMEOUT_MS;
   while (clock.now() < deadline) {
     await delay(clock, POLL_INTERVAL_MS, signal);
-    if (signal?.aborted) throw identityPendingError();
+    if (signal.aborted) throw identityPendingError();
     const job = await poll().catch((error) => {
       if (!isTransientFailure(error)) throw error;
       logEvent('warn', 'bulk_job.poll_failed', { error }); // the job goes on at the backend

@@ -47,10 +47,10 @@ export function createReverseResolver(
   }
 
   return async (chatIds, candidates) => {
-    const signal = taskDrain.getSignal() ?? undefined;
+    const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
     // Looking for any other chat, such as a supergroup that the user is not in, would probe them all in vain.
     const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) > BASIC_GROUP_ID_BOUND);
-    const isWanted = () => !signal?.aborted && findable.some((chatId) => !found.has(chatId));
+    const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
     const queue = candidates.values();
     const work = async () => {
       for (const candidate of queue) {
@@ -60,7 +60,7 @@ export function createReverseResolver(
         const waitMs = Math.max(0, nextStartAt - clock.now());
         nextStartAt = clock.now() + waitMs + PROBE_SPACING_MS;
         if (waitMs > 0) await delay(clock, waitMs, signal);
-        if (signal?.aborted) {
+        if (signal.aborted) {
           probed.delete(candidate.supergroupId);
           return;
         }

@@ -25,7 +25,10 @@ function setUp(overrides: Answers) {
   };
   return {
     clock,
-    resolver: createSupergroupResolver(runtime, { clock, taskDrain: { getSignal: () => null } }),
+    resolver: createSupergroupResolver(runtime, {
+      clock,
+      taskDrain: { getSignal: () => new AbortController().signal },
+    }),
   };
 }
 

@@ -1,5 +1,5 @@
 import type { BulkMembershipJobInput, MembershipExecutionMode } from '../../shared/membership-jobs';
-import { chunkArray } from '../ids';
+import { sliceInto } from '../../shared/slices';
 
 /** The users that one request adds to a supergroup. */
 const BULK_SLICE = 20;
@@ -65,7 +65,7 @@ export function planMembershipTasks(
 ): MembershipTaskPlan[] {
   const users = uniqueTelegramIds(userIds);
   if (action === 'remove' && users.length !== 1) throw new Error('Removal jobs support exactly one user.');
-  const slices = { bulk: chunkArray(users, BULK_SLICE), single: chunkArray(users, 1) };
+  const slices = { bulk: sliceInto(users, BULK_SLICE), single: sliceInto(users, 1) };
   return byChat(chatTargets)
     .flatMap(({ chatId, executionMode: asked }): MembershipTaskPlan[] => {
       const executionMode = action === 'remove' || asked === 'single' ? 'single' : 'bulk';

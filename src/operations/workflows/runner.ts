@@ -10,8 +10,8 @@ import type {
   MembershipWorkflow,
   MembershipWorkflowInput,
 } from '../../shared/membership-workflows';
+import { sliceInto } from '../../shared/slices';
 import { CHUNK_SIZE } from '../bulk';
-import { chunkArray } from '../ids';
 import type { MembershipChatPlan } from '../repair';
 import { normalizeWorkflowInput } from './input';
 import type { MembershipRules } from './rules';
@@ -157,7 +157,7 @@ export class MembershipWorkflowRunner {
 
   private async changeBackend(workflow: MembershipWorkflow, step: Step): Promise<void> {
     const { store, mutate } = this.deps;
-    for (const chunk of chunkArray(usersIn(workflow, 'pending'), CHUNK_SIZE)) {
+    for (const chunk of sliceInto(usersIn(workflow, 'pending'), CHUNK_SIZE)) {
       this.authorize(workflow);
       mark(workflow, chunk, 'inflight');
       store.save(workflow, { stage: 'membership' });

@@ -205,6 +205,24 @@ describe('notes', () => {
     await vi.waitFor(() => expect(shownNote()).toBe('Saved meanwhile'), patiently);
   });
 
+  it('that a newer one has overtaken are no failure either', async () => {
+    await watch();
+    backend.answer(
+      'AddContactNote',
+      async ({ proceed }) => {
+        const answer = await proceed();
+        await addNote('Newer');
+        return answer;
+      },
+      1,
+    );
+    expect(await addNote('Overtaken')).toMatchObject({ discarded: true });
+    const bodies = pushed()
+      .at(-1)
+      ?.snapshot.notes.payload?.items.map(({ body }) => body);
+    expect(bodies).toEqual(expect.arrayContaining(['Newer', 'Overtaken']));
+  });
+
   it('are watched until the page is loaded anew', async () => {
     await watch();
     await addNote('First');

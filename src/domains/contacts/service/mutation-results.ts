@@ -1,4 +1,5 @@
 /** What the answer to each mutation does to the local copy, and what the caller is then told. */
+
 import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
 import type {
   AttributeOptionResult,
@@ -10,6 +11,7 @@ import type {
   ContactScope,
   WorkspaceScope,
 } from '../../../shared/contact-requests';
+import { areNotesAtLeast } from '../persistence/notes-store';
 import { contactFromBundle } from '../persistence/rows';
 import type { ServiceContext } from './context';
 import type { ContactNotes } from './notes';
@@ -102,7 +104,8 @@ function applyNoteChange(
   if (!contact) return { ...result, contact: null, discarded: true };
 
   const state = contacts.getState(viewerId, organizationId);
-  if (state?.status !== 'SYNCED' || state.policy_revision !== result.notes.policyRevision) {
+  const isInStep = state?.status === 'SYNCED' && state.policy_revision === result.notes.policyRevision;
+  if (!isInStep || !areNotesAtLeast(result.notes, contact)) {
     // The note is saved, so this is no failure: the user would post it again. The detail watch fetches it later.
     context.announce(organizationId, 'workspace_contacts');
     context.startReconcile(organizationId);

@@ -1,4 +1,5 @@
 /** Opens the catalogue in a real browser: for pictures, tests and measurements. */
+
 import { execFile } from 'node:child_process';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -7,6 +8,7 @@ import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
 import { preview } from 'vite';
 import { explainMissingBrowser, findBrowser } from '../../src/platform/chromium/find-browser';
+import { restOfAnimations } from './animations';
 import type { Touch } from './Specimen';
 
 export interface CatalogueBrowser {
@@ -19,16 +21,6 @@ export interface CatalogueBrowser {
 }
 
 const WINDOW_SIZE = { width: 1280, height: 800 };
-
-/** Runs in the page: ends when every animation that has an end has reached it. */
-function restOfAnimations() {
-  const animations = document
-    .getAnimations()
-    .filter(
-      ({ effect, timeline }) => timeline === document.timeline && effect?.getTiming().iterations !== Infinity,
-    );
-  return Promise.allSettled(animations.map(({ finished }) => finished));
-}
 
 /** The states that a browser keeps for what is touched: on all parts of a control, and on the part that has the focus. */
 const touchedStates = {

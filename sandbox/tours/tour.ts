@@ -12,6 +12,13 @@ const STEP_TIMEOUT_MS = 20_000;
 /** Lets pictures arrive and lists measure themselves; a picture that comes too early spoils nothing but itself. */
 const SETTLE_MS = 350;
 
+const axeOptions: axe.RunOptions = {
+  resultTypes: ['violations'],
+  preload: false,
+  // Controls keep a fixed name while they show initials, a count or their value, all of which this rule takes for a label.
+  rules: { 'label-content-name-mismatch': { enabled: false } },
+};
+
 export interface Guide {
   app: Sandbox.SandboxApp;
   page: Page;
@@ -70,8 +77,9 @@ export async function takeTour(
 
 async function findViolations(page: Page): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.evaluate(axe.source);
-  const { violations } = await page.evaluate(() =>
-    (window as unknown as { axe: typeof axe }).axe.run({ resultTypes: ['violations'], preload: false }),
+  const { violations } = await page.evaluate(
+    (options) => (window as unknown as { axe: typeof axe }).axe.run(options),
+    axeOptions,
   );
   return violations
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')

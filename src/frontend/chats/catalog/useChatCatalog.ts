@@ -3,11 +3,11 @@ import type * as Td from 'tdlib-types';
 import { useShallow } from 'zustand/shallow';
 import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
 import type { TdChangeSet } from '../../../shared/events';
-import type { ChatListFilters, ChatListKey, ChatSummary } from '../../../shared/telegram-records';
+import type { ChatListFilters, ChatListKey } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
 import { useAccountLifecycle } from '../../foundation/session';
-import { chatFromSummary } from '../../telegram/content';
 import { mergeChangeSets } from './changes';
+import { chatOfSummary } from './chatOfSummary';
 import { useChatCatalogStore } from './chatCatalogStore';
 
 const CHANGE_BATCH_MS = 50;
@@ -29,25 +29,31 @@ export interface ChatCatalog {
   setVisibleChatIds(chatIds: readonly (string | number)[]): void;
 }
 
-const chatsBySummary = new WeakMap<ChatSummary, Td.chat>();
-
-function chatOf(summary: ChatSummary | undefined): Td.chat | never[] {
-  if (!summary) return [];
-  const chat = chatsBySummary.get(summary) ?? chatFromSummary(summary);
-  chatsBySummary.set(summary, chat);
-  return chat;
-}
-
 function logFailure(error: unknown): void {
   console.warn('[td:catalog] projection read failed', error);
 }
 
-/** Hands the mirror's changes to the store, gathered into batches. Returns a function that ends it. */
+/**
+ * Hands the mirror's changes to the store, gathered into batches. Returns a function that ends it.
+ * A batch waits for the one before it: in a busy account each would otherwise supersede the last one's
+ * read, and a long list would never be brought up to date.
+ */
 function feedChanges(visibleChatIds: () => readonly string[]): () => void {
   let batch: TdChangeSet | undefined;
+  let isApplying = false;
   const timer = new CoalescingTimer(systemClock, CHANGE_BATCH_MS, () => {
-    if (batch) useChatCatalogStore.getState().applyChangedEvent(batch, visibleChatIds()).catch(logFailure);
+    if (!batch || isApplying) return;
+    const change = batch;
     batch = undefined;
+    isApplying = true;
+    void useChatCatalogStore
+      .getState()
+      .applyChangedEvent(change, visibleChatIds())
+      .catch(logFailure)
+      .then(() => {
+        isApplying = false;
+        if (batch) timer.schedule();
+      });
   });
   const unsubscribe = chatProjectionClient.onChanged((change) => {
     batch = batch ? mergeChangeSets(batch, change) : change;
@@ -56,6 +62,7 @@ function feedChanges(visibleChatIds: () => readonly string[]): () => void {
   return () => {
     unsubscribe();
     timer.cancel();
+    batch = undefined;
   };
 }
 
@@ -75,7 +82,7 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
 
   const chats = useChatCatalogStore(
     useShallow(({ chatIds, chatSummaryById }) =>
-      chatIds.flatMap((chatId) => chatOf(chatSummaryById[chatId])),
+      chatIds.flatMap((chatId) => chatSummaryById[chatId] ?? []).map(chatOfSummary),
     ),
   );
   const paging = useChatCatalogStore(

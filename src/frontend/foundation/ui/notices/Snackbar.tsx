@@ -13,8 +13,10 @@ export interface SnackbarProps {
   /** Milliseconds until it asks to be closed; 0 keeps it. */
   duration?: number;
   action?: ToastAction;
-  /** Where along the window's bottom edge it stands. */
-  placement?: 'center' | 'end';
+  /** Where along the window's bottom edge it stands, or that it stands at the top centre. */
+  placement?: 'center' | 'end' | 'top';
+  /** The accessible name of the close button. */
+  dismissLabel?: string;
   children: ReactNode;
 }
 
@@ -28,6 +30,7 @@ export function Snackbar({
   duration = DEFAULT_DURATION_MS,
   action,
   placement = 'center',
+  dismissLabel,
   children,
 }: SnackbarProps) {
   const close = useEffectEvent(onClose);
@@ -41,9 +44,9 @@ export function Snackbar({
   return createPortal(
     <div
       {...shownBesideDialogs}
-      className={classNames(styles.viewport, placement === 'center' && styles.snackbar)}
+      className={classNames(styles.viewport, placement !== 'end' && styles.snackbar, placement === 'top' && styles.top)}
     >
-      <ToastCard variant={severity} title={children} action={action} onDismiss={onClose} />
+      <ToastCard variant={severity} title={children} action={action} dismissLabel={dismissLabel} onDismiss={onClose} />
     </div>,
     document.body,
   );

@@ -12,6 +12,8 @@ export interface ToastCardProps {
   title: ReactNode;
   body?: ReactNode;
   action?: ToastAction;
+  /** The accessible name of the close button. */
+  dismissLabel?: string;
   /** The action ran or the close button was pressed. */
   onDismiss: () => void;
 }
@@ -20,7 +22,7 @@ export interface ToastCardProps {
 export const shownBesideDialogs = { 'data-radix-aria-hidden-exclude': '' };
 
 /** One short notice, announced politely. A dialog knows it by its mark and stays open when it is pressed. */
-export function ToastCard({ variant = 'info', title, body, action, onDismiss }: ToastCardProps) {
+export function ToastCard({ variant = 'info', title, body, action, dismissLabel = 'Dismiss notification', onDismiss }: ToastCardProps) {
   return (
     <div role="status" aria-live="polite" data-notice="" className={styles.toast}>
       <SeverityGlyph severity={variant} className={styles[variant]} />
@@ -40,7 +42,7 @@ export function ToastCard({ variant = 'info', title, body, action, onDismiss }: 
           {action.label}
         </button>
       )}
-      <button type="button" className={styles.close} aria-label="Dismiss notification" onClick={onDismiss}>
+      <button type="button" className={styles.close} aria-label={dismissLabel} onClick={onDismiss}>
         ×
       </button>
     </div>

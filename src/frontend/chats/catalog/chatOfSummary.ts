@@ -1,0 +1,15 @@
+import type * as Td from 'tdlib-types';
+import type { ChatSummary } from '../../../shared/telegram-records';
+import { chatFromSummary } from '../../telegram/content';
+
+const chatsBySummary = new WeakMap<ChatSummary, Td.chat>();
+
+/** The same chat object for the same summary, so that an unchanged row is not drawn again. */
+export function chatOfSummary(summary: ChatSummary): Td.chat {
+  let chat = chatsBySummary.get(summary);
+  if (!chat) {
+    chat = chatFromSummary(summary);
+    chatsBySummary.set(summary, chat);
+  }
+  return chat;
+}

@@ -1,0 +1,128 @@
+import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
+import { CircleCheck, Delete, Edit } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { useChatFoldersStore } from '../../foundation/stores';
+import { BasicMenu, type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
+import { deleteChatFolder, markChatListRead, useChatFolders, useFolderUnreadCounts } from '../../telegram/data';
+import { usePointMenu } from '../row';
+import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
+import { useRailExpansion } from './useRailExpansion';
+
+const FolderEditorHost = lazy(async () => ({ default: (await import('./FolderEditorHost')).FolderEditorHost }));
+
+/** A chat that was dropped on the rail; on no folder when `folderId` is null. */
+export interface ChatDrop {
+  chatId: number;
+  chatTitle: string;
+  folderId: number | null;
+  folderName?: string;
+}
+
+interface FolderRibbonVerticalProps {
+  selectedFolderId: number | null;
+  /** Null chooses all chats. */
+  onFolderSelect(folderId: number | null): void;
+  onChatDrop(drop: ChatDrop): void;
+}
+
+const ICON_PX = 18;
+
+const logAs = (text: string) => (error: unknown) => console.error(text, error);
+
+export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selectedFolderId, onFolderSelect, onChatDrop }: FolderRibbonVerticalProps) {
+  const { folders, reloadFolders } = useChatFolders();
+  const unread = useFolderUnreadCounts([...folders.keys()]);
+  const expansion = useRailExpansion();
+  const { menu, open: openMenu, close: closeMenu } = usePointMenu<RailFolder>();
+  const [editor, setEditor] = useState<{ folderId: number | null } | null>(null);
+  const [pendingDelete, setPendingDelete] = useState<RailFolder | null>(null);
+  const foldersBeforeCreation = useRef(folders);
+
+  // Whether it was deleted here or on another device.
+  const isSelectionGone = selectedFolderId !== null && !folders.has(selectedFolderId);
+  useEffect(() => {
+    if (isSelectionGone) onFolderSelect(null);
+  }, [isSelectionGone, onFolderSelect]);
+
+  const selectCreated = async (name: string) => {
+    const reloaded = [...(await reloadFolders())];
+    const created =
+      reloaded.find(([id]) => !foldersBeforeCreation.current.has(id)) ??
+      reloaded.find(([, folder]) => folder.name.text.text === name);
+    if (created) onFolderSelect(created[0]);
+  };
+
+  const marking = useAsyncAction((folderId: number) =>
+    markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch(logAs('Error marking folder as read:')),
+  );
+  const deletion = useAsyncAction(
+    (folderId: number) =>
+      deleteChatFolder(folderId).then(() => useChatFoldersStore.getState().removeFolder(folderId), logAs('Error deleting folder:')),
+    { onSuccess: () => setPendingDelete(null) },
+  );
+
+  const menuItemsOf = (folder: RailFolder): BasicMenuItem[] => {
+    const disabled = marking.busy || deletion.busy;
+    const readAll = {
+      label: marking.busy ? 'Marking as Read…' : 'Read All',
+      icon: <CircleCheck size={ICON_PX} />,
+      disabled,
+      onClick: () => marking.run(folder.id),
+    };
+    return [
+      { label: 'Edit Folder', icon: <Edit size={ICON_PX} />, disabled, onClick: () => setEditor({ folderId: folder.id }) },
+      ...(folder.unreadCount > 0 ? [readAll] : []),
+      { label: 'Delete Folder', icon: <Delete size={ICON_PX} />, destructive: true, disabled, onClick: () => setPendingDelete(folder) },
+    ];
+  };
+
+  return (
+    <>
+      <FolderRibbonUI
+        {...expansion}
+        allUnreadCount={unread.categories.all}
+        folders={[...folders]
+          .map(([id, { name }]) => ({ id, name: name.text.text, unreadCount: unread.folders[id] ?? 0 }))
+          .filter(({ name }) => name)}
+        selectedId={selectedFolderId}
+        onSelect={onFolderSelect}
+        onFolderMenu={openMenu}
+        onCreateFolder={() => {
+          foldersBeforeCreation.current = folders;
+          setEditor({ folderId: null });
+        }}
+        onChatDrop={(chat, folder) =>
+          onChatDrop({ chatId: chat.id, chatTitle: chat.title, folderId: folder?.id ?? null, folderName: folder?.name })
+        }
+      />
+      {menu && <BasicMenu open anchorPoint={menu.point} menuItems={menuItemsOf(menu.subject)} onOpenChange={(open) => !open && closeMenu()} />}
+      {editor && (
+        <Suspense>
+          <FolderEditorHost
+            folderId={editor.folderId}
+            onCreated={({ folderName }) => void selectCreated(folderName).catch(logAs('Failed to refresh folders after create:'))}
+            onEdited={() => void reloadFolders().catch(logAs('Failed to refresh folders after edit:'))}
+            onClose={() => setEditor(null)}
+          />
+        </Suspense>
+      )}
+      {pendingDelete && (
+        <ConfirmDialog
+          isOpen
+          title="Delete folder"
+          message={
+            <>
+              Delete the folder <strong>{pendingDelete.name || 'this folder'}</strong>? Your chats will not be deleted.
+            </>
+          }
+          confirmLabel="Delete"
+          confirmVariant="danger"
+          isConfirming={deletion.busy}
+          onConfirm={() => deletion.run(pendingDelete.id)}
+          onClose={() => setPendingDelete(null)}
+        />
+      )}
+    </>
+  );
+});
+FolderRibbonVertical.displayName = 'FolderRibbonVertical';

@@ -1,0 +1,2 @@
+/** The narrow column of chat folders. */
+export { type ChatDrop, FolderRibbonVertical } from './FolderRibbonVertical';

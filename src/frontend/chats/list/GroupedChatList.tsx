@@ -1,0 +1,132 @@
+import { useMemo, useState } from 'react';
+import { GroupedVirtuoso, Virtuoso } from 'react-virtuoso';
+import type * as Td from 'tdlib-types';
+import type { UserSearchItem } from '../../../shared/telegram-records';
+import { CaretDown } from '../../foundation/icons';
+import { ChatListItemBase, type ListDensity, MAIN_LIST, PersonResultRow, ROW_HEIGHT_PX } from '../row';
+import styles from './ChatList.module.css';
+import { type ChatGroup, isPerson, itemKey, layOutSections, locateGroupedItem, type Section } from './chatGroup';
+import { moveFocusByArrows } from './rowKeys';
+import { useListLoading } from './useListLoading';
+import { usePinnedReorder } from './usePinnedReorder';
+
+export interface GroupedChatListProps {
+  groups: readonly ChatGroup[];
+  selectedChatId?: number | null;
+  selectedChatList?: Td.ChatList;
+  onSelect(chatId: number, chat: Td.chat): void;
+  onPersonSelect?(item: UserSearchItem): Promise<void> | void;
+  /** The shown pinned chats in their new order. */
+  onPinnedPositionChange?(chatIds: number[]): void;
+  collapsible?: boolean;
+  density?: ListDensity;
+  /** Rows drawn beyond either edge of the view. */
+  overscan?: number;
+  onEndReached?(): Promise<void>;
+  onVisibleChatIdsChanged?(chatIds: number[]): void;
+}
+
+const ROW_SHIFT_PX: Record<ListDensity, number> = { comfortable: 80, compact: ROW_HEIGHT_PX.compact };
+
+/** Draws only the rows in view, and loads pages as they come near. */
+export function GroupedChatList({
+  groups,
+  selectedChatId,
+  selectedChatList = MAIN_LIST,
+  onSelect,
+  onPersonSelect,
+  onPinnedPositionChange,
+  collapsible = false,
+  density = 'comfortable',
+  overscan = 6,
+  onEndReached,
+  onVisibleChatIdsChanged,
+}: GroupedChatListProps) {
+  const [collapsedKeys, setCollapsedKeys] = useState<ReadonlySet<string>>(new Set());
+  const sections = useMemo(() => layOutSections(groups, collapsible ? collapsedKeys : undefined), [groups, collapsible, collapsedKeys]);
+  const counts = useMemo(() => sections.map(({ itemCount }) => itemCount), [sections]);
+  const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
+  const draggableGroup = groups.find((group) => group.draggablePinned);
+  const reorder = usePinnedReorder(draggableGroup?.chats ?? [], selectedChatList, onPinnedPositionChange);
+  const hasHeaders = groups.some((group) => group.title);
+
+  const toggle = (key: string) => {
+    const keys = new Set(collapsedKeys);
+    if (!keys.delete(key)) keys.add(key);
+    setCollapsedKeys(keys);
+  };
+
+  const drawItem = (index: number) => {
+    const { groupIdx, indexInGroup } = locateGroupedItem(counts, index);
+    const section = sections[groupIdx];
+    const row = section?.rows[indexInGroup];
+    if (!section || section.isCollapsed) return <div className={styles.hairline} />;
+    if (!row) return <ChatGroupStatusRow group={section.group} />;
+    if (isPerson(row)) return <PersonResultRow item={row} onSelect={onPersonSelect} density={density} />;
+    return (
+      <ChatListItemBase
+        chat={row}
+        // Only the two rows that a new selection concerns get other props.
+        selectedChatId={row.id === selectedChatId ? row.id : 0}
+        chatList={selectedChatList}
+        handleChatSelect={onSelect}
+        density={density}
+        {...(section.group === draggableGroup && {
+          ...reorder.rowHandlers,
+          isDragged: row.id === reorder.draggedId,
+          dragShift: reorder.displacementOf(row.id) * ROW_SHIFT_PX[density],
+        })}
+      />
+    );
+  };
+
+  const listProps = {
+    className: styles.scroller,
+    tabIndex: -1,
+    defaultItemHeight: ROW_HEIGHT_PX[density],
+    increaseViewportBy: overscan * ROW_HEIGHT_PX[density],
+    computeItemKey: (index: number) => itemKey(sections, index, hasHeaders),
+    itemContent: drawItem,
+    rangeChanged: onRangeChanged,
+  };
+
+  return (
+    <section aria-label="Chats" className={styles.list} onKeyDown={moveFocusByArrows} onDragLeave={reorder.onListDragLeave}>
+      {hasHeaders ? (
+        <GroupedVirtuoso
+          {...listProps}
+          groupCounts={counts}
+          groupContent={(index) => <SectionHeader section={sections[index]} onToggle={collapsible ? toggle : undefined} />}
+        />
+      ) : (
+        <Virtuoso {...listProps} totalCount={counts.reduce((sum, count) => sum + count, 0)} />
+      )}
+    </section>
+  );
+}
+
+function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key: string): void }) {
+  // The list cannot measure an item without a height.
+  if (!section?.group.title) return <div className={styles.hairline} />;
+  const { title, totalCount, onLoadMore, chats } = section.group;
+  if (!onToggle) return <h3 className={styles.header}>{title}</h3>;
+  return (
+    <button type="button" className={styles.header} data-list-row aria-expanded={!section.isCollapsed} onClick={() => onToggle(section.key)}>
+      <CaretDown size={14} className={styles.chevron} />
+      <bdi className={styles.headerTitle}>{title}</bdi>
+      <span className={styles.count}>{totalCount ?? (onLoadMore ? '…' : chats.length)}</span>
+    </button>
+  );
+}
+
+export function ChatGroupStatusRow({ group }: { group: ChatGroup }) {
+  if (group.error && !group.isLoading)
+    return (
+      <button type="button" className={styles.retry} data-list-row onClick={() => void group.onLoadMore?.()}>
+        Retry: {group.error}
+      </button>
+    );
+  if (group.isLoading || group.hasMore) return <p role="status" className={styles.status}>Loading chats…</p>;
+  if ((group.rows ?? group.chats).length > 0) return <div className={styles.hairline} />;
+  return <p className={styles.status}>No matching chats</p>;
+}

@@ -1,0 +1,92 @@
+import type * as Td from 'tdlib-types';
+import type { UserSearchItem } from '../../../shared/telegram-records';
+
+export type ChatGroupRow = Td.chat | UserSearchItem;
+
+/** One section of the list. */
+export interface ChatGroup {
+  /** The section's index when absent. */
+  id?: string;
+  /** An empty one draws no header. */
+  title: string;
+  chats: readonly Td.chat[];
+  /** The rows, where people are mixed in with the chats. */
+  rows?: readonly ChatGroupRow[];
+  /** How many rows there are in all, loaded or not. */
+  totalCount?: number;
+  isLoading?: boolean;
+  error?: string;
+  hasMore?: boolean;
+  onLoadMore?: () => Promise<void>;
+  /** Its pinned chats can be reordered. */
+  draggablePinned?: boolean;
+}
+
+/** A group as it is drawn. Item indexes run over all sections and do not count headers. */
+export interface Section {
+  key: string;
+  group: ChatGroup;
+  isCollapsed: boolean;
+  rows: readonly ChatGroupRow[];
+  firstIndex: number;
+  /** The rows and, where there is something to say, a status row. */
+  itemCount: number;
+}
+
+export interface ItemRange {
+  startIndex: number;
+  endIndex: number;
+}
+
+/** The next page is asked for this many rows before the end. */
+export const LOAD_AHEAD_ROWS = 10;
+
+export const isPerson = (row: ChatGroupRow): row is UserSearchItem => 'entityType' in row;
+
+export function layOutSections(groups: readonly ChatGroup[], collapsedKeys?: ReadonlySet<string>): Section[] {
+  let nextIndex = 0;
+  return groups.map((group, index) => {
+    const key = group.id ?? String(index);
+    const isCollapsed = collapsedKeys?.has(key) ?? false;
+    const rows = isCollapsed ? [] : (group.rows ?? group.chats);
+    const hasStatus = group.onLoadMore && (group.hasMore || group.isLoading || group.error);
+    const itemCount = Math.max(1, rows.length + (hasStatus ? 1 : 0));
+    const firstIndex = nextIndex;
+    nextIndex += itemCount;
+    return { key, group, isCollapsed, rows, firstIndex, itemCount };
+  });
+}
+
+export function locateGroupedItem(counts: readonly number[], index: number) {
+  let [groupIdx, indexInGroup] = [0, index];
+  for (const count of counts) {
+    if (indexInGroup < count) break;
+    indexInGroup -= count;
+    groupIdx++;
+  }
+  return { groupIdx, indexInGroup };
+}
+
+/** `index` counts the headers too, where there are any. */
+export function itemKey(sections: readonly Section[], index: number, hasHeaders: boolean): string {
+  const headerCount = hasHeaders ? 1 : 0;
+  const { groupIdx, indexInGroup } = locateGroupedItem(sections.map(({ itemCount }) => itemCount + headerCount), index);
+  const section = sections[groupIdx];
+  if (!section) return `pending-${index}`;
+  if (indexInGroup < headerCount) return `header-${section.key}`;
+  const row = section.rows[indexInGroup - headerCount];
+  if (!row) return `status-${section.key}`;
+  return isPerson(row) ? `person-${section.key}-${row.userId}` : `chat-${section.key}-${row.id}`;
+}
+
+export function chatIdsInRange(sections: readonly Section[], { startIndex, endIndex }: ItemRange): number[] {
+  return sections
+    .flatMap(({ rows, firstIndex }) => rows.slice(Math.max(0, startIndex - firstIndex), Math.max(0, endIndex + 1 - firstIndex)))
+    .flatMap((row) => (isPerson(row) ? [] : row.id));
+}
+
+/** Whether the view has come near the end of what a section has loaded, and there is more. */
+export function wantsNextPage({ group, isCollapsed, rows, firstIndex, itemCount }: Section, range: ItemRange): boolean {
+  if (isCollapsed || !group.hasMore || group.isLoading || group.error) return false;
+  return range.startIndex < firstIndex + itemCount && range.endIndex >= firstIndex + Math.max(0, rows.length - LOAD_AHEAD_ROWS);
+}

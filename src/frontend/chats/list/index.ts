@@ -1,0 +1,5 @@
+/** The chat list: its sections, its search results, and the reordering of its pins. */
+export type { ChatGroup, ChatGroupRow } from './chatGroup';
+export { ChatListFiltered, type ChatListFilteredProps } from './ChatListFiltered';
+export { reorderPinnedChats } from './pinnedOrder';
+export { useWorkspaceGroupedChats } from './useWorkspaceGroupedChats';

@@ -1,0 +1,41 @@
+import type { ChatListCursor, ChatListKey, ChatListPage } from '../../../shared/telegram-records';
+import { readChatListPage } from '../../foundation/clients';
+import { chatListFromKey } from '../../telegram/content';
+import { setPinnedChatsOfList } from '../../telegram/data';
+
+export function movePin(pinnedIds: readonly number[], from: number, to: number): number[] {
+  const moved = [...pinnedIds];
+  moved.splice(to, 0, ...moved.splice(from, 1));
+  return moved;
+}
+
+/** By how many places the pin at `index` stands elsewhere while the one at `from` is held over `to`. */
+export function pinDisplacement(index: number, from: number, to: number): number {
+  if (index === from) return to - from;
+  if (from < index && index <= to) return -1;
+  return to <= index && index < from ? 1 : 0;
+}
+
+/** Puts the shown pins, in their new order, into the places that they hold among all pins. */
+export function permutePins(allIds: readonly number[], shownIds: readonly number[]): number[] {
+  const queue = shownIds.filter((id) => allIds.includes(id));
+  return allIds.map((id) => (shownIds.includes(id) ? (queue.shift() ?? id) : id));
+}
+
+async function readPinnedIds(listKey: ChatListKey): Promise<number[]> {
+  const ids: number[] = [];
+  let cursor: ChatListCursor | null = null;
+  do {
+    const page: ChatListPage = await readChatListPage(listKey, undefined, cursor);
+    for (const { chatId, positions } of page.items)
+      if (positions.some((position) => position.listKey === listKey && position.isPinned)) ids.push(Number(chatId));
+    cursor = page.nextCursor;
+  } while (cursor?.isPinned);
+  return ids;
+}
+
+/** Telegram replaces a list's pins as a whole, so those that a category hides are read and sent too. */
+export async function reorderPinnedChats(listKey: ChatListKey, shownIds: readonly number[]): Promise<void> {
+  const allIds = await readPinnedIds(listKey);
+  if (allIds.length > 1) await setPinnedChatsOfList(chatListFromKey(listKey), permutePins(allIds, shownIds));
+}

@@ -1,0 +1,90 @@
+import { useEffect, useMemo } from 'react';
+import { useStore } from 'zustand';
+import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
+import type { ChatListFilters, ChatListKey } from '../../../shared/telegram-records';
+import { onProjectionChange } from '../../telegram/data';
+import { chatOfSummary } from '../catalog';
+import { type ChatGroup, type ChatGroupRow, isPerson } from './chatGroup';
+import { UNGROUPED_ID, WORKSPACE_ID, WorkspaceSections } from './workspaceSections';
+
+interface WorkspaceGroupedChatsOptions {
+  enabled: boolean;
+  /** One section for each subgroup, instead of one for all. */
+  grouped?: boolean;
+  listKey: ChatListKey;
+  filters: Omit<ChatListFilters, 'subgroupId'>;
+  subgroups: readonly { id: string; name: string }[];
+  /** Another value reloads what is loaded. */
+  membershipRevision?: unknown;
+}
+
+const CHANGE_BATCH_MS = 100;
+const CATEGORIES_OF_PEOPLE = ['all', 'direct_messages', 'bots'];
+
+/** A workspace's chats and people as the sections of a list, each loaded when it comes into view. */
+export function useWorkspaceGroupedChats({
+  enabled,
+  grouped = true,
+  listKey,
+  filters: { category, classification, workspaceId },
+  subgroups,
+  membershipRevision,
+}: WorkspaceGroupedChatsOptions): ChatGroup[] {
+  const isLive = enabled && Boolean(workspaceId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a list that was not followed starts from nothing.
+  const sections = useMemo(
+    () => new WorkspaceSections({ grouped, listKey, filters: { category, classification, workspaceId } }),
+    [isLive, grouped, listKey, category, classification, workspaceId],
+  );
+
+  useEffect(() => {
+    if (!isLive) return;
+    const timer = new CoalescingTimer(systemClock, CHANGE_BATCH_MS, () => void sections.reload());
+    const isUnread = category === 'unread';
+    const unsubscribe = onProjectionChange(
+      {
+        chatsChanged: true,
+        listsChanged: listKey,
+        usersChanged: CATEGORIES_OF_PEOPLE.includes(category ?? 'all'),
+        unreadCountsChanged: isUnread,
+        forumTopicsChanged: isUnread,
+        supergroupsChanged: isUnread,
+      },
+      () => timer.schedule(),
+    );
+    return () => {
+      unsubscribe();
+      timer.cancel();
+      sections.stop();
+    };
+  }, [isLive, sections, listKey, category]);
+
+  const subgroupIds = subgroups.map(({ id }) => id).join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: other subgroups or memberships mean other rows.
+  useEffect(() => {
+    if (isLive) void sections.reload();
+  }, [isLive, sections, subgroupIds, membershipRevision]);
+
+  const { pages, counts, countsError } = useStore(sections.store);
+  return useMemo(() => {
+    const groupOf = (id: string, title: string): ChatGroup => {
+      const held = pages[id];
+      const rows = (held?.items ?? []).map((item): ChatGroupRow => (item.entityType === 'chat' ? chatOfSummary(item.chat) : item));
+      const totalCount = counts ? (counts[id] ?? 0) : undefined;
+      return {
+        id,
+        title,
+        rows,
+        chats: rows.flatMap((row) => (isPerson(row) ? [] : row)),
+        totalCount,
+        isLoading: held?.loading || (!counts && !countsError),
+        error: held?.error ?? countsError,
+        hasMore: held ? held.cursor !== null : Boolean(totalCount),
+        onLoadMore: () => sections.loadMore(id),
+      };
+    };
+    if (!grouped) return [groupOf(WORKSPACE_ID, '')];
+    const groups = subgroups.map(({ id, name }) => groupOf(id, name));
+    return counts?.[UNGROUPED_ID] ? [...groups, groupOf(UNGROUPED_ID, 'Uncategorized')] : groups;
+  }, [sections, grouped, subgroups, pages, counts, countsError]);
+}

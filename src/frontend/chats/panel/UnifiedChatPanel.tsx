@@ -1,0 +1,79 @@
+import { type KeyboardEvent, memo, useRef } from 'react';
+import { type ResizablePanelBinding, SearchBar, useResizablePanel } from '../../foundation/ui';
+import { ChatListFiltered } from '../list';
+import { ChatListControls, type NewChatKind } from './ChatListControls';
+import type { ChatCategory } from './categories';
+import styles from './UnifiedChatPanel.module.css';
+import { type ChatPanelSelection, useUnifiedChatPanel } from './useUnifiedChatPanel';
+
+interface UnifiedChatPanelProps extends ChatPanelSelection {
+  onCategorySelect(category: ChatCategory): void;
+  onCreateChat?(kind: NewChatKind): void;
+  /** The panel fills its column and cannot be resized. */
+  isSinglePane?: boolean;
+}
+
+export const UnifiedChatPanel = memo(function UnifiedChatPanel({ onCategorySelect, onCreateChat, isSinglePane = false, ...selection }: UnifiedChatPanelProps) {
+  const panel = useUnifiedChatPanel(selection);
+  const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
+  const root = useRef<HTMLDivElement>(null);
+  const { selectedCategory, selectedFolderId } = selection;
+
+  const onSearchKey = (event: KeyboardEvent) => {
+    if (event.nativeEvent.isComposing) return;
+    if (event.key === 'ArrowDown') root.current?.querySelector<HTMLElement>('[data-list-row]')?.focus();
+    else if (event.key === 'Escape' && panel.searchQuery) panel.setSearchQuery('');
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div ref={root} className={styles.panel} style={isSinglePane ? undefined : size.style}>
+      <div className={styles.header}>
+        <SearchBar
+          fullWidth
+          showClearButton
+          aria-label="Search chats"
+          value={panel.searchQuery}
+          onSearch={panel.setSearchQuery}
+          onClear={() => panel.setSearchQuery('')}
+          onKeyDown={onSearchKey}
+        />
+        <ChatListControls
+          selectedView={selectedCategory === 'folder' ? 'all' : selectedCategory}
+          folderSelected={selectedCategory === 'folder' || selectedFolderId !== null}
+          onViewChange={onCategorySelect}
+          scope={panel.scope}
+          density={panel.density}
+          onDensityChange={panel.setDensity}
+          onCreateChat={onCreateChat}
+        />
+        {panel.searchLoading && <div role="progressbar" aria-label="Searching" className={styles.searching} />}
+      </div>
+      {/* Another list starts at its top. */}
+      <ChatListFiltered key={panel.listId} {...panel.list} />
+      {!isSinglePane && <ResizeGrip size={size} />}
+    </div>
+  );
+});
+UnifiedChatPanel.displayName = 'UnifiedChatPanel';
+
+function ResizeGrip({ size }: { size: ResizablePanelBinding }) {
+  return (
+    <hr
+      tabIndex={0}
+      className={styles.grip}
+      title="Drag to resize; double-click or press Enter to reset"
+      aria-label="Resize chat list"
+      aria-orientation="vertical"
+      aria-valuemin={size.minWidthPx}
+      aria-valuemax={size.maxWidthPx}
+      aria-valuenow={size.width}
+      aria-keyshortcuts="Enter"
+      onMouseDown={size.onGripMouseDown}
+      onTouchStart={size.onGripTouchStart}
+      onKeyDown={size.onGripKeyDown}
+      onDoubleClick={size.onGripDoubleClick}
+    />
+  );
+}

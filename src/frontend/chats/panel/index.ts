@@ -1,0 +1,4 @@
+/** The list column: the search, the choice of view and scope, and the list that they lead to. */
+export type { ChatCategory, SelectedCategory } from './categories';
+export { type NewChatKind } from './ChatListControls';
+export { UnifiedChatPanel } from './UnifiedChatPanel';

@@ -1,0 +1,106 @@
+import { useCallback, useMemo, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
+import { useDebouncedValue, useScopeGuard } from '../../foundation/kit';
+import { useChatFoldersStore } from '../../foundation/stores';
+import { usePersistentViewActive } from '../../foundation/ui';
+import { chatListFromKey } from '../../telegram/content';
+import { invokeOrThrow } from '../../telegram/data';
+import { useEntitySearch } from '../../telegram/pickers';
+import { chatOfSummary, useChatCatalog } from '../catalog';
+import { type ChatListFilteredProps, reorderPinnedChats, useWorkspaceGroupedChats } from '../list';
+import type { ListDensity } from '../row';
+import { listKeyOf, mirrorCategoryOf, type SelectedCategory } from './categories';
+import { useWorkspaceScope } from './useWorkspaceScope';
+
+export interface ChatPanelSelection {
+  selectedChatId: number | null;
+  selectedFolderId: number | null;
+  selectedCategory: SelectedCategory;
+  /** The chat object lets the conversation draw its header before it has read anything. */
+  onChatSelected(chatId: number, chat?: Td.chat): void;
+}
+
+const SEARCH_DELAY_MS = 350;
+const SEARCH_LIMIT = 40;
+const NO_CHATS: Td.chat[] = [];
+
+async function openPrivateChat(userId: number): Promise<Td.chat> {
+  const chat = await invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
+  if (!chat?.id) throw new Error('Could not open chat');
+  return chat;
+}
+
+/** Turns the selection, the scope and the search into what the list shows. */
+export function useUnifiedChatPanel({ selectedChatId, selectedFolderId, selectedCategory, onChatSelected }: ChatPanelSelection) {
+  const isActive = usePersistentViewActive();
+  const { controls: scope, workspaceId, subgroups, membershipRevision } = useWorkspaceScope(isActive);
+  const [density, setDensity] = useState<ListDensity>('comfortable');
+  const [searchQuery, setSearchQuery] = useState('');
+  const query = useDebouncedValue(searchQuery, SEARCH_DELAY_MS);
+
+  const listKey = listKeyOf(selectedFolderId, selectedCategory);
+  const selectedChatList = useMemo(() => chatListFromKey(listKey), [listKey]);
+  const selectedFolder = useChatFoldersStore((state) => (selectedFolderId === null ? null : state.folders.get(selectedFolderId)));
+  const classification = workspaceId && scope.classification !== 'all' ? scope.classification : undefined;
+  const filters = { category: mirrorCategoryOf(selectedCategory), classification, workspaceId };
+  const listId = [workspaceId, listKey, filters.category, classification].join(':');
+
+  const catalog = useChatCatalog({ listKey, filters, enabled: !workspaceId });
+  const workspaceGroups = useWorkspaceGroupedChats({
+    enabled: isActive,
+    grouped: scope.groupBySubgroup,
+    listKey,
+    filters,
+    subgroups,
+    membershipRevision,
+  });
+  const search = useEntitySearch({
+    query,
+    listKey,
+    filters,
+    kind: 'both',
+    limit: SEARCH_LIMIT,
+    enabled: isActive,
+    refreshKey: workspaceId && membershipRevision,
+  });
+
+  const guard = useScopeGuard(`${isActive}:${listId}`);
+  const onSearchResultSelect = useCallback(
+    async (item: TelegramEntitySearchItem) => {
+      if (item.entityType === 'chat') return onChatSelected(Number(item.chatId), chatOfSummary(item.chat));
+      if (Number(item.existingChatId) > 0) return onChatSelected(Number(item.existingChatId));
+      const isCurrent = guard.begin();
+      const chat = await openPrivateChat(Number(item.userId));
+      if (isCurrent()) onChatSelected(chat.id, chat);
+    },
+    [guard, onChatSelected],
+  );
+  const onPinnedPositionChange = useCallback(
+    (chatIds: number[]) => {
+      reorderPinnedChats(listKey, chatIds).catch((error) => console.error('Failed to reorder pinned chats:', error));
+    },
+    [listKey],
+  );
+
+  const canLoadMore = isActive && catalog.hasMore && !catalog.isLoadingInitial && !catalog.isLoadingMore;
+  const list: ChatListFilteredProps = {
+    chats: workspaceId ? NO_CHATS : catalog.chats,
+    isLoading: catalog.isLoadingInitial,
+    subgroupGroups: workspaceId ? workspaceGroups : null,
+    projectionFiltered: true,
+    selectedChatId,
+    selectedChatList,
+    selectedFolder,
+    selectedCategory,
+    density,
+    isSearchMode: query.trim() !== '',
+    searchResults: search.results,
+    handleChatSelect: onChatSelected,
+    onSearchResultSelect,
+    onPinnedPositionChange,
+    onEndReached: canLoadMore ? catalog.loadMore : undefined,
+    onVisibleChatIdsChanged: catalog.setVisibleChatIds,
+  };
+  return { list, listId, scope, density, setDensity, searchQuery, setSearchQuery, searchLoading: search.isLoading };
+}

@@ -1,0 +1,113 @@
+import { memo } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import {
+  Bot, Channel, Edit, GroupChat, MessageBubbleDeliveredIcons, MessageClockIcon, MessageFailedIcon, NotificationOff, Pin,
+} from '../../foundation/icons';
+import { useOnlineStatus, useTypingIndicator } from '../../telegram/data';
+import { formatListDateLabel } from '../../telegram/media';
+import { PremiumBadge } from '../../telegram/preferences';
+import { type DeliveryStatus, messageDeliveryStatus } from '../../telegram/sending';
+import styles from './ChatTile.module.css';
+import { chatKindOf, type ListDensity } from './chatTraits';
+import { usePartner, useTileState } from './useTileState';
+
+export interface ChatTileProps {
+  chat: Td.chat;
+  /** The preview: the draft or the last message. */
+  lastMessage?: string;
+  /** Takes the preview's place. */
+  subtitle?: string;
+  isDraft?: boolean;
+  isPinned?: boolean;
+  isSelected?: boolean;
+  density?: ListDensity;
+}
+
+const SIZES_PX = {
+  comfortable: { avatar: 48, kind: 20, muted: 14, pin: 16, status: 14 },
+  compact: { avatar: 26, kind: 16, muted: 12, pin: 14, status: 12 },
+};
+
+const KIND_ICONS = { group: GroupChat, channel: Channel, private: null };
+
+export function ChatDeliveryStatusIcon({ status, size }: { status: DeliveryStatus; size: number }) {
+  if (status === 'pending') return <MessageClockIcon size={size} role="img" aria-label="Sending" />;
+  if (status === 'failed') return <MessageFailedIcon size={size} role="img" aria-label="Failed to send" />;
+  const isRead = status === 'read';
+  return <MessageBubbleDeliveredIcons size={size} read={isRead} className={isRead ? styles.read : undefined} />;
+}
+
+/** What a chat's row shows. */
+export const ChatTile = memo(function ChatTile({
+  chat,
+  lastMessage,
+  subtitle,
+  isDraft = false,
+  isPinned = false,
+  isSelected = false,
+  density = 'comfortable',
+}: ChatTileProps) {
+  const { unreadCount, isMarkedAsUnread, lastReadOutboxId, isMuted } = useTileState(chat);
+  const partner = usePartner(chat);
+  const isCompact = density === 'compact';
+  const { isOnline } = useOnlineStatus(isCompact ? null : chat);
+  const typing = useTypingIndicator(isCompact ? null : chat.id);
+
+  const sizes = SIZES_PX[density];
+  const kind = chatKindOf(chat);
+  const KindIcon = partner?.type._ === 'userTypeBot' ? Bot : KIND_ICONS[kind];
+  const last = chat.last_message;
+  const isUnread = unreadCount > 0 || isMarkedAsUnread;
+
+  const status = last?.is_outgoing && kind !== 'channel' && !isDraft && (
+    <ChatDeliveryStatusIcon status={messageDeliveryStatus(last, last.id <= lastReadOutboxId)} size={sizes.status} />
+  );
+  const time = last && <span className={styles.time}>{formatListDateLabel(last.date)}</span>;
+  const unreadMark =
+    unreadCount > 0 ? (
+      <span className={styles.badge}>{unreadCount}</span>
+    ) : (
+      isMarkedAsUnread && <span className={styles.dot} role="img" aria-label="Marked as unread" />
+    );
+
+  return (
+    <span
+      className={styles.tile}
+      data-density={density}
+      data-selected={isSelected || undefined}
+      data-muted={isMuted || undefined}
+      data-unread={(isUnread && !isMuted) || undefined}
+    >
+      <span className={styles.avatar} aria-hidden="true">
+        <AvatarTelegram chat={chat} size={sizes.avatar} />
+        {isOnline && <span className={styles.online} />}
+      </span>
+      <span className={styles.lines}>
+        <span className={styles.line}>
+          {KindIcon && <KindIcon size={sizes.kind} className={styles.kind} />}
+          <bdi className={styles.title}>{chat.title}</bdi>
+          {!isCompact && <PremiumBadge user={partner} size={16} />}
+          {isMuted && <NotificationOff size={sizes.muted} role="img" aria-label="Muted" />}
+          {isPinned && <Pin size={sizes.pin} role="img" aria-label="Pinned" />}
+          {isCompact && isDraft && <Edit size={14} className={styles.draft} role="img" aria-label="Draft" />}
+          <span className={styles.end}>
+            {!isCompact && status}
+            {time}
+            {isCompact && (unreadMark || status)}
+          </span>
+        </span>
+        {!isCompact && (
+          <span className={styles.line}>
+            <span className={typing ? styles.typing : styles.preview}>
+              {!typing && !subtitle && isDraft && <span className={styles.draft}>Draft: </span>}
+              <bdi>{typing || subtitle || lastMessage}</bdi>
+            </span>
+            {unreadMark}
+          </span>
+        )}
+      </span>
+    </span>
+  );
+});
+ChatTile.displayName = 'ChatTile';

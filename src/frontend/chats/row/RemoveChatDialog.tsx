@@ -1,0 +1,72 @@
+import type * as Td from 'tdlib-types';
+import { errorMessage } from '../../../shared/error-text';
+import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { closeChat } from '../../foundation/routes';
+import { useMainChatStore } from '../../foundation/stores';
+import { invokeTransferChatOwnership } from '../../telegram/data';
+import { type DeleteChatChoice, DeleteChatDialog, LeaveGroupView, runDeletePrivateChatWorkflow } from '../../telegram/dialogs';
+import { isChatWithBot, leaveChat, readOwnership } from './chatActions';
+import { chatKindOf } from './chatTraits';
+
+interface RemoveChatDialogProps {
+  chat: Td.chat;
+  onClose(): void;
+  /** A deletion has failed; the dialog stays open. */
+  onError(message: string): void;
+}
+
+/** The question before a private chat is deleted, or a group or channel is left. */
+export function RemoveChatDialog(props: RemoveChatDialogProps) {
+  return chatKindOf(props.chat) === 'private' ? <DeleteChat {...props} /> : <LeaveChat {...props} />;
+}
+
+// Both close the conversation inside their action: the row, and this dialog with it, may be gone by its end.
+
+function DeleteChat({ chat, onClose, onError }: RemoveChatDialogProps) {
+  const isBot = useFollow(String(chat.id), { read: () => isChatWithBot(chat) }).value ?? false;
+  const deletion = useAsyncAction(async (choice: DeleteChatChoice) => {
+    try {
+      await runDeletePrivateChatWorkflow(chat, choice);
+    } catch (error) {
+      console.error('[ChatListItem] deleteChat error:', error);
+      return onError(errorMessage(error) || 'Failed to delete chat.');
+    }
+    onClose();
+    if (useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
+  });
+  return <DeleteChatDialog isOpen chatTitle={chat.title} isBot={isBot} isConfirming={deletion.busy} onConfirm={deletion.run} onClose={onClose} />;
+}
+
+function LeaveChat({ chat, onClose }: RemoveChatDialogProps) {
+  const ownership = useFollow(String(chat.id), { read: () => readOwnership(chat) }).value;
+  const leaving = useAsyncAction(
+    async () => {
+      await leaveChat(chat.id);
+      onClose();
+      closeChat();
+    },
+    {
+      describeError(error) {
+        console.error('[ChatListItem] leaveChat error:', error);
+        return errorMessage(error);
+      },
+    },
+  );
+  if (!ownership) return null;
+  return (
+    <LeaveGroupView
+      groupName={chat.title}
+      isOwner={ownership.isOwner}
+      isChannel={chatKindOf(chat) === 'channel'}
+      canTransfer={chat.type._ === 'chatTypeSupergroup'}
+      members={ownership.candidates}
+      onTransferOwnership={async (userId, password) => {
+        await invokeTransferChatOwnership(chat.id, userId, password);
+      }}
+      onConfirm={() => leaving.run()}
+      onBack={onClose}
+      isLeaving={leaving.busy}
+      error={leaving.error}
+    />
+  );
+}

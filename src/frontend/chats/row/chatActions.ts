@@ -1,0 +1,65 @@
+// What a row's menu asks of Telegram. The list itself changes only when the mirror does.
+import type * as Td from 'tdlib-types';
+import type { ChatSummary } from '../../../shared/telegram-records';
+import { chatProjectionClient } from '../../foundation/clients';
+import {
+  deleteChatHistoryWithOptions, invokeGetMe, invokeLeaveChat, invokeOrThrow, lookupAllMembers, parseRawJson,
+} from '../../telegram/data';
+
+export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
+  await invokeOrThrow('addChatToList', { chat_id: chatId, chat_list: { _: toArchive ? 'chatListArchive' : 'chatListMain' } });
+}
+
+export function countPinnedMainChats(summariesById: Record<string, ChatSummary>): number {
+  return Object.values(summariesById).filter(({ positions }) =>
+    positions.some(({ listKey, isPinned }) => listKey === 'main' && isPinned === 1),
+  ).length;
+}
+
+export const setMarkedAsUnread = (chatId: number, isMarked: boolean) =>
+  invokeOrThrow('toggleChatIsMarkedAsUnread', { chat_id: chatId, is_marked_as_unread: isMarked });
+
+export async function markChatRead({ id, is_marked_as_unread, unread_count, last_message }: Td.chat): Promise<void> {
+  if (is_marked_as_unread) await setMarkedAsUnread(id, false);
+  if (unread_count > 0 && last_message)
+    await invokeOrThrow('viewMessages', { chat_id: id, message_ids: [last_message.id], force_read: true });
+}
+
+export async function isChatWithBot({ type }: Td.chat): Promise<boolean> {
+  if (type._ !== 'chatTypePrivate') return false;
+  const record = await chatProjectionClient.getUser({ userId: String(type.user_id) });
+  return parseRawJson<Td.user>(record?.rawJson)?.type._ === 'userTypeBot';
+}
+
+/** What the question before leaving needs to know. */
+export interface Ownership {
+  isOwner: boolean;
+  /** Those who could take the chat over. */
+  candidates: Td.user[];
+}
+
+async function readGroup({ type }: Td.chat) {
+  if (type._ === 'chatTypeBasicGroup') return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
+  if (type._ === 'chatTypeSupergroup') return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
+  return null;
+}
+
+/** Never fails: what cannot be read counts as not owning the chat. */
+export async function readOwnership(chat: Td.chat): Promise<Ownership> {
+  try {
+    const status = parseRawJson<Td.ChatMemberStatus>((await readGroup(chat))?.statusRaw);
+    if (status?._ === 'chatMemberStatusCreator') {
+      const [me, members] = await Promise.all([invokeGetMe(), lookupAllMembers(chat)]);
+      return { isOwner: true, candidates: members.filter(({ id }) => id !== me.id) };
+    }
+  } catch (error) {
+    console.warn('[ChatListItem] ownership read failed:', error);
+  }
+  return { isOwner: false, candidates: [] };
+}
+
+export async function leaveChat(chatId: number): Promise<void> {
+  await invokeLeaveChat(chatId);
+  // The chat is left either way; Telegram refuses this where it has removed the history itself.
+  await deleteChatHistoryWithOptions(chatId, { remove_from_chat_list: true }).catch(() => {});
+}

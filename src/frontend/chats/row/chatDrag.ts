@@ -1,0 +1,42 @@
+import type { DragEvent } from 'react';
+import type * as Td from 'tdlib-types';
+
+export const CHAT_DRAG_TYPE = 'application/json';
+
+/** What a drag that starts on a row carries. */
+export interface ChatDragPayload {
+  type: 'chat';
+  chatId: number;
+  chat: Td.chat;
+  isPinned: boolean;
+}
+
+export function startChatDrag({ currentTarget: row, dataTransfer }: DragEvent<HTMLElement>, chat: Td.chat, isPinned: boolean) {
+  const payload: ChatDragPayload = { type: 'chat', chatId: chat.id, chat, isPinned };
+  dataTransfer.setData(CHAT_DRAG_TYPE, JSON.stringify(payload));
+  dataTransfer.effectAllowed = 'move';
+
+  // The browser ignores a transform on the image's own element, so the copy sits in a frame.
+  const { offsetWidth: width, offsetHeight: height } = row;
+  const frame = document.createElement('div');
+  frame.style.cssText = `position: fixed; top: -1000px; width: ${width}px; height: ${height}px`;
+  const copy = frame.appendChild(row.cloneNode(true) as HTMLElement);
+  copy.style.cssText = 'opacity: 0.7; scale: 0.8; background: var(--color-surface-raised)';
+  document.body.append(frame);
+  dataTransfer.setDragImage(frame, width / 2, height / 2);
+  // The picture is taken when this event has ended.
+  setTimeout(() => frame.remove());
+}
+
+/** The chat that a drop carries, if it carries one. */
+export function readChatDrag({ dataTransfer }: DragEvent): Td.chat | null {
+  const text = dataTransfer.getData(CHAT_DRAG_TYPE);
+  if (!text) return null;
+  try {
+    const payload: Partial<ChatDragPayload> | null = JSON.parse(text);
+    return (payload?.type === 'chat' && payload.chat) || null;
+  } catch (error) {
+    console.error('Error parsing drag data:', error);
+    return null;
+  }
+}

@@ -1,0 +1,26 @@
+import { type MouseEvent, useState } from 'react';
+
+const POINTER_OFFSET_PX = { x: 2, y: -6 };
+
+interface OpenMenu<Subject> {
+  point: { x: number; y: number };
+  subject: Subject;
+  opener: HTMLElement;
+}
+
+/** The state of a context menu about something. Closing it gives the focus back to where it was opened. */
+export function usePointMenu<Subject>() {
+  const [menu, setMenu] = useState<OpenMenu<Subject> | null>(null);
+  return {
+    menu,
+    open(event: MouseEvent<HTMLElement>, subject: Subject) {
+      event.preventDefault();
+      const point = { x: event.clientX + POINTER_OFFSET_PX.x, y: event.clientY + POINTER_OFFSET_PX.y };
+      setMenu({ point, subject, opener: event.currentTarget });
+    },
+    close() {
+      if (document.activeElement?.closest('[role="menu"]')) menu?.opener.focus({ preventScroll: true });
+      setMenu(null);
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { memo } from 'react';
+import { Message } from '../../foundation/icons';
+import { EmptyState, Snackbar } from '../../foundation/ui';
+import { FolderRibbonVertical } from '../folder-rail';
+import { UnifiedChatPanel } from '../panel';
+import styles from './MainChatView.module.css';
+import { useMainChatViewState } from './useMainChatViewState';
+
+const NOTICE_MS = 3000;
+
+export const MainChatView = memo(function MainChatView() {
+  const view = useMainChatViewState();
+  const { selectedChatId, notification } = view;
+
+  return (
+    <div id="main-chat-view" className={styles.view} data-mode={view.mode}>
+      <FolderRibbonVertical selectedFolderId={view.selectedFolderId} onFolderSelect={view.handleFolderSelect} onChatDrop={view.handleChatDrop} />
+      {/* Hidden rather than removed: the search, the scope and the place in the list are there on return. */}
+      <div className={styles.listColumn} inert={!view.showChatList}>
+        <UnifiedChatPanel
+          selectedChatId={selectedChatId}
+          selectedFolderId={view.selectedFolderId}
+          selectedCategory={view.selectedCategory}
+          isSinglePane={view.isSinglePane}
+          onCategorySelect={view.handleViewSelect}
+          onChatSelected={view.handleChatSelected}
+        />
+      </div>
+      {view.showChatArea && selectedChatId ? (
+        <div id="chat-area" className={styles.chatArea}>
+        </div>
+      ) : (
+        (view.mode !== 'one-pane' || view.showChatArea) && (
+          <EmptyState className={styles.hint} icon={<Message size={24} />} title="Select a chat to start messaging" />
+        )
+      )}
+      {notification && (
+        <Snackbar key={notification.message} isOpen placement="top" severity={notification.severity} duration={NOTICE_MS} onClose={view.handleCloseNotification}>
+          {notification.message}
+        </Snackbar>
+      )}
+    </div>
+  );
+});

@@ -1,0 +1,2 @@
+/** The chats screen: the folders, the list and the open conversation. */
+export { MainChatView } from './MainChatView';

@@ -7,8 +7,8 @@ import type { ChatListFilters, ChatListKey } from '../../../shared/telegram-reco
 import { chatProjectionClient } from '../../foundation/clients';
 import { useAccountLifecycle } from '../../foundation/session';
 import { mergeChangeSets } from './changes';
-import { chatOfSummary } from './chatOfSummary';
 import { useChatCatalogStore } from './chatCatalogStore';
+import { chatOfSummary } from './chatOfSummary';
 
 const CHANGE_BATCH_MS = 50;
 

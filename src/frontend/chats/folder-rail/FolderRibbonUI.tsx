@@ -36,7 +36,16 @@ function folderIdUnder({ target }: DragEvent): number | null {
 }
 
 export function FolderRibbonUI({
-  isExpanded, isLocked, allUnreadCount, folders, selectedId, onToggleExpand, onCreateFolder, onSelect, onFolderMenu, onChatDrop,
+  isExpanded,
+  isLocked,
+  allUnreadCount,
+  folders,
+  selectedId,
+  onToggleExpand,
+  onCreateFolder,
+  onSelect,
+  onFolderMenu,
+  onChatDrop,
 }: FolderRibbonUIProps) {
   const [isDragOver, setIsDragOver] = useState(false);
   const [hoveredId, setHoveredId] = useState<number | null>(null);
@@ -55,7 +64,11 @@ export function FolderRibbonUI({
     event.preventDefault();
     endDrag();
     const chat = readChatDrag(event);
-    if (chat) onChatDrop(chat, folders.find(({ id }) => id === folderIdUnder(event)));
+    if (chat)
+      onChatDrop(
+        chat,
+        folders.find(({ id }) => id === folderIdUnder(event)),
+      );
   };
 
   return (
@@ -84,7 +97,12 @@ export function FolderRibbonUI({
           <button type="button" className={styles.entry} aria-label="Create folder" onClick={onCreateFolder}>
             <EntryFace icon={<NewFolderIcon size={ICON_PX} />} label="Create Folder" />
           </button>
-          <button type="button" className={styles.entry} aria-pressed={selectedId === null} onClick={() => onSelect(null)}>
+          <button
+            type="button"
+            className={styles.entry}
+            aria-pressed={selectedId === null}
+            onClick={() => onSelect(null)}
+          >
             <EntryFace icon={<Message size={ICON_PX} />} label="All Chats" unreadCount={allUnreadCount} />
           </button>
           {folders.length > 0 && <hr className={styles.separator} />}
@@ -100,7 +118,11 @@ export function FolderRibbonUI({
               onClick={() => onSelect(folder.id === selectedId ? null : folder.id)}
               onContextMenu={(event) => onFolderMenu(event, folder)}
             >
-              <EntryFace icon={<Folder size={ICON_PX} />} label={folder.name} unreadCount={folder.unreadCount} />
+              <EntryFace
+                icon={<Folder size={ICON_PX} />}
+                label={folder.name}
+                unreadCount={folder.unreadCount}
+              />
             </button>
           ))}
         </div>
@@ -110,7 +132,15 @@ export function FolderRibbonUI({
 }
 FolderRibbonUI.displayName = 'FolderRibbonUI';
 
-function EntryFace({ icon, label, unreadCount = 0 }: { icon: ReactNode; label: string; unreadCount?: number }) {
+function EntryFace({
+  icon,
+  label,
+  unreadCount = 0,
+}: {
+  icon: ReactNode;
+  label: string;
+  unreadCount?: number;
+}) {
   return (
     <>
       {icon}

@@ -3,12 +3,19 @@ import { CircleCheck, Delete, Edit } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
-import { deleteChatFolder, markChatListRead, useChatFolders, useFolderUnreadCounts } from '../../telegram/data';
+import {
+  deleteChatFolder,
+  markChatListRead,
+  useChatFolders,
+  useFolderUnreadCounts,
+} from '../../telegram/data';
 import { usePointMenu } from '../row';
 import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
 import { useRailExpansion } from './useRailExpansion';
 
-const FolderEditorHost = lazy(async () => ({ default: (await import('./FolderEditorHost')).FolderEditorHost }));
+const FolderEditorHost = lazy(async () => ({
+  default: (await import('./FolderEditorHost')).FolderEditorHost,
+}));
 
 /** A chat that was dropped on the rail; on no folder when `folderId` is null. */
 export interface ChatDrop {
@@ -29,7 +36,11 @@ const ICON_PX = 18;
 
 const logAs = (text: string) => (error: unknown) => console.error(text, error);
 
-export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selectedFolderId, onFolderSelect, onChatDrop }: FolderRibbonVerticalProps) {
+export const FolderRibbonVertical = memo(function FolderRibbonVertical({
+  selectedFolderId,
+  onFolderSelect,
+  onChatDrop,
+}: FolderRibbonVerticalProps) {
   const { folders, reloadFolders } = useChatFolders();
   const unread = useFolderUnreadCounts([...folders.keys()]);
   const expansion = useRailExpansion();
@@ -53,11 +64,16 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selecte
   };
 
   const marking = useAsyncAction((folderId: number) =>
-    markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch(logAs('Error marking folder as read:')),
+    markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch(
+      logAs('Error marking folder as read:'),
+    ),
   );
   const deletion = useAsyncAction(
     (folderId: number) =>
-      deleteChatFolder(folderId).then(() => useChatFoldersStore.getState().removeFolder(folderId), logAs('Error deleting folder:')),
+      deleteChatFolder(folderId).then(
+        () => useChatFoldersStore.getState().removeFolder(folderId),
+        logAs('Error deleting folder:'),
+      ),
     { onSuccess: () => setPendingDelete(null) },
   );
 
@@ -70,9 +86,20 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selecte
       onClick: () => marking.run(folder.id),
     };
     return [
-      { label: 'Edit Folder', icon: <Edit size={ICON_PX} />, disabled, onClick: () => setEditor({ folderId: folder.id }) },
+      {
+        label: 'Edit Folder',
+        icon: <Edit size={ICON_PX} />,
+        disabled,
+        onClick: () => setEditor({ folderId: folder.id }),
+      },
       ...(folder.unreadCount > 0 ? [readAll] : []),
-      { label: 'Delete Folder', icon: <Delete size={ICON_PX} />, destructive: true, disabled, onClick: () => setPendingDelete(folder) },
+      {
+        label: 'Delete Folder',
+        icon: <Delete size={ICON_PX} />,
+        destructive: true,
+        disabled,
+        onClick: () => setPendingDelete(folder),
+      },
     ];
   };
 
@@ -92,15 +119,29 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selecte
           setEditor({ folderId: null });
         }}
         onChatDrop={(chat, folder) =>
-          onChatDrop({ chatId: chat.id, chatTitle: chat.title, folderId: folder?.id ?? null, folderName: folder?.name })
+          onChatDrop({
+            chatId: chat.id,
+            chatTitle: chat.title,
+            folderId: folder?.id ?? null,
+            folderName: folder?.name,
+          })
         }
       />
-      {menu && <BasicMenu open anchorPoint={menu.point} menuItems={menuItemsOf(menu.subject)} onOpenChange={(open) => !open && closeMenu()} />}
+      {menu && (
+        <BasicMenu
+          open
+          anchorPoint={menu.point}
+          menuItems={menuItemsOf(menu.subject)}
+          onOpenChange={(open) => !open && closeMenu()}
+        />
+      )}
       {editor && (
         <Suspense>
           <FolderEditorHost
             folderId={editor.folderId}
-            onCreated={({ folderName }) => void selectCreated(folderName).catch(logAs('Failed to refresh folders after create:'))}
+            onCreated={({ folderName }) =>
+              void selectCreated(folderName).catch(logAs('Failed to refresh folders after create:'))
+            }
             onEdited={() => void reloadFolders().catch(logAs('Failed to refresh folders after edit:'))}
             onClose={() => setEditor(null)}
           />
@@ -112,7 +153,8 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({ selecte
           title="Delete folder"
           message={
             <>
-              Delete the folder <strong>{pendingDelete.name || 'this folder'}</strong>? Your chats will not be deleted.
+              Delete the folder <strong>{pendingDelete.name || 'this folder'}</strong>? Your chats will not be
+              deleted.
             </>
           }
           confirmLabel="Delete"

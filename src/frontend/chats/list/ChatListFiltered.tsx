@@ -13,7 +13,12 @@ import { shownChats, splitSearchResults } from './shownChats';
 export interface ChatListFilteredProps
   extends Pick<
     GroupedChatListProps,
-    'selectedChatId' | 'selectedChatList' | 'density' | 'onPinnedPositionChange' | 'onEndReached' | 'onVisibleChatIdsChanged'
+    | 'selectedChatId'
+    | 'selectedChatList'
+    | 'density'
+    | 'onPinnedPositionChange'
+    | 'onEndReached'
+    | 'onVisibleChatIdsChanged'
   > {
   chats: readonly Td.chat[];
   /** The first page of `chats` is on its way. */
@@ -50,10 +55,14 @@ export const ChatListFiltered = memo(function ChatListFiltered({
   ...list
 }: ChatListFilteredProps) {
   const shown = useMemo(
-    () => (projectionFiltered ? chats : shownChats(chats, selectedChatList, selectedFolder, selectedCategory)),
+    () =>
+      projectionFiltered ? chats : shownChats(chats, selectedChatList, selectedFolder, selectedCategory),
     [projectionFiltered, chats, selectedChatList, selectedFolder, selectedCategory],
   );
-  const groups = useMemo(() => subgroupGroups ?? [{ title: '', chats: shown, draggablePinned: true }], [subgroupGroups, shown]);
+  const groups = useMemo(
+    () => subgroupGroups ?? [{ title: '', chats: shown, draggablePinned: true }],
+    [subgroupGroups, shown],
+  );
 
   const isAwaited = isSearchMode ? !searchResults : isLoading && !subgroupGroups;
   if (isAwaited && shown.length === 0)

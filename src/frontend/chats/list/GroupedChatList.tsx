@@ -5,7 +5,14 @@ import type { UserSearchItem } from '../../../shared/telegram-records';
 import { CaretDown } from '../../foundation/icons';
 import { ChatListItemBase, type ListDensity, MAIN_LIST, PersonResultRow, ROW_HEIGHT_PX } from '../row';
 import styles from './ChatList.module.css';
-import { type ChatGroup, isPerson, itemKey, layOutSections, locateGroupedItem, type Section } from './chatGroup';
+import {
+  type ChatGroup,
+  isPerson,
+  itemKey,
+  layOutSections,
+  locateGroupedItem,
+  type Section,
+} from './chatGroup';
 import { moveFocusByArrows } from './rowKeys';
 import { useListLoading } from './useListLoading';
 import { usePinnedReorder } from './usePinnedReorder';
@@ -43,7 +50,10 @@ export function GroupedChatList({
   onVisibleChatIdsChanged,
 }: GroupedChatListProps) {
   const [collapsedKeys, setCollapsedKeys] = useState<ReadonlySet<string>>(new Set());
-  const sections = useMemo(() => layOutSections(groups, collapsible ? collapsedKeys : undefined), [groups, collapsible, collapsedKeys]);
+  const sections = useMemo(
+    () => layOutSections(groups, collapsible ? collapsedKeys : undefined),
+    [groups, collapsible, collapsedKeys],
+  );
   const counts = useMemo(() => sections.map(({ itemCount }) => itemCount), [sections]);
   const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
   const draggableGroup = groups.find((group) => group.draggablePinned);
@@ -91,12 +101,19 @@ export function GroupedChatList({
   };
 
   return (
-    <section aria-label="Chats" className={styles.list} onKeyDown={moveFocusByArrows} onDragLeave={reorder.onListDragLeave}>
+    <section
+      aria-label="Chats"
+      className={styles.list}
+      onKeyDown={moveFocusByArrows}
+      onDragLeave={reorder.onListDragLeave}
+    >
       {hasHeaders ? (
         <GroupedVirtuoso
           {...listProps}
           groupCounts={counts}
-          groupContent={(index) => <SectionHeader section={sections[index]} onToggle={collapsible ? toggle : undefined} />}
+          groupContent={(index) => (
+            <SectionHeader section={sections[index]} onToggle={collapsible ? toggle : undefined} />
+          )}
         />
       ) : (
         <Virtuoso {...listProps} totalCount={counts.reduce((sum, count) => sum + count, 0)} />
@@ -111,7 +128,13 @@ function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key
   const { title, totalCount, onLoadMore, chats } = section.group;
   if (!onToggle) return <h3 className={styles.header}>{title}</h3>;
   return (
-    <button type="button" className={styles.header} data-list-row aria-expanded={!section.isCollapsed} onClick={() => onToggle(section.key)}>
+    <button
+      type="button"
+      className={styles.header}
+      data-list-row
+      aria-expanded={!section.isCollapsed}
+      onClick={() => onToggle(section.key)}
+    >
       <CaretDown size={14} className={styles.chevron} />
       <bdi className={styles.headerTitle}>{title}</bdi>
       <span className={styles.count}>{totalCount ?? (onLoadMore ? '…' : chats.length)}</span>
@@ -126,7 +149,12 @@ export function ChatGroupStatusRow({ group }: { group: ChatGroup }) {
         Retry: {group.error}
       </button>
     );
-  if (group.isLoading || group.hasMore) return <p role="status" className={styles.status}>Loading chats…</p>;
+  if (group.isLoading || group.hasMore)
+    return (
+      <p role="status" className={styles.status}>
+        Loading chats…
+      </p>
+    );
   if ((group.rows ?? group.chats).length > 0) return <div className={styles.hairline} />;
   return <p className={styles.status}>No matching chats</p>;
 }

@@ -70,7 +70,10 @@ export function locateGroupedItem(counts: readonly number[], index: number) {
 /** `index` counts the headers too, where there are any. */
 export function itemKey(sections: readonly Section[], index: number, hasHeaders: boolean): string {
   const headerCount = hasHeaders ? 1 : 0;
-  const { groupIdx, indexInGroup } = locateGroupedItem(sections.map(({ itemCount }) => itemCount + headerCount), index);
+  const { groupIdx, indexInGroup } = locateGroupedItem(
+    sections.map(({ itemCount }) => itemCount + headerCount),
+    index,
+  );
   const section = sections[groupIdx];
   if (!section) return `pending-${index}`;
   if (indexInGroup < headerCount) return `header-${section.key}`;
@@ -81,12 +84,20 @@ export function itemKey(sections: readonly Section[], index: number, hasHeaders:
 
 export function chatIdsInRange(sections: readonly Section[], { startIndex, endIndex }: ItemRange): number[] {
   return sections
-    .flatMap(({ rows, firstIndex }) => rows.slice(Math.max(0, startIndex - firstIndex), Math.max(0, endIndex + 1 - firstIndex)))
+    .flatMap(({ rows, firstIndex }) =>
+      rows.slice(Math.max(0, startIndex - firstIndex), Math.max(0, endIndex + 1 - firstIndex)),
+    )
     .flatMap((row) => (isPerson(row) ? [] : row.id));
 }
 
 /** Whether the view has come near the end of what a section has loaded, and there is more. */
-export function wantsNextPage({ group, isCollapsed, rows, firstIndex, itemCount }: Section, range: ItemRange): boolean {
+export function wantsNextPage(
+  { group, isCollapsed, rows, firstIndex, itemCount }: Section,
+  range: ItemRange,
+): boolean {
   if (isCollapsed || !group.hasMore || group.isLoading || group.error) return false;
-  return range.startIndex < firstIndex + itemCount && range.endIndex >= firstIndex + Math.max(0, rows.length - LOAD_AHEAD_ROWS);
+  return (
+    range.startIndex < firstIndex + itemCount &&
+    range.endIndex >= firstIndex + Math.max(0, rows.length - LOAD_AHEAD_ROWS)
+  );
 }

@@ -28,7 +28,8 @@ async function readPinnedIds(listKey: ChatListKey): Promise<number[]> {
   do {
     const page: ChatListPage = await readChatListPage(listKey, undefined, cursor);
     for (const { chatId, positions } of page.items)
-      if (positions.some((position) => position.listKey === listKey && position.isPinned)) ids.push(Number(chatId));
+      if (positions.some((position) => position.listKey === listKey && position.isPinned))
+        ids.push(Number(chatId));
     cursor = page.nextCursor;
   } while (cursor?.isPinned);
   return ids;

@@ -1,5 +1,9 @@
 import type * as Td from 'tdlib-types';
-import type { ChatSearchItem, TelegramEntitySearchItem, UserSearchItem } from '../../../shared/telegram-records';
+import type {
+  ChatSearchItem,
+  TelegramEntitySearchItem,
+  UserSearchItem,
+} from '../../../shared/telegram-records';
 import type { ChatFolderRecord } from '../../foundation/stores';
 import { chatKindOf, sortChatsByListPosition } from '../row';
 
@@ -24,7 +28,12 @@ function isInFolder(chat: Td.chat, folder: ChatFolderRecord): boolean {
 }
 
 /** Orders and narrows chats that the mirror has not. */
-export function shownChats(chats: readonly Td.chat[], list: Td.ChatList, folder: ChatFolderRecord | null, category: string): Td.chat[] {
+export function shownChats(
+  chats: readonly Td.chat[],
+  list: Td.ChatList,
+  folder: ChatFolderRecord | null,
+  category: string,
+): Td.chat[] {
   const ordered = sortChatsByListPosition(chats, list);
   if (list._ === 'chatListFolder') return ordered;
   if (folder) return ordered.filter((chat) => isInFolder(chat, folder));
@@ -39,7 +48,10 @@ export interface SearchSections {
 }
 
 /** Until there are results, the list stays as it is. */
-export function splitSearchResults(chats: readonly Td.chat[], results?: readonly TelegramEntitySearchItem[] | null): SearchSections {
+export function splitSearchResults(
+  chats: readonly Td.chat[],
+  results?: readonly TelegramEntitySearchItem[] | null,
+): SearchSections {
   if (!results) return { localChats: chats, chatResults: [], peopleResults: [] };
   const foundChats = results.filter((item) => item.entityType === 'chat');
   const foundIds = new Set(foundChats.map(({ chatId }) => Number(chatId)));

@@ -27,11 +27,15 @@ export function useListLoading(
     const start = (load: Load | undefined, onFailure: (error: unknown) => void) => {
       if (!load || inFlight.has(load)) return;
       inFlight.add(load);
-      void load().catch(onFailure).then(() => inFlight.delete(load));
+      void load()
+        .catch(onFailure)
+        .then(() => inFlight.delete(load));
     };
     for (const section of sections)
       if (wantsNextPage(section, range.current))
-        start(section.group.onLoadMore, (error) => console.warn('[td:catalog] subgroup page load failed', error));
+        start(section.group.onLoadMore, (error) =>
+          console.warn('[td:catalog] subgroup page load failed', error),
+        );
 
     const total = sections.reduce((sum, { itemCount }) => sum + itemCount, 0);
     const isNearEnd = range.current.endIndex >= total - LOAD_AHEAD_ROWS;

@@ -5,7 +5,11 @@ import { isPinnedInList } from '../row';
 import { movePin, pinDisplacement } from './pinnedOrder';
 
 /** Reordering the pinned ones among `chats`, by a drag or by the keyboard. The handlers never change. */
-export function usePinnedReorder(chats: readonly Td.chat[], list: Td.ChatList, onChange?: (chatIds: number[]) => void) {
+export function usePinnedReorder(
+  chats: readonly Td.chat[],
+  list: Td.ChatList,
+  onChange?: (chatIds: number[]) => void,
+) {
   const [draggedId, setDraggedId] = useState<number | null>(null);
   const [targetId, setTargetId] = useState<number | null>(null);
   const readPinnedIds = () => chats.filter((chat) => isPinnedInList(chat, list)).map(({ id }) => id);
@@ -16,7 +20,8 @@ export function usePinnedReorder(chats: readonly Td.chat[], list: Td.ChatList, o
       const ids = latest.current.readPinnedIds();
       const from = ids.indexOf(chatId);
       const to = placeOf(ids, from);
-      if (from >= 0 && to !== from && ids[to] !== undefined) latest.current.onChange?.(movePin(ids, from, to));
+      if (from >= 0 && to !== from && ids[to] !== undefined)
+        latest.current.onChange?.(movePin(ids, from, to));
     };
     return {
       onChatDragStart(chat: Td.chat) {
@@ -40,7 +45,9 @@ export function usePinnedReorder(chats: readonly Td.chat[], list: Td.ChatList, o
     draggedId,
     /** In rows. */
     displacementOf(chatId: number): number {
-      const [index = -1, from = -1, to = -1] = [chatId, draggedId, targetId].map((id) => ids.indexOf(id ?? 0));
+      const [index = -1, from = -1, to = -1] = [chatId, draggedId, targetId].map((id) =>
+        ids.indexOf(id ?? 0),
+      );
       return Math.min(index, from, to) < 0 ? 0 : pinDisplacement(index, from, to);
     },
     /** A chat that is carried out of the list, to a folder, leaves the pins as they were. */

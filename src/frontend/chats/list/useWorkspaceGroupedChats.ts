@@ -69,7 +69,9 @@ export function useWorkspaceGroupedChats({
   return useMemo(() => {
     const groupOf = (id: string, title: string): ChatGroup => {
       const held = pages[id];
-      const rows = (held?.items ?? []).map((item): ChatGroupRow => (item.entityType === 'chat' ? chatOfSummary(item.chat) : item));
+      const rows = (held?.items ?? []).map(
+        (item): ChatGroupRow => (item.entityType === 'chat' ? chatOfSummary(item.chat) : item),
+      );
       const totalCount = counts ? (counts[id] ?? 0) : undefined;
       return {
         id,

@@ -1,7 +1,11 @@
 import { createStore } from 'zustand';
 import { sameJson } from '../../../shared/equality';
 import type {
-  ChatListCursor, ChatListFilters, ChatListKey, ChatListPage, TelegramEntitySearchItem,
+  ChatListCursor,
+  ChatListFilters,
+  ChatListKey,
+  ChatListPage,
+  TelegramEntitySearchItem,
 } from '../../../shared/telegram-records';
 import { chatListPageSize, chatProjectionClient } from '../../foundation/clients';
 
@@ -36,7 +40,10 @@ export const workspaceRowKey = (item: TelegramEntitySearchItem) =>
 
 function rowsOf({ workspaceItems, items }: ChatListPage): TelegramEntitySearchItem[] {
   const match = { source: 'local_projection', matchReason: 'title', rank: 0 } as const;
-  return workspaceItems ?? items.map((chat) => ({ entityType: 'chat', chatId: chat.chatId, chat, chatSubtype: 'group', ...match }));
+  return (
+    workspaceItems ??
+    items.map((chat) => ({ entityType: 'chat', chatId: chat.chatId, chat, chatSubtype: 'group', ...match }))
+  );
 }
 
 /** A repeated row keeps its first place and its last value; an unchanged one keeps its object. */
@@ -101,7 +108,9 @@ export class WorkspaceSections {
     if (!grouped) return store.setState({ counts: { [WORKSPACE_ID]: 1 } });
     store.setState({ countsError: undefined });
     const outcome = await chatProjectionClient.getWorkspaceSubgroupCounts({ listKey, filters }).then(
-      ({ items }) => ({ counts: Object.fromEntries(items.map(({ subgroupId, count }) => [subgroupId ?? UNGROUPED_ID, count])) }),
+      ({ items }) => ({
+        counts: Object.fromEntries(items.map(({ subgroupId, count }) => [subgroupId ?? UNGROUPED_ID, count])),
+      }),
       () => ({ countsError: 'Could not load subgroup counts' }),
     );
     if (generation === this.generation) store.setState(outcome);
@@ -110,10 +119,14 @@ export class WorkspaceSections {
   private async load(sectionId: string, fromTop: boolean): Promise<void> {
     const { generation, store } = this;
     const { grouped, listKey } = this.scope;
-    const filters = { ...this.scope.filters, ...(grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId }) };
+    const filters = {
+      ...this.scope.filters,
+      ...(grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId }),
+    };
     const { items = [], cursor: heldCursor = null } = store.getState().pages[sectionId] ?? {};
     const write = (section: SectionPages) => {
-      if (generation === this.generation) store.setState(({ pages }) => ({ pages: { ...pages, [sectionId]: section } }));
+      if (generation === this.generation)
+        store.setState(({ pages }) => ({ pages: { ...pages, [sectionId]: section } }));
     };
 
     write({ items, cursor: heldCursor, loading: true });

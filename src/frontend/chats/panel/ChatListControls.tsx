@@ -1,6 +1,18 @@
 import { memo, useState } from 'react';
 import {
-  Archive, Bot, CaretDown, Channel, Check, Edit, GroupChat, ListComfortable, ListCompact, Message, Notification, OrganizationChats, User,
+  Archive,
+  Bot,
+  CaretDown,
+  Channel,
+  Check,
+  Edit,
+  GroupChat,
+  ListComfortable,
+  ListCompact,
+  Message,
+  Notification,
+  OrganizationChats,
+  User,
 } from '../../foundation/icons';
 import { BasicMenu, Checkbox, Popover, RadioGroup } from '../../foundation/ui';
 import type { ListDensity } from '../row';
@@ -46,7 +58,13 @@ const DENSITIES = [
 
 /** The row under the search field. */
 export const ChatListControls = memo(function ChatListControls({
-  selectedView, folderSelected, onViewChange, scope, density, onDensityChange, onCreateChat,
+  selectedView,
+  folderSelected,
+  onViewChange,
+  scope,
+  density,
+  onDensityChange,
+  onCreateChat,
 }: ChatListControlsProps) {
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const isScoped = scope.workspaceScopeAvailable && scope.workspaceOnly;
@@ -97,14 +115,25 @@ export const ChatListControls = memo(function ChatListControls({
           icon={<Edit size={ICON_PX} />}
           menuItems={[
             { label: 'New Group', icon: <GroupChat size={ICON_PX} />, onClick: () => onCreateChat('group') },
-            { label: 'New Channel', icon: <Channel size={ICON_PX} />, onClick: () => onCreateChat('channel') },
+            {
+              label: 'New Channel',
+              icon: <Channel size={ICON_PX} />,
+              onClick: () => onCreateChat('channel'),
+            },
           ]}
         />
       )}
 
       <fieldset aria-label="List density" className={styles.densities}>
         {DENSITIES.map(([value, title, Icon]) => (
-          <button key={value} type="button" className={styles.density} title={title} aria-pressed={value === density} onClick={() => onDensityChange(value)}>
+          <button
+            key={value}
+            type="button"
+            className={styles.density}
+            title={title}
+            aria-pressed={value === density}
+            onClick={() => onDensityChange(value)}
+          >
             <Icon size={16} />
           </button>
         ))}
@@ -118,8 +147,18 @@ function ScopeSections({ scope }: { scope: ScopeControls }) {
     <>
       <section className={styles.section}>
         <h3 className={styles.heading}>Zulvo Scope</h3>
-        <Checkbox className={styles.choice} label="Workspace Only" checked={scope.workspaceOnly} onChange={scope.setWorkspaceOnly} />
-        <Checkbox className={styles.choice} label="Group by Subgroup" checked={scope.groupBySubgroup} onChange={scope.setGroupBySubgroup} />
+        <Checkbox
+          className={styles.choice}
+          label="Workspace Only"
+          checked={scope.workspaceOnly}
+          onChange={scope.setWorkspaceOnly}
+        />
+        <Checkbox
+          className={styles.choice}
+          label="Group by Subgroup"
+          checked={scope.groupBySubgroup}
+          onChange={scope.setGroupBySubgroup}
+        />
       </section>
       <section className={styles.section} data-dimmed={!scope.workspaceOnly || undefined}>
         <h3 className={styles.heading}>Workspace classification</h3>

@@ -13,7 +13,12 @@ interface UnifiedChatPanelProps extends ChatPanelSelection {
   isSinglePane?: boolean;
 }
 
-export const UnifiedChatPanel = memo(function UnifiedChatPanel({ onCategorySelect, onCreateChat, isSinglePane = false, ...selection }: UnifiedChatPanelProps) {
+export const UnifiedChatPanel = memo(function UnifiedChatPanel({
+  onCategorySelect,
+  onCreateChat,
+  isSinglePane = false,
+  ...selection
+}: UnifiedChatPanelProps) {
   const panel = useUnifiedChatPanel(selection);
   const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
   const root = useRef<HTMLDivElement>(null);
@@ -48,7 +53,9 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({ onCategorySelec
           onDensityChange={panel.setDensity}
           onCreateChat={onCreateChat}
         />
-        {panel.searchLoading && <div role="progressbar" aria-label="Searching" className={styles.searching} />}
+        {panel.searchLoading && (
+          <div role="progressbar" aria-label="Searching" className={styles.searching} />
+        )}
       </div>
       {/* Another list starts at its top. */}
       <ChatListFiltered key={panel.listId} {...panel.list} />

@@ -23,6 +23,10 @@ export function listKeyOf(folderId: number | null, category: SelectedCategory): 
 }
 
 export function mirrorCategoryOf(category: SelectedCategory): MirrorCategory {
-  const narrowsNothing = category === 'archived' || category === 'folder' || category === 'contacts' || category === 'non_contacts';
+  const narrowsNothing =
+    category === 'archived' ||
+    category === 'folder' ||
+    category === 'contacts' ||
+    category === 'non_contacts';
   return narrowsNothing ? 'all' : category;
 }

@@ -1,4 +1,5 @@
 /** The list column: the search, the choice of view and scope, and the list that they lead to. */
+
+export type { NewChatKind } from './ChatListControls';
 export type { ChatCategory, SelectedCategory } from './categories';
-export { type NewChatKind } from './ChatListControls';
 export { UnifiedChatPanel } from './UnifiedChatPanel';

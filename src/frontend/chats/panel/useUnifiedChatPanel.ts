@@ -32,7 +32,12 @@ async function openPrivateChat(userId: number): Promise<Td.chat> {
 }
 
 /** Turns the selection, the scope and the search into what the list shows. */
-export function useUnifiedChatPanel({ selectedChatId, selectedFolderId, selectedCategory, onChatSelected }: ChatPanelSelection) {
+export function useUnifiedChatPanel({
+  selectedChatId,
+  selectedFolderId,
+  selectedCategory,
+  onChatSelected,
+}: ChatPanelSelection) {
   const isActive = usePersistentViewActive();
   const { controls: scope, workspaceId, subgroups, membershipRevision } = useWorkspaceScope(isActive);
   const [density, setDensity] = useState<ListDensity>('comfortable');
@@ -41,7 +46,9 @@ export function useUnifiedChatPanel({ selectedChatId, selectedFolderId, selected
 
   const listKey = listKeyOf(selectedFolderId, selectedCategory);
   const selectedChatList = useMemo(() => chatListFromKey(listKey), [listKey]);
-  const selectedFolder = useChatFoldersStore((state) => (selectedFolderId === null ? null : state.folders.get(selectedFolderId)));
+  const selectedFolder = useChatFoldersStore((state) =>
+    selectedFolderId === null ? null : state.folders.get(selectedFolderId),
+  );
   const classification = workspaceId && scope.classification !== 'all' ? scope.classification : undefined;
   const filters = { category: mirrorCategoryOf(selectedCategory), classification, workspaceId };
   const listId = [workspaceId, listKey, filters.category, classification].join(':');
@@ -78,7 +85,9 @@ export function useUnifiedChatPanel({ selectedChatId, selectedFolderId, selected
   );
   const onPinnedPositionChange = useCallback(
     (chatIds: number[]) => {
-      reorderPinnedChats(listKey, chatIds).catch((error) => console.error('Failed to reorder pinned chats:', error));
+      reorderPinnedChats(listKey, chatIds).catch((error) =>
+        console.error('Failed to reorder pinned chats:', error),
+      );
     },
     [listKey],
   );
@@ -102,5 +111,14 @@ export function useUnifiedChatPanel({ selectedChatId, selectedFolderId, selected
     onEndReached: canLoadMore ? catalog.loadMore : undefined,
     onVisibleChatIdsChanged: catalog.setVisibleChatIds,
   };
-  return { list, listId, scope, density, setDensity, searchQuery, setSearchQuery, searchLoading: search.isLoading };
+  return {
+    list,
+    listId,
+    scope,
+    density,
+    setDensity,
+    searchQuery,
+    setSearchQuery,
+    searchLoading: search.isLoading,
+  };
 }

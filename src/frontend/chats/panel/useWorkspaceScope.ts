@@ -64,7 +64,8 @@ export function useWorkspaceScope(isViewActive: boolean) {
       ...choices,
       workspaceScopeAvailable: Boolean(selectedId),
       setWorkspaceOnly: (isOn) => setChoices(isOn ? { ...choices, workspaceOnly: true } : UNSCOPED),
-      setGroupBySubgroup: (isOn) => setChoices({ ...choices, groupBySubgroup: isOn, workspaceOnly: choices.workspaceOnly || isOn }),
+      setGroupBySubgroup: (isOn) =>
+        setChoices({ ...choices, groupBySubgroup: isOn, workspaceOnly: choices.workspaceOnly || isOn }),
       setClassification: (classification) => setChoices({ ...choices, classification }),
     }),
     [choices, selectedId],

@@ -104,10 +104,25 @@ export const ChatListItemBase = memo(function ChatListItemBase({
           onChatDragEnd?.();
         }}
       >
-        <ChatTile chat={chat} lastMessage={preview.text} isDraft={preview.isDraft} isPinned={isPinned} isSelected={isSelected} subtitle={subtitle} density={density} />
+        <ChatTile
+          chat={chat}
+          lastMessage={preview.text}
+          isDraft={preview.isDraft}
+          isPinned={isPinned}
+          isSelected={isSelected}
+          subtitle={subtitle}
+          density={density}
+        />
       </button>
       {hasActions && (
-        <ChatRowActions chat={chat} chatList={chatList} menuPoint={menu?.point ?? null} onMenuClose={closeMenu} hideArchive={hideArchive} hideAddToFolder={hideAddToFolder} />
+        <ChatRowActions
+          chat={chat}
+          chatList={chatList}
+          menuPoint={menu?.point ?? null}
+          onMenuClose={closeMenu}
+          hideArchive={hideArchive}
+          hideAddToFolder={hideAddToFolder}
+        />
       )}
     </div>
   );

@@ -2,18 +2,34 @@ import { lazy, Suspense, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import {
-  Archive, Check, CircleCheck, Delete, Folder, LogOut, Message, NotificationOff, NotificationOn, Pin,
+  Archive,
+  Check,
+  CircleCheck,
+  Delete,
+  Folder,
+  LogOut,
+  Message,
+  NotificationOff,
+  NotificationOn,
+  Pin,
 } from '../../foundation/icons';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem, Snackbar } from '../../foundation/ui';
-import { excludeChatFromFolder, includeChatInFolder, invokeToggleChatIsPinned, setChatMuted } from '../../telegram/data';
+import {
+  excludeChatFromFolder,
+  includeChatInFolder,
+  invokeToggleChatIsPinned,
+  setChatMuted,
+} from '../../telegram/data';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
 import { useChatCatalogStore } from '../catalog';
 import { countPinnedMainChats, markChatRead, moveChatToArchive, setMarkedAsUnread } from './chatActions';
 import { isInList, isPinnedInList } from './chatOrder';
 import { chatKindOf, isMuted } from './chatTraits';
 
-const RemoveChatDialog = lazy(async () => ({ default: (await import('./RemoveChatDialog')).RemoveChatDialog }));
+const RemoveChatDialog = lazy(async () => ({
+  default: (await import('./RemoveChatDialog')).RemoveChatDialog,
+}));
 
 interface ChatRowActionsProps {
   chat: Td.chat;
@@ -37,7 +53,14 @@ function folderFailureText(error: unknown): string {
 }
 
 /** A row's context menu, with the dialogs and the error toast that it leads to. */
-export function ChatRowActions({ chat, chatList, menuPoint, onMenuClose, hideArchive, hideAddToFolder }: ChatRowActionsProps) {
+export function ChatRowActions({
+  chat,
+  chatList,
+  menuPoint,
+  onMenuClose,
+  hideArchive,
+  hideAddToFolder,
+}: ChatRowActionsProps) {
   const folders = useChatFoldersStore((state) => state.folders);
   const pinLimit = usePremiumLimit('pinnedChats').max;
   const [toast, setToast] = useState<string | null>(null);
@@ -95,7 +118,8 @@ export function ChatRowActions({ chat, chatList, menuPoint, onMenuClose, hideArc
     {
       label: unread ? 'Mark as read' : 'Mark as unread',
       icon: unread ? <CircleCheck size={ICON_PX} /> : <Message size={ICON_PX} />,
-      onClick: () => attempt(unread ? markChatRead(chat) : setMarkedAsUnread(chat.id, true), 'Failed to toggle unread:'),
+      onClick: () =>
+        attempt(unread ? markChatRead(chat) : setMarkedAsUnread(chat.id, true), 'Failed to toggle unread:'),
     },
     !hideAddToFolder && {
       label: 'Add to folder',
@@ -115,14 +139,25 @@ export function ChatRowActions({ chat, chatList, menuPoint, onMenuClose, hideArc
   return (
     <>
       {menuPoint && (
-        <BasicMenu open anchorPoint={menuPoint} menuItems={items.filter((item) => item !== false)} onOpenChange={(open) => !open && onMenuClose()} />
+        <BasicMenu
+          open
+          anchorPoint={menuPoint}
+          menuItems={items.filter((item) => item !== false)}
+          onOpenChange={(open) => !open && onMenuClose()}
+        />
       )}
       {isRemoving && (
         <Suspense>
           <RemoveChatDialog chat={chat} onClose={() => setIsRemoving(false)} onError={setToast} />
         </Suspense>
       )}
-      <Snackbar isOpen={toast !== null} severity="error" duration={TOAST_MS} dismissLabel="Dismiss error" onClose={() => setToast(null)}>
+      <Snackbar
+        isOpen={toast !== null}
+        severity="error"
+        duration={TOAST_MS}
+        dismissLabel="Dismiss error"
+        onClose={() => setToast(null)}
+      >
         {toast}
       </Snackbar>
     </>

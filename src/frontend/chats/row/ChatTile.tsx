@@ -2,7 +2,15 @@ import { memo } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import {
-  Bot, Channel, Edit, GroupChat, MessageBubbleDeliveredIcons, MessageClockIcon, MessageFailedIcon, NotificationOff, Pin,
+  Bot,
+  Channel,
+  Edit,
+  GroupChat,
+  MessageBubbleDeliveredIcons,
+  MessageClockIcon,
+  MessageFailedIcon,
+  NotificationOff,
+  Pin,
 } from '../../foundation/icons';
 import { useOnlineStatus, useTypingIndicator } from '../../telegram/data';
 import { formatListDateLabel } from '../../telegram/media';
@@ -35,7 +43,9 @@ export function ChatDeliveryStatusIcon({ status, size }: { status: DeliveryStatu
   if (status === 'pending') return <MessageClockIcon size={size} role="img" aria-label="Sending" />;
   if (status === 'failed') return <MessageFailedIcon size={size} role="img" aria-label="Failed to send" />;
   const isRead = status === 'read';
-  return <MessageBubbleDeliveredIcons size={size} read={isRead} className={isRead ? styles.read : undefined} />;
+  return (
+    <MessageBubbleDeliveredIcons size={size} read={isRead} className={isRead ? styles.read : undefined} />
+  );
 }
 
 /** What a chat's row shows. */
@@ -61,7 +71,10 @@ export const ChatTile = memo(function ChatTile({
   const isUnread = unreadCount > 0 || isMarkedAsUnread;
 
   const status = last?.is_outgoing && kind !== 'channel' && !isDraft && (
-    <ChatDeliveryStatusIcon status={messageDeliveryStatus(last, last.id <= lastReadOutboxId)} size={sizes.status} />
+    <ChatDeliveryStatusIcon
+      status={messageDeliveryStatus(last, last.id <= lastReadOutboxId)}
+      size={sizes.status}
+    />
   );
   const time = last && <span className={styles.time}>{formatListDateLabel(last.date)}</span>;
   const unreadMark =

@@ -15,7 +15,11 @@ interface PersonResultRowProps {
 }
 
 /** Somebody with whom there may be no private chat yet; selecting the row opens one. */
-export const PersonResultRow = memo(function PersonResultRow({ item, onSelect, density = 'comfortable' }: PersonResultRowProps) {
+export const PersonResultRow = memo(function PersonResultRow({
+  item,
+  onSelect,
+  density = 'comfortable',
+}: PersonResultRowProps) {
   const { user, contactDisplay, userId } = item;
   const open = useAsyncAction(() => onSelect?.(item), {
     describeError: 'Could not open chat. Select this member to retry.',
@@ -34,7 +38,14 @@ export const PersonResultRow = memo(function PersonResultRow({ item, onSelect, d
 
   return (
     <div className={styles.slot}>
-      <button type="button" className={styles.row} data-list-row data-density={density} disabled={open.busy || !onSelect} onClick={() => open.run()}>
+      <button
+        type="button"
+        className={styles.row}
+        data-list-row
+        data-density={density}
+        disabled={open.busy || !onSelect}
+        onClick={() => open.run()}
+      >
         <span className={tile.tile} data-density={density}>
           <span className={tile.avatar} aria-hidden="true">
             <AvatarTelegram user={avatarUser} size={isCompact ? 32 : 48} />
@@ -42,13 +53,21 @@ export const PersonResultRow = memo(function PersonResultRow({ item, onSelect, d
           <span className={tile.lines}>
             <span className={tile.line}>
               <bdi className={tile.title}>{name}</bdi>
-              {isCompact && <span className={tile.end}><span className={tile.time}>{detail}</span></span>}
+              {isCompact && (
+                <span className={tile.end}>
+                  <span className={tile.time}>{detail}</span>
+                </span>
+              )}
             </span>
             {!isCompact && <span className={tile.preview}>{detail}</span>}
           </span>
         </span>
       </button>
-      {open.error && <p role="alert" className={styles.alert}>{open.error}</p>}
+      {open.error && (
+        <p role="alert" className={styles.alert}>
+          {open.error}
+        </p>
+      )}
     </div>
   );
 });

@@ -4,7 +4,12 @@ import { useAsyncAction, useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import { invokeTransferChatOwnership } from '../../telegram/data';
-import { type DeleteChatChoice, DeleteChatDialog, LeaveGroupView, runDeletePrivateChatWorkflow } from '../../telegram/dialogs';
+import {
+  type DeleteChatChoice,
+  DeleteChatDialog,
+  LeaveGroupView,
+  runDeletePrivateChatWorkflow,
+} from '../../telegram/dialogs';
 import { isChatWithBot, leaveChat, readOwnership } from './chatActions';
 import { chatKindOf } from './chatTraits';
 
@@ -34,7 +39,16 @@ function DeleteChat({ chat, onClose, onError }: RemoveChatDialogProps) {
     onClose();
     if (useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
   });
-  return <DeleteChatDialog isOpen chatTitle={chat.title} isBot={isBot} isConfirming={deletion.busy} onConfirm={deletion.run} onClose={onClose} />;
+  return (
+    <DeleteChatDialog
+      isOpen
+      chatTitle={chat.title}
+      isBot={isBot}
+      isConfirming={deletion.busy}
+      onConfirm={deletion.run}
+      onClose={onClose}
+    />
+  );
 }
 
 function LeaveChat({ chat, onClose }: RemoveChatDialogProps) {

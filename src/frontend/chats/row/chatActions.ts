@@ -3,11 +3,19 @@ import type * as Td from 'tdlib-types';
 import type { ChatSummary } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
 import {
-  deleteChatHistoryWithOptions, invokeGetMe, invokeLeaveChat, invokeOrThrow, lookupAllMembers, parseRawJson,
+  deleteChatHistoryWithOptions,
+  invokeGetMe,
+  invokeLeaveChat,
+  invokeOrThrow,
+  lookupAllMembers,
+  parseRawJson,
 } from '../../telegram/data';
 
 export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
-  await invokeOrThrow('addChatToList', { chat_id: chatId, chat_list: { _: toArchive ? 'chatListArchive' : 'chatListMain' } });
+  await invokeOrThrow('addChatToList', {
+    chat_id: chatId,
+    chat_list: { _: toArchive ? 'chatListArchive' : 'chatListMain' },
+  });
 }
 
 export function countPinnedMainChats(summariesById: Record<string, ChatSummary>): number {
@@ -19,7 +27,12 @@ export function countPinnedMainChats(summariesById: Record<string, ChatSummary>)
 export const setMarkedAsUnread = (chatId: number, isMarked: boolean) =>
   invokeOrThrow('toggleChatIsMarkedAsUnread', { chat_id: chatId, is_marked_as_unread: isMarked });
 
-export async function markChatRead({ id, is_marked_as_unread, unread_count, last_message }: Td.chat): Promise<void> {
+export async function markChatRead({
+  id,
+  is_marked_as_unread,
+  unread_count,
+  last_message,
+}: Td.chat): Promise<void> {
   if (is_marked_as_unread) await setMarkedAsUnread(id, false);
   if (unread_count > 0 && last_message)
     await invokeOrThrow('viewMessages', { chat_id: id, message_ids: [last_message.id], force_read: true });
@@ -39,8 +52,10 @@ export interface Ownership {
 }
 
 async function readGroup({ type }: Td.chat) {
-  if (type._ === 'chatTypeBasicGroup') return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
-  if (type._ === 'chatTypeSupergroup') return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
+  if (type._ === 'chatTypeBasicGroup')
+    return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
+  if (type._ === 'chatTypeSupergroup')
+    return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
   return null;
 }
 

@@ -11,7 +11,11 @@ export interface ChatDragPayload {
   isPinned: boolean;
 }
 
-export function startChatDrag({ currentTarget: row, dataTransfer }: DragEvent<HTMLElement>, chat: Td.chat, isPinned: boolean) {
+export function startChatDrag(
+  { currentTarget: row, dataTransfer }: DragEvent<HTMLElement>,
+  chat: Td.chat,
+  isPinned: boolean,
+) {
   const payload: ChatDragPayload = { type: 'chat', chatId: chat.id, chat, isPinned };
   dataTransfer.setData(CHAT_DRAG_TYPE, JSON.stringify(payload));
   dataTransfer.effectAllowed = 'move';

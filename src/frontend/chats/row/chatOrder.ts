@@ -4,7 +4,8 @@ export const MAIN_LIST: Td.ChatList = { _: 'chatListMain' };
 
 const folderIdOf = (list: Td.ChatList) => (list._ === 'chatListFolder' ? list.chat_folder_id : null);
 const isSameList = (a: Td.ChatList, b: Td.ChatList) => a._ === b._ && folderIdOf(a) === folderIdOf(b);
-const positionIn = (chat: Td.chat, list: Td.ChatList) => chat.positions.find((position) => isSameList(position.list, list));
+const positionIn = (chat: Td.chat, list: Td.ChatList) =>
+  chat.positions.find((position) => isSameList(position.list, list));
 
 /** Orders have 64 bits, more than a number holds; 0 means that the chat is not in the list. */
 export function chatListOrder(chat: Td.chat, list = MAIN_LIST): bigint {
@@ -20,7 +21,9 @@ export function compareChatsByListPosition(a: Td.chat, b: Td.chat, list = MAIN_L
 }
 
 export function sortChatsByListPosition(chats: readonly Td.chat[], list = MAIN_LIST): Td.chat[] {
-  return chats.filter((chat) => chatListOrder(chat, list) !== 0n).sort((a, b) => compareChatsByListPosition(a, b, list));
+  return chats
+    .filter((chat) => chatListOrder(chat, list) !== 0n)
+    .sort((a, b) => compareChatsByListPosition(a, b, list));
 }
 
 /** Every list has pins of its own. */

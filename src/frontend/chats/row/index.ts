@@ -1,6 +1,7 @@
 /** One row of a chat list: a chat with its menu and its drag, or a person. */
-export { type ChatDragPayload, readChatDrag } from './chatDrag';
+
 export { ChatListItemBase, type ChatListItemProps } from './ChatListItemBase';
+export { type ChatDragPayload, readChatDrag } from './chatDrag';
 export { chatListOrder, isPinnedInList, MAIN_LIST, sortChatsByListPosition } from './chatOrder';
 export { type ChatKind, chatKindOf, type ListDensity, ROW_HEIGHT_PX } from './chatTraits';
 export { PersonResultRow } from './PersonResultRow';

@@ -37,7 +37,8 @@ export function useTileState(chat: Td.chat): TileState {
     const unsubscribe = onProjectionChange({ chatsChanged: chat.id, forumTopicsChanged: chat.id }, () => {
       const read = ++newestRead;
       chatProjectionClient.getChatSummaries({ chatIds: [String(chat.id)] }).then(
-        ({ items: [summary] }) => summary && read === newestRead && showRead(stateOf(chatFromSummary(summary))),
+        ({ items: [summary] }) =>
+          summary && read === newestRead && showRead(stateOf(chatFromSummary(summary))),
         () => {}, // the tile stays as it is until the chat's next change
       );
     });

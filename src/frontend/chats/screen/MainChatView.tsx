@@ -14,7 +14,11 @@ export const MainChatView = memo(function MainChatView() {
 
   return (
     <div id="main-chat-view" className={styles.view} data-mode={view.mode}>
-      <FolderRibbonVertical selectedFolderId={view.selectedFolderId} onFolderSelect={view.handleFolderSelect} onChatDrop={view.handleChatDrop} />
+      <FolderRibbonVertical
+        selectedFolderId={view.selectedFolderId}
+        onFolderSelect={view.handleFolderSelect}
+        onChatDrop={view.handleChatDrop}
+      />
       {/* Hidden rather than removed: the search, the scope and the place in the list are there on return. */}
       <div className={styles.listColumn} inert={!view.showChatList}>
         <UnifiedChatPanel
@@ -27,15 +31,25 @@ export const MainChatView = memo(function MainChatView() {
         />
       </div>
       {view.showChatArea && selectedChatId ? (
-        <div id="chat-area" className={styles.chatArea}>
-        </div>
+        <div id="chat-area" className={styles.chatArea}></div>
       ) : (
         (view.mode !== 'one-pane' || view.showChatArea) && (
-          <EmptyState className={styles.hint} icon={<Message size={24} />} title="Select a chat to start messaging" />
+          <EmptyState
+            className={styles.hint}
+            icon={<Message size={24} />}
+            title="Select a chat to start messaging"
+          />
         )
       )}
       {notification && (
-        <Snackbar key={notification.message} isOpen placement="top" severity={notification.severity} duration={NOTICE_MS} onClose={view.handleCloseNotification}>
+        <Snackbar
+          key={notification.message}
+          isOpen
+          placement="top"
+          severity={notification.severity}
+          duration={NOTICE_MS}
+          onClose={view.handleCloseNotification}
+        >
           {notification.message}
         </Snackbar>
       )}

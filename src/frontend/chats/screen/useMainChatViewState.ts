@@ -80,7 +80,8 @@ export function useMainChatViewState() {
       handleChatSelected: selectChat,
       handleBackToList: () => setActivePane('list'),
       handleViewSelect: (category: ChatCategory) => showList(null, category),
-      handleFolderSelect: (folderId: number | null) => showList(folderId, folderId === null ? 'all' : 'folder'),
+      handleFolderSelect: (folderId: number | null) =>
+        showList(folderId, folderId === null ? 'all' : 'folder'),
       handleChatDrop: (drop: ChatDrop) => void moveToFolder(drop).then(setNotification),
       handleCloseNotification: () => setNotification(null),
     };

@@ -3,7 +3,7 @@ import { lazyScreen } from '../../foundation/ui';
 
 const blankScreen = lazyScreen(async () => () => null);
 
-export const MainChatView = blankScreen;
+export const MainChatView = lazyScreen(async () => (await import('../../chats/screen')).MainChatView);
 
 export const OrganizationDashboard = blankScreen;
 

@@ -44,9 +44,19 @@ export function Snackbar({
   return createPortal(
     <div
       {...shownBesideDialogs}
-      className={classNames(styles.viewport, placement !== 'end' && styles.snackbar, placement === 'top' && styles.top)}
+      className={classNames(
+        styles.viewport,
+        placement !== 'end' && styles.snackbar,
+        placement === 'top' && styles.top,
+      )}
     >
-      <ToastCard variant={severity} title={children} action={action} dismissLabel={dismissLabel} onDismiss={onClose} />
+      <ToastCard
+        variant={severity}
+        title={children}
+        action={action}
+        dismissLabel={dismissLabel}
+        onDismiss={onClose}
+      />
     </div>,
     document.body,
   );

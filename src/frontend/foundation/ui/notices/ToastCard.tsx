@@ -22,7 +22,14 @@ export interface ToastCardProps {
 export const shownBesideDialogs = { 'data-radix-aria-hidden-exclude': '' };
 
 /** One short notice, announced politely. A dialog knows it by its mark and stays open when it is pressed. */
-export function ToastCard({ variant = 'info', title, body, action, dismissLabel = 'Dismiss notification', onDismiss }: ToastCardProps) {
+export function ToastCard({
+  variant = 'info',
+  title,
+  body,
+  action,
+  dismissLabel = 'Dismiss notification',
+  onDismiss,
+}: ToastCardProps) {
   return (
     <div role="status" aria-live="polite" data-notice="" className={styles.toast}>
       <SeverityGlyph severity={variant} className={styles[variant]} />

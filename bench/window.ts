@@ -90,7 +90,7 @@ async function measureSecondStart(
 }
 
 /** Opens an empty page in a window of the same browser, and answers when its script has run. */
-async function startBareWindow(profile: string): Promise<number> {
+export async function startBareWindow(profile: string): Promise<number> {
   const server = createServer((_request, response) => response.end());
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   const page = `${profile}.html`;

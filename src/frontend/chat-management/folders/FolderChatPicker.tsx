@@ -71,7 +71,7 @@ const drawChat = (chat: Td.chat, action: ItemAction) => (
     name={chat.title || 'Untitled Chat'}
     action={action}
   >
-    {chatTagsFor(chat).join(' · ')}
+    <Text as="span" variant="details" color="tertiary">{chatTagsFor(chat).join(' · ')}</Text>
   </EntityRow>
 );
 

@@ -1,0 +1,36 @@
+import type * as Td from 'tdlib-types';
+import { expect, it } from 'vitest';
+import { toChatFolderRecord } from '../../telegram/data';
+import { checkFolderForm, folderOfForm, formOfFolder, withChoice } from './folderForm';
+
+const plain = toChatFolderRecord({ folderId: 2, title: 'Work', iconName: 'Crown', orderIndex: 0 });
+const read: Td.chatFolder = {
+  ...plain,
+  name: { ...plain.name, animate_custom_emoji: true },
+  color_id: 3,
+  pinned_chat_ids: [1, 2],
+  included_chat_ids: [3],
+  excluded_chat_ids: [4],
+  include_bots: true,
+  exclude_read: true,
+};
+
+it('sends an untouched folder back as it was read, and a new name as plain text', () => {
+  expect(folderOfForm(formOfFolder(read), read)).toEqual(read);
+  expect(folderOfForm({ ...formOfFolder(read), name: ' Play ' }, read)).toMatchObject({
+    name: { text: { text: 'Play' }, animate_custom_emoji: false },
+    icon: { name: 'Crown' },
+  });
+});
+
+it('takes an excluded chat out of the pins and of the included chats', () => {
+  const form = withChoice(formOfFolder(read), 'exclude', { types: [], chatIds: [2, 3] });
+  expect(folderOfForm(form, read)).toMatchObject({ pinned_chat_ids: [1], included_chat_ids: [], excluded_chat_ids: [2, 3] });
+});
+
+it('counts pinned chats as chosen, but not exclusions', () => {
+  expect(checkFolderForm(formOfFolder({ ...plain, pinned_chat_ids: [1] }))).toBeNull();
+  expect(checkFolderForm(formOfFolder({ ...plain, excluded_chat_ids: [1], exclude_muted: true }))).toEqual({
+    form: 'Please choose at least one chat for this folder',
+  });
+});

@@ -1,0 +1,30 @@
+import { fireEvent, screen } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { ForwardDialog } from '.';
+
+const bridge = scriptBridge();
+const press = async (name: RegExp) => fireEvent.click(await screen.findByRole('button', { name }));
+
+it('offers each chat that takes posts once, and asks for a topic in a forum', async () => {
+  const supergroup = { chatType: 'chatTypeSupergroup', membershipStatus: 'chatMemberStatusMember' };
+  bridge.answer('td:listChats', {
+    nextCursor: null,
+    items: [
+      { chatId: '1', title: 'Ada', chatType: 'chatTypePrivate' },
+      { ...supergroup, chatId: '-2', title: 'Bulletin', chatTypeMeta: { isChannel: true } },
+      { ...supergroup, chatId: '-3', title: 'Forum', chatTypeMeta: { isForum: true } },
+      { ...supergroup, chatId: '-4', title: 'Former', membershipStatus: 'chatMemberStatusLeft' },
+    ],
+  });
+  bridge.answer('td:listForumTopics', { items: [{ chatId: '-3', messageThreadId: '7', name: 'Ideas' }] });
+  const onForward = vi.fn();
+  renderInPage(<ForwardDialog open message={{}} onForward={onForward} onClose={() => {}} />);
+
+  await press(/^Forum/);
+  await press(/^Ideas/);
+  await press(/^Ada/);
+  expect(screen.queryByText(/Bulletin|Former/)).toBeNull();
+  await press(/^Send to 2 chats$/);
+  expect(onForward).toHaveBeenCalledWith([{ chatId: -3, messageThreadId: 7 }, { chatId: 1 }]);
+});

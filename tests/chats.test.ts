@@ -1,0 +1,142 @@
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { watchFaults } from '../sandbox/faults';
+import { launchApp, type SandboxApp } from './launch';
+
+const PATIENCE = { timeout: 20_000 };
+
+let app: SandboxApp;
+let faults: Awaited<ReturnType<typeof watchFaults>>;
+
+beforeAll(async () => {
+  app = await launchApp();
+  faults = await watchFaults(app);
+  await app.signIn();
+  await app.page.setViewportSize({ width: 1440, height: 900 });
+  await rows().first().waitFor();
+}, 120_000);
+afterEach(async () => expect(await faults()).toEqual([]));
+afterAll(() => app.quit());
+
+const rows = () => app.page.locator('#main-chat-view [data-list-row][data-chat-id]');
+const row = (chatId: string | undefined) => app.page.locator(`[data-list-row][data-chat-id="${chatId}"]`);
+const shownIds = () => rows().evaluateAll((all) => all.map((each) => each.getAttribute('data-chat-id') ?? ''));
+const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
+const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
+const railEntry = (name: RegExp) => app.page.getByRole('navigation', { name: 'Folders' }).getByRole('button', { name });
+const viewPill = () => app.page.locator('#main-chat-view button[aria-haspopup="dialog"]').first();
+
+async function chooseView(name: string): Promise<void> {
+  await viewPill().click();
+  await app.page.getByRole('dialog', { name: 'View' }).getByRole('button', { name }).click();
+}
+
+async function listed(category: 'all' | 'group_chats' | 'direct_messages' = 'all') {
+  const { items } = await app.invoke('td:listChats', { listKey: 'main', filters: { category }, limit: 50 });
+  const isPinned = (chat: (typeof items)[number]) => chat.positions.some((at) => at.listKey === 'main' && at.isPinned);
+  return { pinned: items.filter(isPinned).map(({ chatId }) => chatId), others: items.filter((chat) => !isPinned(chat)) };
+}
+
+it('reorders the pins of a category by a drag and by the keyboard, and unpins nothing', async () => {
+  const pin = async (chatId: string | undefined, isPinned: boolean) => {
+    await row(chatId).click({ button: 'right' });
+    await menuItem(isPinned ? 'Pin' : 'Unpin').click();
+    await row(chatId).getByLabel('Pinned').waitFor({ state: isPinned ? 'visible' : 'detached' });
+  };
+  for (const chatId of (await listed()).pinned) await pin(chatId, false);
+  const [person] = (await listed('direct_messages')).others.map(({ chatId }) => chatId);
+  const [first, second] = (await listed('group_chats')).others.map(({ chatId }) => chatId);
+  await chooseView('Direct Messages');
+  await pin(person, true);
+  await chooseView('Group Chats');
+  await pin(second, true);
+  await pin(first, true);
+  await expect.poll(async () => (await shownIds()).slice(0, 2), PATIENCE).toEqual([first, second]);
+
+  await row(first).dragTo(row(second), { force: true });
+  await expect.poll(async () => (await shownIds()).slice(0, 2), PATIENCE).toEqual([second, first]);
+  expect((await listed()).pinned).toEqual([second, first, person]);
+
+  await row(first).press('Alt+ArrowUp');
+  await expect.poll(async () => (await listed()).pinned, PATIENCE).toEqual([first, second, person]);
+  await chooseView('All Chats');
+}, 90_000);
+
+it('creates a folder, takes a dropped chat, renames it and deletes it', async () => {
+  await button('Create folder').click();
+  await app.page.getByLabel('Folder name').fill('Helpers');
+  await button('Add chats').click();
+  await app.page.getByRole('dialog', { name: 'Include Chats' }).getByRole('button', { name: 'Bots', exact: true }).click();
+  await button('Save').click();
+  await button('Create Folder').click();
+  await railEntry(/^Helpers/).and(app.page.locator('[aria-pressed="true"]')).waitFor();
+
+  await railEntry(/^All Chats/).click();
+  const [group] = (await listed('group_chats')).pinned;
+  await row(group).dragTo(railEntry(/^Helpers/));
+  await app.page.getByText(/moved to folder "Helpers"/).waitFor();
+
+  await railEntry(/^Helpers/).click({ button: 'right' });
+  await menuItem('Edit Folder').click();
+  await app.page.getByText('2 selected').waitFor();
+  await app.page.getByLabel('Folder name').fill('Crew');
+  await app.page.getByLabel('Folder name').press('Enter');
+  await railEntry(/^Crew/).click();
+  await row(group).waitFor();
+
+  await railEntry(/^Crew/).click({ button: 'right' });
+  await menuItem('Delete Folder').click();
+  await button('Delete').click();
+  await railEntry(/^All Chats/).and(app.page.locator('[aria-pressed="true"]')).waitFor();
+  expect(await railEntry(/^Crew/).count()).toBe(0);
+}, 90_000);
+
+it('archives a chat and finds it in the archive', async () => {
+  await chooseView('Group Chats');
+  const { chatId, title } = (await listed('group_chats')).others[0]!;
+  await row(chatId).click({ button: 'right' });
+  await menuItem('Archive').click();
+  await row(chatId).waitFor({ state: 'detached' });
+
+  await chooseView('Archived');
+  await app.page.getByLabel('Search chats').fill(title);
+  await app.page.getByRole('region', { name: 'Search results' }).locator(row(chatId)).waitFor();
+  await app.page.getByLabel('Search chats').press('Escape');
+  await app.page.getByRole('region', { name: 'Search results' }).waitFor({ state: 'detached' });
+  await chooseView('All Chats');
+}, 90_000);
+
+it('shows the workspace in sections that collapse', async () => {
+  await viewPill().click();
+  await app.page.getByRole('checkbox', { name: 'Group by Subgroup' }).click();
+  expect(await app.page.getByRole('checkbox', { name: 'Workspace Only' }).isChecked()).toBe(true);
+  await app.page.keyboard.press('Escape');
+  const list = app.page.getByRole('region', { name: 'Chats', exact: true });
+  await list.locator('[data-list-row]:not([aria-expanded])').first().waitFor();
+  await list.getByRole('button', { expanded: true }).first().click();
+  await list.getByRole('button', { expanded: false }).first().waitFor();
+
+  await viewPill().click();
+  await app.page.getByRole('checkbox', { name: 'Workspace Only' }).click();
+  await app.page.keyboard.press('Escape');
+  await list.getByRole('button', { expanded: false }).waitFor({ state: 'detached' });
+}, 90_000);
+
+it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows one pane when narrow', async () => {
+  const chatArea = app.page.locator('#chat-area');
+  const [first, second] = (await listed()).pinned;
+  await row(first).press('ArrowDown');
+  await app.page.keyboard.press('Enter');
+  await row(second).and(app.page.locator('[aria-current="true"]')).waitFor();
+
+  await row(second).click({ button: 'right' });
+  await menuItem('Unpin').waitFor();
+  await app.page.keyboard.press('Escape');
+  await menuItem('Unpin').waitFor({ state: 'detached' });
+  expect(await chatArea.count()).toBe(1);
+
+  await app.page.setViewportSize({ width: 640, height: 600 });
+  await row(first).waitFor({ state: 'hidden' });
+  await app.page.keyboard.press('Escape');
+  await row(first).waitFor();
+  expect(await chatArea.count()).toBe(0);
+}, 90_000);

@@ -17,6 +17,8 @@ const UPDATES = 150;
 const UPDATE_INTERVAL_MS = 20;
 const SINGLE_UPDATES = 5;
 const SETTLE_MS = 1500;
+/** A page that works less than this within `SETTLE_MS` is at rest. */
+const AT_REST_MS = 15;
 const LOAD_TIMEOUT_MS = 120_000;
 const ROW = '[data-list-row][data-chat-id]';
 const SCROLLER = '#main-chat-view [data-virtuoso-scroller]';
@@ -90,7 +92,18 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     return (await busyMs()) - before;
   };
 
-  await wait(SETTLE_MS);
+  /** A first start fills the mirror for a while, and that work is no message's. */
+  const untilAtRest = async () => {
+    const deadline = performance.now() + LOAD_TIMEOUT_MS;
+    while (performance.now() < deadline) {
+      const before = await busyMs();
+      await wait(SETTLE_MS);
+      if ((await busyMs()) - before < AT_REST_MS) return;
+    }
+    throw new Error('The page does not come to rest');
+  };
+
+  await untilAtRest();
   const atTop = (await costOf(SINGLE_UPDATES, SETTLE_MS)) / SINGLE_UPDATES;
   const startedAt = performance.now();
   const busyShare = (await costOf(UPDATES, UPDATE_INTERVAL_MS)) / (performance.now() - startedAt);
@@ -104,7 +117,7 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     { scroller: SCROLLER, depth: DEEP_ROWS * ROW_PX },
     { timeout: LOAD_TIMEOUT_MS },
   );
-  await wait(SETTLE_MS);
+  await untilAtRest();
   const deep = (await costOf(SINGLE_UPDATES, SETTLE_MS)) / SINGLE_UPDATES;
   return [
     limited('Share of the time that the page works, at 50 messages a second', busyShare, 'x', 0.5),

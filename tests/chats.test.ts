@@ -5,13 +5,14 @@ import { launchApp, type SandboxApp } from './launch';
 const PATIENCE = { timeout: 20_000 };
 
 let app: SandboxApp;
-let faults: Awaited<ReturnType<typeof watchFaults>>;
+let faults: () => Promise<string[]>;
 
 beforeAll(async () => {
   app = await launchApp();
-  faults = await watchFaults(app);
-  await app.signIn();
+  faults = watchFaults(app);
+  // Before the screen is there: a narrow window would collapse the folders for good.
   await app.page.setViewportSize({ width: 1440, height: 900 });
+  await app.signIn();
   await rows().first().waitFor();
 }, 120_000);
 afterEach(async () => expect(await faults()).toEqual([]));

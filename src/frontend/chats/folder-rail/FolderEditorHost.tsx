@@ -6,7 +6,7 @@ import { invokeGetChatFolder } from '../../telegram/data';
 interface FolderEditorHostProps {
   /** Null creates a folder. */
   folderId: number | null;
-  onCreated(folder: { folderName: string }): void;
+  onCreated(): void;
   onEdited(): void;
   onClose(): void;
 }

@@ -47,6 +47,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   const { menu, open: openMenu, close: closeMenu } = usePointMenu<RailFolder>();
   const [editor, setEditor] = useState<{ folderId: number | null } | null>(null);
   const [pendingDelete, setPendingDelete] = useState<RailFolder | null>(null);
+  const [awaitsCreated, setAwaitsCreated] = useState(false);
   const foldersBeforeCreation = useRef(folders);
 
   // Whether it was deleted here or on another device.
@@ -55,13 +56,13 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     if (isSelectionGone) onFolderSelect(null);
   }, [isSelectionGone, onFolderSelect]);
 
-  const selectCreated = async (name: string) => {
-    const reloaded = [...(await reloadFolders())];
-    const created =
-      reloaded.find(([id]) => !foldersBeforeCreation.current.has(id)) ??
-      reloaded.find(([, folder]) => folder.name.text.text === name);
-    if (created) onFolderSelect(created[0]);
-  };
+  // Telegram answers before the mirror has the new folder, so it is selected when it arrives.
+  const createdId = awaitsCreated ? [...folders.keys()].find((id) => !foldersBeforeCreation.current.has(id)) : undefined;
+  useEffect(() => {
+    if (createdId === undefined) return;
+    setAwaitsCreated(false);
+    onFolderSelect(createdId);
+  }, [createdId, onFolderSelect]);
 
   const marking = useAsyncAction((folderId: number) =>
     markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch(
@@ -139,9 +140,10 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         <Suspense>
           <FolderEditorHost
             folderId={editor.folderId}
-            onCreated={({ folderName }) =>
-              void selectCreated(folderName).catch(logAs('Failed to refresh folders after create:'))
-            }
+            onCreated={() => {
+setAwaitsCreated(true);
+reloadFolders().catch(logAs('Failed to refresh folders after create:'));
+}}
             onEdited={() => void reloadFolders().catch(logAs('Failed to refresh folders after edit:'))}
             onClose={() => setEditor(null)}
           />

@@ -140,3 +140,26 @@ it('reads the visible chats of a burst of changes once, and keeps the other rows
     true,
   ]);
 });
+
+it('lets a slow refresh finish under a stream of changes, and re-reads a changed row when it comes into view', async () => {
+  vi.useFakeTimers();
+  const answer = holdReads();
+  bridge.answer('td:getChatSummaries', { items: [summary('1', 'Renamed')] });
+  const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper: SignedIn });
+  const announce = (fields: Partial<TdChangeSet>) =>
+    act(async () => {
+      bridge.emit('td:changed', change(fields));
+      await vi.advanceTimersByTimeAsync(50);
+    });
+  await answer(0, '12');
+
+  await announce({ listsChanged: ['main'] });
+  await announce({ listsChanged: ['main'], chatsChanged: ['1'] });
+  await answer(1, '21');
+  expect(shown()).toBe('21');
+  await announce({});
+  await answer(2, '21');
+
+  await act(async () => result.current.setVisibleChatIds([1]));
+  expect(result.current.chats[1]?.title).toBe('Renamed');
+});

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useShallow } from 'zustand/shallow';
 import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
@@ -29,6 +29,12 @@ export interface ChatCatalog {
   setVisibleChatIds(chatIds: readonly (string | number)[]): void;
 }
 
+interface RowsInView {
+  chatIds: readonly string[];
+  /** Loaded chats that changed outside the view; they are read again when they enter it. */
+  changedUnseen: Set<string>;
+}
+
 function logFailure(error: unknown): void {
   console.warn('[td:catalog] projection read failed', error);
 }
@@ -38,7 +44,7 @@ function logFailure(error: unknown): void {
  * A batch waits for the one before it: in a busy account each would otherwise supersede the last one's
  * read, and a long list would never be brought up to date.
  */
-function feedChanges(visibleChatIds: () => readonly string[]): () => void {
+function feedChanges(view: RowsInView): () => void {
   let batch: TdChangeSet | undefined;
   let isApplying = false;
   const timer = new CoalescingTimer(systemClock, CHANGE_BATCH_MS, () => {
@@ -46,9 +52,12 @@ function feedChanges(visibleChatIds: () => readonly string[]): () => void {
     const change = batch;
     batch = undefined;
     isApplying = true;
+    const { chatSummaryById } = useChatCatalogStore.getState();
+    for (const chatId of change.chatsChanged)
+      if (chatSummaryById[chatId] && !view.chatIds.includes(chatId)) view.changedUnseen.add(chatId);
     void useChatCatalogStore
       .getState()
-      .applyChangedEvent(change, visibleChatIds())
+      .applyChangedEvent(change, view.chatIds)
       .catch(logFailure)
       .then(() => {
         isApplying = false;
@@ -70,7 +79,7 @@ function feedChanges(visibleChatIds: () => readonly string[]): () => void {
 export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalogOptions): ChatCatalog {
   const isLive = useAccountLifecycle().active && enabled;
   const { category, workspaceId } = filters ?? {};
-  const visibleChatIds = useRef<readonly string[]>([]);
+  const [view] = useState<RowsInView>(() => ({ chatIds: [], changedUnseen: new Set() }));
 
   useEffect(() => {
     if (!isLive) return;
@@ -78,7 +87,7 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
     useChatCatalogStore.getState().loadInitial(listKey, narrowing).catch(logFailure);
   }, [isLive, listKey, category, workspaceId]);
 
-  useEffect(() => (isLive ? feedChanges(() => visibleChatIds.current) : undefined), [isLive]);
+  useEffect(() => (isLive ? feedChanges(view) : undefined), [isLive, view]);
 
   const chats = useChatCatalogStore(
     useShallow(({ chatIds, chatSummaryById }) =>
@@ -94,8 +103,10 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
     })),
   );
   const setVisibleChatIds = useCallback((chatIds: readonly (string | number)[]) => {
-    visibleChatIds.current = chatIds.map(String);
-  }, []);
+    view.chatIds = chatIds.map(String);
+    const outdated = view.chatIds.filter((chatId) => view.changedUnseen.delete(chatId));
+    if (outdated.length > 0) useChatCatalogStore.getState().refreshVisible(outdated).catch(logFailure);
+  }, [view]);
 
   return useMemo(() => ({ chats, ...paging, setVisibleChatIds }), [chats, paging, setVisibleChatIds]);
 }

@@ -25,13 +25,16 @@ const SCROLLER = '#main-chat-view [data-virtuoso-scroller]';
 
 /** The chat list in the real window, on a large account against a small one. */
 export async function run(): Promise<BenchResult[]> {
-  const sandbox = (await import(pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href)) as typeof Sandbox;
+  const sandbox = (await import(
+    pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href
+  )) as typeof Sandbox;
   const display = await ensureDisplay();
   Object.assign(process.env, display.env);
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
   try {
     const bareStarts: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) bareStarts.push(await startBareWindow(join(folder, `bare-${round}`)));
+    for (let round = 0; round < ROUNDS; round++)
+      bareStarts.push(await startBareWindow(join(folder, `bare-${round}`)));
     const bare = median(bareStarts);
     const small = await measureAccount(sandbox, SMALL_ACCOUNT_CHATS, folder);
     const large = await measureAccount(sandbox, LARGE_ACCOUNT_CHATS, folder, measureUpdates);
@@ -79,7 +82,11 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     const { metrics } = await devTools.send('Performance.getMetrics');
     return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
   };
-  const { items } = await app.invoke('td:listChats', { listKey: 'main', filters: { category: 'direct_messages' }, limit: 30 });
+  const { items } = await app.invoke('td:listChats', {
+    listKey: 'main',
+    filters: { category: 'direct_messages' },
+    limit: 30,
+  });
   let sent = 0;
   /** The page's working time while messages arrive, each in another chat. */
   const costOf = async (count: number, intervalMs: number) => {
@@ -122,6 +129,12 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
   return [
     limited('Share of the time that the page works, at 50 messages a second', busyShare, 'x', 0.5),
     // A refresh reads every loaded row again, so this grows with the depth; it is reported without a limit.
-    { name: 'A message after 5,000 rows, against one at the top', value: deep / atTop, unit: 'x', baseline: atTop, ok: true },
+    {
+      name: 'A message after 5,000 rows, against one at the top',
+      value: deep / atTop,
+      unit: 'x',
+      baseline: atTop,
+      ok: true,
+    },
   ];
 }

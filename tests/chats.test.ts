@@ -20,10 +20,12 @@ afterAll(() => app.quit());
 
 const rows = () => app.page.locator('#main-chat-view [data-list-row][data-chat-id]');
 const row = (chatId: string | undefined) => app.page.locator(`[data-list-row][data-chat-id="${chatId}"]`);
-const shownIds = () => rows().evaluateAll((all) => all.map((each) => each.getAttribute('data-chat-id') ?? ''));
+const shownIds = () =>
+  rows().evaluateAll((all) => all.map((each) => each.getAttribute('data-chat-id') ?? ''));
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
 const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
-const railEntry = (name: RegExp) => app.page.getByRole('navigation', { name: 'Folders' }).getByRole('button', { name });
+const railEntry = (name: RegExp) =>
+  app.page.getByRole('navigation', { name: 'Folders' }).getByRole('button', { name });
 const viewPill = () => app.page.locator('#main-chat-view button[aria-haspopup="dialog"]').first();
 
 async function chooseView(name: string): Promise<void> {
@@ -33,15 +35,21 @@ async function chooseView(name: string): Promise<void> {
 
 async function listed(category: 'all' | 'group_chats' | 'direct_messages' = 'all') {
   const { items } = await app.invoke('td:listChats', { listKey: 'main', filters: { category }, limit: 50 });
-  const isPinned = (chat: (typeof items)[number]) => chat.positions.some((at) => at.listKey === 'main' && at.isPinned);
-  return { pinned: items.filter(isPinned).map(({ chatId }) => chatId), others: items.filter((chat) => !isPinned(chat)) };
+  const isPinned = (chat: (typeof items)[number]) =>
+    chat.positions.some((at) => at.listKey === 'main' && at.isPinned);
+  return {
+    pinned: items.filter(isPinned).map(({ chatId }) => chatId),
+    others: items.filter((chat) => !isPinned(chat)),
+  };
 }
 
 it('reorders the pins of a category by a drag and by the keyboard, and unpins nothing', async () => {
   const pin = async (chatId: string | undefined, isPinned: boolean) => {
     await row(chatId).click({ button: 'right' });
     await menuItem(isPinned ? 'Pin' : 'Unpin').click();
-    await row(chatId).getByLabel('Pinned').waitFor({ state: isPinned ? 'visible' : 'detached' });
+    await row(chatId)
+      .getByLabel('Pinned')
+      .waitFor({ state: isPinned ? 'visible' : 'detached' });
   };
   for (const chatId of (await listed()).pinned) await pin(chatId, false);
   const [person] = (await listed('direct_messages')).others.map(({ chatId }) => chatId);
@@ -66,10 +74,15 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   await button('Create folder').click();
   await app.page.getByLabel('Folder name').fill('Helpers');
   await button('Add chats').click();
-  await app.page.getByRole('dialog', { name: 'Include Chats' }).getByRole('button', { name: 'Bots', exact: true }).click();
+  await app.page
+    .getByRole('dialog', { name: 'Include Chats' })
+    .getByRole('button', { name: 'Bots', exact: true })
+    .click();
   await button('Save').click();
   await button('Create Folder').click();
-  await railEntry(/^Helpers/).and(app.page.locator('[aria-pressed="true"]')).waitFor();
+  await railEntry(/^Helpers/)
+    .and(app.page.locator('[aria-pressed="true"]'))
+    .waitFor();
 
   await railEntry(/^All Chats/).click();
   const [group] = (await listed('group_chats')).pinned;
@@ -87,7 +100,9 @@ it('creates a folder, takes a dropped chat, renames it and deletes it', async ()
   await railEntry(/^Crew/).click({ button: 'right' });
   await menuItem('Delete Folder').click();
   await button('Delete').click();
-  await railEntry(/^All Chats/).and(app.page.locator('[aria-pressed="true"]')).waitFor();
+  await railEntry(/^All Chats/)
+    .and(app.page.locator('[aria-pressed="true"]'))
+    .waitFor();
   expect(await railEntry(/^Crew/).count()).toBe(0);
 }, 90_000);
 

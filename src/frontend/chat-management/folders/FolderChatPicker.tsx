@@ -71,7 +71,9 @@ const drawChat = (chat: Td.chat, action: ItemAction) => (
     name={chat.title || 'Untitled Chat'}
     action={action}
   >
-    <Text as="span" variant="details" color="tertiary">{chatTagsFor(chat).join(' · ')}</Text>
+    <Text as="span" variant="details" color="tertiary">
+      {chatTagsFor(chat).join(' · ')}
+    </Text>
   </EntityRow>
 );
 

@@ -25,7 +25,11 @@ it('sends an untouched folder back as it was read, and a new name as plain text'
 
 it('takes an excluded chat out of the pins and of the included chats', () => {
   const form = withChoice(formOfFolder(read), 'exclude', { types: [], chatIds: [2, 3] });
-  expect(folderOfForm(form, read)).toMatchObject({ pinned_chat_ids: [1], included_chat_ids: [], excluded_chat_ids: [2, 3] });
+  expect(folderOfForm(form, read)).toMatchObject({
+    pinned_chat_ids: [1],
+    included_chat_ids: [],
+    excluded_chat_ids: [2, 3],
+  });
 });
 
 it('counts pinned chats as chosen, but not exclusions', () => {

@@ -102,11 +102,14 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
       loadMore,
     })),
   );
-  const setVisibleChatIds = useCallback((chatIds: readonly (string | number)[]) => {
-    view.chatIds = chatIds.map(String);
-    const outdated = view.chatIds.filter((chatId) => view.changedUnseen.delete(chatId));
-    if (outdated.length > 0) useChatCatalogStore.getState().refreshVisible(outdated).catch(logFailure);
-  }, [view]);
+  const setVisibleChatIds = useCallback(
+    (chatIds: readonly (string | number)[]) => {
+      view.chatIds = chatIds.map(String);
+      const outdated = view.chatIds.filter((chatId) => view.changedUnseen.delete(chatId));
+      if (outdated.length > 0) useChatCatalogStore.getState().refreshVisible(outdated).catch(logFailure);
+    },
+    [view],
+  );
 
   return useMemo(() => ({ chats, ...paging, setVisibleChatIds }), [chats, paging, setVisibleChatIds]);
 }

@@ -57,7 +57,9 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   }, [isSelectionGone, onFolderSelect]);
 
   // Telegram answers before the mirror has the new folder, so it is selected when it arrives.
-  const createdId = awaitsCreated ? [...folders.keys()].find((id) => !foldersBeforeCreation.current.has(id)) : undefined;
+  const createdId = awaitsCreated
+    ? [...folders.keys()].find((id) => !foldersBeforeCreation.current.has(id))
+    : undefined;
   useEffect(() => {
     if (createdId === undefined) return;
     setAwaitsCreated(false);
@@ -141,9 +143,9 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
           <FolderEditorHost
             folderId={editor.folderId}
             onCreated={() => {
-setAwaitsCreated(true);
-reloadFolders().catch(logAs('Failed to refresh folders after create:'));
-}}
+              setAwaitsCreated(true);
+              reloadFolders().catch(logAs('Failed to refresh folders after create:'));
+            }}
             onEdited={() => void reloadFolders().catch(logAs('Failed to refresh folders after edit:'))}
             onClose={() => setEditor(null)}
           />

@@ -17,10 +17,16 @@ it('moves the shown pins within their own places', () => {
 it('loads only the open sections in view that have not failed', () => {
   const more = { title: 'Section', chats: [], hasMore: true, onLoadMore: async () => {} };
   const sections = layOutSections([more, more, { ...more, error: 'No' }, more], new Set(['1']));
-  expect(sections.map((section) => wantsNextPage(section, { startIndex: 0, endIndex: 2 }))).toEqual([true, false, false, false]);
+  expect(sections.map((section) => wantsNextPage(section, { startIndex: 0, endIndex: 2 }))).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ]);
 });
 
-const workspace = () => new WorkspaceSections({ grouped: false, listKey: 'main', filters: { workspaceId: 'w' } });
+const workspace = () =>
+  new WorkspaceSections({ grouped: false, listKey: 'main', filters: { workspaceId: 'w' } });
 
 it('reloads a section to its depth, keeps unchanged rows, and keeps them all when it fails', async () => {
   bridge.answer('td:listChats', ({ cursor, limit = 0 }) => {

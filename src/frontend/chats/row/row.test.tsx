@@ -8,17 +8,27 @@ import { ChatListItemBase, MAIN_LIST, sortChatsByListPosition } from '.';
 
 const bridge = scriptBridge();
 
-const chatOf = (fields: object) => chatFromSummary({ chatId: '-5', title: 'Garden', chatType: 'chatTypeBasicGroup', ...fields } as ChatSummary);
+const chatOf = (fields: object) =>
+  chatFromSummary({
+    chatId: '-5',
+    title: 'Garden',
+    chatType: 'chatTypeBasicGroup',
+    ...fields,
+  } as ChatSummary);
 
 async function choose(label: string, chat: Td.chat, chatList = MAIN_LIST) {
-  renderInPage(<ChatListItemBase chat={chat} chatList={chatList} selectedChatId={0} handleChatSelect={() => {}} />);
+  renderInPage(
+    <ChatListItemBase chat={chat} chatList={chatList} selectedChatId={0} handleChatSelect={() => {}} />,
+  );
   fireEvent.contextMenu(screen.getByRole('button', { name: /Garden/ }));
   fireEvent.click(await screen.findByRole('menuitem', { name: label }));
 }
 
 it('orders chats exactly beyond 53 bits, then by id, and leaves out those of other lists', () => {
   const orders = ['9007199254740993', '9007199254740992', '9007199254740992', '0'];
-  const chats = orders.map((orderKey, index) => chatOf({ chatId: String(index + 1), positions: [{ listKey: 'main', orderKey }] }));
+  const chats = orders.map((orderKey, index) =>
+    chatOf({ chatId: String(index + 1), positions: [{ listKey: 'main', orderKey }] }),
+  );
   expect(sortChatsByListPosition(chats).map(({ id }) => id)).toEqual([1, 3, 2]);
 });
 
@@ -26,7 +36,11 @@ it('unpins a chat that is pinned only in the shown folder', async () => {
   bridge.answerTelegram('toggleChatIsPinned', { _: 'ok' });
   const folder = { _: 'chatListFolder', chat_folder_id: 3 } as const;
   await choose('Unpin', chatOf({ positions: [{ listKey: 'folder:3', orderKey: '1', isPinned: 1 }] }), folder);
-  await waitFor(() => expect(bridge.telegramCalls('toggleChatIsPinned')).toMatchObject([{ chat_list: folder, is_pinned: false }]));
+  await waitFor(() =>
+    expect(bridge.telegramCalls('toggleChatIsPinned')).toMatchObject([
+      { chat_list: folder, is_pinned: false },
+    ]),
+  );
 });
 
 it('says so when archiving is refused', async () => {

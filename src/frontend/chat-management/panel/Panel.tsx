@@ -1,6 +1,6 @@
 import type { ReactNode, Ref } from 'react';
 import { Close } from '../../foundation/icons';
-import { GradientSurface, IconButton } from '../../foundation/ui';
+import { classNames, GradientSurface, IconButton } from '../../foundation/ui';
 import styles from './Panel.module.css';
 
 interface PanelProps {
@@ -9,14 +9,16 @@ interface PanelProps {
   onClose?: () => void;
   /** Stays in sight under the scrolling body. */
   footer?: ReactNode;
+  /** Keeps one height while the content loads. */
+  tall?: boolean;
   bodyRef?: Ref<HTMLDivElement>;
   children: ReactNode;
 }
 
 /** A column about one person or group. It brings its own surface and scrolling. */
-export function Panel({ actions, onClose, footer, bodyRef, children }: PanelProps) {
+export function Panel({ actions, onClose, footer, tall, bodyRef, children }: PanelProps) {
   return (
-    <GradientSurface variant="purple" className={styles.panel}>
+    <GradientSurface variant="purple" className={classNames(styles.panel, tall && styles.tall)}>
       <div ref={bodyRef} className={styles.body}>
         <div className={styles.actions}>
           {actions}

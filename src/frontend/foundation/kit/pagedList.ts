@@ -16,6 +16,8 @@ export interface PagedListOptions<Row, Cursor> {
   pageSize: number;
   /** The most that a reload may ask for at once; `pageSize` by default. */
   maxPageSize?: number;
+  /** The most rows that a reload brings back; the rest is paged in again. No limit by default. */
+  maxReloadRows?: number;
   /** Whether a row that was read again may keep its old object; equal JSON by default. */
   same?(held: Row, next: Row): boolean;
 }
@@ -105,7 +107,8 @@ export class PagedList<Row, Cursor = string> {
   private async serve(isCurrent: () => boolean): Promise<void> {
     const { loaded, hasMore, rows } = this.state;
     const fromStart = this.wantsReload !== null || !loaded;
-    const wanted = fromStart ? Math.max(rows.length, this.wantsReload ?? 0, 1) : 1;
+    const held = Math.min(rows.length, this.options.maxReloadRows ?? rows.length);
+    const wanted = fromStart ? Math.max(held, this.wantsReload ?? 0, 1) : 1;
     if (!fromStart || !loaded) this.wantsMore = false;
     this.wantsReload = null;
     if (!fromStart && !hasMore) return;

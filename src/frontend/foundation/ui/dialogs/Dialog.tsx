@@ -22,6 +22,7 @@ export interface DialogProps {
   size?: 'sm' | 'md' | 'lg' | 'xl';
   /** Keeps one height whatever the content, for lists that load or are searched. */
   tall?: boolean;
+  surface?: 'purple' | 'dark';
   /** Shows a back button before the title. */
   onBack?: () => void;
   /** The accessible name of the back button. */
@@ -73,6 +74,7 @@ export function Dialog({
   description,
   size = 'md',
   tall = false,
+  surface = 'purple',
   onBack,
   backLabel = 'Back',
   error,
@@ -107,7 +109,7 @@ export function Dialog({
       frameClassName={modalStyles.frame}
     >
       <GradientSurface
-        variant="purple"
+        variant={surface}
         className={classNames(styles.panel, styles[size], tall && styles.tall)}
         onKeyDown={submitOnEnter}
       >

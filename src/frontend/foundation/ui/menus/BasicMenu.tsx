@@ -35,6 +35,8 @@ export interface BasicMenuProps {
   buttonStyle?: CSSProperties;
   /** Makes this a context menu that opens at a point of the window, in pixels, and has no trigger. */
   anchorPoint?: { x: number; y: number } | null;
+  /** Which of the menu's edges meets the point or the trigger. */
+  align?: 'start' | 'end';
   /** When present, this value alone decides whether the menu is open. */
   open?: boolean;
 }
@@ -53,6 +55,7 @@ export function BasicMenu({
   ariaLabel = 'More options',
   buttonStyle,
   anchorPoint = null,
+  align = anchorPoint ? 'start' : 'end',
   open,
 }: BasicMenuProps) {
   const isAnchored = anchorPoint !== null;
@@ -126,7 +129,7 @@ export function BasicMenu({
       <DropdownMenu.Portal>
         <DropdownMenu.Content
           side="bottom"
-          align={isAnchored ? 'start' : 'end'}
+          align={align}
           sideOffset={isAnchored ? 2 : 6}
           collisionPadding={MENU_EDGE_CLEARANCE_PX}
           className={menuLayerClass}

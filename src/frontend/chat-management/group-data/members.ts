@@ -1,0 +1,96 @@
+import type * as Td from 'tdlib-types';
+import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
+import { lookupAdministrators, lookupBasicGroupFullInfo, lookupMembersPage, lookupUser, onProjectionChange, useProjectionChange } from '../../telegram/data';
+import { groupIdsOf } from './useGroupRecords';
+
+type Group = Pick<Td.chat, 'id' | 'type'>;
+
+const MEMBER_PAGE_SIZE = 50;
+/** The most members that are read again after some were added. */
+const MEMBER_REFRESH_LIMIT = 200;
+
+export interface GroupMember {
+  user: Td.user;
+  /** The text beside the name; empty for none. */
+  tag: string;
+}
+
+/** 0 for a sender that is a chat. */
+export function userIdOfSender(sender: Td.MessageSender): number {
+  return sender._ === 'messageSenderUser' ? sender.user_id : 0;
+}
+
+/** The users by id, in the given order. One who cannot be read is left out, so that the others still show. */
+export async function readKnownUsers(userIds: readonly number[]): Promise<Map<number, Td.user>> {
+  const wanted = [...new Set(userIds)].filter((id) => id !== 0);
+  const answers = await Promise.allSettled(wanted.map((id) => lookupUser(id)));
+  return new Map(answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value ? [[answer.value.id, answer.value] as const] : [])));
+}
+
+async function readBasicGroupMembers(basicGroupId: number): Promise<Page<GroupMember, number>> {
+  const { members } = await lookupBasicGroupFullInfo(basicGroupId);
+  const users = await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)));
+  const rows = members.flatMap(({ member_id, tag }) => {
+    const user = users.get(userIdOfSender(member_id));
+    return user ? { user, tag: tag ?? '' } : [];
+  });
+  return { rows, total: rows.length };
+}
+
+async function readSupergroupMembers(chat: Group, offset: number, limit: number): Promise<Page<GroupMember, number>> {
+  const { users, tags, totalCount, hasMore } = await lookupMembersPage(chat, offset, limit);
+  // Counts as a failure, so that a refresh keeps the list: a group that can be read holds at least its reader.
+  if (offset === 0 && users.length === 0) throw new Error('Telegram listed no members');
+  return {
+    rows: users.map((user) => ({ user, tag: tags.get(user.id) ?? '' })),
+    nextCursor: hasMore ? offset + users.length : null,
+    total: totalCount || undefined,
+  };
+}
+
+/** A basic group's members at once, a supergroup's page by page. Users who change are replaced in place. */
+export function useGroupMembers(chat: Group, isWanted = true): PagedRows<GroupMember> {
+  const { basicGroupId } = groupIdsOf(chat);
+  const members = usePagedList<GroupMember, number>(isWanted ? chat.id : null, {
+    readPage: (offset, limit) => (basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit)),
+    keyOf: ({ user }) => user.id,
+    pageSize: MEMBER_PAGE_SIZE,
+    maxPageSize: MEMBER_REFRESH_LIMIT,
+    maxReloadRows: MEMBER_REFRESH_LIMIT,
+    subscribe: ({ reload }) => onProjectionChange({ basicGroupFullInfoChanged: basicGroupId }, () => void reload()),
+  });
+
+  async function replaceUsers(changedIds: ReadonlySet<number>) {
+    const users = await readKnownUsers(members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id)));
+    if (users.size === 0) return;
+    members.update((rows) =>
+      rows.map((row) => {
+        const user = users.get(row.user.id);
+        return user ? { ...row, user } : row;
+      }),
+    );
+  }
+  useProjectionChange({ usersChanged: true }, ({ usersChanged }) => void replaceUsers(new Set(usersChanged.map(Number))));
+
+  return members;
+}
+
+async function readAdministrators(chat: Group): Promise<Td.chatAdministrator[]> {
+  const { basicGroupId } = groupIdsOf(chat);
+  if (!basicGroupId) return (await lookupAdministrators(chat)).administrators;
+  const { members } = await lookupBasicGroupFullInfo(basicGroupId);
+  return members.flatMap(({ member_id, status, tag }) => {
+    const is_owner = status._ === 'chatMemberStatusCreator';
+    if (!is_owner && status._ !== 'chatMemberStatusAdministrator') return [];
+    return { _: 'chatAdministrator', user_id: userIdOfSender(member_id), custom_title: tag ?? '', is_owner } as const;
+  });
+}
+
+export function useAdministrators(chat: Group): Followed<Td.chatAdministrator[]> {
+  const { supergroupId, basicGroupId } = groupIdsOf(chat);
+  const interest = { supergroupsChanged: supergroupId, supergroupFullInfoChanged: supergroupId, basicGroupFullInfoChanged: basicGroupId };
+  return useFollow(chat.id, {
+    subscribe: ({ refresh }) => onProjectionChange(interest, refresh),
+    read: () => readAdministrators(chat),
+  });
+}

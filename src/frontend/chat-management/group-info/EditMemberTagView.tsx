@@ -1,0 +1,53 @@
+import { useState } from 'react';
+import { errorMessage } from '../../../shared/error-text';
+import { useAsyncAction } from '../../foundation/kit';
+import { Dialog, FieldInput } from '../../foundation/ui';
+import { invokeSetChatMemberTag } from '../../telegram/data';
+import type { GroupMember } from '../group-data';
+import { fullName } from '../panel';
+
+/** In UTF-16 code units. */
+const MEMBER_TAG_MAX_LENGTH = 16;
+
+interface EditMemberTagViewProps {
+  chatId: number;
+  member: GroupMember;
+  /** Telegram has accepted the tag; an empty one removes it. */
+  onSaved(tag: string): void;
+  onCancel(): void;
+}
+
+export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMemberTagViewProps) {
+  const [tag, setTag] = useState(member.tag);
+  const save = useAsyncAction(() => invokeSetChatMemberTag(chatId, member.user.id, tag), {
+    onSuccess: () => onSaved(tag),
+    describeError: (error) => errorMessage(error) || 'Failed to set tag',
+  });
+
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title="Edit Tag"
+      description={<>Set a custom tag for <strong>{fullName(member.user)}</strong>. Visible next to their name.</>}
+      busy={save.busy}
+      holdWhileBusy
+      onSubmit={save.run}
+      onClose={onCancel}
+    >
+      <FieldInput
+        fullWidth
+        autoFocus
+        aria-label="Tag"
+        placeholder="e.g. moderator"
+        maxLength={MEMBER_TAG_MAX_LENGTH}
+        value={tag}
+        error={save.error}
+        onChange={(event) => {
+          setTag(event.target.value.slice(0, MEMBER_TAG_MAX_LENGTH));
+          save.setError(null);
+        }}
+      />
+    </Dialog>
+  );
+}

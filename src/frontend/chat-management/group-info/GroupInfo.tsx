@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { openChat } from '../../foundation/routes';
+import { useUserStore } from '../../foundation/stores';
+import { useChatCapabilities } from '../../telegram/data';
+import { useAdministrators, useGroupMembers, useGroupRecords } from '../group-data';
+import { EditGroup, type GroupSettingsViewKey } from '../group-settings';
+import { GroupDialogs, type GroupDialogKey } from './GroupDialogs';
+import { GroupInfoView } from './GroupInfoView';
+import { ManageGroupView } from './ManageGroupView';
+import { MemberSection } from './MemberSection';
+import type { ShownGroup } from './shownGroup';
+
+export interface GroupInfoProps {
+  /** A basic group, supergroup or channel; one built from a summary will do. */
+  chat: Td.chat;
+  /** What "Message" does; it opens the chat by default. */
+  onMessageClick?: () => void;
+  /** Closes the host; also called once the group was left, deleted or upgraded. */
+  onClose?: () => void;
+  initialManageView?: boolean;
+  /** Leaving or deleting the group does not touch the main chat view. */
+  stayInCurrentSectionOnLeave?: boolean;
+  /** False leaves out "Message" and the members. */
+  hasAccess?: boolean;
+}
+
+/** A group's panel with its own surface and scrolling: put it straight into a `ModalDialog`. */
+export function GroupInfo(props: GroupInfoProps) {
+  return <GroupPanel key={props.chat.id} {...props} />;
+}
+
+function GroupPanel({ chat: given, onMessageClick, onClose, initialManageView = false, stayInCurrentSectionOnLeave = false, hasAccess = true }: GroupInfoProps) {
+  const viewerId = useUserStore((state) => state.user?.id);
+  const { chat = given, supergroup, fullInfo } = useGroupRecords(given);
+  const capabilities = useChatCapabilities(chat, viewerId);
+  const members = useGroupMembers(given);
+  const administrators = useAdministrators(given);
+  const fullCount = fullInfo?._ === 'supergroupFullInfo' ? fullInfo.member_count : 0;
+  const memberCount = supergroup?.member_count || fullCount || members.total || members.rows.length;
+  const group: ShownGroup = { chat, supergroup, fullInfo, viewerId, capabilities, members, memberCount, administrators };
+
+  const [isManaging, setManaging] = useState(initialManageView);
+  const [settingsView, setSettingsView] = useState<GroupSettingsViewKey | null>(null);
+  const [dialog, setDialog] = useState<GroupDialogKey | null>(null);
+
+  const opensOnManagement = initialManageView && capabilities.canManage;
+  useEffect(() => {
+    if (opensOnManagement) setManaging(true);
+  }, [opensOnManagement]);
+
+  return (
+    <>
+      {isManaging ? (
+        <ManageGroupView group={group} onOpenSettings={setSettingsView} onDelete={() => setDialog('delete_group')} onClose={() => setManaging(false)} />
+      ) : (
+        <GroupInfoView
+          group={group}
+          onMessageClick={hasAccess ? (onMessageClick ?? (() => openChat(chat.id))) : undefined}
+          onOpenManage={() => setManaging(true)}
+          onOpenDialog={setDialog}
+          onClose={onClose}
+          renderMembers={(scroller) => hasAccess && <MemberSection group={group} scroller={scroller} onLeavePanel={onClose} />}
+        />
+      )}
+      {settingsView && <EditGroup chat={given} capabilities={capabilities} defaultView={settingsView} onClose={() => setSettingsView(null)} onUpgraded={onClose} />}
+      <GroupDialogs group={group} open={dialog} onClose={() => setDialog(null)} onGone={onClose} staysInSection={stayInCurrentSectionOnLeave} />
+    </>
+  );
+}

@@ -1,0 +1,113 @@
+import { type ReactNode, useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { AutoDelete, Delete, Folder, Info, Link, LogOut, Message, MoreVertical, Notification, NotificationOff, Settings } from '../../foundation/icons';
+import { BasicMenu, Button, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
+import { setChatMuted } from '../../telegram/data';
+import { PUBLIC_LINK_PREFIX, publicAddress } from '../group-data';
+import { CollapsibleText, Panel, PanelButtons, PanelHead, PanelInfoRow, SharedMediaSection, useFailureReport, usernameOf } from '../panel';
+import type { GroupDialogKey } from './GroupDialogs';
+import styles from './groupInfo.module.css';
+import { GroupPhoto } from './GroupPhoto';
+import type { ShownGroup } from './shownGroup';
+
+/** A longer description starts collapsed. */
+const DESCRIPTION_COLLAPSE_CHARS = 60;
+
+const MENU_LOOKS = {
+  auto_delete: { icon: <AutoDelete /> },
+  add_to_folder: { icon: <Folder /> },
+  leave_group: { icon: <LogOut />, destructive: true, separatorBefore: true },
+  delete_group: { icon: <Delete />, destructive: true, separatorBefore: true },
+};
+
+interface GroupInfoViewProps {
+  group: ShownGroup;
+  /** Absent without access to the chat. */
+  onMessageClick?: () => void;
+  onOpenManage(): void;
+  onOpenDialog(dialog: GroupDialogKey): void;
+  onClose?: () => void;
+  /** The members, which scroll with the rest of the panel. */
+  renderMembers(scroller: HTMLElement): ReactNode;
+}
+
+export function GroupInfoView({ group, onMessageClick, onOpenManage, onOpenDialog, onClose, renderMembers }: GroupInfoViewProps) {
+  const { chat, capabilities, memberCount } = group;
+  const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
+  const description = group.fullInfo?.description ?? '';
+  const username = usernameOf(group.supergroup ?? {});
+  const arePowersLoading = capabilities.status === 'loading';
+  const menuItems = capabilities.menuOptions.map(({ id, label, enabled }) => ({ ...MENU_LOOKS[id], label, disabled: !enabled, onClick: () => onOpenDialog(id) }));
+
+  const actions = (
+    <>
+      <MuteButton chat={chat} />
+      {arePowersLoading ? <span className={styles.menuPlaceholder} /> : menuItems.length > 0 && <BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems} />}
+    </>
+  );
+
+  return (
+    <Panel tall actions={actions} onClose={onClose} bodyRef={setScroller}>
+      <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
+        {`${memberCount} member${memberCount === 1 ? '' : 's'}`}
+      </PanelHead>
+      {(description || username) && (
+        <SettingsCard>
+          {description && (
+            <PanelInfoRow icon={<Info size={18} />}>
+              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>{linkifyDescription(description)}</CollapsibleText>
+            </PanelInfoRow>
+          )}
+          {username && (
+            <PanelInfoRow icon={<Link size={18} />}>
+              <OutsideLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</OutsideLink>
+            </PanelInfoRow>
+          )}
+        </SettingsCard>
+      )}
+      <PanelButtons>
+        {onMessageClick && <Button icon={<Message size={18} />} onClick={() => onMessageClick()}>Message</Button>}
+        {arePowersLoading && <Skeleton height={40} />}
+        {capabilities.canManage && <Button variant="secondary" icon={<Settings size={18} />} onClick={onOpenManage}>Manage</Button>}
+        <Button variant="secondary" className={styles.leave} icon={<LogOut size={18} />} onClick={() => onOpenDialog('leave_group')}>Leave</Button>
+      </PanelButtons>
+      <SharedMediaSection chatId={chat.id} chatName={chat.title} disableOutsideClose />
+      {scroller && renderMembers(scroller)}
+    </Panel>
+  );
+}
+
+/** Flips at once, flips back after a refusal, and follows the chat whenever its setting changes. */
+function MuteButton({ chat }: { chat: Td.chat }) {
+  const report = useFailureReport();
+  const isChatMuted = (chat.notification_settings?.mute_for ?? 0) > 0;
+  const [isMuted, setMuted] = useState(isChatMuted);
+  useEffect(() => setMuted(isChatMuted), [isChatMuted]);
+
+  function toggle() {
+    setMuted(!isMuted);
+    setChatMuted(chat.id, !isMuted).catch((error) => {
+      setMuted(isMuted);
+      report('[GroupInfo] setChatNotificationSettings error:', "Couldn't change the notifications")(error);
+    });
+  }
+
+  const label = isMuted ? 'Unmute' : 'Mute';
+  return (
+    <IconButton type="button" size="sm" aria-label={label} title={label} onClick={toggle}>
+      {isMuted ? <NotificationOff size={18} /> : <Notification size={18} />}
+    </IconButton>
+  );
+}
+
+function OutsideLink({ href, children }: { href: string; children: ReactNode }) {
+  return <a href={href} target="_blank" rel="noopener noreferrer">{children}</a>;
+}
+
+/** The text with each web address, up to the next white space, made a link. */
+function linkifyDescription(text: string): ReactNode[] {
+  return text.split(/(https?:\/\/\S+)/).map((piece, place) =>
+    // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no identity but their place
+    place % 2 === 1 ? <OutsideLink key={place} href={piece}>{piece}</OutsideLink> : piece,
+  );
+}

@@ -1,0 +1,79 @@
+import { useState } from 'react';
+import { Delete } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
+import { workflow } from '../../telegram/data';
+import type { GroupSettingsViewKey } from '../group-settings';
+import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER, useFailureReport } from '../panel';
+import { GroupPhotoEditor } from './GroupPhoto';
+import { MANAGE_ROWS } from './manageRows';
+import type { ShownGroup } from './shownGroup';
+
+interface ManageGroupViewProps {
+  group: ShownGroup;
+  onOpenSettings(view: GroupSettingsViewKey): void;
+  onDelete(): void;
+  /** Returns to the information view. */
+  onClose(): void;
+}
+
+/** Edits a group's photo, name and description, and leads to its other settings. */
+export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: ManageGroupViewProps) {
+  const { chat, fullInfo, capabilities } = group;
+  const { canChangeInfo } = capabilities;
+  const report = useFailureReport();
+  // Undefined until typed in, so that a field follows Telegram and an untouched one is never sent.
+  const [title, setTitle] = useState<string>();
+  const [description, setDescription] = useState<string>();
+  const savedDescription = fullInfo?.description ?? '';
+
+  // After a refusal the view stays, with what was typed.
+  const save = useAsyncAction(() =>
+    workflow('groupInfo', {
+      chatId: chat.id,
+      title: title === chat.title ? undefined : title,
+      description: description === savedDescription ? undefined : description,
+    }).then(onClose, report('[ManageGroupView] save error:', "Couldn't save the group")),
+  );
+
+  const footer = (
+    <PanelButtons>
+      <Button variant="secondary" onClick={onClose}>Cancel</Button>
+      <Button busy={save.busy} disabled={!canChangeInfo} onClick={() => save.run()}>Save</Button>
+    </PanelButtons>
+  );
+
+  return (
+    <Panel tall footer={footer}>
+      <GroupPhotoEditor chat={chat} canChange={canChangeInfo} />
+      <FieldInput fullWidth label="Group Name" placeholder={SAMPLE_NAME_PLACEHOLDER} disabled={!canChangeInfo} value={title ?? chat.title} onChange={(event) => setTitle(event.target.value)} />
+      {/* Not a one-line field, which would drop the line breaks of a description. */}
+      <TextArea
+        fullWidth
+        rows={2}
+        label="Description (Optional)"
+        placeholder={SAMPLE_NAME_PLACEHOLDER}
+        disabled={!canChangeInfo || !fullInfo}
+        value={description ?? savedDescription}
+        onChange={(event) => setDescription(event.target.value)}
+      />
+      {Object.entries(MANAGE_ROWS).map(([card, rows]) => {
+        const shown = rows.filter((row) => row.when(group));
+        return (
+          shown.length > 0 && (
+            <SettingsCard key={card}>
+              {shown.map(({ view, label, Icon, value, detail }) => (
+                <SettingsRow key={view} icon={<Icon size={18} />} label={label} description={detail?.(group)} value={value?.(group)} onClick={() => onOpenSettings(view)} />
+              ))}
+            </SettingsCard>
+          )
+        );
+      })}
+      {capabilities.isOwner && (
+        <SettingsCard>
+          <SettingsRow destructive icon={<Delete size={18} />} label="Delete Group" onClick={onDelete} />
+        </SettingsCard>
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,94 @@
+import { memo, useEffect, useRef } from 'react';
+import { Virtuoso } from 'react-virtuoso';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import type { PagedRows } from '../../foundation/kit';
+import { MemberRow, RoleTag, SkeletonRows } from '../../foundation/ui';
+import { PremiumBadge } from '../../telegram/preferences';
+import type { GroupMember } from '../group-data';
+import { usernameOf } from '../panel';
+import styles from './groupInfo.module.css';
+
+/** As in the style of a row. */
+const ROW_HEIGHT_PX = 60;
+const AVATAR_SIZE_PX = 48;
+/** How far outside the view rows are drawn and the next page is asked for. */
+const LOOK_AHEAD_PX = 200;
+
+interface RowActions {
+  /** Both keep their identity, so that a row is drawn again only when its member changes. */
+  onOpen(member: GroupMember): void;
+  onMenu(member: GroupMember, row: HTMLElement): void;
+}
+
+interface MemberListProps extends RowActions {
+  members: PagedRows<GroupMember>;
+  administrators: ReadonlyMap<number, Td.chatAdministrator>;
+  /** The panel's body, with which the list scrolls. */
+  scroller: HTMLElement;
+}
+
+/** The members in sight, paging forward as the end comes near. */
+export function MemberList({ members, administrators, scroller, ...actions }: MemberListProps) {
+  const { rows, loadMore, pending } = members;
+  const sentinel = useRef<HTMLDivElement>(null);
+  // After a failure the end is still in sight, and would ask again without pause.
+  const wantsMore = members.hasMore && pending === null && members.error === undefined;
+
+  useEffect(() => {
+    if (!wantsMore || !sentinel.current) return;
+    const watcher = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && void loadMore(), {
+      root: scroller,
+      rootMargin: `${LOOK_AHEAD_PX}px 0px`,
+    });
+    watcher.observe(sentinel.current);
+    return () => watcher.disconnect();
+  }, [wantsMore, loadMore, scroller]);
+
+  return (
+    <div className={styles.members}>
+      <div style={{ minHeight: rows.length * ROW_HEIGHT_PX }}>
+        <Virtuoso
+          customScrollParent={scroller}
+          data={rows}
+          fixedItemHeight={ROW_HEIGHT_PX}
+          increaseViewportBy={LOOK_AHEAD_PX}
+          computeItemKey={(_, { user }) => user.id}
+          itemContent={(_, member) => <Row member={member} administrator={administrators.get(member.user.id)} {...actions} />}
+        />
+      </div>
+      {(members.loading || pending === 'more') && <SkeletonRows count={3} rowHeight={ROW_HEIGHT_PX} avatarSize={AVATAR_SIZE_PX} />}
+      <div ref={sentinel} />
+    </div>
+  );
+}
+
+interface RowProps extends RowActions {
+  member: GroupMember;
+  administrator: Td.chatAdministrator | undefined;
+}
+
+function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'administrator'>) {
+  if (!administrator) return member.tag && <RoleTag variant="member" label={member.tag} />;
+  return <RoleTag variant={administrator.is_owner ? 'owner' : 'admin'} label={administrator.custom_title || undefined} />;
+}
+
+const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProps) {
+  const { user } = member;
+  return (
+    <MemberRow
+      className={styles.member}
+      avatar={<AvatarTelegram user={user} size={AVATAR_SIZE_PX} />}
+      name={user.first_name}
+      badges={<PremiumBadge user={user} size={16} />}
+      detail={`@${usernameOf(user) || 'user'}`}
+      onClick={() => onOpen(member)}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        onMenu(member, event.currentTarget);
+      }}
+    >
+      {memberRoleTag({ member, administrator })}
+    </MemberRow>
+  );
+});

@@ -1,0 +1,121 @@
+import { useCallback, useMemo, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { Admin, Delete, Edit, Lock, User } from '../../foundation/icons';
+import { BasicMenu, ModalDialog } from '../../foundation/ui';
+import { invokeSetChatMemberStatus } from '../../telegram/data';
+import type { GroupMember } from '../group-data';
+import { AdminRights, RestrictUserDialog } from '../group-settings';
+import { useFailureReport } from '../panel';
+import { UserProfileContainer } from '../profile';
+import { EditMemberTagView } from './EditMemberTagView';
+import styles from './groupInfo.module.css';
+import { MemberList } from './MemberList';
+import type { ShownGroup } from './shownGroup';
+
+interface MemberDialog {
+  kind: 'profile' | 'rights' | 'tag' | 'restriction';
+  member: GroupMember;
+}
+
+interface MemberMenu {
+  member: GroupMember;
+  at: { x: number; y: number };
+}
+
+interface MemberSectionProps {
+  group: ShownGroup;
+  scroller: HTMLElement;
+  /** A profile's "Message" has opened another chat, which the panel would cover. */
+  onLeavePanel?: () => void;
+}
+
+/** The members of a group, with the menu of each and the dialogs that it leads to. */
+export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionProps) {
+  const { chat, members, capabilities, viewerId } = group;
+  const report = useFailureReport();
+  const [dialog, setDialog] = useState<MemberDialog | null>(null);
+  const [menu, setMenu] = useState<MemberMenu | null>(null);
+  // The menu whose "Remove from chat" waits for Telegram's answer; it stays open until then.
+  const [removal, setRemoval] = useState<MemberMenu | null>(null);
+
+  const administrators = useMemo(() => new Map(group.administrators.value?.map((admin) => [admin.user_id, admin])), [group.administrators.value]);
+  const openProfile = useCallback((member: GroupMember) => setDialog({ kind: 'profile', member }), []);
+  const openMenu = useCallback((member: GroupMember, row: HTMLElement) => {
+    const { right, bottom } = row.getBoundingClientRect();
+    setMenu({ member, at: { x: right, y: bottom } });
+  }, []);
+
+  async function remove(from: MemberMenu) {
+    const userId = from.member.user.id;
+    setRemoval(from);
+    await invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusLeft' }).then(
+      () => members.update((rows) => rows.filter(({ user }) => user.id !== userId)),
+      report('[GroupInfo] remove member error:', "Couldn't remove the member"),
+    );
+    setRemoval(null);
+  }
+
+  function menuItems(from: MemberMenu) {
+    const { member } = from;
+    const isOther = member.user.id !== viewerId;
+    const canRestrict = isOther && capabilities.canRestrict;
+    const open = (kind: MemberDialog['kind']) => () => setDialog({ kind, member });
+    const rightsLabel = isOther && !administrators.has(member.user.id) ? 'Promote to admin' : 'Edit admin rights';
+    return [
+      { when: true, label: 'View profile', icon: <User />, onClick: open('profile') },
+      { when: capabilities.canPromote, label: rightsLabel, icon: <Admin />, onClick: open('rights') },
+      { when: isOther && capabilities.canManageTags, label: 'Edit tag', icon: <Edit />, onClick: open('tag') },
+      { when: canRestrict, label: 'Restrict user', icon: <Lock />, onClick: open('restriction') },
+      { when: canRestrict, label: 'Remove from chat', icon: <Delete />, destructive: true, separatorBefore: true, onClick: () => void remove(from) },
+    ].flatMap(({ when, ...item }) => (when ? { ...item, disabled: from === removal } : []));
+  }
+
+  const shownMenu = menu ?? removal;
+  return (
+    <section>
+      <div className={styles.membersHead}>
+        <h3>{group.memberCount} Members</h3>
+      </div>
+      <MemberList members={members} administrators={administrators} scroller={scroller} onOpen={openProfile} onMenu={openMenu} />
+      {shownMenu &&
+        // The point is the window's; inside the panel it would be measured from the panel's corner.
+        createPortal(
+          <BasicMenu key={shownMenu.member.user.id} open align="end" anchorPoint={shownMenu.at} menuItems={menuItems(shownMenu)} onOpenChange={(isOpen) => isOpen || setMenu(null)} />,
+          document.body,
+        )}
+      {dialog && <MemberDialogs {...dialog} group={group} onClose={() => setDialog(null)} onLeavePanel={onLeavePanel} />}
+    </section>
+  );
+}
+
+function MemberDialogs({ kind, member, group, onClose, onLeavePanel }: MemberDialog & Omit<MemberSectionProps, 'scroller'> & { onClose(): void }) {
+  const { chat, members, administrators } = group;
+  const { user } = member;
+  const rereadAdministrators = () => void administrators.refresh();
+
+  switch (kind) {
+    case 'profile':
+      return (
+        <ModalDialog isOpen title="User profile" onClose={onClose}>
+          <UserProfileContainer user={user} onClose={onClose} onMessageClick={onLeavePanel} />
+        </ModalDialog>
+      );
+    case 'rights':
+      return <AdminRights chat={chat} user={user} onSave={rereadAdministrators} onCancel={onClose} />;
+    case 'restriction':
+      return <RestrictUserDialog chat={chat} user={user} onSaved={onClose} onCancel={onClose} />;
+    case 'tag':
+      return (
+        <EditMemberTagView
+          chatId={chat.id}
+          member={member}
+          onCancel={onClose}
+          onSaved={(tag) => {
+            members.update((rows) => rows.map((row) => (row.user.id === user.id ? { ...row, tag } : row)));
+            rereadAdministrators(); // an administrator's title is their tag
+            onClose();
+          }}
+        />
+      );
+  }
+}

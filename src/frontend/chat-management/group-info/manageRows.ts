@@ -1,0 +1,99 @@
+import { isProductionChannel } from '../../foundation/config';
+import { Activity, Admin, Edit, Emoji, type IconComponent, Link, Lock, Message, Settings, Topic, Users } from '../../foundation/icons';
+import { isChannelChat } from '../../telegram/data';
+import { PUBLIC_LINK_PREFIX } from '../group-data';
+import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
+import { usernameOf } from '../panel';
+import type { ShownGroup } from './shownGroup';
+
+/** A row of the management view: it sums a setting up and leads to its view. */
+export interface ManageRow {
+  view: GroupSettingsViewKey;
+  label: string;
+  Icon: IconComponent;
+  when(group: ShownGroup): boolean;
+  value?(group: ShownGroup): string | number;
+  detail?(group: ShownGroup): string;
+}
+
+const UNREAD = '…';
+const REACTION_MODE_LABELS = { all: 'All', some: 'Some', none: 'None' };
+
+const isSupergroup = ({ chat }: ShownGroup) => chat.type._ === 'chatTypeSupergroup';
+const isOwner = ({ capabilities }: ShownGroup) => capabilities.isOwner;
+
+function visibility({ chat, supergroup }: ShownGroup): string {
+  if (isChannelChat(chat)) return 'Channel';
+  if (supergroup === undefined) return UNREAD;
+  return usernameOf(supergroup ?? {}) ? 'Public' : 'Private';
+}
+
+/** The rows, card by card. */
+export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
+  group: [
+    {
+      view: 'groupType',
+      label: 'Visibility',
+      Icon: Lock,
+      when: isOwner,
+      value: visibility,
+      detail({ supergroup }) {
+        const username = usernameOf(supergroup ?? {});
+        return username && PUBLIC_LINK_PREFIX + username;
+      },
+    },
+    {
+      view: 'chatHistoryForNewMembers',
+      label: 'Chat History for New Members',
+      Icon: Message,
+      when: ({ capabilities }) => capabilities.canChangeInfo && capabilities.canInviteUsers,
+      value({ fullInfo }) {
+        if (fullInfo?._ !== 'supergroupFullInfo') return UNREAD;
+        return fullInfo.is_all_history_available ? 'Visible' : 'Hidden';
+      },
+    },
+    {
+      view: 'topics',
+      label: 'Topics',
+      Icon: Topic,
+      when: isOwner,
+      value({ supergroup }) {
+        if (!supergroup) return UNREAD;
+        return supergroup.is_forum ? 'On' : 'Off';
+      },
+    },
+    { view: 'appearance', label: 'Appearance', Icon: Edit, when: (group) => isSupergroup(group) && !isProductionChannel },
+  ],
+  people: [
+    {
+      view: 'reactions',
+      label: 'Reactions',
+      Icon: Emoji,
+      when: ({ capabilities }) => capabilities.canChangeInfo,
+      value: ({ chat }) => (chat.available_reactions ? REACTION_MODE_LABELS[reactionChoiceOf(chat.available_reactions).mode] : UNREAD),
+    },
+    {
+      view: 'permissions',
+      label: 'Permissions',
+      Icon: Settings,
+      when: ({ capabilities }) => capabilities.canRestrict,
+      value: ({ chat, supergroup }) => permissionsCountLabel(chat.permissions, { isForum: supergroup?.is_forum === true }),
+    },
+    {
+      view: 'inviteLinks',
+      label: 'Invite Links',
+      Icon: Link,
+      when: ({ capabilities }) => capabilities.canInviteUsers,
+      value: ({ fullInfo }) => (fullInfo ? Number(Boolean(fullInfo.invite_link)) : UNREAD),
+    },
+    { view: 'admins', label: 'Administrators', Icon: Admin, when: () => true, value: ({ administrators }) => administrators.value?.length ?? UNREAD },
+    {
+      view: 'members',
+      label: 'Members',
+      Icon: Users,
+      when: ({ capabilities }) => capabilities.canRestrict || capabilities.canInviteUsers,
+      value: ({ memberCount }) => memberCount,
+    },
+    { view: 'recentActions', label: 'Recent Actions', Icon: Activity, when: isSupergroup },
+  ],
+};

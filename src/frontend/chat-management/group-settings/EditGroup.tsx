@@ -1,0 +1,69 @@
+import { type ComponentType, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { openChat } from '../../foundation/routes';
+import type { ChatCapabilities } from '../../telegram/data';
+import { useGroupRecords } from '../group-data';
+import type { SettingsViewProps } from './frame/settingsView';
+import { ChatHistoryVisibilityView } from './general/ChatHistoryVisibilityView';
+import { GroupAppearanceView } from './general/GroupAppearanceView';
+import { GroupTopicsView } from './general/GroupTopicsView';
+import { RecentActionsView } from './general/RecentActionsView';
+import { GroupTypeView } from './links/GroupTypeView';
+import { InviteLinksView } from './links/InviteLinksView';
+import { AdministratorsView } from './members/AdministratorsView';
+import { ExceptionsView } from './members/ExceptionsView';
+import { GroupMembersView } from './members/GroupMembersView';
+import { RemovedUsersView } from './members/RemovedUsersView';
+import { GroupPermissionsView } from './permissions/GroupPermissionsView';
+import { GroupReactionsView } from './reactions/GroupReactionsView';
+
+/** The views that lead nowhere else and need nothing of their own. */
+const PLAIN_VIEWS = {
+  appearance: GroupAppearanceView,
+  recentActions: RecentActionsView,
+  chatHistoryForNewMembers: ChatHistoryVisibilityView,
+  groupType: GroupTypeView,
+  topics: GroupTopicsView,
+  reactions: GroupReactionsView,
+  admins: AdministratorsView,
+  members: GroupMembersView,
+} satisfies Record<string, ComponentType<SettingsViewProps>>;
+
+export type GroupSettingsViewKey = keyof typeof PLAIN_VIEWS | 'inviteLinks' | 'permissions' | 'exceptions' | 'removedUsers';
+
+interface EditGroupProps {
+  chat: Td.chat;
+  capabilities: Pick<ChatCapabilities, 'canInviteUsers'>;
+  defaultView: GroupSettingsViewKey;
+  onClose(): void;
+  /** The group goes on as another chat, which is being opened. */
+  onUpgraded?: () => void;
+}
+
+/** The settings editor, a whole dialog that shows one view at a time. Its host keys it by the chat. */
+export function EditGroup({ chat, capabilities, defaultView, onClose, onUpgraded }: EditGroupProps) {
+  const [view, setView] = useState(defaultView);
+  const group = useGroupRecords(chat);
+
+  function onUpgrade(newChatId: number) {
+    onClose();
+    onUpgraded?.();
+    openChat(newChatId);
+  }
+  const props: SettingsViewProps = { chat, group, onClose, onUpgrade };
+
+  if (view === 'inviteLinks') return <InviteLinksView {...props} canInviteUsers={capabilities.canInviteUsers} />;
+  if (view === 'permissions' || view === 'exceptions' || view === 'removedUsers') {
+    const inner = { chat, onBack: () => setView('permissions'), onCancel: onClose };
+    return (
+      <>
+        {/* Stays mounted behind the two lists, so that a look at them loses no unsaved switch. */}
+        <GroupPermissionsView {...props} isShown={view === 'permissions'} onOpen={setView} />
+        {view === 'exceptions' && <ExceptionsView {...inner} />}
+        {view === 'removedUsers' && <RemovedUsersView {...inner} />}
+      </>
+    );
+  }
+  const View = PLAIN_VIEWS[view];
+  return <View {...props} />;
+}

@@ -1,0 +1,71 @@
+import type { ReactNode } from 'react';
+import { Button, Dialog, type DialogProps, EmptyState, SkeletonRows } from '../../../foundation/ui';
+import styles from './settings.module.css';
+import type { Reading } from './settingsView';
+
+interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
+  /** The close button, Escape and "Done". */
+  onBack(): void;
+  /** The first button; `onBack` by default. */
+  onCancel?: () => void;
+  cancelLabel?: string;
+  /** Makes the second button "Save" in place of "Done". */
+  onSave?: () => void;
+  /** Null leaves the second button out. */
+  saveLabel?: string | null;
+  canSave?: boolean;
+  isSaving?: boolean;
+  /** Until the view's values are read it shows none, and cannot be saved. */
+  reading?: Reading;
+}
+
+/** The frame of every settings view: title, cards and two buttons. */
+export function SettingsFrame({
+  onBack,
+  onCancel = onBack,
+  cancelLabel = 'Cancel',
+  onSave,
+  saveLabel = onSave ? 'Save' : 'Done',
+  canSave = true,
+  isSaving = false,
+  reading,
+  children,
+  ...dialog
+}: SettingsFrameProps) {
+  const isRead = reading?.isRead ?? true;
+  const unread = reading?.hasFailed ? <ReadFailure onRetry={reading.retry} /> : <SkeletonRows count={3} />;
+  return (
+    <Dialog
+      {...dialog}
+      isOpen
+      onClose={onBack}
+      busy={isSaving}
+      holdWhileBusy
+      disableOutsideClose={onSave !== undefined}
+      actions={
+        <div className={styles.buttons}>
+          <Button variant="secondary" disabled={isSaving} onClick={() => onCancel()}>{cancelLabel}</Button>
+          {saveLabel !== null && (
+            <Button busy={isSaving} disabled={onSave && !(isRead && canSave)} onClick={() => (onSave ?? onBack)()}>{saveLabel}</Button>
+          )}
+        </div>
+      }
+    >
+      {isRead ? children : unread}
+    </Dialog>
+  );
+}
+
+/** Stands in for what could not be read, which must not look like an empty list or a setting that is off. */
+export function ReadFailure({ onRetry }: { onRetry(): unknown }) {
+  return (
+    <EmptyState compact tone="error" title="Couldn't read this from Telegram.">
+      <Button size="sm" variant="secondary" onClick={() => void onRetry()}>Try again</Button>
+    </EmptyState>
+  );
+}
+
+/** A quiet line in place of a list. */
+export function Notice({ children }: { children: ReactNode }) {
+  return <p className={styles.notice}>{children}</p>;
+}

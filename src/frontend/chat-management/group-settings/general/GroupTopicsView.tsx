@@ -1,0 +1,42 @@
+import { RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import { workflow } from '../../../telegram/data';
+import { useFailureReport } from '../../panel';
+import { followUpgrade } from '../frame/followUpgrade';
+import { SettingsFrame } from '../frame/SettingsFrame';
+import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+
+const LAYOUTS = [
+  { value: 'tabs', label: 'Tabs', description: 'Topics appear as tabs at the top of the chat.' },
+  { value: 'list', label: 'List', description: 'Topics appear as a list inside the chat.' },
+];
+
+export function GroupTopicsView(props: SettingsViewProps) {
+  const { chat, group, onClose } = props;
+  const report = useFailureReport();
+  const { values, change, changed, reading } = useDraft(group, ({ supergroup }) => ({
+    enabled: supergroup?.is_forum === true,
+    tabs: !(supergroup?.is_forum && supergroup.has_forum_tabs === false),
+  }));
+
+  function save() {
+    if (changed) {
+      followUpgrade(workflow('groupTopics', { chatId: chat.id, ...changed }), props).catch(
+        report('[EditGroup] topics save failed', "Couldn't save the topics setting"),
+      );
+    }
+    onClose();
+  }
+
+  return (
+    <SettingsFrame title="Topics" reading={reading} onBack={onClose} onSave={save}>
+      <SettingsCard>
+        <SwitchRow label="Enable Topics" checked={values?.enabled === true} onChange={(enabled) => change({ enabled })} />
+      </SettingsCard>
+      {values?.enabled && (
+        <SettingsCard title="Layout" padded>
+          <RadioGroup aria-label="Layout" options={LAYOUTS} value={values.tabs ? 'tabs' : 'list'} onChange={(layout) => change({ tabs: layout === 'tabs' })} />
+        </SettingsCard>
+      )}
+    </SettingsFrame>
+  );
+}

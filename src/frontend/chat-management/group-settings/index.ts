@@ -1,0 +1,6 @@
+/** The editor of a group's settings, and the dialogs that promote or restrict one member. */
+export { AdminRights } from './members/AdminRights';
+export { RestrictUserDialog } from './members/RestrictUserDialog';
+export { permissionsCountLabel } from './permissions/permissions';
+export { reactionChoiceOf } from './reactions/reactions';
+export { EditGroup, type GroupSettingsViewKey } from './EditGroup';

@@ -1,0 +1,107 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { Add, Copy, Delete } from '../../../foundation/icons';
+import { useAsyncAction, useFollow } from '../../../foundation/kit';
+import { useUserStore } from '../../../foundation/stores';
+import { Button, FieldInput, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
+import { invokeGetChatInviteLinks } from '../../../telegram/data';
+import { publicAddress } from '../../group-data';
+import { usernameOf } from '../../panel';
+import { PresetButtons } from '../frame/controls';
+import { Notice, SettingsFrame } from '../frame/SettingsFrame';
+import type { SettingsViewProps } from '../frame/settingsView';
+import { BLANK_INVITE_LINK, createInviteLink, INVITE_LINK_EXPIRY_PRESETS, mergeInviteLinks, type NewInviteLink } from './inviteLinks';
+import { LinkCard } from './LinkCard';
+import { useLinkActions } from './useLinkActions';
+
+const LINK_NAME_MAX_LENGTH = 32;
+const MAX_MEMBER_LIMIT = 99_999;
+
+export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boolean }) {
+  const { chat, group, canInviteUsers, onClose } = props;
+  const viewerId = useUserStore((state) => state.user?.id);
+  const { copy, revoke, revoked } = useLinkActions(props);
+  const own = useFollow(canInviteUsers && viewerId ? `${chat.id}:${viewerId}` : null, {
+    read: () => invokeGetChatInviteLinks({ chat_id: chat.id, creator_user_id: viewerId }),
+  });
+  const [created, setCreated] = useState<readonly Td.chatInviteLink[]>([]);
+  const [form, setForm] = useState(BLANK_INVITE_LINK);
+  const [showsForm, setShowsForm] = useState(false);
+
+  const create = useAsyncAction(() => createInviteLink(chat.id, form), {
+    scope: showsForm,
+    onSuccess(link) {
+      setCreated([...created, link]);
+      setForm(BLANK_INVITE_LINK);
+      setShowsForm(false);
+    },
+  });
+
+  if (showsForm) {
+    return (
+      <SettingsFrame title="Create New Link" onBack={() => setShowsForm(false)} onSave={create.run} saveLabel="Create" isSaving={create.busy} error={create.error}>
+        <InviteLinkFields form={form} onChange={(changes) => setForm({ ...form, ...changes })} />
+      </SettingsFrame>
+    );
+  }
+
+  const username = usernameOf(group.supergroup ?? {});
+  const links = mergeInviteLinks(group.fullInfo?.invite_link, [...(own.value?.invite_links ?? []), ...created]).filter(
+    (link) => !revoked.includes(link.invite_link),
+  );
+  const reading = { isRead: group.records !== undefined && !own.loading, hasFailed: group.hasFailed, retry: group.refresh };
+
+  return (
+    <SettingsFrame title="Invite Links" reading={reading} onBack={onClose}>
+      {username && (
+        <LinkCard label="Public link" link={publicAddress(username)}>
+          <Button size="sm" variant="secondary" onClick={() => copy(publicAddress(username))}>Copy Public Link</Button>
+        </LinkCard>
+      )}
+      {links.map(({ invite_link: link, is_primary, name }) => (
+        <LinkCard
+          key={link}
+          label={is_primary ? 'Primary link' : name || 'Invite link'}
+          link={link}
+          menuItems={[
+            { label: 'Copy', icon: <Copy />, onClick: () => copy(link) },
+            ...(is_primary ? [] : [{ label: 'Revoke', icon: <Delete />, destructive: true, onClick: () => revoke(link) }]),
+          ]}
+        >
+          <Button size="sm" variant="secondary" onClick={() => copy(link)}>Copy Link</Button>
+        </LinkCard>
+      ))}
+      {links.length === 0 && <Notice>No invite links</Notice>}
+      <SettingsCard>
+        <SettingsRow icon={<Add size={18} />} label="Create A New Link" onClick={() => setShowsForm(true)} />
+      </SettingsCard>
+    </SettingsFrame>
+  );
+}
+
+function InviteLinkFields({ form, onChange }: { form: NewInviteLink; onChange(changes: Partial<NewInviteLink>): void }) {
+  const toLimit = (text: string) => Math.min(MAX_MEMBER_LIMIT, Math.max(0, Math.trunc(Number(text)) || 0));
+  return (
+    <>
+      <FieldInput fullWidth label="Link Name" placeholder="e.g. Friends, Team" maxLength={LINK_NAME_MAX_LENGTH} value={form.name} onChange={(event) => onChange({ name: event.target.value })} />
+      <SettingsCard>
+        <SwitchRow label="Request admin approval" checked={form.createsJoinRequest} onChange={(createsJoinRequest) => onChange({ createsJoinRequest, memberLimit: 0 })} />
+      </SettingsCard>
+      <SettingsCard title="Limit by time period" padded>
+        <PresetButtons presets={INVITE_LINK_EXPIRY_PRESETS} value={form.expiry} onChange={(expiry) => onChange({ expiry })} />
+      </SettingsCard>
+      {!form.createsJoinRequest && (
+        <FieldInput
+          fullWidth
+          type="number"
+          label="Limit by number of users"
+          placeholder="No limit"
+          min={0}
+          max={MAX_MEMBER_LIMIT}
+          value={form.memberLimit || ''}
+          onChange={(event) => onChange({ memberLimit: toLimit(event.target.value) })}
+        />
+      )}
+    </>
+  );
+}

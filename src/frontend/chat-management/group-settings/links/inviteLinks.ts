@@ -1,0 +1,37 @@
+import type * as Td from 'tdlib-types';
+import { invokeCreateChatInviteLink } from '../../../telegram/data';
+import type { Preset } from '../frame/controls';
+
+export const INVITE_LINK_EXPIRY_PRESETS: readonly Preset[] = [
+  { label: '1 hour', seconds: 3600 },
+  { label: '1 day', seconds: 86_400 },
+  { label: '1 week', seconds: 604_800 },
+  { label: 'Never', seconds: 0 },
+];
+
+export interface NewInviteLink {
+  name: string;
+  createsJoinRequest: boolean;
+  /** Seconds from its creation; 0 for never. */
+  expiry: number;
+  /** 0 for no limit. */
+  memberLimit: number;
+}
+
+export const BLANK_INVITE_LINK: NewInviteLink = { name: '', createsJoinRequest: false, expiry: 0, memberLimit: 0 };
+
+export function createInviteLink(chatId: number, link: NewInviteLink): Promise<Td.chatInviteLink> {
+  return invokeCreateChatInviteLink({
+    chat_id: chatId,
+    name: link.name,
+    expiration_date: link.expiry && Math.floor(Date.now() / 1000) + link.expiry,
+    member_limit: link.createsJoinRequest ? 0 : link.memberLimit,
+    creates_join_request: link.createsJoinRequest,
+  });
+}
+
+/** Each link once; the group's current one comes first unless a primary link is listed. */
+export function mergeInviteLinks(current: Td.chatInviteLink | null | undefined, listed: readonly Td.chatInviteLink[]): Td.chatInviteLink[] {
+  const links = current && !listed.some((link) => link.is_primary) ? [current, ...listed] : listed;
+  return links.filter((link, index) => links.findIndex((other) => other.invite_link === link.invite_link) === index);
+}

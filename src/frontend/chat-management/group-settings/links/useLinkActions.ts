@@ -1,0 +1,36 @@
+import { useContext, useState } from 'react';
+import { ToastContext } from '../../../foundation/ui';
+import { invokeRevokeChatInviteLink } from '../../../telegram/data';
+import { useFailureReport } from '../../panel';
+import type { SettingsViewProps } from '../frame/settingsView';
+
+export interface LinkActions {
+  copy(link: string): void;
+  revoke(link: string): void;
+  /** The links that were revoked here, which the group's records may still name for a moment. */
+  revoked: readonly string[];
+}
+
+export function useLinkActions({ chat, group }: SettingsViewProps): LinkActions {
+  const report = useFailureReport();
+  const toasts = useContext(ToastContext);
+  const [revoked, setRevoked] = useState<readonly string[]>([]);
+  return {
+    revoked,
+    copy(link) {
+      navigator.clipboard.writeText(link).then(
+        () => toasts?.show({ variant: 'success', title: 'Link copied' }),
+        report('Failed to copy link:', "Couldn't copy the link"),
+      );
+    },
+    revoke(link) {
+      invokeRevokeChatInviteLink(chat.id, link).then(
+        () => {
+          setRevoked((links) => [...links, link]);
+          group.refresh(); // Telegram replaces a primary link
+        },
+        report('[EditGroup] revokeChatInviteLink error:', "Couldn't revoke the link"),
+      );
+    },
+  };
+}

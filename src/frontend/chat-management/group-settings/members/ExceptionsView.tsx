@@ -1,0 +1,66 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { Add } from '../../../foundation/icons';
+import { useFollow } from '../../../foundation/kit';
+import { Button } from '../../../foundation/ui';
+import { groupIdsOf, useAdministrators, useGroupMembers } from '../../group-data';
+import { Quiet } from '../frame/controls';
+import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
+import { readingOf } from '../frame/settingsView';
+import { RestrictUserDialog } from './RestrictUserDialog';
+import { readMembersUnder } from './restrictions';
+import { LoadMoreButton, UserList } from './userRows';
+
+/** What the two lists behind the permissions are given. */
+export interface MemberListViewProps {
+  chat: Td.chat;
+  /** Returns to the permissions. */
+  onBack(): void;
+  /** Closes the editor. */
+  onCancel(): void;
+}
+
+export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) {
+  const [isPicking, setPicking] = useState(false);
+  const [chosen, setChosen] = useState<Td.user | null>(null);
+  const restricted = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Restricted') });
+  const members = useGroupMembers(chat, groupIdsOf(chat).supergroupId !== false);
+  const admins = useAdministrators(chat);
+
+  if (chosen) {
+    const showList = () => {
+      setChosen(null);
+      setPicking(false);
+      void restricted.refresh();
+    };
+    return <RestrictUserDialog isException chat={chat} user={chosen} onSaved={showList} onCancel={() => setChosen(null)} />;
+  }
+
+  if (isPicking) {
+    // Nobody is offered before the administrators are known: a restriction would take their rights away.
+    const taken = new Set([...(restricted.value ?? []).map((user) => user.id), ...(admins.value ?? []).map((admin) => admin.user_id)]);
+    return (
+      <SettingsFrame title="Add Exception" tall reading={readingOf(admins)} onBack={() => setPicking(false)} cancelLabel="Back" saveLabel={null}>
+        <UserList
+          users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
+          emptyText={members.loading ? 'Loading...' : 'No members available.'}
+          onChoose={setChosen}
+        />
+        <LoadMoreButton list={members} />
+      </SettingsFrame>
+    );
+  }
+
+  return (
+    <SettingsFrame title="Exceptions" tall onBack={onBack} onCancel={onCancel}>
+      {restricted.error ? (
+        <ReadFailure onRetry={restricted.refresh} />
+      ) : (
+        <UserList users={restricted.value ?? []} emptyText={restricted.loading ? 'Loading...' : 'No exceptions found.'} endOf={() => <Quiet>Restricted</Quiet>} />
+      )}
+      <Button fullWidth variant="secondary" icon={<Add size={18} />} disabled={!restricted.value} onClick={() => setPicking(true)}>
+        Add Exception
+      </Button>
+    </SettingsFrame>
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { useDebouncedValue, useFollow } from '../../../foundation/kit';
+import { searchMembersByName } from '../../../telegram/data';
+import { groupIdsOf, useGroupMembers } from '../../group-data';
+import { SettingsFrame } from '../frame/SettingsFrame';
+import type { SettingsViewProps } from '../frame/settingsView';
+import { LoadMoreButton, matchesName, UserList, UserSearch } from './userRows';
+
+const MEMBER_SEARCH_LIMIT = 20;
+const SEARCH_DELAY_MS = 250;
+
+export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
+  const isSupergroup = groupIdsOf(chat).supergroupId !== false;
+  const members = useGroupMembers(chat, isSupergroup);
+  const [search, setSearch] = useState('');
+  const query = isSupergroup ? search.trim() : '';
+  const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
+  const found = useFollow(query && isSettled ? query : null, { read: () => searchMembersByName(chat, query, MEMBER_SEARCH_LIMIT) });
+
+  const users = query ? (found.value ?? []) : members.rows.map(({ user }) => user).filter((user) => matchesName(user, search));
+  const isBusy = query ? !isSettled || found.loading : members.loading;
+  const nobodyText = search ? 'No members match your search.' : 'No members to show.';
+
+  return (
+    <SettingsFrame title="Members" tall onBack={onClose}>
+      <UserSearch placeholder="Search members..." value={search} onChange={setSearch} />
+      <UserList users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
+      {!query && <LoadMoreButton list={members} />}
+    </SettingsFrame>
+  );
+}

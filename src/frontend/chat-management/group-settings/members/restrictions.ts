@@ -1,0 +1,79 @@
+import type * as Td from 'tdlib-types';
+import { invokeSearchChatMembers, invokeSetChatMemberStatus } from '../../../telegram/data';
+import { readKnownUsers, userIdOfSender } from '../../group-data';
+import type { Preset } from '../frame/controls';
+
+/** The permissions that a restriction can take away, in the order shown. */
+export const CHAT_PERMISSION_ITEMS = {
+  can_send_basic_messages: "Send Messages",
+  can_send_photos: "Send Photos",
+  can_send_videos: "Send Videos",
+  can_send_video_notes: "Send Video Messages",
+  can_send_voice_notes: "Send Voice Messages",
+  can_send_audios: "Send Music",
+  can_send_documents: "Send Files",
+  can_send_polls: "Send Polls",
+  can_send_other_messages: "Send Stickers & GIFs",
+  can_add_link_previews: "Embed Links",
+  can_invite_users: "Add Members",
+  can_pin_messages: "Pin Messages",
+  can_change_info: "Change Group Info",
+  can_create_topics: "Create Topics",
+};
+
+/** Typed as the whole record, so that a permission that Telegram adds cannot be taken away unseen. */
+export const ALL_ALLOWED: Td.chatPermissions = {
+  _: 'chatPermissions',
+  can_send_basic_messages: true,
+  can_send_photos: true,
+  can_send_videos: true,
+  can_send_video_notes: true,
+  can_send_voice_notes: true,
+  can_send_audios: true,
+  can_send_documents: true,
+  can_send_polls: true,
+  can_send_other_messages: true,
+  can_add_link_previews: true,
+  can_invite_users: true,
+  can_pin_messages: true,
+  can_change_info: true,
+  can_create_topics: true,
+  can_edit_tag: true,
+};
+
+export const CUSTOM_DURATION = -1;
+
+export const RESTRICTION_DURATIONS: readonly Preset[] = [
+  { label: 'Forever', seconds: 0 },
+  { label: '1 day', seconds: 86_400 },
+  { label: '1 week', seconds: 604_800 },
+  { label: '1 month', seconds: 2_592_000 },
+  { label: 'Custom...', seconds: CUSTOM_DURATION },
+];
+
+/** Telegram reads an end that is nearer than this, or further than that, as "for ever". */
+const SHORTEST_RESTRICTION_SECONDS = 30;
+const LONGEST_RESTRICTION_SECONDS = 366 * 86_400;
+
+/** When a restriction ends, in Unix seconds and 0 for never; null for a custom date that Telegram would not keep. */
+export function restrictionEnd(duration: number, customDate: string, nowMs: number): number | null {
+  const now = Math.floor(nowMs / 1000);
+  if (duration !== CUSTOM_DURATION) return duration && now + duration;
+  const end = Math.floor(new Date(customDate).getTime() / 1000);
+  return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
+}
+
+export function restrictMember(chat: Td.chat, userId: number, permissions: Td.chatPermissions, untilDate: number) {
+  return invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusRestricted', is_member: true, restricted_until_date: untilDate, permissions });
+}
+
+/** The restricted or the banned users of a group. */
+export async function readMembersUnder(chat: Td.chat, kind: 'Restricted' | 'Banned'): Promise<Td.user[]> {
+  try {
+    const { members } = await invokeSearchChatMembers({ chat_id: chat.id, filter: { _: `chatMembersFilter${kind}` } });
+    return [...(await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)))).values()];
+  } catch (error) {
+    console.error(`[EditGroup] get${kind}Members error:`, error);
+    throw error;
+  }
+}

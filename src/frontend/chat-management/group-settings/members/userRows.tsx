@@ -1,0 +1,51 @@
+import type { ReactNode } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../../foundation/avatars';
+import type { PagedRows } from '../../../foundation/kit';
+import { Button, MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
+import { fullName, usernameOf } from '../../panel';
+import { Notice } from '../frame/SettingsFrame';
+
+/** Whether the text, as it was typed, is in the user's name or username. */
+export function matchesName(user: Td.user, text: string): boolean {
+  const name = `${user.first_name ?? ''} ${user.last_name ?? ''}`;
+  return [name, usernameOf(user)].some((field) => field.toLowerCase().includes(text.toLowerCase()));
+}
+
+interface UserListProps {
+  users: readonly Td.user[];
+  /** Stands in place of an empty list. */
+  emptyText?: string;
+  avatarSize?: number;
+  onChoose?: (user: Td.user) => void;
+  /** What stands at the end of a user's row. */
+  endOf?: (user: Td.user) => ReactNode;
+}
+
+export function UserList({ users, emptyText, avatarSize = 40, onChoose, endOf }: UserListProps) {
+  if (users.length === 0) return <Notice>{emptyText}</Notice>;
+  return (
+    <SettingsCard>
+      {users.map((user) => (
+        <MemberRow key={user.id} avatar={<AvatarTelegram user={user} size={avatarSize} />} name={fullName(user)} onClick={onChoose && (() => onChoose(user))}>
+          {endOf?.(user)}
+        </MemberRow>
+      ))}
+    </SettingsCard>
+  );
+}
+
+export function UserSearch({ placeholder, value, onChange }: { placeholder: string; value: string; onChange(text: string): void }) {
+  return (
+    <SearchBar fullWidth showClearButton aria-label={placeholder} placeholder={placeholder} value={value} onChange={(event) => onChange(event.target.value)} onClear={() => onChange('')} />
+  );
+}
+
+export function LoadMoreButton({ list }: { list: Pick<PagedRows<unknown>, 'hasMore' | 'pending' | 'loadMore'> }) {
+  if (!list.hasMore) return null;
+  return (
+    <Button fullWidth variant="secondary" disabled={list.pending !== null} onClick={() => void list.loadMore()}>
+      {list.pending ? 'Loading...' : 'Load more'}
+    </Button>
+  );
+}

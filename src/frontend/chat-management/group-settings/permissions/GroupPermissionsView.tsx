@@ -1,0 +1,64 @@
+import { Info } from '../../../foundation/icons';
+import { SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
+import { workflow } from '../../../telegram/data';
+import { useFailureReport } from '../../panel';
+import { PresetButtons, Switches, SwitchGroup } from '../frame/controls';
+import { SettingsFrame } from '../frame/SettingsFrame';
+import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { GROUP_PERMISSIONS, MEDIA_PERMISSIONS, MESSAGE_PERMISSION, SLOW_MODE_PRESETS } from './permissions';
+
+interface GroupPermissionsViewProps extends SettingsViewProps {
+  isShown: boolean;
+  onOpen(view: 'exceptions' | 'removedUsers'): void;
+}
+
+export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: GroupPermissionsViewProps) {
+  const report = useFailureReport();
+  // The whole record, so that permissions without a switch go back as they came.
+  const { values, change, changed, reading } = useDraft(group, (records) => ({
+    ...records.chat.permissions,
+    slowMode: records.fullInfo._ === 'supergroupFullInfo' ? (records.fullInfo.slow_mode_delay ?? 0) : 0,
+  }));
+  if (!isShown) return null;
+
+  function save() {
+    if (changed) {
+      const { slowMode, ...permissions } = changed;
+      workflow('groupPermissions', { chatId: chat.id, permissions, slowMode }).catch(
+        report('[EditGroup] permissions save failed', "Couldn't save the permissions"),
+      );
+    }
+    onClose();
+  }
+
+  return (
+    <SettingsFrame title="Permissions" tall reading={reading} onBack={onClose} onSave={save}>
+      {values && (
+        <>
+          <SettingsCard title="What Can Members of This Group Do?">
+            <Switches labels={MESSAGE_PERMISSION} values={values} onChange={change} />
+            <SwitchGroup label="Send Media" onWhen="some" labels={MEDIA_PERMISSIONS} values={values} onChange={change} />
+            <Switches labels={GROUP_PERMISSIONS} values={values} onChange={change} />
+          </SettingsCard>
+          <SettingsCard>
+            <SwitchRow disabled icon={<Info size={18} />} label="Change Stars for Messages" checked={false} onChange={() => {}} />
+          </SettingsCard>
+          <SettingsCard>
+            <SettingsRow label="Exceptions" onClick={() => onOpen('exceptions')} />
+            <SettingsRow label="Removed Members" onClick={() => onOpen('removedUsers')} />
+          </SettingsCard>
+          <SettingsCard title="Slow mode" padded footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}>
+            <PresetButtons presets={SLOW_MODE_PRESETS} value={values.slowMode} onChange={(slowMode) => change({ slowMode })} />
+            <Slider
+              aria-label="Slow mode"
+              max={SLOW_MODE_PRESETS.length - 1}
+              step={1}
+              value={Math.max(0, SLOW_MODE_PRESETS.findIndex(({ seconds }) => seconds === values.slowMode))}
+              onChange={(position) => change({ slowMode: SLOW_MODE_PRESETS[position]?.seconds ?? 0 })}
+            />
+          </SettingsCard>
+        </>
+      )}
+    </SettingsFrame>
+  );
+}

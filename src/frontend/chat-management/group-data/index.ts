@@ -1,4 +1,11 @@
 /** A group as Telegram has it now: its records, administrators and members, for the panels that show and change it. */
-export { groupIdsOf, type GroupRecords, type FollowedGroup, useGroupRecords } from './useGroupRecords';
-export { type GroupMember, readKnownUsers, useAdministrators, useGroupMembers, userIdOfSender } from './members';
+
+export {
+  type GroupMember,
+  readKnownUsers,
+  useAdministrators,
+  useGroupMembers,
+  userIdOfSender,
+} from './members';
 export { normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from './publicLink';
+export { type FollowedGroup, type GroupRecords, groupIdsOf, useGroupRecords } from './useGroupRecords';

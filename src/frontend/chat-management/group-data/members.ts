@@ -1,6 +1,13 @@
 import type * as Td from 'tdlib-types';
 import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
-import { lookupAdministrators, lookupBasicGroupFullInfo, lookupMembersPage, lookupUser, onProjectionChange, useProjectionChange } from '../../telegram/data';
+import {
+  lookupAdministrators,
+  lookupBasicGroupFullInfo,
+  lookupMembersPage,
+  lookupUser,
+  onProjectionChange,
+  useProjectionChange,
+} from '../../telegram/data';
 import { groupIdsOf } from './useGroupRecords';
 
 type Group = Pick<Td.chat, 'id' | 'type'>;
@@ -24,7 +31,11 @@ export function userIdOfSender(sender: Td.MessageSender): number {
 export async function readKnownUsers(userIds: readonly number[]): Promise<Map<number, Td.user>> {
   const wanted = [...new Set(userIds)].filter((id) => id !== 0);
   const answers = await Promise.allSettled(wanted.map((id) => lookupUser(id)));
-  return new Map(answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value ? [[answer.value.id, answer.value] as const] : [])));
+  return new Map(
+    answers.flatMap((answer) =>
+      answer.status === 'fulfilled' && answer.value ? [[answer.value.id, answer.value] as const] : [],
+    ),
+  );
 }
 
 async function readBasicGroupMembers(basicGroupId: number): Promise<Page<GroupMember, number>> {
@@ -37,7 +48,11 @@ async function readBasicGroupMembers(basicGroupId: number): Promise<Page<GroupMe
   return { rows, total: rows.length };
 }
 
-async function readSupergroupMembers(chat: Group, offset: number, limit: number): Promise<Page<GroupMember, number>> {
+async function readSupergroupMembers(
+  chat: Group,
+  offset: number,
+  limit: number,
+): Promise<Page<GroupMember, number>> {
   const { users, tags, totalCount, hasMore } = await lookupMembersPage(chat, offset, limit);
   // Counts as a failure, so that a refresh keeps the list: a group that can be read holds at least its reader.
   if (offset === 0 && users.length === 0) throw new Error('Telegram listed no members');
@@ -52,16 +67,20 @@ async function readSupergroupMembers(chat: Group, offset: number, limit: number)
 export function useGroupMembers(chat: Group, isWanted = true): PagedRows<GroupMember> {
   const { basicGroupId } = groupIdsOf(chat);
   const members = usePagedList<GroupMember, number>(isWanted ? chat.id : null, {
-    readPage: (offset, limit) => (basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit)),
+    readPage: (offset, limit) =>
+      basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit),
     keyOf: ({ user }) => user.id,
     pageSize: MEMBER_PAGE_SIZE,
     maxPageSize: MEMBER_REFRESH_LIMIT,
     maxReloadRows: MEMBER_REFRESH_LIMIT,
-    subscribe: ({ reload }) => onProjectionChange({ basicGroupFullInfoChanged: basicGroupId }, () => void reload()),
+    subscribe: ({ reload }) =>
+      onProjectionChange({ basicGroupFullInfoChanged: basicGroupId }, () => void reload()),
   });
 
   async function replaceUsers(changedIds: ReadonlySet<number>) {
-    const users = await readKnownUsers(members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id)));
+    const users = await readKnownUsers(
+      members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id)),
+    );
     if (users.size === 0) return;
     members.update((rows) =>
       rows.map((row) => {
@@ -70,7 +89,10 @@ export function useGroupMembers(chat: Group, isWanted = true): PagedRows<GroupMe
       }),
     );
   }
-  useProjectionChange({ usersChanged: true }, ({ usersChanged }) => void replaceUsers(new Set(usersChanged.map(Number))));
+  useProjectionChange(
+    { usersChanged: true },
+    ({ usersChanged }) => void replaceUsers(new Set(usersChanged.map(Number))),
+  );
 
   return members;
 }
@@ -82,13 +104,22 @@ async function readAdministrators(chat: Group): Promise<Td.chatAdministrator[]> 
   return members.flatMap(({ member_id, status, tag }) => {
     const is_owner = status._ === 'chatMemberStatusCreator';
     if (!is_owner && status._ !== 'chatMemberStatusAdministrator') return [];
-    return { _: 'chatAdministrator', user_id: userIdOfSender(member_id), custom_title: tag ?? '', is_owner } as const;
+    return {
+      _: 'chatAdministrator',
+      user_id: userIdOfSender(member_id),
+      custom_title: tag ?? '',
+      is_owner,
+    } as const;
   });
 }
 
 export function useAdministrators(chat: Group): Followed<Td.chatAdministrator[]> {
   const { supergroupId, basicGroupId } = groupIdsOf(chat);
-  const interest = { supergroupsChanged: supergroupId, supergroupFullInfoChanged: supergroupId, basicGroupFullInfoChanged: basicGroupId };
+  const interest = {
+    supergroupsChanged: supergroupId,
+    supergroupFullInfoChanged: supergroupId,
+    basicGroupFullInfoChanged: basicGroupId,
+  };
   return useFollow(chat.id, {
     subscribe: ({ refresh }) => onProjectionChange(interest, refresh),
     read: () => readAdministrators(chat),

@@ -1,7 +1,14 @@
 import { useEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
-import { invokeOrThrow, lookupBasicGroupFullInfo, lookupSupergroup, lookupSupergroupFullInfo, onProjectionChange, onTelegramUpdate } from '../../telegram/data';
+import {
+  invokeOrThrow,
+  lookupBasicGroupFullInfo,
+  lookupSupergroup,
+  lookupSupergroupFullInfo,
+  onProjectionChange,
+  onTelegramUpdate,
+} from '../../telegram/data';
 
 export interface GroupRecords {
   /** Telegram's own chat; one that was built from a summary lacks settings. */
@@ -28,7 +35,12 @@ export function groupIdsOf({ type }: Pick<Td.chat, 'type'>) {
 }
 
 /** The mirror keeps no column for these settings, so its change feed may not tell of them. */
-const SETTING_UPDATES = ['updateChatAvailableReactions', 'updateChatHasProtectedContent', 'updateChatMessageAutoDeleteTime', 'updateChatPermissions'] as const;
+const SETTING_UPDATES = [
+  'updateChatAvailableReactions',
+  'updateChatHasProtectedContent',
+  'updateChatMessageAutoDeleteTime',
+  'updateChatPermissions',
+] as const;
 
 /** Follows the records that hold a group's settings. */
 export function useGroupRecords(given: Pick<Td.chat, 'id' | 'type'>): FollowedGroup {
@@ -55,12 +67,20 @@ export function useGroupRecords(given: Pick<Td.chat, 'id' | 'type'>): FollowedGr
     read: async () => (supergroupId ? lookupSupergroup(supergroupId) : null),
   });
   const fullInfo = useFollow<GroupRecords['fullInfo']>(chatId, {
-    subscribe: ({ refresh }) => onProjectionChange({ supergroupFullInfoChanged: supergroupId, basicGroupFullInfoChanged: basicGroupId }, refresh),
-    read: () => (supergroupId ? lookupSupergroupFullInfo(supergroupId) : lookupBasicGroupFullInfo(Number(basicGroupId))),
+    subscribe: ({ refresh }) =>
+      onProjectionChange(
+        { supergroupFullInfoChanged: supergroupId, basicGroupFullInfoChanged: basicGroupId },
+        refresh,
+      ),
+    read: () =>
+      supergroupId ? lookupSupergroupFullInfo(supergroupId) : lookupBasicGroupFullInfo(Number(basicGroupId)),
   });
 
   const records = useMemo(
-    () => (chat.value && fullInfo.value && supergroup.value !== undefined ? { chat: chat.value, supergroup: supergroup.value, fullInfo: fullInfo.value } : undefined),
+    () =>
+      chat.value && fullInfo.value && supergroup.value !== undefined
+        ? { chat: chat.value, supergroup: supergroup.value, fullInfo: fullInfo.value }
+        : undefined,
     [chat.value, supergroup.value, fullInfo.value],
   );
   const reads = [chat, supergroup, fullInfo];

@@ -29,7 +29,11 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
       isOpen
       size="sm"
       title="Edit Tag"
-      description={<>Set a custom tag for <strong>{fullName(member.user)}</strong>. Visible next to their name.</>}
+      description={
+        <>
+          Set a custom tag for <strong>{fullName(member.user)}</strong>. Visible next to their name.
+        </>
+      }
       busy={save.busy}
       holdWhileBusy
       onSubmit={save.run}

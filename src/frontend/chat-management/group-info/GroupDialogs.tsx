@@ -2,7 +2,12 @@ import { useAsyncAction, useScopeGuard } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
-import { type ChatInfoMenuOption, invokeSetChatMessageAutoDeleteTime, invokeTransferChatOwnership, isChannelChat } from '../../telegram/data';
+import {
+  type ChatInfoMenuOption,
+  invokeSetChatMessageAutoDeleteTime,
+  invokeTransferChatOwnership,
+  isChannelChat,
+} from '../../telegram/data';
 import { AutoDeleteTimerView, LeaveGroupView } from '../../telegram/dialogs';
 import { AddToFolderDialog } from '../folders';
 import { useFailureReport } from '../panel';
@@ -36,12 +41,26 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
     if (closesChat && !staysInSection) closeChat();
   }
 
-  const leave = useAsyncAction(() => partWith(leaveGroup).then(onClose, report('[GroupInfo] leaveChat error:', "Couldn't leave the chat")));
-  const setTimer = useAsyncAction((seconds: number) => invokeSetChatMessageAutoDeleteTime(chat.id, seconds), { scope: open, onSuccess: onClose });
+  const leave = useAsyncAction(() =>
+    partWith(leaveGroup).then(onClose, report('[GroupInfo] leaveChat error:', "Couldn't leave the chat")),
+  );
+  const setTimer = useAsyncAction((seconds: number) => invokeSetChatMessageAutoDeleteTime(chat.id, seconds), {
+    scope: open,
+    onSuccess: onClose,
+  });
 
   switch (open) {
     case 'auto_delete':
-      return <AutoDeleteTimerView currentTime={chat.message_auto_delete_time ?? 0} onSave={setTimer.run} isSaving={setTimer.busy} error={setTimer.error} onBack={onClose} onCancel={onClose} />;
+      return (
+        <AutoDeleteTimerView
+          currentTime={chat.message_auto_delete_time ?? 0}
+          onSave={setTimer.run}
+          isSaving={setTimer.busy}
+          error={setTimer.error}
+          onBack={onClose}
+          onCancel={onClose}
+        />
+      );
     case 'add_to_folder':
       return <AddToFolderDialog chatId={chat.id} onBack={onClose} onCancel={onClose} />;
     case 'leave_group':
@@ -65,7 +84,12 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
         <ConfirmDialog
           isOpen
           title="Delete Group"
-          message={<>This will permanently delete the group <strong>{chat.title}</strong> for all members. This action cannot be undone.</>}
+          message={
+            <>
+              This will permanently delete the group <strong>{chat.title}</strong> for all members. This
+              action cannot be undone.
+            </>
+          }
           confirmLabel="Delete"
           confirmVariant="danger"
           onClose={onClose}

@@ -5,7 +5,7 @@ import { useUserStore } from '../../foundation/stores';
 import { useChatCapabilities } from '../../telegram/data';
 import { useAdministrators, useGroupMembers, useGroupRecords } from '../group-data';
 import { EditGroup, type GroupSettingsViewKey } from '../group-settings';
-import { GroupDialogs, type GroupDialogKey } from './GroupDialogs';
+import { type GroupDialogKey, GroupDialogs } from './GroupDialogs';
 import { GroupInfoView } from './GroupInfoView';
 import { ManageGroupView } from './ManageGroupView';
 import { MemberSection } from './MemberSection';
@@ -30,7 +30,14 @@ export function GroupInfo(props: GroupInfoProps) {
   return <GroupPanel key={props.chat.id} {...props} />;
 }
 
-function GroupPanel({ chat: given, onMessageClick, onClose, initialManageView = false, stayInCurrentSectionOnLeave = false, hasAccess = true }: GroupInfoProps) {
+function GroupPanel({
+  chat: given,
+  onMessageClick,
+  onClose,
+  initialManageView = false,
+  stayInCurrentSectionOnLeave = false,
+  hasAccess = true,
+}: GroupInfoProps) {
   const viewerId = useUserStore((state) => state.user?.id);
   const { chat = given, supergroup, fullInfo } = useGroupRecords(given);
   const capabilities = useChatCapabilities(chat, viewerId);
@@ -38,7 +45,16 @@ function GroupPanel({ chat: given, onMessageClick, onClose, initialManageView = 
   const administrators = useAdministrators(given);
   const fullCount = fullInfo?._ === 'supergroupFullInfo' ? fullInfo.member_count : 0;
   const memberCount = supergroup?.member_count || fullCount || members.total || members.rows.length;
-  const group: ShownGroup = { chat, supergroup, fullInfo, viewerId, capabilities, members, memberCount, administrators };
+  const group: ShownGroup = {
+    chat,
+    supergroup,
+    fullInfo,
+    viewerId,
+    capabilities,
+    members,
+    memberCount,
+    administrators,
+  };
 
   const [isManaging, setManaging] = useState(initialManageView);
   const [settingsView, setSettingsView] = useState<GroupSettingsViewKey | null>(null);
@@ -52,7 +68,12 @@ function GroupPanel({ chat: given, onMessageClick, onClose, initialManageView = 
   return (
     <>
       {isManaging ? (
-        <ManageGroupView group={group} onOpenSettings={setSettingsView} onDelete={() => setDialog('delete_group')} onClose={() => setManaging(false)} />
+        <ManageGroupView
+          group={group}
+          onOpenSettings={setSettingsView}
+          onDelete={() => setDialog('delete_group')}
+          onClose={() => setManaging(false)}
+        />
       ) : (
         <GroupInfoView
           group={group}
@@ -60,11 +81,27 @@ function GroupPanel({ chat: given, onMessageClick, onClose, initialManageView = 
           onOpenManage={() => setManaging(true)}
           onOpenDialog={setDialog}
           onClose={onClose}
-          renderMembers={(scroller) => hasAccess && <MemberSection group={group} scroller={scroller} onLeavePanel={onClose} />}
+          renderMembers={(scroller) =>
+            hasAccess && <MemberSection group={group} scroller={scroller} onLeavePanel={onClose} />
+          }
         />
       )}
-      {settingsView && <EditGroup chat={given} capabilities={capabilities} defaultView={settingsView} onClose={() => setSettingsView(null)} onUpgraded={onClose} />}
-      <GroupDialogs group={group} open={dialog} onClose={() => setDialog(null)} onGone={onClose} staysInSection={stayInCurrentSectionOnLeave} />
+      {settingsView && (
+        <EditGroup
+          chat={given}
+          capabilities={capabilities}
+          defaultView={settingsView}
+          onClose={() => setSettingsView(null)}
+          onUpgraded={onClose}
+        />
+      )}
+      <GroupDialogs
+        group={group}
+        open={dialog}
+        onClose={() => setDialog(null)}
+        onGone={onClose}
+        staysInSection={stayInCurrentSectionOnLeave}
+      />
     </>
   );
 }

@@ -1,13 +1,34 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { AutoDelete, Delete, Folder, Info, Link, LogOut, Message, MoreVertical, Notification, NotificationOff, Settings } from '../../foundation/icons';
+import {
+  AutoDelete,
+  Delete,
+  Folder,
+  Info,
+  Link,
+  LogOut,
+  Message,
+  MoreVertical,
+  Notification,
+  NotificationOff,
+  Settings,
+} from '../../foundation/icons';
 import { BasicMenu, Button, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
 import { setChatMuted } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX, publicAddress } from '../group-data';
-import { CollapsibleText, Panel, PanelButtons, PanelHead, PanelInfoRow, SharedMediaSection, useFailureReport, usernameOf } from '../panel';
+import {
+  CollapsibleText,
+  Panel,
+  PanelButtons,
+  PanelHead,
+  PanelInfoRow,
+  SharedMediaSection,
+  useFailureReport,
+  usernameOf,
+} from '../panel';
 import type { GroupDialogKey } from './GroupDialogs';
-import styles from './groupInfo.module.css';
 import { GroupPhoto } from './GroupPhoto';
+import styles from './groupInfo.module.css';
 import type { ShownGroup } from './shownGroup';
 
 /** A longer description starts collapsed. */
@@ -31,18 +52,34 @@ interface GroupInfoViewProps {
   renderMembers(scroller: HTMLElement): ReactNode;
 }
 
-export function GroupInfoView({ group, onMessageClick, onOpenManage, onOpenDialog, onClose, renderMembers }: GroupInfoViewProps) {
+export function GroupInfoView({
+  group,
+  onMessageClick,
+  onOpenManage,
+  onOpenDialog,
+  onClose,
+  renderMembers,
+}: GroupInfoViewProps) {
   const { chat, capabilities, memberCount } = group;
   const [scroller, setScroller] = useState<HTMLDivElement | null>(null);
   const description = group.fullInfo?.description ?? '';
   const username = usernameOf(group.supergroup ?? {});
   const arePowersLoading = capabilities.status === 'loading';
-  const menuItems = capabilities.menuOptions.map(({ id, label, enabled }) => ({ ...MENU_LOOKS[id], label, disabled: !enabled, onClick: () => onOpenDialog(id) }));
+  const menuItems = capabilities.menuOptions.map(({ id, label, enabled }) => ({
+    ...MENU_LOOKS[id],
+    label,
+    disabled: !enabled,
+    onClick: () => onOpenDialog(id),
+  }));
 
   const actions = (
     <>
       <MuteButton chat={chat} />
-      {arePowersLoading ? <span className={styles.menuPlaceholder} /> : menuItems.length > 0 && <BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems} />}
+      {arePowersLoading ? (
+        <span className={styles.menuPlaceholder} />
+      ) : (
+        menuItems.length > 0 && <BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems} />
+      )}
     </>
   );
 
@@ -55,7 +92,9 @@ export function GroupInfoView({ group, onMessageClick, onOpenManage, onOpenDialo
         <SettingsCard>
           {description && (
             <PanelInfoRow icon={<Info size={18} />}>
-              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>{linkifyDescription(description)}</CollapsibleText>
+              <CollapsibleText isLong={description.length > DESCRIPTION_COLLAPSE_CHARS}>
+                {linkifyDescription(description)}
+              </CollapsibleText>
             </PanelInfoRow>
           )}
           {username && (
@@ -66,10 +105,25 @@ export function GroupInfoView({ group, onMessageClick, onOpenManage, onOpenDialo
         </SettingsCard>
       )}
       <PanelButtons>
-        {onMessageClick && <Button icon={<Message size={18} />} onClick={() => onMessageClick()}>Message</Button>}
+        {onMessageClick && (
+          <Button icon={<Message size={18} />} onClick={() => onMessageClick()}>
+            Message
+          </Button>
+        )}
         {arePowersLoading && <Skeleton height={40} />}
-        {capabilities.canManage && <Button variant="secondary" icon={<Settings size={18} />} onClick={onOpenManage}>Manage</Button>}
-        <Button variant="secondary" className={styles.leave} icon={<LogOut size={18} />} onClick={() => onOpenDialog('leave_group')}>Leave</Button>
+        {capabilities.canManage && (
+          <Button variant="secondary" icon={<Settings size={18} />} onClick={onOpenManage}>
+            Manage
+          </Button>
+        )}
+        <Button
+          variant="secondary"
+          className={styles.leave}
+          icon={<LogOut size={18} />}
+          onClick={() => onOpenDialog('leave_group')}
+        >
+          Leave
+        </Button>
       </PanelButtons>
       <SharedMediaSection chatId={chat.id} chatName={chat.title} disableOutsideClose />
       {scroller && renderMembers(scroller)}
@@ -101,13 +155,23 @@ function MuteButton({ chat }: { chat: Td.chat }) {
 }
 
 function OutsideLink({ href, children }: { href: string; children: ReactNode }) {
-  return <a href={href} target="_blank" rel="noopener noreferrer">{children}</a>;
+  return (
+    <a href={href} target="_blank" rel="noopener noreferrer">
+      {children}
+    </a>
+  );
 }
 
 /** The text with each web address, up to the next white space, made a link. */
 function linkifyDescription(text: string): ReactNode[] {
   return text.split(/(https?:\/\/\S+)/).map((piece, place) =>
-    // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no identity but their place
-    place % 2 === 1 ? <OutsideLink key={place} href={piece}>{piece}</OutsideLink> : piece,
+    place % 2 === 1 ? (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no identity but their place
+      <OutsideLink key={place} href={piece}>
+        {piece}
+      </OutsideLink>
+    ) : (
+      piece
+    ),
   );
 }

@@ -16,16 +16,27 @@ export function GroupPhoto({ chat }: { chat: Td.chat }) {
   const [isOpen, setOpen] = useState(false);
   return (
     <>
-      <button type="button" aria-label="View group photo" className={styles.photo} disabled={!chat.photo} onClick={() => setOpen(true)}>
+      <button
+        type="button"
+        aria-label="View group photo"
+        className={styles.photo}
+        disabled={!chat.photo}
+        onClick={() => setOpen(true)}
+      >
         <AvatarTelegram chat={chat} size={PHOTO_SIZE_PX} />
       </button>
-      {isOpen && chat.photo && <PhotoViewer photo={chat.photo} name={chat.title} onClose={() => setOpen(false)} />}
+      {isOpen && chat.photo && (
+        <PhotoViewer photo={chat.photo} name={chat.title} onClose={() => setOpen(false)} />
+      )}
     </>
   );
 }
 
 const useFileUrl = (file: Td.file | undefined) =>
-  useTelegramFileUrl(file?.id, file?.local?.path, { requireComplete: true, initialIsDownloaded: file?.local?.is_downloading_completed });
+  useTelegramFileUrl(file?.id, file?.local?.path, {
+    requireComplete: true,
+    initialIsDownloaded: file?.local?.is_downloading_completed,
+  });
 
 function PhotoViewer({ photo, name, onClose }: { photo: Td.chatPhotoInfo; name: string; onClose(): void }) {
   const big = useFileUrl(photo.big);
@@ -35,7 +46,14 @@ function PhotoViewer({ photo, name, onClose }: { photo: Td.chatPhotoInfo; name: 
   return (
     <ModalDialog isOpen title={name} onClose={onClose}>
       <img className={styles.bigPhoto} src={url} alt={name} />
-      <IconButton type="button" size="sm" variant="solid" aria-label="Close" className={styles.closePhoto} onClick={onClose}>
+      <IconButton
+        type="button"
+        size="sm"
+        variant="solid"
+        aria-label="Close"
+        className={styles.closePhoto}
+        onClick={onClose}
+      >
         <Close size={18} />
       </IconButton>
     </ModalDialog>
@@ -43,8 +61,11 @@ function PhotoViewer({ photo, name, onClose }: { photo: Td.chatPhotoInfo; name: 
 }
 
 async function changeGroupPhoto(chatId: number): Promise<void> {
-  const path = await window.zulvo.files.openFile([{ name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp'] }]);
-  if (path) await invokeSetChatPhoto(chatId, { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } });
+  const path = await window.zulvo.files.openFile([
+    { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp'] },
+  ]);
+  if (path)
+    await invokeSetChatPhoto(chatId, { _: 'inputChatPhotoStatic', photo: { _: 'inputFileLocal', path } });
 }
 
 function describePhotoError(error: unknown): string {
@@ -59,14 +80,28 @@ export function GroupPhotoEditor({ chat, canChange }: { chat: Td.chat; canChange
   return (
     <PanelHead
       picture={
-        <button type="button" aria-label="Change group photo" className={styles.photo} disabled={!canChange || upload.busy} onClick={() => upload.run()}>
+        <button
+          type="button"
+          aria-label="Change group photo"
+          className={styles.photo}
+          disabled={!canChange || upload.busy}
+          onClick={() => upload.run()}
+        >
           <AvatarTelegram chat={chat} size={PHOTO_SIZE_PX} />
-          {canChange && <span className={styles.photoBadge}><EditPhoto size={16} /></span>}
+          {canChange && (
+            <span className={styles.photoBadge}>
+              <EditPhoto size={16} />
+            </span>
+          )}
         </button>
       }
     >
       {canChange && (upload.busy ? 'Uploading…' : IMAGE_UPLOAD_HINT)}
-      {upload.error && <p role="alert" className={styles.photoError}>{upload.error}</p>}
+      {upload.error && (
+        <p role="alert" className={styles.photoError}>
+          {upload.error}
+        </p>
+      )}
     </PanelHead>
   );
 }

@@ -38,15 +38,26 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
 
   const footer = (
     <PanelButtons>
-      <Button variant="secondary" onClick={onClose}>Cancel</Button>
-      <Button busy={save.busy} disabled={!canChangeInfo} onClick={() => save.run()}>Save</Button>
+      <Button variant="secondary" onClick={onClose}>
+        Cancel
+      </Button>
+      <Button busy={save.busy} disabled={!canChangeInfo} onClick={() => save.run()}>
+        Save
+      </Button>
     </PanelButtons>
   );
 
   return (
     <Panel tall footer={footer}>
       <GroupPhotoEditor chat={chat} canChange={canChangeInfo} />
-      <FieldInput fullWidth label="Group Name" placeholder={SAMPLE_NAME_PLACEHOLDER} disabled={!canChangeInfo} value={title ?? chat.title} onChange={(event) => setTitle(event.target.value)} />
+      <FieldInput
+        fullWidth
+        label="Group Name"
+        placeholder={SAMPLE_NAME_PLACEHOLDER}
+        disabled={!canChangeInfo}
+        value={title ?? chat.title}
+        onChange={(event) => setTitle(event.target.value)}
+      />
       {/* Not a one-line field, which would drop the line breaks of a description. */}
       <TextArea
         fullWidth
@@ -63,7 +74,14 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
           shown.length > 0 && (
             <SettingsCard key={card}>
               {shown.map(({ view, label, Icon, value, detail }) => (
-                <SettingsRow key={view} icon={<Icon size={18} />} label={label} description={detail?.(group)} value={value?.(group)} onClick={() => onOpenSettings(view)} />
+                <SettingsRow
+                  key={view}
+                  icon={<Icon size={18} />}
+                  label={label}
+                  description={detail?.(group)}
+                  value={value?.(group)}
+                  onClick={() => onOpenSettings(view)}
+                />
               ))}
             </SettingsCard>
           )

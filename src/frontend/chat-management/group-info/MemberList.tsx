@@ -37,10 +37,13 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
 
   useEffect(() => {
     if (!wantsMore || !sentinel.current) return;
-    const watcher = new IntersectionObserver((entries) => entries.some((entry) => entry.isIntersecting) && void loadMore(), {
-      root: scroller,
-      rootMargin: `${LOOK_AHEAD_PX}px 0px`,
-    });
+    const watcher = new IntersectionObserver(
+      (entries) => entries.some((entry) => entry.isIntersecting) && void loadMore(),
+      {
+        root: scroller,
+        rootMargin: `${LOOK_AHEAD_PX}px 0px`,
+      },
+    );
     watcher.observe(sentinel.current);
     return () => watcher.disconnect();
   }, [wantsMore, loadMore, scroller]);
@@ -54,10 +57,14 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
           fixedItemHeight={ROW_HEIGHT_PX}
           increaseViewportBy={LOOK_AHEAD_PX}
           computeItemKey={(_, { user }) => user.id}
-          itemContent={(_, member) => <Row member={member} administrator={administrators.get(member.user.id)} {...actions} />}
+          itemContent={(_, member) => (
+            <Row member={member} administrator={administrators.get(member.user.id)} {...actions} />
+          )}
         />
       </div>
-      {(members.loading || pending === 'more') && <SkeletonRows count={3} rowHeight={ROW_HEIGHT_PX} avatarSize={AVATAR_SIZE_PX} />}
+      {(members.loading || pending === 'more') && (
+        <SkeletonRows count={3} rowHeight={ROW_HEIGHT_PX} avatarSize={AVATAR_SIZE_PX} />
+      )}
       <div ref={sentinel} />
     </div>
   );
@@ -70,7 +77,12 @@ interface RowProps extends RowActions {
 
 function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'administrator'>) {
   if (!administrator) return member.tag && <RoleTag variant="member" label={member.tag} />;
-  return <RoleTag variant={administrator.is_owner ? 'owner' : 'admin'} label={administrator.custom_title || undefined} />;
+  return (
+    <RoleTag
+      variant={administrator.is_owner ? 'owner' : 'admin'}
+      label={administrator.custom_title || undefined}
+    />
+  );
 }
 
 const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProps) {

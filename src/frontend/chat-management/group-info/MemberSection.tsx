@@ -38,7 +38,10 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
   // The menu whose "Remove from chat" waits for Telegram's answer; it stays open until then.
   const [removal, setRemoval] = useState<MemberMenu | null>(null);
 
-  const administrators = useMemo(() => new Map(group.administrators.value?.map((admin) => [admin.user_id, admin])), [group.administrators.value]);
+  const administrators = useMemo(
+    () => new Map(group.administrators.value?.map((admin) => [admin.user_id, admin])),
+    [group.administrators.value],
+  );
   const openProfile = useCallback((member: GroupMember) => setDialog({ kind: 'profile', member }), []);
   const openMenu = useCallback((member: GroupMember, row: HTMLElement) => {
     const { right, bottom } = row.getBoundingClientRect();
@@ -60,13 +63,26 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     const isOther = member.user.id !== viewerId;
     const canRestrict = isOther && capabilities.canRestrict;
     const open = (kind: MemberDialog['kind']) => () => setDialog({ kind, member });
-    const rightsLabel = isOther && !administrators.has(member.user.id) ? 'Promote to admin' : 'Edit admin rights';
+    const rightsLabel =
+      isOther && !administrators.has(member.user.id) ? 'Promote to admin' : 'Edit admin rights';
     return [
       { when: true, label: 'View profile', icon: <User />, onClick: open('profile') },
       { when: capabilities.canPromote, label: rightsLabel, icon: <Admin />, onClick: open('rights') },
-      { when: isOther && capabilities.canManageTags, label: 'Edit tag', icon: <Edit />, onClick: open('tag') },
+      {
+        when: isOther && capabilities.canManageTags,
+        label: 'Edit tag',
+        icon: <Edit />,
+        onClick: open('tag'),
+      },
       { when: canRestrict, label: 'Restrict user', icon: <Lock />, onClick: open('restriction') },
-      { when: canRestrict, label: 'Remove from chat', icon: <Delete />, destructive: true, separatorBefore: true, onClick: () => void remove(from) },
+      {
+        when: canRestrict,
+        label: 'Remove from chat',
+        icon: <Delete />,
+        destructive: true,
+        separatorBefore: true,
+        onClick: () => void remove(from),
+      },
     ].flatMap(({ when, ...item }) => (when ? { ...item, disabled: from === removal } : []));
   }
 
@@ -76,19 +92,45 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
       <div className={styles.membersHead}>
         <h3>{group.memberCount} Members</h3>
       </div>
-      <MemberList members={members} administrators={administrators} scroller={scroller} onOpen={openProfile} onMenu={openMenu} />
+      <MemberList
+        members={members}
+        administrators={administrators}
+        scroller={scroller}
+        onOpen={openProfile}
+        onMenu={openMenu}
+      />
       {shownMenu &&
         // The point is the window's; inside the panel it would be measured from the panel's corner.
         createPortal(
-          <BasicMenu key={shownMenu.member.user.id} open align="end" anchorPoint={shownMenu.at} menuItems={menuItems(shownMenu)} onOpenChange={(isOpen) => isOpen || setMenu(null)} />,
+          <BasicMenu
+            key={shownMenu.member.user.id}
+            open
+            align="end"
+            anchorPoint={shownMenu.at}
+            menuItems={menuItems(shownMenu)}
+            onOpenChange={(isOpen) => isOpen || setMenu(null)}
+          />,
           document.body,
         )}
-      {dialog && <MemberDialogs {...dialog} group={group} onClose={() => setDialog(null)} onLeavePanel={onLeavePanel} />}
+      {dialog && (
+        <MemberDialogs
+          {...dialog}
+          group={group}
+          onClose={() => setDialog(null)}
+          onLeavePanel={onLeavePanel}
+        />
+      )}
     </section>
   );
 }
 
-function MemberDialogs({ kind, member, group, onClose, onLeavePanel }: MemberDialog & Omit<MemberSectionProps, 'scroller'> & { onClose(): void }) {
+function MemberDialogs({
+  kind,
+  member,
+  group,
+  onClose,
+  onLeavePanel,
+}: MemberDialog & Omit<MemberSectionProps, 'scroller'> & { onClose(): void }) {
   const { chat, members, administrators } = group;
   const { user } = member;
   const rereadAdministrators = () => void administrators.refresh();

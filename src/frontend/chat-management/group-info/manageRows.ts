@@ -1,5 +1,17 @@
 import { isProductionChannel } from '../../foundation/config';
-import { Activity, Admin, Edit, Emoji, type IconComponent, Link, Lock, Message, Settings, Topic, Users } from '../../foundation/icons';
+import {
+  Activity,
+  Admin,
+  Edit,
+  Emoji,
+  type IconComponent,
+  Link,
+  Lock,
+  Message,
+  Settings,
+  Topic,
+  Users,
+} from '../../foundation/icons';
 import { isChannelChat } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX } from '../group-data';
 import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
@@ -62,7 +74,12 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
         return supergroup.is_forum ? 'On' : 'Off';
       },
     },
-    { view: 'appearance', label: 'Appearance', Icon: Edit, when: (group) => isSupergroup(group) && !isProductionChannel },
+    {
+      view: 'appearance',
+      label: 'Appearance',
+      Icon: Edit,
+      when: (group) => isSupergroup(group) && !isProductionChannel,
+    },
   ],
   people: [
     {
@@ -70,14 +87,18 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       label: 'Reactions',
       Icon: Emoji,
       when: ({ capabilities }) => capabilities.canChangeInfo,
-      value: ({ chat }) => (chat.available_reactions ? REACTION_MODE_LABELS[reactionChoiceOf(chat.available_reactions).mode] : UNREAD),
+      value: ({ chat }) =>
+        chat.available_reactions
+          ? REACTION_MODE_LABELS[reactionChoiceOf(chat.available_reactions).mode]
+          : UNREAD,
     },
     {
       view: 'permissions',
       label: 'Permissions',
       Icon: Settings,
       when: ({ capabilities }) => capabilities.canRestrict,
-      value: ({ chat, supergroup }) => permissionsCountLabel(chat.permissions, { isForum: supergroup?.is_forum === true }),
+      value: ({ chat, supergroup }) =>
+        permissionsCountLabel(chat.permissions, { isForum: supergroup?.is_forum === true }),
     },
     {
       view: 'inviteLinks',
@@ -86,7 +107,13 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       when: ({ capabilities }) => capabilities.canInviteUsers,
       value: ({ fullInfo }) => (fullInfo ? Number(Boolean(fullInfo.invite_link)) : UNREAD),
     },
-    { view: 'admins', label: 'Administrators', Icon: Admin, when: () => true, value: ({ administrators }) => administrators.value?.length ?? UNREAD },
+    {
+      view: 'admins',
+      label: 'Administrators',
+      Icon: Admin,
+      when: () => true,
+      value: ({ administrators }) => administrators.value?.length ?? UNREAD,
+    },
     {
       view: 'members',
       label: 'Members',

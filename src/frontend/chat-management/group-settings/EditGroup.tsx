@@ -29,7 +29,8 @@ const PLAIN_VIEWS = {
   members: GroupMembersView,
 } satisfies Record<string, ComponentType<SettingsViewProps>>;
 
-export type GroupSettingsViewKey = keyof typeof PLAIN_VIEWS | 'inviteLinks' | 'permissions' | 'exceptions' | 'removedUsers';
+export type GroupSettingsViewKey =
+  keyof typeof PLAIN_VIEWS | 'inviteLinks' | 'permissions' | 'exceptions' | 'removedUsers';
 
 interface EditGroupProps {
   chat: Td.chat;
@@ -52,7 +53,8 @@ export function EditGroup({ chat, capabilities, defaultView, onClose, onUpgraded
   }
   const props: SettingsViewProps = { chat, group, onClose, onUpgrade };
 
-  if (view === 'inviteLinks') return <InviteLinksView {...props} canInviteUsers={capabilities.canInviteUsers} />;
+  if (view === 'inviteLinks')
+    return <InviteLinksView {...props} canInviteUsers={capabilities.canInviteUsers} />;
   if (view === 'permissions' || view === 'exceptions' || view === 'removedUsers') {
     const inner = { chat, onBack: () => setView('permissions'), onCancel: onClose };
     return (

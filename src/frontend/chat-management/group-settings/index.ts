@@ -1,6 +1,7 @@
 /** The editor of a group's settings, and the dialogs that promote or restrict one member. */
+
+export { EditGroup, type GroupSettingsViewKey } from './EditGroup';
 export { AdminRights } from './members/AdminRights';
 export { RestrictUserDialog } from './members/RestrictUserDialog';
 export { permissionsCountLabel } from './permissions/permissions';
 export { reactionChoiceOf } from './reactions/reactions';
-export { EditGroup, type GroupSettingsViewKey } from './EditGroup';

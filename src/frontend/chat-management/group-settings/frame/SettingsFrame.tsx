@@ -44,9 +44,17 @@ export function SettingsFrame({
       disableOutsideClose={onSave !== undefined}
       actions={
         <div className={styles.buttons}>
-          <Button variant="secondary" disabled={isSaving} onClick={() => onCancel()}>{cancelLabel}</Button>
+          <Button variant="secondary" disabled={isSaving} onClick={() => onCancel()}>
+            {cancelLabel}
+          </Button>
           {saveLabel !== null && (
-            <Button busy={isSaving} disabled={onSave && !(isRead && canSave)} onClick={() => (onSave ?? onBack)()}>{saveLabel}</Button>
+            <Button
+              busy={isSaving}
+              disabled={onSave && !(isRead && canSave)}
+              onClick={() => (onSave ?? onBack)()}
+            >
+              {saveLabel}
+            </Button>
           )}
         </div>
       }
@@ -60,7 +68,9 @@ export function SettingsFrame({
 export function ReadFailure({ onRetry }: { onRetry(): unknown }) {
   return (
     <EmptyState compact tone="error" title="Couldn't read this from Telegram.">
-      <Button size="sm" variant="secondary" onClick={() => void onRetry()}>Try again</Button>
+      <Button size="sm" variant="secondary" onClick={() => void onRetry()}>
+        Try again
+      </Button>
     </EmptyState>
   );
 }

@@ -18,7 +18,13 @@ const keysOf = <Key extends string>(labels: Readonly<Record<Key, string>>) => Ob
 export function Switches<Key extends string>({ labels, values, onChange, ...row }: SwitchesProps<Key>) {
   const set = (key: Key, isOn: boolean) => onChange({ [key]: isOn } as Record<Key, boolean>);
   return keysOf(labels).map((key) => (
-    <SwitchRow key={key} {...row} label={labels[key]} checked={values[key] === true} onChange={(isOn) => set(key, isOn)} />
+    <SwitchRow
+      key={key}
+      {...row}
+      label={labels[key]}
+      checked={values[key] === true}
+      onChange={(isOn) => set(key, isOn)}
+    />
   ));
 }
 
@@ -30,19 +36,35 @@ interface SwitchGroupProps<Key extends string> extends SwitchesProps<Key> {
 }
 
 /** Flags under one row that counts them, sets them all and unfolds them. */
-export function SwitchGroup<Key extends string>({ label, onWhen, startsOpen = false, ...switches }: SwitchGroupProps<Key>) {
+export function SwitchGroup<Key extends string>({
+  label,
+  onWhen,
+  startsOpen = false,
+  ...switches
+}: SwitchGroupProps<Key>) {
   const [isOpen, setOpen] = useState(startsOpen);
   const keys = keysOf(switches.labels);
   const onCount = keys.filter((key) => switches.values[key]).length;
-  const setAll = (isOn: boolean) => switches.onChange(Object.fromEntries(keys.map((key) => [key, isOn])) as Record<Key, boolean>);
+  const setAll = (isOn: boolean) =>
+    switches.onChange(Object.fromEntries(keys.map((key) => [key, isOn])) as Record<Key, boolean>);
   return (
     <>
       <div className={styles.groupRow}>
-        <button type="button" className={styles.groupButton} aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <button
+          type="button"
+          className={styles.groupButton}
+          aria-expanded={isOpen}
+          onClick={() => setOpen(!isOpen)}
+        >
           {label} <span className={styles.count}>{`${onCount}/${keys.length}`}</span>
           <CaretDown size={16} className={classNames(styles.caret, isOpen && styles.turned)} />
         </button>
-        <Toggle aria-label={label} checked={onWhen === 'some' ? onCount > 0 : onCount === keys.length} disabled={switches.disabled} onChange={setAll} />
+        <Toggle
+          aria-label={label}
+          checked={onWhen === 'some' ? onCount > 0 : onCount === keys.length}
+          disabled={switches.disabled}
+          onChange={setAll}
+        />
       </div>
       {isOpen && <Switches {...switches} className={styles.indented} />}
     </>
@@ -55,11 +77,25 @@ export interface Preset {
 }
 
 /** One button for each length of time; none is marked for a value that is no preset. */
-export function PresetButtons({ presets, value, onChange }: { presets: readonly Preset[]; value: number; onChange(seconds: number): void }) {
+export function PresetButtons({
+  presets,
+  value,
+  onChange,
+}: {
+  presets: readonly Preset[];
+  value: number;
+  onChange(seconds: number): void;
+}) {
   return (
     <div className={styles.presets}>
       {presets.map(({ label, seconds }) => (
-        <Button key={seconds} size="sm" variant={seconds === value ? 'primary' : 'secondary'} aria-pressed={seconds === value} onClick={() => onChange(seconds)}>
+        <Button
+          key={seconds}
+          size="sm"
+          variant={seconds === value ? 'primary' : 'secondary'}
+          aria-pressed={seconds === value}
+          onClick={() => onChange(seconds)}
+        >
           {label}
         </Button>
       ))}

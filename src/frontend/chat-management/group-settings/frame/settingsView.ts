@@ -36,7 +36,10 @@ export interface Draft<Values> {
 }
 
 /** The values of one view. A field follows Telegram until the user changes it; there are no start values. */
-export function useDraft<Values extends object>(group: FollowedGroup, valuesOf: (records: GroupRecords) => Values): Draft<Values> {
+export function useDraft<Values extends object>(
+  group: FollowedGroup,
+  valuesOf: (records: GroupRecords) => Values,
+): Draft<Values> {
   const [edits, setEdits] = useState<Partial<Values>>({});
   const read = group.records && valuesOf(group.records);
   const values = read && { ...read, ...edits };

@@ -8,7 +8,11 @@ import { type SettingsViewProps, useDraft } from '../frame/settingsView';
 
 const TITLE = 'Chat History for New Members';
 const OPTIONS = [
-  { value: 'visible', label: 'Visible', description: 'New members will see messages that were sent before they joined.' },
+  {
+    value: 'visible',
+    label: 'Visible',
+    description: 'New members will see messages that were sent before they joined.',
+  },
   { value: 'hidden', label: 'Hidden', description: "New members won't see earlier messages." },
 ];
 
@@ -22,7 +26,10 @@ export function ChatHistoryVisibilityView({ chat, group, onClose }: SettingsView
   function save() {
     if (changed && supergroupId) {
       invokeToggleSupergroupIsAllHistoryAvailable(supergroupId, changed.isVisible).catch(
-        report('[EditGroup] toggleSupergroupIsAllHistoryAvailable error:', "Couldn't save the chat history setting"),
+        report(
+          '[EditGroup] toggleSupergroupIsAllHistoryAvailable error:',
+          "Couldn't save the chat history setting",
+        ),
       );
     }
     onClose();
@@ -30,7 +37,13 @@ export function ChatHistoryVisibilityView({ chat, group, onClose }: SettingsView
 
   return (
     <SettingsFrame title={TITLE} reading={reading} onBack={onClose} onSave={save}>
-      <RadioGroup aria-label={TITLE} variant="cards" options={OPTIONS} value={values?.isVisible ? 'visible' : 'hidden'} onChange={(choice) => change({ isVisible: choice === 'visible' })} />
+      <RadioGroup
+        aria-label={TITLE}
+        variant="cards"
+        options={OPTIONS}
+        value={values?.isVisible ? 'visible' : 'hidden'}
+        onChange={(choice) => change({ isVisible: choice === 'visible' })}
+      />
       {!supergroupId && <Quiet>This choice has no effect in a basic group.</Quiet>}
     </SettingsFrame>
   );

@@ -30,11 +30,20 @@ export function GroupTopicsView(props: SettingsViewProps) {
   return (
     <SettingsFrame title="Topics" reading={reading} onBack={onClose} onSave={save}>
       <SettingsCard>
-        <SwitchRow label="Enable Topics" checked={values?.enabled === true} onChange={(enabled) => change({ enabled })} />
+        <SwitchRow
+          label="Enable Topics"
+          checked={values?.enabled === true}
+          onChange={(enabled) => change({ enabled })}
+        />
       </SettingsCard>
       {values?.enabled && (
         <SettingsCard title="Layout" padded>
-          <RadioGroup aria-label="Layout" options={LAYOUTS} value={values.tabs ? 'tabs' : 'list'} onChange={(layout) => change({ tabs: layout === 'tabs' })} />
+          <RadioGroup
+            aria-label="Layout"
+            options={LAYOUTS}
+            value={values.tabs ? 'tabs' : 'list'}
+            onChange={(layout) => change({ tabs: layout === 'tabs' })}
+          />
         </SettingsCard>
       )}
     </SettingsFrame>

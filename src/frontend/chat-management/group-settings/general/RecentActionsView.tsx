@@ -7,13 +7,23 @@ import { readingOf, type SettingsViewProps } from '../frame/settingsView';
 import { loadRecentActions } from './recentActions';
 
 export function RecentActionsView({ chat, onClose }: SettingsViewProps) {
-  const log = useFollow(chat.id, { read: async () => (groupIdsOf(chat).supergroupId ? loadRecentActions(chat.id) : []) });
+  const log = useFollow(chat.id, {
+    read: async () => (groupIdsOf(chat).supergroupId ? loadRecentActions(chat.id) : []),
+  });
   return (
     <SettingsFrame title="Recent Actions" surface="dark" tall reading={readingOf(log)} onBack={onClose}>
       {log.value?.length ? (
         <SettingsCard>
           {log.value.map(({ id, action, userName, date }) => (
-            <SettingsRow key={id} label={action} description={<>by <bdi>{userName}</bdi> · {fromUnixTime(date).toLocaleString()}</>} />
+            <SettingsRow
+              key={id}
+              label={action}
+              description={
+                <>
+                  by <bdi>{userName}</bdi> · {fromUnixTime(date).toLocaleString()}
+                </>
+              }
+            />
           ))}
         </SettingsCard>
       ) : (

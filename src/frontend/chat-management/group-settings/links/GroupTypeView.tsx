@@ -3,7 +3,15 @@ import { useState } from 'react';
 import { errorMessage } from '../../../../shared/error-text';
 import { Copy, Delete, QrCode, Share } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
-import { Button, classNames, Dialog, FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import {
+  Button,
+  classNames,
+  Dialog,
+  FieldInput,
+  RadioGroup,
+  SettingsCard,
+  SwitchRow,
+} from '../../../foundation/ui';
 import { isChannelChat, WorkflowError, workflow } from '../../../telegram/data';
 import { type GroupRecords, normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from '../../group-data';
 import { useFailureReport, usernameOf } from '../../panel';
@@ -19,11 +27,15 @@ const GROUP_SAVE_ERROR_MESSAGES = new Map([
   ['USERNAME_OCCUPIED', 'This username is already taken.'],
   ['USERNAME_INVALID', 'This username is invalid.'],
   ['USERNAME_PURCHASE_AVAILABLE', 'This username is available for purchase on Fragment.'],
-  ['CHANNELS_ADMIN_PUBLIC_TOO_MUCH', 'You have too many public groups and channels. Make one of them private first.'],
+  [
+    'CHANNELS_ADMIN_PUBLIC_TOO_MUCH',
+    'You have too many public groups and channels. Make one of them private first.',
+  ],
   ['CHAT_ADMIN_REQUIRED', 'Only the owner can change this.'],
 ]);
 
-const describeSaveError = (error: unknown) => GROUP_SAVE_ERROR_MESSAGES.get(errorMessage(error)) ?? 'Telegram did not accept the change. Try again.';
+const describeSaveError = (error: unknown) =>
+  GROUP_SAVE_ERROR_MESSAGES.get(errorMessage(error)) ?? 'Telegram did not accept the change. Try again.';
 
 function groupTypeOf({ chat, supergroup }: GroupRecords) {
   const username = usernameOf(supergroup ?? {});
@@ -57,7 +69,8 @@ export function GroupTypeView(props: SettingsViewProps) {
       } catch (error) {
         // After an upgrade this view is gone, and its error line with it.
         const isUpgraded = error instanceof WorkflowError && (error.result.chat?.id ?? chat.id) !== chat.id;
-        if (isUpgraded) report('[EditGroup] group type save failed', failure)(new Error(describeSaveError(error)));
+        if (isUpgraded)
+          report('[EditGroup] group type save failed', failure)(new Error(describeSaveError(error)));
         throw error;
       }
     },
@@ -65,7 +78,9 @@ export function GroupTypeView(props: SettingsViewProps) {
   );
 
   const isSavedUsername = username !== '' && username === usernameOf(group.supergroup ?? {});
-  const shownLink = isPublic ? isSavedUsername && publicAddress(username) : group.fullInfo?.invite_link?.invite_link;
+  const shownLink = isPublic
+    ? isSavedUsername && publicAddress(username)
+    : group.fullInfo?.invite_link?.invite_link;
 
   return (
     <SettingsFrame
@@ -82,8 +97,16 @@ export function GroupTypeView(props: SettingsViewProps) {
         aria-label={`${kind} Type`}
         variant="cards"
         options={[
-          { value: 'public', label: `Public ${kind}`, description: `Public ${plural} can be found in search, anyone can join.` },
-          { value: 'private', label: `Private ${kind}`, description: `Private ${plural} can only be joined via an invite link.` },
+          {
+            value: 'public',
+            label: `Public ${kind}`,
+            description: `Public ${plural} can be found in search, anyone can join.`,
+          },
+          {
+            value: 'private',
+            label: `Private ${kind}`,
+            description: `Private ${plural} can only be joined via an invite link.`,
+          },
         ]}
         value={isPublic ? 'public' : 'private'}
         onChange={(type) => change({ isPublic: type === 'public' })}
@@ -105,12 +128,22 @@ export function GroupTypeView(props: SettingsViewProps) {
           </div>
         </SettingsCard>
       )}
-      {shownLink && !links.revoked.includes(shownLink) && <GroupLink link={shownLink} isPublic={isPublic} actions={links} />}
+      {shownLink && !links.revoked.includes(shownLink) && (
+        <GroupLink link={shownLink} isPublic={isPublic} actions={links} />
+      )}
       <SettingsCard>
         {isPublic && !isChannel && (
-          <SwitchRow label="Approve new members" checked={values.approveNewMembers} onChange={(approveNewMembers) => change({ approveNewMembers })} />
+          <SwitchRow
+            label="Approve new members"
+            checked={values.approveNewMembers}
+            onChange={(approveNewMembers) => change({ approveNewMembers })}
+          />
         )}
-        <SwitchRow label="Restrict saving content" checked={values?.protectedContent === true} onChange={(protectedContent) => change({ protectedContent })} />
+        <SwitchRow
+          label="Restrict saving content"
+          checked={values?.protectedContent === true}
+          onChange={(protectedContent) => change({ protectedContent })}
+        />
       </SettingsCard>
     </SettingsFrame>
   );
@@ -119,7 +152,12 @@ export function GroupTypeView(props: SettingsViewProps) {
 function GroupLink({ link, isPublic, actions }: { link: string; isPublic: boolean; actions: LinkActions }) {
   const [showsCode, setShowsCode] = useState(false);
   const copy = () => actions.copy(link);
-  const revoke = { label: 'Revoke', icon: <Delete />, destructive: true, onClick: () => actions.revoke(link) };
+  const revoke = {
+    label: 'Revoke',
+    icon: <Delete />,
+    destructive: true,
+    onClick: () => actions.revoke(link),
+  };
   return (
     <>
       <LinkCard
@@ -132,8 +170,12 @@ function GroupLink({ link, isPublic, actions }: { link: string; isPublic: boolea
           ...(isPublic ? [] : [revoke]),
         ]}
       >
-        <Button size="sm" variant="secondary" onClick={copy}>Copy Link</Button>
-        <Button size="sm" variant="secondary" onClick={copy}>Share Link</Button>
+        <Button size="sm" variant="secondary" onClick={copy}>
+          Copy Link
+        </Button>
+        <Button size="sm" variant="secondary" onClick={copy}>
+          Share Link
+        </Button>
       </LinkCard>
       <Dialog isOpen={showsCode} size="sm" title="QR Code" onClose={() => setShowsCode(false)}>
         <div className={styles.code}>

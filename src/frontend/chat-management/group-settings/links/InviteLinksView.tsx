@@ -10,7 +10,13 @@ import { usernameOf } from '../../panel';
 import { PresetButtons } from '../frame/controls';
 import { Notice, SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
-import { BLANK_INVITE_LINK, createInviteLink, INVITE_LINK_EXPIRY_PRESETS, mergeInviteLinks, type NewInviteLink } from './inviteLinks';
+import {
+  BLANK_INVITE_LINK,
+  createInviteLink,
+  INVITE_LINK_EXPIRY_PRESETS,
+  mergeInviteLinks,
+  type NewInviteLink,
+} from './inviteLinks';
 import { LinkCard } from './LinkCard';
 import { useLinkActions } from './useLinkActions';
 
@@ -39,23 +45,37 @@ export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boo
 
   if (showsForm) {
     return (
-      <SettingsFrame title="Create New Link" onBack={() => setShowsForm(false)} onSave={create.run} saveLabel="Create" isSaving={create.busy} error={create.error}>
+      <SettingsFrame
+        title="Create New Link"
+        onBack={() => setShowsForm(false)}
+        onSave={create.run}
+        saveLabel="Create"
+        isSaving={create.busy}
+        error={create.error}
+      >
         <InviteLinkFields form={form} onChange={(changes) => setForm({ ...form, ...changes })} />
       </SettingsFrame>
     );
   }
 
   const username = usernameOf(group.supergroup ?? {});
-  const links = mergeInviteLinks(group.fullInfo?.invite_link, [...(own.value?.invite_links ?? []), ...created]).filter(
-    (link) => !revoked.includes(link.invite_link),
-  );
-  const reading = { isRead: group.records !== undefined && !own.loading, hasFailed: group.hasFailed, retry: group.refresh };
+  const links = mergeInviteLinks(group.fullInfo?.invite_link, [
+    ...(own.value?.invite_links ?? []),
+    ...created,
+  ]).filter((link) => !revoked.includes(link.invite_link));
+  const reading = {
+    isRead: group.records !== undefined && !own.loading,
+    hasFailed: group.hasFailed,
+    retry: group.refresh,
+  };
 
   return (
     <SettingsFrame title="Invite Links" reading={reading} onBack={onClose}>
       {username && (
         <LinkCard label="Public link" link={publicAddress(username)}>
-          <Button size="sm" variant="secondary" onClick={() => copy(publicAddress(username))}>Copy Public Link</Button>
+          <Button size="sm" variant="secondary" onClick={() => copy(publicAddress(username))}>
+            Copy Public Link
+          </Button>
         </LinkCard>
       )}
       {links.map(({ invite_link: link, is_primary, name }) => (
@@ -65,10 +85,14 @@ export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boo
           link={link}
           menuItems={[
             { label: 'Copy', icon: <Copy />, onClick: () => copy(link) },
-            ...(is_primary ? [] : [{ label: 'Revoke', icon: <Delete />, destructive: true, onClick: () => revoke(link) }]),
+            ...(is_primary
+              ? []
+              : [{ label: 'Revoke', icon: <Delete />, destructive: true, onClick: () => revoke(link) }]),
           ]}
         >
-          <Button size="sm" variant="secondary" onClick={() => copy(link)}>Copy Link</Button>
+          <Button size="sm" variant="secondary" onClick={() => copy(link)}>
+            Copy Link
+          </Button>
         </LinkCard>
       ))}
       {links.length === 0 && <Notice>No invite links</Notice>}
@@ -79,16 +103,37 @@ export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boo
   );
 }
 
-function InviteLinkFields({ form, onChange }: { form: NewInviteLink; onChange(changes: Partial<NewInviteLink>): void }) {
+function InviteLinkFields({
+  form,
+  onChange,
+}: {
+  form: NewInviteLink;
+  onChange(changes: Partial<NewInviteLink>): void;
+}) {
   const toLimit = (text: string) => Math.min(MAX_MEMBER_LIMIT, Math.max(0, Math.trunc(Number(text)) || 0));
   return (
     <>
-      <FieldInput fullWidth label="Link Name" placeholder="e.g. Friends, Team" maxLength={LINK_NAME_MAX_LENGTH} value={form.name} onChange={(event) => onChange({ name: event.target.value })} />
+      <FieldInput
+        fullWidth
+        label="Link Name"
+        placeholder="e.g. Friends, Team"
+        maxLength={LINK_NAME_MAX_LENGTH}
+        value={form.name}
+        onChange={(event) => onChange({ name: event.target.value })}
+      />
       <SettingsCard>
-        <SwitchRow label="Request admin approval" checked={form.createsJoinRequest} onChange={(createsJoinRequest) => onChange({ createsJoinRequest, memberLimit: 0 })} />
+        <SwitchRow
+          label="Request admin approval"
+          checked={form.createsJoinRequest}
+          onChange={(createsJoinRequest) => onChange({ createsJoinRequest, memberLimit: 0 })}
+        />
       </SettingsCard>
       <SettingsCard title="Limit by time period" padded>
-        <PresetButtons presets={INVITE_LINK_EXPIRY_PRESETS} value={form.expiry} onChange={(expiry) => onChange({ expiry })} />
+        <PresetButtons
+          presets={INVITE_LINK_EXPIRY_PRESETS}
+          value={form.expiry}
+          onChange={(expiry) => onChange({ expiry })}
+        />
       </SettingsCard>
       {!form.createsJoinRequest && (
         <FieldInput

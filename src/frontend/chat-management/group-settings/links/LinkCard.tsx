@@ -16,8 +16,12 @@ export function LinkCard({ label, link, menuItems, children }: LinkCardProps) {
   return (
     <SettingsCard title={label} padded>
       <div className={styles.line}>
-        <span className={styles.link} title={link}>{link}</span>
-        {menuItems && <BasicMenu ariaLabel="Link options" icon={<MoreVertical size={18} />} menuItems={menuItems} />}
+        <span className={styles.link} title={link}>
+          {link}
+        </span>
+        {menuItems && (
+          <BasicMenu ariaLabel="Link options" icon={<MoreVertical size={18} />} menuItems={menuItems} />
+        )}
       </div>
       <PanelButtons>{children}</PanelButtons>
     </SettingsCard>

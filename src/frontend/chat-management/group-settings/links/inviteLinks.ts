@@ -18,7 +18,12 @@ export interface NewInviteLink {
   memberLimit: number;
 }
 
-export const BLANK_INVITE_LINK: NewInviteLink = { name: '', createsJoinRequest: false, expiry: 0, memberLimit: 0 };
+export const BLANK_INVITE_LINK: NewInviteLink = {
+  name: '',
+  createsJoinRequest: false,
+  expiry: 0,
+  memberLimit: 0,
+};
 
 export function createInviteLink(chatId: number, link: NewInviteLink): Promise<Td.chatInviteLink> {
   return invokeCreateChatInviteLink({
@@ -31,7 +36,12 @@ export function createInviteLink(chatId: number, link: NewInviteLink): Promise<T
 }
 
 /** Each link once; the group's current one comes first unless a primary link is listed. */
-export function mergeInviteLinks(current: Td.chatInviteLink | null | undefined, listed: readonly Td.chatInviteLink[]): Td.chatInviteLink[] {
+export function mergeInviteLinks(
+  current: Td.chatInviteLink | null | undefined,
+  listed: readonly Td.chatInviteLink[],
+): Td.chatInviteLink[] {
   const links = current && !listed.some((link) => link.is_primary) ? [current, ...listed] : listed;
-  return links.filter((link, index) => links.findIndex((other) => other.invite_link === link.invite_link) === index);
+  return links.filter(
+    (link, index) => links.findIndex((other) => other.invite_link === link.invite_link) === index,
+  );
 }

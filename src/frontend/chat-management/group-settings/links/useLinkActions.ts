@@ -18,10 +18,12 @@ export function useLinkActions({ chat, group }: SettingsViewProps): LinkActions 
   return {
     revoked,
     copy(link) {
-      navigator.clipboard.writeText(link).then(
-        () => toasts?.show({ variant: 'success', title: 'Link copied' }),
-        report('Failed to copy link:', "Couldn't copy the link"),
-      );
+      navigator.clipboard
+        .writeText(link)
+        .then(
+          () => toasts?.show({ variant: 'success', title: 'Link copied' }),
+          report('Failed to copy link:', "Couldn't copy the link"),
+        );
     },
     revoke(link) {
       invokeRevokeChatInviteLink(chat.id, link).then(

@@ -21,7 +21,10 @@ const STORY_RIGHT_ITEMS = {
   can_edit_stories: 'Edit stories of others',
   can_delete_stories: 'Delete stories of others',
 };
-const FURTHER_RIGHT_ITEMS = { can_manage_video_chats: 'Manage video chats', can_manage_tags: 'Edit member tags' };
+const FURTHER_RIGHT_ITEMS = {
+  can_manage_video_chats: 'Manage video chats',
+  can_manage_tags: 'Edit member tags',
+};
 
 interface AdminRightsProps {
   chat: Td.chat;
@@ -50,14 +53,36 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
   });
 
   return (
-    <SettingsFrame title="Add Administrator" tall reading={readingOf(read)} onBack={onCancel} onSave={save.run} isSaving={save.busy} error={save.error}>
+    <SettingsFrame
+      title="Add Administrator"
+      tall
+      reading={readingOf(read)}
+      onBack={onCancel}
+      onSave={save.run}
+      isSaving={save.busy}
+      error={save.error}
+    >
       <UserList users={[user]} avatarSize={48} />
-      {draft && <AddAdministratorView draft={draft} isCreator={member?.status._ === 'chatMemberStatusCreator'} onChange={setEdited} />}
+      {draft && (
+        <AddAdministratorView
+          draft={draft}
+          isCreator={member?.status._ === 'chatMemberStatusCreator'}
+          onChange={setEdited}
+        />
+      )}
     </SettingsFrame>
   );
 }
 
-function AddAdministratorView({ draft, isCreator, onChange }: { draft: AdminDraft; isCreator: boolean; onChange(draft: AdminDraft): void }) {
+function AddAdministratorView({
+  draft,
+  isCreator,
+  onChange,
+}: {
+  draft: AdminDraft;
+  isCreator: boolean;
+  onChange(draft: AdminDraft): void;
+}) {
   const { rights, title } = draft;
   const switches = {
     values: rights,
@@ -66,14 +91,30 @@ function AddAdministratorView({ draft, isCreator, onChange }: { draft: AdminDraf
   };
   return (
     <>
-      <SettingsCard title="What can this admin do?" footnote={!rights.can_promote_members && 'This admin will not be able to add new admins.'}>
+      <SettingsCard
+        title="What can this admin do?"
+        footnote={!rights.can_promote_members && 'This admin will not be able to add new admins.'}
+      >
         <Switches {...switches} labels={ADMIN_RIGHT_ITEMS} />
-        <SwitchGroup {...switches} labels={STORY_RIGHT_ITEMS} label="Manage stories" onWhen="every" startsOpen />
+        <SwitchGroup
+          {...switches}
+          labels={STORY_RIGHT_ITEMS}
+          label="Manage stories"
+          onWhen="every"
+          startsOpen
+        />
         <Switches {...switches} labels={FURTHER_RIGHT_ITEMS} />
         <Switches {...switches} labels={{ is_anonymous: 'Remain anonymous' }} disabled={false} />
         <Switches {...switches} labels={{ can_promote_members: 'Add new admins' }} />
       </SettingsCard>
-      <FieldInput fullWidth label="Custom title" placeholder="admin" hint="A title that members will see instead of 'admin'." value={title} onChange={(event) => onChange({ rights, title: event.target.value })} />
+      <FieldInput
+        fullWidth
+        label="Custom title"
+        placeholder="admin"
+        hint="A title that members will see instead of 'admin'."
+        value={title}
+        onChange={(event) => onChange({ rights, title: event.target.value })}
+      />
     </>
   );
 }

@@ -21,7 +21,12 @@ export function AdministratorsView({ chat, onClose }: SettingsViewProps) {
   }
 
   return (
-    <SettingsFrame title="Administrators" tall reading={{ ...readingOf(admins), isRead: users.value !== undefined }} onBack={onClose}>
+    <SettingsFrame
+      title="Administrators"
+      tall
+      reading={{ ...readingOf(admins), isRead: users.value !== undefined }}
+      onBack={onClose}
+    >
       <UserSearch placeholder="Search administrators..." value={search} onChange={setSearch} />
       <UserList
         users={[...(users.value?.values() ?? [])].filter((user) => matchesName(user, search))}
@@ -29,7 +34,14 @@ export function AdministratorsView({ chat, onClose }: SettingsViewProps) {
         onChoose={setTarget}
         endOf={roleOf}
       />
-      {target && <AdminRights chat={chat} user={target} onSave={() => void admins.refresh()} onCancel={() => setTarget(null)} />}
+      {target && (
+        <AdminRights
+          chat={chat}
+          user={target}
+          onSave={() => void admins.refresh()}
+          onCancel={() => setTarget(null)}
+        />
+      )}
     </SettingsFrame>
   );
 }

@@ -33,14 +33,32 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
       setPicking(false);
       void restricted.refresh();
     };
-    return <RestrictUserDialog isException chat={chat} user={chosen} onSaved={showList} onCancel={() => setChosen(null)} />;
+    return (
+      <RestrictUserDialog
+        isException
+        chat={chat}
+        user={chosen}
+        onSaved={showList}
+        onCancel={() => setChosen(null)}
+      />
+    );
   }
 
   if (isPicking) {
     // Nobody is offered before the administrators are known: a restriction would take their rights away.
-    const taken = new Set([...(restricted.value ?? []).map((user) => user.id), ...(admins.value ?? []).map((admin) => admin.user_id)]);
+    const taken = new Set([
+      ...(restricted.value ?? []).map((user) => user.id),
+      ...(admins.value ?? []).map((admin) => admin.user_id),
+    ]);
     return (
-      <SettingsFrame title="Add Exception" tall reading={readingOf(admins)} onBack={() => setPicking(false)} cancelLabel="Back" saveLabel={null}>
+      <SettingsFrame
+        title="Add Exception"
+        tall
+        reading={readingOf(admins)}
+        onBack={() => setPicking(false)}
+        cancelLabel="Back"
+        saveLabel={null}
+      >
         <UserList
           users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
           emptyText={members.loading ? 'Loading...' : 'No members available.'}
@@ -56,9 +74,19 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
       {restricted.error ? (
         <ReadFailure onRetry={restricted.refresh} />
       ) : (
-        <UserList users={restricted.value ?? []} emptyText={restricted.loading ? 'Loading...' : 'No exceptions found.'} endOf={() => <Quiet>Restricted</Quiet>} />
+        <UserList
+          users={restricted.value ?? []}
+          emptyText={restricted.loading ? 'Loading...' : 'No exceptions found.'}
+          endOf={() => <Quiet>Restricted</Quiet>}
+        />
       )}
-      <Button fullWidth variant="secondary" icon={<Add size={18} />} disabled={!restricted.value} onClick={() => setPicking(true)}>
+      <Button
+        fullWidth
+        variant="secondary"
+        icon={<Add size={18} />}
+        disabled={!restricted.value}
+        onClick={() => setPicking(true)}
+      >
         Add Exception
       </Button>
     </SettingsFrame>

@@ -15,9 +15,13 @@ export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
   const [search, setSearch] = useState('');
   const query = isSupergroup ? search.trim() : '';
   const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
-  const found = useFollow(query && isSettled ? query : null, { read: () => searchMembersByName(chat, query, MEMBER_SEARCH_LIMIT) });
+  const found = useFollow(query && isSettled ? query : null, {
+    read: () => searchMembersByName(chat, query, MEMBER_SEARCH_LIMIT),
+  });
 
-  const users = query ? (found.value ?? []) : members.rows.map(({ user }) => user).filter((user) => matchesName(user, search));
+  const users = query
+    ? (found.value ?? [])
+    : members.rows.map(({ user }) => user).filter((user) => matchesName(user, search));
   const isBusy = query ? !isSettled || found.loading : members.loading;
   const nobodyText = search ? 'No members match your search.' : 'No members to show.';
 

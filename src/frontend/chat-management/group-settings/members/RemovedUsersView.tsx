@@ -33,7 +33,9 @@ export function RemovedUsersView({ chat, onBack, onCancel }: MemberListViewProps
           endOf={(user) => (
             <>
               <Quiet>Banned</Quiet>
-              <Button size="sm" variant="tertiary" onClick={() => unban(user.id)}>Unban</Button>
+              <Button size="sm" variant="tertiary" onClick={() => unban(user.id)}>
+                Unban
+              </Button>
             </>
           )}
         />

@@ -4,7 +4,14 @@ import { useAsyncAction } from '../../../foundation/kit';
 import { FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
 import { Switches } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
-import { ALL_ALLOWED, CHAT_PERMISSION_ITEMS, CUSTOM_DURATION, RESTRICTION_DURATIONS, restrictionEnd, restrictMember } from './restrictions';
+import {
+  ALL_ALLOWED,
+  CHAT_PERMISSION_ITEMS,
+  CUSTOM_DURATION,
+  RESTRICTION_DURATIONS,
+  restrictionEnd,
+  restrictMember,
+} from './restrictions';
 import { UserList } from './userRows';
 
 const DATE_RULE = 'Choose a date in the future, at most a year from now.';
@@ -20,7 +27,13 @@ interface RestrictUserDialogProps {
 }
 
 /** Chooses what one member may still do and for how long. A refusal leaves the choices as they are. */
-export function RestrictUserDialog({ chat, user, isException = false, onSaved, onCancel }: RestrictUserDialogProps) {
+export function RestrictUserDialog({
+  chat,
+  user,
+  isException = false,
+  onSaved,
+  onCancel,
+}: RestrictUserDialogProps) {
   const [permissions, setPermissions] = useState(ALL_ALLOWED);
   const [duration, setDuration] = useState(0);
   const [customDate, setCustomDate] = useState('');
@@ -49,16 +62,39 @@ export function RestrictUserDialog({ chat, user, isException = false, onSaved, o
     >
       <UserList users={[user]} />
       <SettingsCard title="User Permissions">
-        <Switches labels={CHAT_PERMISSION_ITEMS} values={permissions} onChange={(changes) => setPermissions({ ...permissions, ...changes })} />
+        <Switches
+          labels={CHAT_PERMISSION_ITEMS}
+          values={permissions}
+          onChange={(changes) => setPermissions({ ...permissions, ...changes })}
+        />
       </SettingsCard>
       <SettingsCard title="Restricted Until" padded={isException}>
         {isException ? (
-          <RadioGroup aria-label="Restricted Until" options={durations.map(({ label, seconds }) => ({ label, value: seconds }))} value={duration} onChange={setDuration} />
+          <RadioGroup
+            aria-label="Restricted Until"
+            options={durations.map(({ label, seconds }) => ({ label, value: seconds }))}
+            value={duration}
+            onChange={setDuration}
+          />
         ) : (
-          durations.map(({ label, seconds }) => <SwitchRow key={seconds} label={label} checked={seconds === duration} onChange={() => setDuration(seconds)} />)
+          durations.map(({ label, seconds }) => (
+            <SwitchRow
+              key={seconds}
+              label={label}
+              checked={seconds === duration}
+              onChange={() => setDuration(seconds)}
+            />
+          ))
         )}
         {duration === CUSTOM_DURATION && (
-          <FieldInput fullWidth type="datetime-local" aria-label="End of the restriction" hint={DATE_RULE} value={customDate} onChange={(event) => setCustomDate(event.target.value)} />
+          <FieldInput
+            fullWidth
+            type="datetime-local"
+            aria-label="End of the restriction"
+            hint={DATE_RULE}
+            value={customDate}
+            onChange={(event) => setCustomDate(event.target.value)}
+          />
         )}
       </SettingsCard>
     </SettingsFrame>

@@ -33,7 +33,15 @@ export function adminDraftOf({ status, tag = '' }: Td.chatMember): AdminDraft {
     case 'chatMemberStatusAdministrator':
       return { rights: status.rights, title: tag };
     case 'chatMemberStatusCreator':
-      return { rights: { ...USUAL_RIGHTS, can_promote_members: true, can_manage_tags: true, is_anonymous: status.is_anonymous }, title: tag };
+      return {
+        rights: {
+          ...USUAL_RIGHTS,
+          can_promote_members: true,
+          can_manage_tags: true,
+          is_anonymous: status.is_anonymous,
+        },
+        title: tag,
+      };
     case 'chatMemberStatusMember':
       return { rights: USUAL_RIGHTS, title: tag };
     default:
@@ -42,7 +50,8 @@ export function adminDraftOf({ status, tag = '' }: Td.chatMember): AdminDraft {
 }
 
 function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStatus$Input {
-  if (status._ === 'chatMemberStatusCreator') return { _: status._, is_anonymous: rights.is_anonymous, is_member: true };
+  if (status._ === 'chatMemberStatusCreator')
+    return { _: status._, is_anonymous: rights.is_anonymous, is_member: true };
   return {
     _: 'chatMemberStatusAdministrator',
     can_be_edited: status._ === 'chatMemberStatusAdministrator' && status.can_be_edited,
@@ -51,7 +60,12 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
 }
 
 /** Sends the rights, and a changed title only once they were accepted. */
-export async function saveAdminDraft(chat: Td.chat, userId: number, member: Td.chatMember, { rights, title }: AdminDraft): Promise<void> {
+export async function saveAdminDraft(
+  chat: Td.chat,
+  userId: number,
+  member: Td.chatMember,
+  { rights, title }: AdminDraft,
+): Promise<void> {
   try {
     await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
     if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);

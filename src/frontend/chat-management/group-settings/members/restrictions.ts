@@ -5,20 +5,20 @@ import type { Preset } from '../frame/controls';
 
 /** The permissions that a restriction can take away, in the order shown. */
 export const CHAT_PERMISSION_ITEMS = {
-  can_send_basic_messages: "Send Messages",
-  can_send_photos: "Send Photos",
-  can_send_videos: "Send Videos",
-  can_send_video_notes: "Send Video Messages",
-  can_send_voice_notes: "Send Voice Messages",
-  can_send_audios: "Send Music",
-  can_send_documents: "Send Files",
-  can_send_polls: "Send Polls",
-  can_send_other_messages: "Send Stickers & GIFs",
-  can_add_link_previews: "Embed Links",
-  can_invite_users: "Add Members",
-  can_pin_messages: "Pin Messages",
-  can_change_info: "Change Group Info",
-  can_create_topics: "Create Topics",
+  can_send_basic_messages: 'Send Messages',
+  can_send_photos: 'Send Photos',
+  can_send_videos: 'Send Videos',
+  can_send_video_notes: 'Send Video Messages',
+  can_send_voice_notes: 'Send Voice Messages',
+  can_send_audios: 'Send Music',
+  can_send_documents: 'Send Files',
+  can_send_polls: 'Send Polls',
+  can_send_other_messages: 'Send Stickers & GIFs',
+  can_add_link_previews: 'Embed Links',
+  can_invite_users: 'Add Members',
+  can_pin_messages: 'Pin Messages',
+  can_change_info: 'Change Group Info',
+  can_create_topics: 'Create Topics',
 };
 
 /** Typed as the whole record, so that a permission that Telegram adds cannot be taken away unseen. */
@@ -63,14 +63,27 @@ export function restrictionEnd(duration: number, customDate: string, nowMs: numb
   return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
 }
 
-export function restrictMember(chat: Td.chat, userId: number, permissions: Td.chatPermissions, untilDate: number) {
-  return invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusRestricted', is_member: true, restricted_until_date: untilDate, permissions });
+export function restrictMember(
+  chat: Td.chat,
+  userId: number,
+  permissions: Td.chatPermissions,
+  untilDate: number,
+) {
+  return invokeSetChatMemberStatus(chat, userId, {
+    _: 'chatMemberStatusRestricted',
+    is_member: true,
+    restricted_until_date: untilDate,
+    permissions,
+  });
 }
 
 /** The restricted or the banned users of a group. */
 export async function readMembersUnder(chat: Td.chat, kind: 'Restricted' | 'Banned'): Promise<Td.user[]> {
   try {
-    const { members } = await invokeSearchChatMembers({ chat_id: chat.id, filter: { _: `chatMembersFilter${kind}` } });
+    const { members } = await invokeSearchChatMembers({
+      chat_id: chat.id,
+      filter: { _: `chatMembersFilter${kind}` },
+    });
     return [...(await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)))).values()];
   } catch (error) {
     console.error(`[EditGroup] get${kind}Members error:`, error);

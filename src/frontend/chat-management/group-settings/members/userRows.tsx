@@ -27,7 +27,12 @@ export function UserList({ users, emptyText, avatarSize = 40, onChoose, endOf }:
   return (
     <SettingsCard>
       {users.map((user) => (
-        <MemberRow key={user.id} avatar={<AvatarTelegram user={user} size={avatarSize} />} name={fullName(user)} onClick={onChoose && (() => onChoose(user))}>
+        <MemberRow
+          key={user.id}
+          avatar={<AvatarTelegram user={user} size={avatarSize} />}
+          name={fullName(user)}
+          onClick={onChoose && (() => onChoose(user))}
+        >
           {endOf?.(user)}
         </MemberRow>
       ))}
@@ -35,16 +40,41 @@ export function UserList({ users, emptyText, avatarSize = 40, onChoose, endOf }:
   );
 }
 
-export function UserSearch({ placeholder, value, onChange }: { placeholder: string; value: string; onChange(text: string): void }) {
+export function UserSearch({
+  placeholder,
+  value,
+  onChange,
+}: {
+  placeholder: string;
+  value: string;
+  onChange(text: string): void;
+}) {
   return (
-    <SearchBar fullWidth showClearButton aria-label={placeholder} placeholder={placeholder} value={value} onChange={(event) => onChange(event.target.value)} onClear={() => onChange('')} />
+    <SearchBar
+      fullWidth
+      showClearButton
+      aria-label={placeholder}
+      placeholder={placeholder}
+      value={value}
+      onChange={(event) => onChange(event.target.value)}
+      onClear={() => onChange('')}
+    />
   );
 }
 
-export function LoadMoreButton({ list }: { list: Pick<PagedRows<unknown>, 'hasMore' | 'pending' | 'loadMore'> }) {
+export function LoadMoreButton({
+  list,
+}: {
+  list: Pick<PagedRows<unknown>, 'hasMore' | 'pending' | 'loadMore'>;
+}) {
   if (!list.hasMore) return null;
   return (
-    <Button fullWidth variant="secondary" disabled={list.pending !== null} onClick={() => void list.loadMore()}>
+    <Button
+      fullWidth
+      variant="secondary"
+      disabled={list.pending !== null}
+      onClick={() => void list.loadMore()}
+    >
       {list.pending ? 'Loading...' : 'Load more'}
     </Button>
   );

@@ -37,23 +37,46 @@ export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: 
         <>
           <SettingsCard title="What Can Members of This Group Do?">
             <Switches labels={MESSAGE_PERMISSION} values={values} onChange={change} />
-            <SwitchGroup label="Send Media" onWhen="some" labels={MEDIA_PERMISSIONS} values={values} onChange={change} />
+            <SwitchGroup
+              label="Send Media"
+              onWhen="some"
+              labels={MEDIA_PERMISSIONS}
+              values={values}
+              onChange={change}
+            />
             <Switches labels={GROUP_PERMISSIONS} values={values} onChange={change} />
           </SettingsCard>
           <SettingsCard>
-            <SwitchRow disabled icon={<Info size={18} />} label="Change Stars for Messages" checked={false} onChange={() => {}} />
+            <SwitchRow
+              disabled
+              icon={<Info size={18} />}
+              label="Change Stars for Messages"
+              checked={false}
+              onChange={() => {}}
+            />
           </SettingsCard>
           <SettingsCard>
             <SettingsRow label="Exceptions" onClick={() => onOpen('exceptions')} />
             <SettingsRow label="Removed Members" onClick={() => onOpen('removedUsers')} />
           </SettingsCard>
-          <SettingsCard title="Slow mode" padded footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}>
-            <PresetButtons presets={SLOW_MODE_PRESETS} value={values.slowMode} onChange={(slowMode) => change({ slowMode })} />
+          <SettingsCard
+            title="Slow mode"
+            padded
+            footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}
+          >
+            <PresetButtons
+              presets={SLOW_MODE_PRESETS}
+              value={values.slowMode}
+              onChange={(slowMode) => change({ slowMode })}
+            />
             <Slider
               aria-label="Slow mode"
               max={SLOW_MODE_PRESETS.length - 1}
               step={1}
-              value={Math.max(0, SLOW_MODE_PRESETS.findIndex(({ seconds }) => seconds === values.slowMode))}
+              value={Math.max(
+                0,
+                SLOW_MODE_PRESETS.findIndex(({ seconds }) => seconds === values.slowMode),
+              )}
               onChange={(position) => change({ slowMode: SLOW_MODE_PRESETS[position]?.seconds ?? 0 })}
             />
           </SettingsCard>

@@ -33,10 +33,17 @@ export const SLOW_MODE_PRESETS: readonly Preset[] = [
   { label: '1h', seconds: 3600 },
 ];
 
-const COUNTED_KEYS = Object.keys({ ...MESSAGE_PERMISSION, ...GROUP_PERMISSIONS, ...MEDIA_PERMISSIONS }) as PermissionKey[];
+const COUNTED_KEYS = Object.keys({
+  ...MESSAGE_PERMISSION,
+  ...GROUP_PERMISSIONS,
+  ...MEDIA_PERMISSIONS,
+}) as PermissionKey[];
 
 /** How many of the permissions are on, such as "9/13"; a forum has one more. */
-export function permissionsCountLabel(permissions: Partial<Td.chatPermissions> | null | undefined, { isForum }: { isForum: boolean }): string {
+export function permissionsCountLabel(
+  permissions: Partial<Td.chatPermissions> | null | undefined,
+  { isForum }: { isForum: boolean },
+): string {
   const keys: PermissionKey[] = isForum ? [...COUNTED_KEYS, 'can_create_topics'] : COUNTED_KEYS;
   return `${keys.filter((key) => permissions?.[key]).length}/${keys.length}`;
 }

@@ -6,7 +6,12 @@ import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
 import styles from './GroupReactionsView.module.css';
-import { ALLOWED_REACTION_EMOJI, availableReactionsFor, type ReactionMode, reactionChoiceOf } from './reactions';
+import {
+  ALLOWED_REACTION_EMOJI,
+  availableReactionsFor,
+  type ReactionMode,
+  reactionChoiceOf,
+} from './reactions';
 
 const MODES: RadioOption<ReactionMode>[] = [
   { value: 'all', label: 'All Reactions', description: 'Members can use any reaction.' },
@@ -16,39 +21,67 @@ const MODES: RadioOption<ReactionMode>[] = [
 
 export function GroupReactionsView({ chat, group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
-  const { values, change, changed, reading } = useDraft(group, (records) => reactionChoiceOf(records.chat.available_reactions));
+  const { values, change, changed, reading } = useDraft(group, (records) =>
+    reactionChoiceOf(records.chat.available_reactions),
+  );
 
   function save() {
     if (changed) {
-      invokeSetChatAvailableReactions(chat.id, availableReactionsFor(changed, group.chat?.available_reactions)).catch(
-        report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"),
-      );
+      invokeSetChatAvailableReactions(
+        chat.id,
+        availableReactionsFor(changed, group.chat?.available_reactions),
+      ).catch(report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"));
     }
     onClose();
   }
 
   return (
     <SettingsFrame title="Reactions" reading={reading} onBack={onClose} onSave={save}>
-      <RadioGroup aria-label="Reactions" variant="cards" options={MODES} value={values?.mode ?? null} onChange={(mode) => change({ mode })} />
-      {values?.mode === 'some' && <SelectedReactions selected={values.selected} onChange={(selected) => change({ selected })} />}
+      <RadioGroup
+        aria-label="Reactions"
+        variant="cards"
+        options={MODES}
+        value={values?.mode ?? null}
+        onChange={(mode) => change({ mode })}
+      />
+      {values?.mode === 'some' && (
+        <SelectedReactions selected={values.selected} onChange={(selected) => change({ selected })} />
+      )}
     </SettingsFrame>
   );
 }
 
-function SelectedReactions({ selected, onChange }: { selected: readonly string[]; onChange(selected: string[]): void }) {
+function SelectedReactions({
+  selected,
+  onChange,
+}: {
+  selected: readonly string[];
+  onChange(selected: string[]): void;
+}) {
   const [isPicking, setPicking] = useState(false);
-  const toggle = (emoji: string) => onChange(selected.includes(emoji) ? selected.filter((other) => other !== emoji) : [...selected, emoji]);
+  const toggle = (emoji: string) =>
+    onChange(selected.includes(emoji) ? selected.filter((other) => other !== emoji) : [...selected, emoji]);
 
   return (
     <SettingsCard
       padded
       title={`Selected Reactions (${selected.length})`}
-      action={<Button size="sm" variant="tertiary" onClick={() => setPicking(!isPicking)}>{isPicking ? 'Done' : '+ Add'}</Button>}
+      action={
+        <Button size="sm" variant="tertiary" onClick={() => setPicking(!isPicking)}>
+          {isPicking ? 'Done' : '+ Add'}
+        </Button>
+      }
     >
       <div className={styles.chips}>
         {selected.length === 0 && <Quiet>No emoji selected.</Quiet>}
         {selected.map((emoji) => (
-          <button key={emoji} type="button" title="Remove reaction" className={styles.chip} onClick={() => toggle(emoji)}>
+          <button
+            key={emoji}
+            type="button"
+            title="Remove reaction"
+            className={styles.chip}
+            onClick={() => toggle(emoji)}
+          >
             {emoji} <Quiet>×</Quiet>
           </button>
         ))}
@@ -56,7 +89,13 @@ function SelectedReactions({ selected, onChange }: { selected: readonly string[]
       {isPicking && (
         <div className={styles.grid}>
           {ALLOWED_REACTION_EMOJI.map((emoji) => (
-            <button key={emoji} type="button" className={styles.cell} aria-pressed={selected.includes(emoji)} onClick={() => toggle(emoji)}>
+            <button
+              key={emoji}
+              type="button"
+              className={styles.cell}
+              aria-pressed={selected.includes(emoji)}
+              onClick={() => toggle(emoji)}
+            >
               {emoji}
             </button>
           ))}

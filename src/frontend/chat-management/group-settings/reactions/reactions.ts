@@ -17,23 +17,33 @@ export const ALLOWED_REACTION_EMOJI: readonly string[] = [
   '😇 😨 🤝 ✍️ 🤗 🫡 🎅 🎄 ☃️ 💅 🤪 🗿 🆒 💘 🙉 🦄 😘 💊 🙊 😎 👾 🤷 😡',
 ].flatMap((line) => line.split(' '));
 
-const listed = (available: Td.ChatAvailableReactions | undefined) => (available?._ === 'chatAvailableReactionsSome' ? available.reactions : []);
+const listed = (available: Td.ChatAvailableReactions | undefined) =>
+  available?._ === 'chatAvailableReactionsSome' ? available.reactions : [];
 
 export function reactionChoiceOf(available: Td.ChatAvailableReactions | undefined): ReactionChoice {
   if (available?._ !== 'chatAvailableReactionsSome') return { mode: 'all', selected: [] };
   return {
     mode: available.reactions.length > 0 ? 'some' : 'none',
-    selected: available.reactions.flatMap((reaction) => (reaction._ === 'reactionTypeEmoji' ? reaction.emoji : [])),
+    selected: available.reactions.flatMap((reaction) =>
+      reaction._ === 'reactionTypeEmoji' ? reaction.emoji : [],
+    ),
   };
 }
 
 /** What a choice sends. The view shows only plain emoji, so the chat's custom and paid reactions stay. */
-export function availableReactionsFor({ mode, selected }: ReactionChoice, current: Td.ChatAvailableReactions | undefined): Td.ChatAvailableReactions {
+export function availableReactionsFor(
+  { mode, selected }: ReactionChoice,
+  current: Td.ChatAvailableReactions | undefined,
+): Td.ChatAvailableReactions {
   if (mode === 'all') return { _: 'chatAvailableReactionsAll', max_reaction_count: MAX_REACTION_COUNT };
   if (mode === 'none') return { _: 'chatAvailableReactionsSome', reactions: [], max_reaction_count: 0 };
   const reactions = [
     ...selected.map((emoji) => ({ _: 'reactionTypeEmoji', emoji }) as const),
     ...listed(current).filter((reaction) => reaction._ !== 'reactionTypeEmoji'),
   ];
-  return { _: 'chatAvailableReactionsSome', reactions, max_reaction_count: Math.min(MAX_REACTION_COUNT, Math.max(1, reactions.length)) };
+  return {
+    _: 'chatAvailableReactionsSome',
+    reactions,
+    max_reaction_count: Math.min(MAX_REACTION_COUNT, Math.max(1, reactions.length)),
+  };
 }

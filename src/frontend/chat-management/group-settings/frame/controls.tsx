@@ -6,8 +6,8 @@ import styles from './settings.module.css';
 interface SwitchesProps<Key extends string> {
   /** The label of each flag, in the order shown. */
   labels: Readonly<Record<Key, string>>;
-  values: Partial<Record<NoInfer<Key>, boolean>>;
-  onChange(changes: Partial<Record<Key, boolean>>): void;
+  values: NoInfer<Partial<Record<Key, boolean>>>;
+  onChange(changes: NoInfer<Partial<Record<Key, boolean>>>): void;
   disabled?: boolean;
   className?: string;
 }

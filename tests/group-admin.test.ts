@@ -47,7 +47,7 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   const { showcase } = outside.world.landmarks;
   await openInfo(showcase);
   await button('Manage').click();
-  const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(Chat|Supergroup)/.test(_));
+  const changes = () => app.telegram.requests().filter(({ method }) => /^(set|toggle)(Chat|Supergroup)/.test(method));
   const before = changes().length;
   for (const label of ['Chat History for New Members', 'Topics', 'Reactions', 'Permissions']) {
     await row(label).click();
@@ -62,7 +62,7 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   await dialog('Permissions').getByText('Pin Messages').click();
   await button('5m').click();
   await save('Permissions');
-  await expect.poll(() => changes().at(-1), patience).toMatchObject({ slow_mode_delay: 300 });
+  await expect.poll(() => changes().at(-1)?.params, patience).toMatchObject({ slow_mode_delay: 300 });
   expect((await chatOf(showcase)).permissions).toEqual({ ...permissions, can_pin_messages: !permissions.can_pin_messages });
 
   await row('Reactions').click();
@@ -95,5 +95,47 @@ it('offers an administrator with few rights, and a member, only what they may do
   await openInfo(outside.world.landmarks.slowModeGroup);
   await app.page.getByRole('dialog').getByRole('button', { name: 'More options' }).waitFor();
   expect(await button('Manage').count()).toBe(0);
+  expect(await faults()).toEqual([]);
+});
+
+it('promotes a member with a title, and restricts another without taking unseen rights', async () => {
+  const chatId = outside.world.landmarks.largeGroup;
+  await openInfo(chatId);
+  const members = app.page.getByRole('dialog').getByRole('heading', { name: /\d Members$/ });
+  await members.evaluate((heading) => heading.scrollIntoView());
+  const plain = app.page.getByRole('dialog').locator('[data-index]').filter({ hasNotText: /Owner|Admin/ });
+  const statusAfterSave = async () => {
+    const { member_id } = app.telegram.requests('setChatMemberStatus').at(-1)!.params;
+    return ask('getChatMember', { chat_id: Number(chatId), member_id });
+  };
+
+  await plain.nth(5).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Restrict user' }).click();
+  await dialog('Restrict User').getByText('Send Photos').click();
+  await save('Restrict User');
+  expect(await statusAfterSave()).toMatchObject({ status: { permissions: { can_send_photos: false, can_send_basic_messages: true } } });
+  expect(app.telegram.requests('setChatMemberStatus').at(-1)?.params).toMatchObject({ status: { permissions: { can_edit_tag: true } } });
+
+  await plain.nth(6).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: /admin/ }).click();
+  await app.page.getByLabel('Custom title').fill('host');
+  await save('Add Administrator');
+  expect(await statusAfterSave()).toMatchObject({ tag: 'host', status: { _: 'chatMemberStatusAdministrator' } });
+});
+
+it('goes on in the supergroup when a basic group is made public', async () => {
+  const user_ids = outside.world.contactIds.slice(0, 1).map(Number);
+  const { chat_id } = (await ask('createNewBasicGroupChat', { title: 'Allotment', user_ids })) as Td.createdBasicGroupChat;
+  await openInfo(String(chat_id));
+  await button('Manage').click();
+  await row('Visibility').click();
+  await dialog('Group Type').getByText('Public Group', { exact: true }).click();
+  await app.page.getByPlaceholder('your_group_link').fill('https://T.me/allotment_people');
+  await save('Group Type');
+
+  const upgraded = (await ask('searchPublicChat', { username: 'allotment_people' })) as Td.chat;
+  expect(upgraded).toMatchObject({ title: 'Allotment', type: { _: 'chatTypeSupergroup' } });
+  await app.page.locator('#chat-area').getByRole('button').filter({ hasText: 'Allotment' }).first().click();
+  await app.page.getByRole('link', { name: 't.me/allotment_people' }).waitFor();
   expect(await faults()).toEqual([]);
 });

@@ -1,4 +1,3 @@
-// @vitest-environment jsdom
 import { expect, it } from 'vitest';
 import { scriptBridge } from '../../foundation/testing';
 import { deleteGroup } from './leaving';

@@ -47,7 +47,7 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   const { showcase } = outside.world.landmarks;
   await openInfo(showcase);
   await button('Manage').click();
-  const changes = () => app.telegram.requests().filter(({ method }) => /^(set|toggle)(Chat|Supergroup)/.test(method));
+  const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(Chat|Supergroup)/.test(_));
   const before = changes().length;
   for (const label of ['Chat History for New Members', 'Topics', 'Reactions', 'Permissions']) {
     await row(label).click();
@@ -62,7 +62,7 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   await dialog('Permissions').getByText('Pin Messages').click();
   await button('5m').click();
   await save('Permissions');
-  await expect.poll(() => changes().at(-1)?.params, patience).toMatchObject({ slow_mode_delay: 300 });
+  await expect.poll(() => changes().at(-1), patience).toMatchObject({ slow_mode_delay: 300 });
   expect((await chatOf(showcase)).permissions).toEqual({ ...permissions, can_pin_messages: !permissions.can_pin_messages });
 
   await row('Reactions').click();
@@ -105,7 +105,7 @@ it('promotes a member with a title, and restricts another without taking unseen 
   await members.evaluate((heading) => heading.scrollIntoView());
   const plain = app.page.getByRole('dialog').locator('[data-index]').filter({ hasNotText: /Owner|Admin/ });
   const statusAfterSave = async () => {
-    const { member_id } = app.telegram.requests('setChatMemberStatus').at(-1)!.params;
+    const { member_id } = app.telegram.requests('setChatMemberStatus').at(-1)!;
     return ask('getChatMember', { chat_id: Number(chatId), member_id });
   };
 
@@ -114,7 +114,7 @@ it('promotes a member with a title, and restricts another without taking unseen 
   await dialog('Restrict User').getByText('Send Photos').click();
   await save('Restrict User');
   expect(await statusAfterSave()).toMatchObject({ status: { permissions: { can_send_photos: false, can_send_basic_messages: true } } });
-  expect(app.telegram.requests('setChatMemberStatus').at(-1)?.params).toMatchObject({ status: { permissions: { can_edit_tag: true } } });
+  expect(app.telegram.requests('setChatMemberStatus').at(-1)).toMatchObject({ status: { permissions: { can_edit_tag: true } } });
 
   await plain.nth(6).click({ button: 'right' });
   await app.page.getByRole('menuitem', { name: /admin/ }).click();

@@ -1,0 +1,35 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
+import { expect, it } from 'vitest';
+import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
+import { UserInfoSection } from './UserInfoSection';
+import { UserProfileContainer } from './UserProfileContainer';
+
+const bridge = scriptBridge();
+const person = (id: number, first_name: string) => ({ _: 'user', id, first_name, last_name: '' }) as Td.user;
+
+it.each([
+  [140, false],
+  [141, true],
+])('offers to unfold a bio of %i characters: %s', (length, isOffered) => {
+  renderInPage(<UserInfoSection bio={{ _: 'formattedText', text: 'a'.repeat(length), entities: [] }} />);
+  expect(screen.queryByRole('button', { name: 'More' }) !== null).toBe(isOffered);
+});
+
+it('drops a late answer about the user before, and saves the contact who is shown', async () => {
+  const late = deferred<Td.user>();
+  bridge.answerTelegram('getUser', ({ user_id }) => (user_id === 1 ? late.promise : person(2, 'Bea')));
+  bridge.answerTelegram('createPrivateChat', { _: 'chat', id: 2 });
+  bridge.answerTelegram('addContact', { _: 'ok' });
+  bridge.answer('entity:read', {});
+  const { rerender } = renderInPage(<UserProfileContainer user={person(1, 'Ada')} />);
+  rerender(<UserProfileContainer user={person(2, 'B')} />);
+  await screen.findByRole('heading', { name: 'Bea' });
+  await act(async () => late.resolve(person(1, 'Ada')));
+
+  fireEvent.click(screen.getByRole('button', { name: 'Add to Contacts' }));
+  fireEvent.change(screen.getByLabelText('Last Name'), { target: { value: 'Stone' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Done' }));
+  await screen.findByRole('button', { name: 'Edit Contact' });
+  expect(bridge.telegramCalls('addContact')).toMatchObject([{ user_id: 2, contact: { first_name: 'Bea', last_name: 'Stone' } }]);
+});

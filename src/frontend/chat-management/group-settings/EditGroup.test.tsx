@@ -15,7 +15,9 @@ const saveButton = () => screen.getByRole<HTMLButtonElement>('button', { name: '
 it.each(['groupType', 'permissions', 'topics', 'reactions', 'chatHistoryForNewMembers'] as const)(
   'cannot save %s before it was read, nor after the read failed',
   async (view) => {
-    renderInPage(<EditGroup chat={chat} capabilities={{ canInviteUsers: true }} defaultView={view} onClose={() => {}} />);
+    renderInPage(
+      <EditGroup chat={chat} capabilities={{ canInviteUsers: true }} defaultView={view} onClose={() => {}} />,
+    );
     expect(saveButton().disabled).toBe(true);
     await screen.findByRole('button', { name: 'Try again' });
     expect(saveButton().disabled).toBe(true);
@@ -24,7 +26,11 @@ it.each(['groupType', 'permissions', 'topics', 'reactions', 'chatHistoryForNewMe
 
 it("reads an administrator's title from the tag, and sends it only after the rights were accepted", async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  bridge.answerTelegram('getChatMember', { _: 'chatMember', tag: 'host', status: { _: 'chatMemberStatusAdministrator', rights: { can_manage_topics: true } } });
+  bridge.answerTelegram('getChatMember', {
+    _: 'chatMember',
+    tag: 'host',
+    status: { _: 'chatMemberStatusAdministrator', rights: { can_manage_topics: true } },
+  });
   bridge.answerTelegram('setChatMemberStatus', { error: 'RIGHT_FORBIDDEN' });
   bridge.answerTelegram('setChatMemberTag', { _: 'ok' });
   const onSave = vi.fn();
@@ -40,16 +46,28 @@ it("reads an administrator's title from the tag, and sends it only after the rig
   await waitFor(() => expect(saveButton().disabled).toBe(false));
   fireEvent.click(saveButton());
   await waitFor(() => expect(onSave).toHaveBeenCalledOnce());
-  expect(bridge.telegramCalls('setChatMemberStatus')[1]).toMatchObject({ status: { rights: { can_manage_topics: true } } });
+  expect(bridge.telegramCalls('setChatMemberStatus')[1]).toMatchObject({
+    status: { rights: { can_manage_topics: true } },
+  });
   expect(bridge.telegramCalls('setChatMemberTag')).toEqual([{ chat_id: -100, user_id: 7, tag: 'chair' }]);
 });
 
 it('puts the row back when an unban is refused', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
-  bridge.answerTelegram('searchChatMembers', { _: 'chatMembers', members: [{ member_id: { _: 'messageSenderUser', user_id: 7 } }] });
+  bridge.answerTelegram('searchChatMembers', {
+    _: 'chatMembers',
+    members: [{ member_id: { _: 'messageSenderUser', user_id: 7 } }],
+  });
   bridge.answer('entity:user', user);
   bridge.answerTelegram('setChatMemberStatus', { error: 'CHAT_ADMIN_REQUIRED' });
-  renderInPage(<EditGroup chat={chat} capabilities={{ canInviteUsers: true }} defaultView="removedUsers" onClose={() => {}} />);
+  renderInPage(
+    <EditGroup
+      chat={chat}
+      capabilities={{ canInviteUsers: true }}
+      defaultView="removedUsers"
+      onClose={() => {}}
+    />,
+  );
   fireEvent.click(await screen.findByRole('button', { name: 'Unban' }));
   expect(screen.queryByText('Ada Byron')).toBeNull();
   await screen.findByText('Ada Byron');
@@ -57,7 +75,11 @@ it('puts the row back when an unban is refused', async () => {
 
 it('keeps the custom reactions of a chat', () => {
   const custom = { _: 'reactionTypeCustomEmoji', custom_emoji_id: '5' } as const;
-  const current: Td.ChatAvailableReactions = { _: 'chatAvailableReactionsSome', reactions: [custom], max_reaction_count: 1 };
+  const current: Td.ChatAvailableReactions = {
+    _: 'chatAvailableReactionsSome',
+    reactions: [custom],
+    max_reaction_count: 1,
+  };
   expect(availableReactionsFor({ mode: 'some', selected: ['👍'] }, current)).toMatchObject({
     reactions: [{ emoji: '👍' }, custom],
     max_reaction_count: 2,

@@ -31,5 +31,7 @@ it('drops a late answer about the user before, and saves the contact who is show
   fireEvent.change(screen.getByLabelText('Last Name'), { target: { value: 'Stone' } });
   fireEvent.click(screen.getByRole('button', { name: 'Done' }));
   await screen.findByRole('button', { name: 'Edit Contact' });
-  expect(bridge.telegramCalls('addContact')).toMatchObject([{ user_id: 2, contact: { first_name: 'Bea', last_name: 'Stone' } }]);
+  expect(bridge.telegramCalls('addContact')).toMatchObject([
+    { user_id: 2, contact: { first_name: 'Bea', last_name: 'Stone' } },
+  ]);
 });

@@ -102,6 +102,11 @@ export function normalizeAutoDownloadSettings(value: unknown): AutoDownloadSetti
   };
 }
 
+/** What holds until the user has stored settings: Telegram's medium preset, without documents. */
+export function autoDownloadDefaultOf(presets: { medium: AutoDownloadSettings }): AutoDownloadSettings {
+  return { ...presets.medium, max_other_file_size: 0 };
+}
+
 // A Unix path, a network path, or a Windows path with its drive.
 const absolutePath = /^(?:\/|\\\\|[a-z]:[\\/])/i;
 

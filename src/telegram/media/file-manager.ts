@@ -5,6 +5,7 @@ import type { ShellContents } from '../../platform/shell';
 import { codedError } from '../../shared/coded-error';
 import { Epoch, SingleFlight } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
+import { type AutoDownloadSettings, autoDownloadDefaultOf } from '../../shared/preferences';
 import type { DownloadIntent, FileSnapshot } from '../../shared/telegram-files';
 import type { Loose, Td } from '../mirror';
 import { accountChanged, PageService, requestsOfAccount } from '../page-service';
@@ -56,6 +57,7 @@ export class TelegramFileManager extends PageService {
   private readonly watchesOf = new Map<number, Set<FileWatch>>();
   private readonly reads = new SingleFlight<number, Td.file | null>();
   private readonly downloads = new SingleFlight<string, Td.file>();
+  private preset: Promise<AutoDownloadSettings | null> | null = null;
 
   constructor(private readonly options: TelegramFileManagerOptions) {
     super();
@@ -67,6 +69,7 @@ export class TelegramFileManager extends PageService {
     this.epoch.raise();
     this.watches.clear();
     this.snapshots.clear();
+    this.preset = null;
     this.reads.forget();
     this.downloads.forget();
   }
@@ -152,20 +155,32 @@ export class TelegramFileManager extends PageService {
   }
 
   /** Whether the file may be downloaded unasked. */
-  allowed(intent: DownloadIntent, file: Pick<Td.file, 'size' | 'expected_size'>): boolean {
+  async allowed(intent: DownloadIntent, file: Pick<Td.file, 'size' | 'expected_size'>): Promise<boolean> {
     if (intent === 'manual' || intent === 'auto') return intent === 'auto';
-    const settings = this.options.dataStorage.getPreferences().cachedAutoDownloadSettings;
-    if (!settings) return true;
+    const settings =
+      this.options.dataStorage.getPreferences().cachedAutoDownloadSettings ?? (await this.readPreset());
+    if (!settings) return false;
     const limit = settings[sizeLimits.get(intent) ?? 'max_other_file_size'];
     return settings.is_auto_download_enabled && limit > 0 && (file.size || file.expected_size || 0) <= limit;
+  }
+
+  /** The default that the settings screen shows; null when Telegram does not tell. */
+  private readPreset(): Promise<AutoDownloadSettings | null> {
+    this.preset ??= this.send('getAutoDownloadSettingsPresets', {})
+      .then(autoDownloadDefaultOf)
+      .catch(() => {
+        this.preset = null; // the next file asks again
+        return null;
+      });
+    return this.preset;
   }
 
   private async serve(watch: FileWatch): Promise<void> {
     const snapshot = this.snapshots.get(watch.fileId);
     if (snapshot) watch.emit(snapshot);
     const file = await this.read(watch.fileId);
-    const isWatched = this.watchesOf.get(watch.fileId)?.has(watch);
-    if (!file || !isWatched || isComplete(file) || !this.allowed(watch.intent, file)) return;
+    if (!file || isComplete(file) || !(await this.allowed(watch.intent, file))) return;
+    if (!this.watchesOf.get(watch.fileId)?.has(watch)) return;
     await this.download(watch.fileId).catch(() => {}); // the snapshot tells of the failure
   }
 

@@ -13,6 +13,10 @@ import { TelegramFileManager } from '.';
 let page: TestPage;
 beforeEach(async () => {
   page = await createTestPage();
+  page.telegram.answers.getAutoDownloadSettingsPresets = () => ({
+    _: 'autoDownloadSettingsPresets',
+    medium: normalizeAutoDownloadSettings({ max_photo_file_size: 1000, max_other_file_size: 1000 }),
+  });
 });
 afterEach(() => page.dispose());
 
@@ -188,7 +192,9 @@ describe('unasked downloads', () => {
 
   it.each([
     ['manual', 1, null, false],
-    ['photo', 90 * MB, null, true],
+    ['photo', 1000, null, true],
+    ['photo', 90 * MB, null, false],
+    ['other', 1, null, false],
     ['photo', 5 * MB, limits, true],
     ['photo', 5 * MB + 1, limits, false],
     ['animation', 9 * MB, limits, true],
@@ -215,7 +221,9 @@ describe('unasked downloads', () => {
     await watch(7, 'other');
     await settled();
     expect(telegram.sent('downloadFile')).toEqual([]);
-    dataStorage.setPreferences({ cachedAutoDownloadSettings: null });
+    dataStorage.setPreferences({
+      cachedAutoDownloadSettings: normalizeAutoDownloadSettings({ max_other_file_size: MB }),
+    });
     await settled();
     expect(telegram.sent('downloadFile')).toEqual([
       { _: 'downloadFile', file_id: 7, priority: 2, offset: 0, limit: 0, synchronous: false },

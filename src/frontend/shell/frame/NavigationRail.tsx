@@ -6,6 +6,7 @@ import { navigate, paths } from '../../foundation/routes';
 import { useAuth } from '../../foundation/session';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
+import { useRecoveryEmailSettingsBadge } from '../../settings/recovery-badge';
 import { useFolderUnreadCounts } from '../../telegram/data';
 import { NavigationRibbon } from './NavigationRibbon';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem } from './navigationSlots';
@@ -18,6 +19,7 @@ export function NavigationRail() {
   const { signOut } = useAuth();
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const unread = useFolderUnreadCounts().categories.all;
+  const needsRecoveryEmail = useRecoveryEmailSettingsBadge();
   const [isConfirming, setIsConfirming] = useState(false);
 
   const topItems: NavigationItem[] = [
@@ -34,6 +36,7 @@ export function NavigationRail() {
       key: 'settings',
       title: 'Settings',
       icon: <Settings />,
+      warningBadge: needsRecoveryEmail,
       isActive: pathname.startsWith(paths.settings),
       ...leadingTo(paths.settings),
     },

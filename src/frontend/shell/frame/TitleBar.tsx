@@ -1,5 +1,7 @@
+import { isProductionChannel } from '../../foundation/config';
 import { useTelegramReadyStore } from '../../telegram/data';
 import { FeedbackButton } from './FeedbackButton';
+import { HelpMenu } from './HelpMenu';
 import { OperationReportsButton } from './OperationReportsButton';
 import styles from './TitleBar.module.css';
 
@@ -14,6 +16,7 @@ export function TitleBar() {
       <div className={styles.group}>
         <FeedbackButton />
         {telegramReady && <OperationReportsButton />}
+        {!isProductionChannel && <HelpMenu />}
       </div>
     </header>
   );

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { AnswerOf } from '../../../core/bridge/contract';
 import { openNotifiedChat } from '../../foundation/routes';
+import { playNotificationTone } from '../../settings/tones';
 
 type Click = AnswerOf<'notifications:consumePendingOpenChat'>;
 
@@ -16,6 +17,7 @@ export function NotificationClickRouter() {
       if (click) openNotifiedChat(click.chatId);
     };
     const unsubscribe = notifications.onOpenChat(open);
+    const unsubscribeTones = notifications.onPlayTone(({ tone }) => playNotificationTone(tone));
     notifications.setRouterReady(true);
 
     pendingClick.current ??= notifications.consumePendingOpenChat().catch((error: unknown) => {
@@ -32,6 +34,7 @@ export function NotificationClickRouter() {
       isDisposed = true;
       notifications.setRouterReady(false);
       unsubscribe();
+      unsubscribeTones();
     };
   }, []);
   return null;

@@ -7,7 +7,7 @@ export const MainChatView = lazyScreen(async () => (await import('../../chats/sc
 
 export const OrganizationDashboard = blankScreen;
 
-export const SettingsScreen = blankScreen;
+export const SettingsScreen = lazyScreen(async () => (await import('../../settings/screen')).SettingsScreen);
 
 export const AppsScreen = lazyScreen(async () => (await import('../apps')).AppsScreen);
 

@@ -1,0 +1,2 @@
+/** Handing logs and diagnostics to support. */
+export { useDiagnosticsActions } from './useDiagnosticsActions';

@@ -1,0 +1,152 @@
+import { useState } from 'react';
+import { useAsyncAction, useFollow } from '../../../foundation/kit';
+import {
+  confirmRecoveryEmail,
+  emitRecoveryEmailStatus,
+  isValidEmail,
+  normalizeEmail,
+  type RecoveryEmailStatus,
+  removeRecoveryEmail,
+  updateRecoveryEmail,
+  useRecoveryEmailStore,
+} from '../../../foundation/session';
+import { Alert, Badge, Button, FieldInput, SettingsCard } from '../../../foundation/ui';
+import styles from '../common/sections.module.css';
+import { INVALID_EMAIL, recoveryEmailErrorText } from './errorTexts';
+
+interface Step {
+  work(): Promise<void>;
+  /** What is known of the address once the work has succeeded. */
+  outcome?: [RecoveryEmailStatus, string?];
+  success: string;
+  failure?: string;
+}
+
+export function RecoveryEmailSection() {
+  const { email, isVerified, isLoaded, load, setRecoveryEmailStatus } = useRecoveryEmailStore();
+  const loading = useFollow('email', { read: load });
+  const [typed, setTyped] = useState<string | null>(null);
+  const [code, setCode] = useState('');
+  const [notice, setNotice] = useState<{ severity: 'success' | 'error'; text: string } | null>(null);
+  const address = normalizeEmail(typed ?? email);
+  const isSaved = email !== '' && address === email;
+  const isPending = email !== '' && !isVerified;
+
+  const step = useAsyncAction(async ({ work, outcome, success, failure }: Step) => {
+    setNotice(null);
+    try {
+      await work();
+    } catch (error) {
+      return setNotice({ severity: 'error', text: recoveryEmailErrorText(error, failure) });
+    }
+    if (outcome) {
+      setRecoveryEmailStatus(...outcome);
+      emitRecoveryEmailStatus(...outcome);
+      setTyped(null);
+      setCode('');
+    }
+    setNotice({ severity: 'success', text: success });
+  });
+  const busy = step.busy || !isLoaded;
+  const save = () =>
+    isValidEmail(address)
+      ? step.run({
+          work: () => updateRecoveryEmail(address),
+          outcome: ['pending', address],
+          success: 'Verification code sent. Check your recovery email.',
+        })
+      : setNotice({ severity: 'error', text: INVALID_EMAIL });
+  const verify = () =>
+    step.run({
+      work: () => confirmRecoveryEmail(code),
+      outcome: ['verified', email],
+      success: 'Recovery email verified.',
+      failure: 'Could not verify this email.',
+    });
+  const resend = () =>
+    step.run({
+      work: () => updateRecoveryEmail(email),
+      success: 'Verification code resent.',
+      failure: 'Could not resend the verification code.',
+    });
+  const remove = () =>
+    step.run({
+      work: removeRecoveryEmail,
+      outcome: ['none'],
+      success: 'Recovery email removed.',
+      failure: 'Could not remove recovery email.',
+    });
+  const field = (value: string, set: (text: string) => void) => ({
+    value,
+    disabled: busy,
+    fullWidth: true,
+    containerClassName: styles.grow,
+    onChange({ target }: { target: HTMLInputElement }) {
+      set(target.value);
+      setNotice(null);
+    },
+  });
+  const status = isVerified ? 'Verified' : 'Not verified';
+
+  return (
+    <SettingsCard title="Password recovery email" padded>
+      {isLoaded && !isVerified && (
+        <Alert severity="warning">
+          <strong>{email ? 'Verify your recovery email' : 'Add a recovery email'}</strong>
+          <p>Password recovery requires a verified email address.</p>
+        </Alert>
+      )}
+      <div className={styles.line}>
+        <div className={styles.grow}>
+          Recovery email
+          <p className={styles.note}>Used only for password recovery.</p>
+        </div>
+        <Badge variant={isVerified ? 'success' : 'neutral'}>
+          {isLoaded ? (email ? status : 'Not set') : 'Loading'}
+        </Badge>
+      </div>
+      <div className={styles.line}>
+        <FieldInput
+          type="email"
+          aria-label="Recovery email"
+          placeholder="you@example.com"
+          {...field(typed ?? email, setTyped)}
+        />
+        <Button disabled={busy || !address || isSaved} onClick={save}>
+          {isSaved ? 'Saved' : 'Save'}
+        </Button>
+      </div>
+      {isPending && (
+        <div className={styles.line}>
+          <FieldInput
+            inputMode="numeric"
+            aria-label="Verification code"
+            placeholder="Verification code"
+            {...field(code, setCode)}
+          />
+          <Button disabled={busy || !code.trim()} onClick={verify}>
+            Verify
+          </Button>
+        </div>
+      )}
+      {email && (
+        <div className={styles.line}>
+          {isPending && (
+            <Button size="sm" variant="tertiary" disabled={busy} onClick={resend}>
+              Resend code
+            </Button>
+          )}
+          <Button size="sm" variant="tertiary" disabled={busy} onClick={remove}>
+            Remove email
+          </Button>
+        </div>
+      )}
+      {notice && <Alert severity={notice.severity}>{notice.text}</Alert>}
+      {!isLoaded && loading.error !== undefined && (
+        <Alert severity="error">
+          {recoveryEmailErrorText(loading.error, 'Could not load recovery email.')}
+        </Alert>
+      )}
+    </SettingsCard>
+  );
+}

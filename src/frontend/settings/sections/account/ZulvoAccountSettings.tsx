@@ -1,0 +1,5 @@
+import { RecoveryEmailSection } from './RecoveryEmailSection';
+
+export function ZulvoAccountSettings() {
+  return <RecoveryEmailSection />;
+}

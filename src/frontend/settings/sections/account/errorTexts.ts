@@ -1,0 +1,28 @@
+import { errorMessage, errorName } from '../../../../shared/error-text';
+
+export const INVALID_EMAIL = 'Enter a valid email address.';
+
+/** The first match wins. */
+const RECOVERY_EMAIL_ERRORS: readonly [RegExp, string][] = [
+  [/network|failed to fetch/i, 'Network error. Check your connection and try again.'],
+  [
+    /CodeMismatchException|code mismatch|invalid verification code/i,
+    'That verification code is incorrect. Please try again.',
+  ],
+  [/expired/i, 'That verification code expired. Request a new code and try again.'],
+  [
+    /LimitExceededException|TooManyRequestsException/,
+    'Attempt limit exceeded. Wait a few minutes and try again.',
+  ],
+  [/AliasExistsException/, 'That email is already used by another Zulvo account.'],
+  [/InvalidParameterException/, INVALID_EMAIL],
+];
+
+export function recoveryEmailErrorText(
+  error: unknown,
+  fallback = 'Recovery email update failed. Try again.',
+): string {
+  // The identity library gives the kind of a refusal as the error's name.
+  const text = `${errorName(error)} ${errorMessage(error)}`;
+  return RECOVERY_EMAIL_ERRORS.find(([pattern]) => pattern.test(text))?.[1] ?? fallback;
+}

@@ -1,0 +1,57 @@
+import { useState } from 'react';
+import { useAsyncAction } from '../../../foundation/kit';
+import { Dialog, RadioGroup, type RadioOption } from '../../../foundation/ui';
+import { logged, SAVE_FAILED } from './reading';
+
+interface DurationPickerProps<Value> {
+  isOpen: boolean;
+  title: string;
+  description: string;
+  options: readonly RadioOption<Value>[];
+  currentValue: Value;
+  saveLabel?: string;
+  onClose(): void;
+  /** A failure keeps the dialog open. */
+  onSave(value: Value): Promise<unknown>;
+  onSelect?(value: Value): void;
+}
+
+/** Chooses one value from a short list. */
+export function DurationPicker<Value extends string | number>(props: DurationPickerProps<Value>) {
+  return props.isOpen ? <OpenPicker {...props} /> : null;
+}
+
+function OpenPicker<Value extends string | number>(props: DurationPickerProps<Value>) {
+  const { title, currentValue, onClose } = props;
+  const [choice, setChoice] = useState({ over: currentValue, value: currentValue });
+  const chosen = choice.over === currentValue ? choice.value : currentValue;
+  const save = useAsyncAction(() => logged('DurationPicker: save failed', props.onSave(chosen)), {
+    describeError: SAVE_FAILED,
+    onSuccess: onClose,
+  });
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title={title}
+      description={props.description}
+      onClose={onClose}
+      onSubmit={save.run}
+      submitLabel={props.saveLabel}
+      busyLabel="Saving..."
+      busy={save.busy}
+      error={save.error}
+    >
+      <RadioGroup
+        aria-label={title}
+        options={props.options}
+        value={chosen}
+        disabled={save.busy}
+        onChange={(value) => {
+          setChoice({ over: currentValue, value });
+          props.onSelect?.(value);
+        }}
+      />
+    </Dialog>
+  );
+}

@@ -1,0 +1,21 @@
+import { formatCount } from '../../../foundation/format';
+
+const HOUR_SECONDS = 3600;
+const DAY_SECONDS = 86_400;
+const UNIT_DAYS = { year: 365, month: 30, week: 7, day: 1 };
+
+/** In the first of the units that fits, else in days. */
+function formatDays(days: number, units: readonly (keyof typeof UNIT_DAYS)[]): string {
+  const unit = units.find((candidate) => days >= UNIT_DAYS[candidate]) ?? 'day';
+  return formatCount(Math.round(days / UNIT_DAYS[unit]), unit);
+}
+
+export const formatTtlDays = (days: number) => formatDays(days, ['year', 'month']);
+
+export const formatAccountTtl = (days: number) => (days > 0 ? formatDays(days, ['month']) : '');
+
+export function formatDurationLabel(seconds: number): string {
+  if (seconds <= 0) return 'Off';
+  if (seconds < DAY_SECONDS) return formatCount(Math.round(seconds / HOUR_SECONDS), 'hour');
+  return formatDays(Math.floor(seconds / DAY_SECONDS), ['year', 'month', 'week']);
+}

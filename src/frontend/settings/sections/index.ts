@@ -1,0 +1,11 @@
+/** The sections of the settings page. Each reads what it shows when it is opened. */
+export { AppearanceSettings } from './AppearanceSettings';
+export { ZulvoAccountSettings } from './account/ZulvoAccountSettings';
+export { ChatFoldersSettings } from './ChatFoldersSettings';
+export { DataStorageSettings } from './data/DataStorageSettings';
+export { GeneralSettings } from './GeneralSettings';
+export { NotificationsSettings } from './notifications/NotificationsSettings';
+export { PrivacySettings } from './privacy/PrivacySettings';
+export { ProfileSettings } from './profile/ProfileSettings';
+export { SupportSettings } from './SupportSettings';
+export { ActiveSessionsSettings } from './sessions/ActiveSessionsSettings';

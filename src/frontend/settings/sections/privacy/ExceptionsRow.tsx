@@ -1,0 +1,87 @@
+import { useMemo, useState } from 'react';
+import { Virtuoso } from 'react-virtuoso';
+import { AvatarTelegram } from '../../../foundation/avatars';
+import { formatCount } from '../../../foundation/format';
+import { Check } from '../../../foundation/icons';
+import { Dialog, MemberRow, SearchBar, SettingsRow } from '../../../foundation/ui';
+import { ListStatus } from '../common/ListStatus';
+import { nameOf } from '../common/names';
+import { useReading } from '../common/reading';
+import styles from '../common/sections.module.css';
+import { readContacts } from './requests';
+
+interface Selection {
+  title: string;
+  selectedIds: number[];
+  onSaved(ids: number[]): void;
+}
+
+/** Counts the users to whom a setting does not apply, and opens their choice. */
+export function ExceptionsRow({ disabled, ...selection }: Selection & { disabled: boolean }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const count = selection.selectedIds.length;
+  return (
+    <>
+      <SettingsRow
+        label={`${selection.title}...`}
+        value={count ? formatCount(count, 'user') : 'None'}
+        disabled={disabled}
+        onClick={() => setIsOpen(true)}
+      />
+      {isOpen && <ContactSelectorDialog {...selection} onClose={() => setIsOpen(false)} />}
+    </>
+  );
+}
+
+function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selection & { onClose(): void }) {
+  const contacts = useReading('ContactSelectorDialog: load failed', readContacts);
+  const [opening] = useState(() => new Set(selectedIds));
+  const [selected, setSelected] = useState(opening);
+  const [query, setQuery] = useState('');
+  const rows = useMemo(() => {
+    const wanted = query.trim().toLowerCase();
+    return (contacts.value ?? [])
+      .filter((user) => nameOf(user).toLowerCase().includes(wanted))
+      .sort((a, b) => Number(opening.has(b.id)) - Number(opening.has(a.id)));
+  }, [contacts.value, query, opening]);
+
+  function toggle(id: number): void {
+    const next = new Set(selected);
+    if (!next.delete(id)) next.add(id);
+    setSelected(next);
+  }
+  function save(): void {
+    onSaved([...selected]);
+    onClose();
+  }
+
+  return (
+    <Dialog
+      isOpen
+      tall
+      title={title}
+      onClose={onClose}
+      onSubmit={save}
+      submitLabel={`Save (${selected.size})`}
+      error={contacts.error ? 'Failed to load contacts.' : null}
+    >
+      <SearchBar fullWidth placeholder="Search contacts" value={query} onSearch={setQuery} />
+      <ListStatus reading={contacts} isEmpty={rows.length === 0} emptyText="No contacts." />
+      <Virtuoso
+        className={styles.fill}
+        data={rows}
+        computeItemKey={(_, user) => user.id}
+        itemContent={(_, user) => (
+          <MemberRow
+            avatar={<AvatarTelegram user={user} size={36} />}
+            name={nameOf(user) || 'User'}
+            selected={selected.has(user.id)}
+            onClick={() => toggle(user.id)}
+          >
+            {selected.has(user.id) && <Check size={18} className={styles.accent} />}
+          </MemberRow>
+        )}
+      />
+    </Dialog>
+  );
+}

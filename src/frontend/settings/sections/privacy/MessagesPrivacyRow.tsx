@@ -1,0 +1,135 @@
+import { useState } from 'react';
+import { useAsyncAction } from '../../../foundation/kit';
+import { Button, Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
+import { usePremiumPromptStore } from '../../../telegram/preferences';
+import { logged, SAVE_FAILED, showKnown, useReading } from '../common/reading';
+import { ExceptionsRow } from './ExceptionsRow';
+import {
+  type MessagesPrivacyState,
+  messagesPrivacySummary,
+  readMessagesPrivacy,
+  saveMessagesPrivacy,
+} from './messagesPrivacy';
+import { exceptedUserIds } from './privacyRules';
+import { useRules } from './useRules';
+
+const DEFAULT_PAID_MESSAGE_STAR_COUNT = 10;
+
+const NEW_CHAT_PRIVACY_OPTIONS = [
+  { value: 'everybody', label: 'Everybody' },
+  { value: 'contacts', label: 'My Contacts and Premium Users' },
+  { value: 'charge', label: 'Charge for Messages' },
+] as const;
+
+export function MessagesPrivacyRow() {
+  const privacy = useReading('PrivacySettings: loadAll failed', readMessagesPrivacy);
+  const unpaid = useRules('userPrivacySettingAllowUnpaidMessages');
+  const [isOpen, setIsOpen] = useState(false);
+  async function takeSaved(state: MessagesPrivacyState): Promise<void> {
+    privacy.set(state);
+    await unpaid.refresh();
+  }
+  return (
+    <>
+      <SettingsRow
+        label="Messages"
+        value={showKnown(privacy.value, messagesPrivacySummary)}
+        disabled={!privacy.value || !unpaid.value}
+        onClick={() => setIsOpen(true)}
+      />
+      {isOpen && privacy.value && unpaid.value && (
+        <MessagesPrivacyDialog
+          initialState={privacy.value}
+          allowedUserIds={exceptedUserIds(unpaid.value, 'Allow')}
+          onSaved={takeSaved}
+          onClose={() => setIsOpen(false)}
+        />
+      )}
+    </>
+  );
+}
+
+interface MessagesPrivacyDialogProps {
+  initialState: MessagesPrivacyState;
+  allowedUserIds: number[];
+  onSaved(state: MessagesPrivacyState): Promise<void>;
+  onClose(): void;
+}
+
+function MessagesPrivacyDialog({
+  initialState,
+  allowedUserIds,
+  onSaved,
+  onClose,
+}: MessagesPrivacyDialogProps) {
+  const { starMax, eligibility } = initialState;
+  const [choice, setChoice] = useState(initialState.choice);
+  const [stars, setStars] = useState(
+    Math.min(starMax, Math.max(1, initialState.starCount || DEFAULT_PAID_MESSAGE_STAR_COUNT)),
+  );
+  const [allowed, setAllowed] = useState(allowedUserIds);
+  const save = useAsyncAction(
+    async () => {
+      const state = { ...initialState, choice, starCount: choice === 'charge' ? stars : 0 };
+      await logged('MessagesPrivacyDialog: save failed', saveMessagesPrivacy(state, allowed));
+      await onSaved(state);
+    },
+    { describeError: SAVE_FAILED, onSuccess: onClose },
+  );
+  const submit = () =>
+    eligibility[choice] ? save.run() : usePremiumPromptStore.getState().show('messagePrivacy');
+
+  return (
+    <Dialog
+      isOpen
+      title="Messages"
+      description="Who can send you messages"
+      onClose={onClose}
+      onSubmit={submit}
+      busyLabel="Saving..."
+      busy={save.busy}
+      error={save.error}
+    >
+      <RadioGroup
+        aria-label="Who can message you"
+        options={NEW_CHAT_PRIVACY_OPTIONS}
+        value={choice}
+        disabled={save.busy}
+        onChange={setChoice}
+      />
+      {choice !== 'everybody' && (
+        <SettingsCard footnote="These users can always message you for free, ignoring the setting above.">
+          {choice === 'charge' && (
+            <SettingsRow label="Stars per message">
+              <Button
+                size="sm"
+                variant="secondary"
+                aria-label="Decrease stars"
+                disabled={save.busy || stars <= 1}
+                onClick={() => setStars(stars - 1)}
+              >
+                −
+              </Button>
+              <output>{stars}</output>
+              <Button
+                size="sm"
+                variant="secondary"
+                aria-label="Increase stars"
+                disabled={save.busy || stars >= starMax}
+                onClick={() => setStars(stars + 1)}
+              >
+                +
+              </Button>
+            </SettingsRow>
+          )}
+          <ExceptionsRow
+            title="Always Allow"
+            selectedIds={allowed}
+            disabled={save.busy}
+            onSaved={setAllowed}
+          />
+        </SettingsCard>
+      )}
+    </Dialog>
+  );
+}

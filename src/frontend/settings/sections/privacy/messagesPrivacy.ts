@@ -1,0 +1,53 @@
+import { invokeOrThrow, workflow } from '../../../telegram/data';
+import { loadPremiumOption } from '../../../telegram/preferences';
+import { readFlag } from './requests';
+
+const PAID_MESSAGE_STAR_COUNT_MAX_FALLBACK = 10_000;
+
+export type MessagesPrivacyChoice = 'everybody' | 'contacts' | 'charge';
+
+/** Who may start a chat with the user. */
+export interface MessagesPrivacyState {
+  choice: MessagesPrivacyChoice;
+  /** For each message; 0 unless the choice is to charge. */
+  starCount: number;
+  starMax: number;
+  /** Which choices Telegram allows this account. */
+  eligibility: Record<MessagesPrivacyChoice, boolean>;
+}
+
+export async function readMessagesPrivacy(): Promise<MessagesPrivacyState> {
+  const [settings, contacts, charge, starMax] = await Promise.all([
+    invokeOrThrow('getNewChatPrivacySettings'),
+    readFlag('can_set_new_chat_privacy_settings'),
+    readFlag('can_enable_paid_messages'),
+    loadPremiumOption('paid_message_star_count_max'),
+  ]);
+  const starCount = settings.incoming_paid_message_star_count;
+  const unpaidChoice = settings.allow_new_chats_from_unknown_users ? 'everybody' : 'contacts';
+  return {
+    choice: starCount > 0 ? 'charge' : unpaidChoice,
+    starCount,
+    starMax: starMax ?? PAID_MESSAGE_STAR_COUNT_MAX_FALLBACK,
+    eligibility: { everybody: true, contacts, charge },
+  };
+}
+
+export const messagesPrivacySummary = ({ choice, starCount }: MessagesPrivacyState) =>
+  ({ everybody: 'Everybody', contacts: 'My Contacts & Premium', charge: `⭐ ${starCount}` })[choice];
+
+/** While everybody may write, Telegram's list of those who write for free is left as it is. */
+export function saveMessagesPrivacy({ choice, starCount }: MessagesPrivacyState, allowedUserIds: number[]) {
+  const rules =
+    allowedUserIds.length > 0
+      ? [{ _: 'userPrivacySettingRuleAllowUsers', user_ids: allowedUserIds } as const]
+      : [];
+  return workflow('messagePrivacy', {
+    settings: {
+      _: 'newChatPrivacySettings',
+      allow_new_chats_from_unknown_users: choice !== 'contacts',
+      incoming_paid_message_star_count: starCount,
+    },
+    ...(choice !== 'everybody' && { rules: { _: 'userPrivacySettingRules', rules } }),
+  });
+}

@@ -1,0 +1,13 @@
+import { useTelegramUpdate } from '../../../telegram/data';
+import { useReading } from '../common/reading';
+import type { PrivacyKey } from './privacyRules';
+import { readRules } from './requests';
+
+/** The rules of one privacy key, following changes made elsewhere. */
+export function useRules(key: PrivacyKey) {
+  const reading = useReading(`getUserPrivacySettingRules ${key} failed`, () => readRules(key));
+  useTelegramUpdate('updateUserPrivacySettingRules', 'all', ({ setting, rules }) => {
+    if (setting._ === key) reading.set(rules);
+  });
+  return reading;
+}

@@ -1,0 +1,59 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useAsyncAction } from '../../../foundation/kit';
+import { useAccentColorsStore } from '../../../foundation/stores';
+import { classNames, Dialog, SettingsRow } from '../../../foundation/ui';
+import { accentBackground, accentColorOf, accentColorsOf } from '../../../telegram/preferences';
+import { nameOf } from '../common/names';
+import { logged, SAVE_FAILED } from '../common/reading';
+import common from '../common/sections.module.css';
+import styles from './profile.module.css';
+import { saveNameColor } from './requests';
+
+const BUILT_IN_COLOR_IDS = [0, 1, 2, 3, 4, 5, 6];
+
+export function NameProfileColorSettings({ user }: { user: Td.user }) {
+  const { nameColors, availableNameColorIds } = useAccentColorsStore();
+  const [isOpen, setIsOpen] = useState(false);
+  const save = useAsyncAction(
+    (id: number) => logged('NameProfileColorSettings: setAccentColor failed', saveNameColor(user, id)),
+    { describeError: SAVE_FAILED },
+  );
+  const fillOf = (id: number) => ({ background: accentBackground(accentColorsOf(nameColors, id)) });
+  const name = (
+    <bdi style={{ color: accentColorOf(nameColors, user.accent_color_id) }}>{nameOf(user) || 'You'}</bdi>
+  );
+  return (
+    <>
+      <SettingsRow label="Your name color" value={name} onClick={() => setIsOpen(true)}>
+        <span className={common.dot} style={fillOf(user.accent_color_id)} />
+      </SettingsRow>
+      <Dialog
+        isOpen={isOpen}
+        title="Name Color"
+        description="Choose your name color"
+        error={save.error}
+        onClose={() => setIsOpen(false)}
+      >
+        <div className={styles.name}>{name}</div>
+        <div className={classNames(common.line, common.wrapping)}>
+          {(availableNameColorIds.length > 0 ? availableNameColorIds : BUILT_IN_COLOR_IDS).map((id) => (
+            <button
+              key={id}
+              type="button"
+              className={styles.swatch}
+              style={fillOf(id)}
+              aria-label={`Name color ${id}`}
+              aria-pressed={id === user.accent_color_id}
+              disabled={!user.is_premium}
+              onClick={() => id !== user.accent_color_id && save.run(id)}
+            />
+          ))}
+        </div>
+        <p className={common.note}>
+          This color will be used for your name, the links you send, and replies to your messages.
+        </p>
+      </Dialog>
+    </>
+  );
+}

@@ -1,0 +1,190 @@
+import { useRef, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../../foundation/avatars';
+import { EditPhoto } from '../../../foundation/icons';
+import { useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
+import { navigate, settingsPath } from '../../../foundation/routes';
+import { useUserStore } from '../../../foundation/stores';
+import {
+  Alert,
+  EmptyState,
+  FieldInput,
+  IconButton,
+  SettingsCard,
+  SettingsRow,
+  TextArea,
+} from '../../../foundation/ui';
+import { lookupChat, lookupUserFullInfo, useTelegramUpdate } from '../../../telegram/data';
+import { formatPhoneInternational } from '../../../telegram/phone';
+import { usePremiumLimit, usePremiumPromptStore } from '../../../telegram/preferences';
+import { nameOf } from '../common/names';
+import { logFailure, logged, showKnown, UNKNOWN, useReading } from '../common/reading';
+import common from '../common/sections.module.css';
+import { BirthdayDialog, formatBirthday } from './BirthdayDialog';
+import { NameProfileColorSettings } from './NameProfileColorSettings';
+import { PersonalChannelDialog } from './PersonalChannelDialog';
+import styles from './profile.module.css';
+import { saveBio, uploadPhoto } from './requests';
+import { useNameFields } from './useNameFields';
+
+const detailsOf = (info: Td.userFullInfo) => ({
+  bio: info.bio?.text ?? '',
+  birthdate: info.birthdate,
+  channelId: info.personal_chat_id,
+});
+
+export function ProfileSettings() {
+  const user = useUserStore((state) => state.user);
+  return user ? <Profile key={user.id} user={user} /> : <EmptyState title="Loading profile..." />;
+}
+
+function Profile({ user }: { user: Td.user }) {
+  const { names, bind } = useNameFields(user);
+  const [dialog, setDialog] = useState<'birthday' | 'channel' | null>(null);
+  const { value: details, set } = useReading('ProfileSettings: failed to load user full info', async () =>
+    detailsOf(await lookupUserFullInfo(user.id)),
+  );
+  useTelegramUpdate('updateUserFullInfo', { userId: user.id }, (update) =>
+    set(detailsOf(update.user_full_info)),
+  );
+  const latest = useLatest(details);
+  const change = (fields: Partial<typeof details>) => latest.current && set({ ...latest.current, ...fields });
+  const channelId = details?.channelId ?? 0;
+  const channel = useFollow(channelId || null, {
+    read: () => logged('ProfileSettings: failed to load personal chat', lookupChat(channelId)),
+  });
+  const username = user.usernames?.active_usernames[0];
+  const close = () => setDialog(null);
+
+  return (
+    <>
+      <Identity user={user} name={nameOf(names) || 'You'} />
+      <SettingsCard padded>
+        <div className={styles.names}>
+          <FieldInput fullWidth label="First name" placeholder="Set a first name" {...bind('first_name')} />
+          <FieldInput fullWidth label="Last name" placeholder="Set a last name" {...bind('last_name')} />
+        </div>
+        <BioField saved={details?.bio} onSaved={(bio) => change({ bio })} />
+      </SettingsCard>
+      <SettingsCard footnote="Username lets people contact you on Telegram without needing your phone number.">
+        <SettingsRow
+          label="Phone number"
+          value={user.phone_number ? formatPhoneInternational(user.phone_number) : UNKNOWN}
+        />
+        <SettingsRow label="Username" value={username ? `@${username}` : UNKNOWN} />
+      </SettingsCard>
+      <SettingsCard
+        footnote={
+          <>
+            Only your contacts can see your birthday.{' '}
+            <button type="button" className={common.accent} onClick={() => navigate(settingsPath('privacy'))}>
+              {'Change >'}
+            </button>
+          </>
+        }
+      >
+        <SettingsRow
+          label="Personal channel"
+          value={showKnown(details, () => (channelId ? (channel.value?.title ?? UNKNOWN) : 'Add'))}
+          disabled={!details}
+          onClick={() => setDialog('channel')}
+        />
+        <NameProfileColorSettings user={user} />
+        <SettingsRow
+          label="Birthday"
+          value={showKnown(details, ({ birthdate }) => (birthdate ? formatBirthday(birthdate) : 'Add'))}
+          disabled={!details}
+          onClick={() => setDialog('birthday')}
+        />
+      </SettingsCard>
+      {dialog === 'birthday' && (
+        <BirthdayDialog
+          initial={details?.birthdate}
+          onSaved={(birthdate) => change({ birthdate })}
+          onClose={close}
+        />
+      )}
+      {dialog === 'channel' && (
+        <PersonalChannelDialog
+          currentChatId={channelId}
+          onSaved={(id) => change({ channelId: id })}
+          onClose={close}
+        />
+      )}
+    </>
+  );
+}
+
+function Identity({ user, name }: { user: Td.user; name: string }) {
+  const chooser = useRef<HTMLInputElement>(null);
+  const upload = useAsyncAction(
+    (file: File) => logged('ProfileSettings: setProfilePhoto failed', uploadPhoto(file)),
+    { describeError: 'Failed to upload photo.' },
+  );
+  return (
+    <div className={common.hero}>
+      <div className={styles.photo}>
+        <AvatarTelegram user={user} size={128} />
+        <IconButton
+          aria-label="Change photo"
+          className={styles.camera}
+          disabled={upload.busy}
+          onClick={() => chooser.current?.click()}
+        >
+          <EditPhoto size={18} />
+        </IconButton>
+      </div>
+      <input
+        ref={chooser}
+        hidden
+        type="file"
+        accept="image/jpeg,image/jpg,image/png"
+        onChange={({ target }) => {
+          const file = target.files?.[0];
+          target.value = ''; // so that the same file can be chosen again
+          if (file) upload.run(file);
+        }}
+      />
+      <bdi className={styles.name}>{name}</bdi>
+      <span className={common.accent}>{upload.busy ? 'Uploading photo…' : 'online'}</span>
+      {upload.error && <Alert severity="error">{upload.error}</Alert>}
+    </div>
+  );
+}
+
+function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: string): void }) {
+  const { max, isPremium } = usePremiumLimit('bio');
+  const [typed, setTyped] = useState<string | null>(null);
+  const text = typed ?? saved ?? '';
+
+  function type(value: string): void {
+    const line = value.replace(/[\r\n]/g, '');
+    if (line.length > max && !isPremium) usePremiumPromptStore.getState().show('bio');
+    setTyped(line.slice(0, max));
+  }
+  async function save(): Promise<void> {
+    if (text !== saved) await saveBio(text);
+    onSaved(text);
+    setTyped((now) => (now === text ? null : now));
+  }
+  return (
+    <TextArea
+      fullWidth
+      label="Bio"
+      rows={4}
+      placeholder="Tell people a little about yourself"
+      value={text}
+      disabled={saved === undefined}
+      counter={String(max - text.length)}
+      hint={
+        <>
+          Any details such as age, occupation or city.
+          <br />
+          Example: 23 y.o. designer from San Francisco
+        </>
+      }
+      onChange={({ target }) => type(target.value)}
+      onBlur={() => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error))}
+    />
+  );
+}

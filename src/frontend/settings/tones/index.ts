@@ -1,0 +1,2 @@
+/** The notification tones that the page makes itself. */
+export { playNotificationTone } from './tones';

@@ -1,0 +1,25 @@
+import { Help } from '../../foundation/icons';
+import { BasicMenu } from '../../foundation/ui';
+import { useDiagnosticsActions } from '../../settings/diagnostics';
+
+const BUTTON_SIZE = { width: 28, height: 28 };
+
+/** Logs and diagnostics, for those who test a beta. */
+export function HelpMenu() {
+  const actions = useDiagnosticsActions();
+  return (
+    <>
+      <BasicMenu
+        ariaLabel="Help"
+        icon={<Help size={18} />}
+        buttonStyle={BUTTON_SIZE}
+        menuItems={[
+          { label: 'Reveal logs folder', onClick: () => void actions.handleRevealLogsFolder() },
+          { label: 'Copy debug info', onClick: () => void actions.handleCopyDebugInfo() },
+          { label: 'Save diagnostics zip', onClick: () => void actions.handleSaveDiagnosticsZip() },
+        ]}
+      />
+      {actions.feedback}
+    </>
+  );
+}

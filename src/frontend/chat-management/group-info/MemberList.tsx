@@ -49,7 +49,7 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
   }, [wantsMore, loadMore, scroller]);
 
   return (
-    <div className={styles.members}>
+    <div className={styles.members} data-long-list>
       <div style={{ minHeight: rows.length * ROW_HEIGHT_PX }}>
         <Virtuoso
           customScrollParent={scroller}

@@ -1,3 +1,7 @@
-export { type ImageHeaderInfo, inspectImageHeader } from './header';
-export { assertAvatarImageSize, maxAvatarImageBytes } from './limits';
+export {
+  assertImageSize,
+  type ImageHeaderInfo,
+  inspectImageHeader,
+  maxAvatarImageBytes,
+} from '../../shared/images';
 export { encodeAsPng, prepareGroupPhoto, validateImage } from './photos';

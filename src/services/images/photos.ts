@@ -1,8 +1,14 @@
 import { mkdtemp, open, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type ImageHeaderInfo, inspectImageHeader } from './header';
-import { assertAvatarImageSize, isWithinLimits, maxAvatarImageBytes, maxPixels } from './limits';
+import {
+  assertImageSize,
+  type ImageHeaderInfo,
+  inspectImageHeader,
+  isWithinLimits,
+  maxAvatarImageBytes,
+  maxPixels,
+} from '../../shared/images';
 
 /** How long the decoder may work on one image. */
 const decodeTimeoutSeconds = 5;
@@ -47,7 +53,7 @@ export async function prepareGroupPhoto<Result>(
     .flatten({ background: '#ffffff' })
     .jpeg({ quality: photoQuality })
     .toBuffer();
-  assertAvatarImageSize(photo.length);
+  assertImageSize(photo.length);
 
   const folder = await mkdtemp(join(tmpdir(), 'zulvo-group-photo-'));
   try {
@@ -65,7 +71,7 @@ async function readImageFile(path: string): Promise<Uint8Array> {
   try {
     const stats = await file.stat();
     if (!stats.isFile()) throw new Error('Choose an image file.');
-    assertAvatarImageSize(stats.size);
+    assertImageSize(stats.size);
     const bytes = Buffer.alloc(maxAvatarImageBytes + 1);
     let length = 0;
     while (length < bytes.length) {

@@ -3,6 +3,7 @@ import { tokenExpiryMs } from '../../core/session/token-claims';
 import { codedError } from '../../shared/coded-error';
 import { type Clock, failWhenAborted } from '../../shared/concurrency';
 import { graphqlOperationName, logOperation } from '../../shared/log-record';
+import { isReauthRequired } from '../../shared/reauthentication';
 import { withDeadline } from '../timers';
 import {
   errorOfAnswer,
@@ -10,7 +11,6 @@ import {
   GraphqlRequestError,
   isAuthFailure,
   isForbidden,
-  isReauthRequired,
   needsLegalAcceptance,
 } from './request-error';
 

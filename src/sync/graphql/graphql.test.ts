@@ -5,9 +5,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createAccountContext } from '../../core/account';
 import { openTestDatabase } from '../../services/sqlite/testing';
 import { ManualClock } from '../../shared/concurrency';
+import { isReauthRequired } from '../../shared/reauthentication';
 import { classifySyncError, extractGraphqlErrorInfo } from './classify-error';
 import { GraphqlClient } from './client';
-import { GraphqlRequestError, isReauthRequired } from './request-error';
+import { GraphqlRequestError } from './request-error';
 import { SyncApi, snapshotItemsToEvents } from './sync-api';
 
 const clock = new ManualClock(1_000_000);

@@ -1,3 +1,4 @@
+import { isReauthRequired, lowerCaseMessage } from '../../shared/reauthentication';
 import { isRecord } from '../../shared/records';
 
 /** An error of the backend as it sends it; only what is read here. */
@@ -55,26 +56,11 @@ export function errorOfAnswer(
   });
 }
 
-const messageOf = (error: unknown): string =>
-  String((error as { message?: unknown } | null)?.message ?? error).toLowerCase();
-
-/** The backend wants the password again; no new token helps. */
-export function isReauthRequired(error: unknown): boolean {
-  const { extensions, errorInfo, errorType } = (error ?? {}) as Partial<GraphqlRequestError>;
-  const details = extensions?.details as { reason?: unknown } | undefined;
-  const text = messageOf(error);
-  return (
-    [details?.reason, errorInfo?.reason, errorType].includes('REAUTH_REQUIRED') ||
-    text.includes('reauth') ||
-    text.includes('auth_time')
-  );
-}
-
 /** The token was refused; a new one may help. */
 export function isAuthFailure(error: unknown): boolean {
   if (isReauthRequired(error)) return false;
   const { status, errorType } = (error ?? {}) as Partial<GraphqlRequestError>;
-  const text = messageOf(error);
+  const text = lowerCaseMessage(error);
   return (
     status === 401 ||
     errorType === 'UnauthorizedException' ||
@@ -86,7 +72,7 @@ export function isAuthFailure(error: unknown): boolean {
 /** The person may not do that in that workspace. */
 export function isForbidden(error: unknown): boolean {
   const { status, errorType, extensions } = (error ?? {}) as Partial<GraphqlRequestError>;
-  const text = messageOf(error);
+  const text = lowerCaseMessage(error);
   return (
     status === 403 ||
     errorType === 'ForbiddenError' ||
@@ -97,5 +83,5 @@ export function isForbidden(error: unknown): boolean {
 
 /** The person must accept new terms first, in the page. */
 export function needsLegalAcceptance(error: unknown): boolean {
-  return messageOf(error).includes('legal_acceptance_required');
+  return lowerCaseMessage(error).includes('legal_acceptance_required');
 }

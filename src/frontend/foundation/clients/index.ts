@@ -10,6 +10,7 @@ export {
   sameIdList,
 } from './chatListPages';
 export { chatProjectionClient, MAX_USERS_PER_READ } from './chatProjectionClient';
+export { forward } from './forward';
 export {
   localDbClient,
   setActiveSyncOrganization,

@@ -6,6 +6,7 @@ import {
   setUser,
   startInactiveSpan,
   startSpan,
+  suppressTracing,
 } from '@sentry/react';
 import { buildValues } from '../../../shared/build-values';
 import { keepRepeatedMessages } from '../../../shared/crash-integrations';
@@ -85,4 +86,9 @@ export function traceFirstRender(): void {
 /** Reports a failure that the page has survived and that nobody can be told about. */
 export function captureFailure(error: unknown): void {
   captureException(error);
+}
+
+/** Runs a request that carries a secret, so that no trace describes it. */
+export function withoutTracing<Result>(request: () => Result): Result {
+  return suppressTracing(request);
 }

@@ -6,6 +6,7 @@ export {
   initRendererCrashReporting,
   traceFirstRender,
   traceStep,
+  withoutTracing,
 } from './crashReporting';
 export { installGlobalErrorHandlers } from './globalErrors';
 export { startRendererHealthBeacon } from './healthBeacon';

@@ -14,7 +14,7 @@ import {
 import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
 import { errorName } from '../../../shared/error-text';
 import { pageConfig } from '../config';
-import { rendererLog } from '../observability';
+import { rendererLog, withoutTracing } from '../observability';
 import { createSecureAuthStorage } from './secureAuthStorage';
 
 const { userPoolId, userPoolClientId, region } = pageConfig;
@@ -42,6 +42,8 @@ export interface PasswordResetConfirmation {
   confirmationCode: string;
   newPassword: string;
 }
+
+const PASSWORD_CHECK_TIMEOUT_MS = 30_000;
 
 let isConfigured = false;
 
@@ -83,6 +85,44 @@ export async function readTokens({ forceRefresh = false } = {}): Promise<Identit
 export async function signInWithPassword(username: string, password: string): Promise<boolean> {
   const { isSignedIn, nextStep } = await signIn({ username, password });
   return isSignedIn || nextStep.signInStep === 'DONE';
+}
+
+/** The pool has refused a password. */
+export class PasswordRefusedError extends Error {
+  override readonly name = 'PasswordRefusedError';
+}
+
+/**
+ * Proves the signed-in user's password once more and returns a new ID token. The library is bypassed, since it
+ * would replace the stored session; the access and refresh tokens of the answer are dropped.
+ */
+export async function requestIdTokenWithPassword(password: string): Promise<string> {
+  if (!region || !userPoolClientId)
+    throw new Error('Reauth failed: missing Cognito config (region or client ID).');
+  const { username } = await getCurrentUser();
+  const response = await withoutTracing(() =>
+    fetch(`https://cognito-idp.${region}.amazonaws.com/`, {
+      method: 'POST',
+      cache: 'no-store',
+      signal: AbortSignal.timeout(PASSWORD_CHECK_TIMEOUT_MS),
+      headers: {
+        'content-type': 'application/x-amz-json-1.1',
+        'x-amz-target': 'AWSCognitoIdentityProviderService.InitiateAuth',
+      },
+      body: JSON.stringify({
+        AuthFlow: 'USER_PASSWORD_AUTH',
+        ClientId: userPoolClientId,
+        AuthParameters: { USERNAME: username, PASSWORD: password },
+      }),
+    }),
+  );
+  const answer: { __type?: string; message?: string; AuthenticationResult?: { IdToken?: string } } =
+    await response.json();
+  if (answer.__type?.endsWith('NotAuthorizedException')) throw new PasswordRefusedError(answer.message);
+  if (!response.ok) throw new Error(answer.message || `The identity provider answered ${response.status}`);
+  const idToken = answer.AuthenticationResult?.IdToken;
+  if (!idToken) throw new Error('Reauth failed: missing IdToken');
+  return idToken;
 }
 
 /** Revokes the session where the pool can be reached, and forgets its tokens. */

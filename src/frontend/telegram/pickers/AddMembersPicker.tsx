@@ -17,6 +17,8 @@ export interface AddMembersPickerProps extends PickerProps<MemberItem> {
   existingMemberIds?: ReadonlyArray<string | number | null | undefined>;
   /** Offers only these, in place of the user's contacts and whoever a search finds. */
   allowedUsers?: readonly MemberItem[];
+  /** `allowedUsers` are still being read. */
+  isLoadingUsers?: boolean;
   initialSelectedMembers?: readonly MemberItem[];
 }
 
@@ -29,6 +31,7 @@ export function AddMembersPicker({
   existingMembers = NOBODY,
   existingMemberIds = NOBODY,
   allowedUsers,
+  isLoadingUsers = false,
   initialSelectedMembers,
   onSubmit,
   onBack,
@@ -81,10 +84,10 @@ export function AddMembersPicker({
       availableLabel="Available Members"
       selectedLabel="Selected Members"
       searchPlaceholder="Search members"
-      availableCountIncomplete={isLoading || (!allowedUsers && typed !== '')}
+      availableCountIncomplete={isLoading || isLoadingUsers || (!allowedUsers && typed !== '')}
       isSelectionDisabled={isLoading || isSubmitting || typed !== searched}
       isSubmitDisabled={isSubmitDisabled}
-      availableEmptyMessage={emptyMessage(contacts.loading, search.isLoading, typed)}
+      availableEmptyMessage={emptyMessage(contacts.loading || isLoadingUsers, search.isLoading, typed)}
       selectedEmptyMessage="Select members to add them"
     />
   );

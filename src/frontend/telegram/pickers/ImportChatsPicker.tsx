@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo } from 'react';
+import { useMemo } from 'react';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { type ItemAction, RoleTag, type RoleTagVariant, TwoColumnPicker } from '../../foundation/ui';
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
@@ -24,8 +24,6 @@ export interface ImportChatsPickerProps<Chat extends ChatItem> extends PickerPro
   subgroupLabels?: ReadonlyMap<number, string>;
   /** The user's role in a chat, by chat id. */
   telegramRoles?: ReadonlyMap<number, TelegramRole>;
-  /** Shown above the two columns. */
-  headerSlot?: ReactNode;
 }
 
 const NO_CHATS: readonly never[] = [];

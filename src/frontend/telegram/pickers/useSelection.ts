@@ -13,6 +13,7 @@ export interface PickerProps<Item>
     | 'addAllRequiresSearch'
     | 'isSubmitDisabled'
     | 'stepInfo'
+    | 'headerSlot'
   > {
   /** The selection and the search are cleared afterwards, unless it fails or returns exactly false. */
   onSubmit(selected: Item[]): unknown;

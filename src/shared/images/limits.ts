@@ -8,7 +8,7 @@ export interface ImageSize {
   height: number;
 }
 
-export function assertAvatarImageSize(bytes: number): void {
+export function assertImageSize(bytes: number): void {
   if (!Number.isSafeInteger(bytes) || bytes < 1) throw new Error('Choose a non-empty image.');
   if (bytes > maxAvatarImageBytes) throw new Error('Image must be 5 MiB or smaller.');
 }

@@ -1,4 +1,4 @@
-import { assertAvatarImageSize, type ImageSize, isWithinLimits } from './limits';
+import { assertImageSize, type ImageSize, isWithinLimits } from './limits';
 
 export type ImageType = 'image/png' | 'image/webp' | 'image/jpeg';
 
@@ -32,7 +32,7 @@ const formats: readonly ImageFormat[] = [
 
 /** Tells type and size of an image by its own header, and refuses what no decoder should see. Sides are in pixels. */
 export function inspectImageHeader(bytes: Uint8Array, leastSide = 1): ImageHeaderInfo {
-  assertAvatarImageSize(bytes.length);
+  assertImageSize(bytes.length);
   const format = formats.find(({ matches }) => matches(bytes));
   if (!format) throw new Error('Choose a JPG, PNG, or WebP image.');
   const { width, height } = measure(format, bytes);

@@ -1,0 +1,107 @@
+import { cloneElement, type ReactElement, useState } from 'react';
+import { useLatest } from '../../foundation/kit';
+import { useOrganizationsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { Alert, Button } from '../../foundation/ui';
+import type { AddMembersPickerProps, MemberItem } from '../../telegram/pickers';
+import { useSubgroupPermissions, useWorkspacePermissions } from '../permissions';
+import { PickerDialog } from '../picking';
+import { ChatMembersStep } from './ChatMembersStep';
+import { InvitationStep } from './InvitationStep';
+import { SubgroupSteps } from './SubgroupSteps';
+import type { Reporter, StepProps } from './stepProps';
+
+type TargetType = 'organization' | 'subgroup' | 'chat';
+
+export interface AddMembersFlowProps
+  extends Pick<AddMembersPickerProps, 'existingMemberIds' | 'allowedUsers'> {
+  type: TargetType;
+  /** The id of the workspace, the subgroup or the Telegram chat. */
+  entity_id: string;
+  /** Already in the target: shown, and not offered. */
+  existingContacts?: readonly MemberItem[];
+  /** The button that opens the dialog. Without one a workspace gets its own, and the other types open at once. */
+  children?: ReactElement<{ onClick?(): void; disabled?: boolean }>;
+  hideTrigger?: boolean;
+  /** The owner's own reason why nothing can be submitted now. */
+  submissionBlockedReason?: string | null;
+  onClose?(): void;
+  onUserAdding?(userId: string): void;
+  /** For a subgroup, this and `onUserAddError` come after the dialog has closed. */
+  onUserAdded?(userId: string): void;
+  onUserAddError?(userId: string, error: unknown): void;
+}
+
+const stepsOf = { organization: InvitationStep, subgroup: SubgroupSteps, chat: ChatMembersStep };
+
+function currentScope({ type, entity_id }: AddMembersFlowProps): string {
+  const orgId = type === 'chat' ? '' : useSelectedWorkspaceStore.getState().organization?.id;
+  return [useUserStore.getState().user_id, orgId, entity_id].join(':');
+}
+
+export function AddMembersFlow(props: AddMembersFlowProps) {
+  const { type, entity_id, children, hideTrigger = false } = props;
+  const { mayAdd, blockedReason } = useAddPermission(props);
+  const scope = useUserStore(() => currentScope(props));
+  const [openScope, setOpenScope] = useState(!children && type !== 'organization' ? scope : null);
+  if (openScope !== null && openScope !== scope) setOpenScope(null);
+  const isOpen = openScope === scope;
+  const latest = useLatest(props);
+
+  // By the stores and not by this component's life: owners unmount the flow when it closes, before the outcome.
+  const forEach = (users: readonly MemberItem[], tell: (id: string) => void) => {
+    if (currentScope(latest.current) === scope) for (const { id } of users) tell(String(id));
+  };
+  const report: Reporter = {
+    adding: (users) => forEach(users, (id) => latest.current.onUserAdding?.(id)),
+    added: (users) => forEach(users, (id) => latest.current.onUserAdded?.(id)),
+    failed: (users, error) => forEach(users, (id) => latest.current.onUserAddError?.(id, error)),
+  };
+  const close = () => {
+    setOpenScope(null);
+    latest.current.onClose?.();
+  };
+  const picker: StepProps['picker'] = {
+    existingMembers: props.existingContacts,
+    existingMemberIds: props.existingMemberIds,
+    allowedUsers: props.allowedUsers,
+    isSubmitDisabled: blockedReason !== null,
+    headerSlot: blockedReason && <Alert severity="info">{blockedReason}</Alert>,
+  };
+
+  const ownTrigger = type === 'organization' && !isOpen && <Button type="button">Invite Members</Button>;
+  const trigger = children ? mayAdd && children : ownTrigger;
+  const Steps = stepsOf[type];
+  return (
+    <>
+      {trigger &&
+        !hideTrigger &&
+        cloneElement(trigger, {
+          disabled: trigger.props.disabled || blockedReason !== null,
+          onClick: () => blockedReason === null && setOpenScope(scope),
+        })}
+      {isOpen && (
+        <PickerDialog title={type === 'organization' ? 'Invite Members' : 'Add Members'} onClose={close}>
+          <Steps entityId={entity_id} picker={picker} report={report} close={close} />
+        </PickerDialog>
+      )}
+    </>
+  );
+}
+
+function useAddPermission({ type, entity_id, submissionBlockedReason }: AddMembersFlowProps) {
+  const subgroup = useOrganizationsStore((state) =>
+    type === 'subgroup' ? state.subgroups.find(({ id }) => id === entity_id) : null,
+  );
+  const inSubgroup = useSubgroupPermissions(subgroup);
+  const inWorkspace = useWorkspacePermissions();
+  const { mayAdd, isChecking } = {
+    organization: { mayAdd: inWorkspace.canOnboardUser, isChecking: inWorkspace.permissionsLoading },
+    subgroup: { mayAdd: inSubgroup.canAddMember, isChecking: inSubgroup.permissionsLoading },
+    chat: { mayAdd: true, isChecking: false },
+  }[type];
+  const refusal = mayAdd ? null : 'You no longer have permission to add members here.';
+  return {
+    mayAdd,
+    blockedReason: submissionBlockedReason || (isChecking ? 'Checking your workspace permissions…' : refusal),
+  };
+}

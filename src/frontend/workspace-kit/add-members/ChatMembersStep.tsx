@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import { useScopeGuard } from '../../foundation/kit';
+import { invokeOrThrow } from '../../telegram/data';
+import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
+import type { StepProps } from './stepProps';
+
+/** How many earlier messages a new member of a basic group sees. */
+const FORWARD_LIMIT = 100;
+
+async function addToChat(chatId: number, userId: number): Promise<void> {
+  const answer = await invokeOrThrow('addChatMember', {
+    chat_id: chatId,
+    user_id: userId,
+    forward_limit: FORWARD_LIMIT,
+  });
+  // Telegram reports a refusal for privacy inside a successful answer.
+  if (answer.failed_to_add_members?.length)
+    throw new Error("This person's privacy settings do not allow adding them.");
+}
+
+/** Adds people straight to a Telegram chat; each is settled by their own answer. */
+export function ChatMembersStep({ entityId, picker, report, close }: StepProps) {
+  const [isSubmitting, setIsSubmitting] = useState(false);
+  const guard = useScopeGuard();
+
+  async function submit(users: MemberItem[]): Promise<void> {
+    const isOpen = guard.begin();
+    setIsSubmitting(true);
+    report.adding(users);
+    await Promise.all(
+      users.map((user) =>
+        addToChat(Number(entityId), user.id).then(
+          () => report.added([user]),
+          (error: unknown) => report.failed([user], error),
+        ),
+      ),
+    );
+    if (isOpen()) close();
+  }
+
+  return (
+    <AddMembersPicker
+      {...picker}
+      title="Add Members"
+      description="Search and select members to add to the chat"
+      submitButtonLabel={isSubmitting ? 'Sending Invitations…' : 'Add Members'}
+      addAllRequiresSearch
+      onSubmit={submit}
+    />
+  );
+}

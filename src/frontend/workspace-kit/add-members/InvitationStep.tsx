@@ -1,0 +1,71 @@
+import { useState } from 'react';
+import { useScopeGuard } from '../../foundation/kit';
+import { getWorkspaceSnapshot, useSelectedWorkspaceStore } from '../../foundation/stores';
+import { TextArea } from '../../foundation/ui';
+import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
+import { inviteUsersToOrganization } from '../client';
+import type { StepProps } from './stepProps';
+
+const MAX_NOTE_LENGTH = 280;
+
+/** Invites people to a workspace. The picker shows what its submit throws, and keeps the selection then. */
+export function InvitationStep({ entityId, picker, report, close }: StepProps) {
+  const [note, setNote] = useState('');
+  const [isSubmitting, setIsSubmitting] = useState(false);
+  const guard = useScopeGuard();
+
+  async function submit(users: MemberItem[]): Promise<void> {
+    if (
+      !getWorkspaceSnapshot(entityId)?.capabilities.canInviteMembers ||
+      useSelectedWorkspaceStore.getState().roleChecking
+    ) {
+      throw new Error('Your permissions changed. Close this dialog and try again.');
+    }
+    const isOpen = guard.begin();
+    setIsSubmitting(true);
+    report.adding(users);
+    try {
+      await inviteUsersToOrganization({
+        organization_id: entityId,
+        telegram_user_ids: users.map(({ id }) => String(id)),
+        role: 'member',
+        invitationNote: note.trim() || null,
+      });
+    } catch (error) {
+      report.failed(users, error);
+      throw error instanceof Error && error.message
+        ? error
+        : new Error('Could not send invitations. Please try again.');
+    } finally {
+      setIsSubmitting(false);
+    }
+    report.added(users);
+    if (isOpen()) close();
+  }
+
+  return (
+    <AddMembersPicker
+      {...picker}
+      title="Invite Members"
+      description="Search and select people to invite to your workspace"
+      submitButtonLabel={isSubmitting ? 'Sending Invitations…' : 'Send Invitations'}
+      addAllRequiresSearch
+      headerSlot={
+        <>
+          {picker.headerSlot}
+          <TextArea
+            label="Invitation note (optional)"
+            placeholder="Add a short note for the people you’re inviting"
+            fullWidth
+            rows={2}
+            maxLength={MAX_NOTE_LENGTH}
+            counter={`${note.length}/${MAX_NOTE_LENGTH}`}
+            value={note}
+            onChange={({ target }) => setNote(target.value)}
+          />
+        </>
+      }
+      onSubmit={submit}
+    />
+  );
+}

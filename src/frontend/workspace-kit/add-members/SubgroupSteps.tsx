@@ -1,0 +1,120 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { localDbClient } from '../../foundation/clients';
+import { useFollow } from '../../foundation/kit';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
+import { chatFromSummary } from '../../telegram/content';
+import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
+import { startSubgroupMembershipAdd } from '../client';
+import { readChats, readMemberUsers } from '../picking';
+import type { StepProps } from './stepProps';
+
+const NONE: readonly never[] = [];
+
+/** Those whose invitation is still pending count too. */
+async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
+  try {
+    const rows = await localDbClient.memberships.list({ orgId });
+    return await readMemberUsers(
+      rows.filter(
+        (row) => row.entityType === 'organization' && row.organizationId === orgId && row.status === 'active',
+      ),
+    );
+  } catch (error) {
+    console.error('Failed to load org members:', error);
+    return [];
+  }
+}
+
+async function loadSubgroupChatChoices(orgId: string, subgroupId: string): Promise<Td.chat[]> {
+  try {
+    const rows = await localDbClient.groupChats.list({ orgId, subgroupId });
+    const chats = await readChats(
+      rows.filter((row) => row.subgroupId === subgroupId && row.status === 'active'),
+    );
+    return chats.map((chat) => chatFromSummary(chat));
+  } catch (error) {
+    console.error('Failed to load subgroup chats:', error);
+    return [];
+  }
+}
+
+/** Adds workspace members to a subgroup: first the people, then the chats that they are to join. */
+export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: StepProps) {
+  const orgId = useSelectedWorkspaceStore((state) => state.organization?.id) ?? '';
+  const [step, setStep] = useState<'members' | 'chats'>('members');
+  const [users, setUsers] = useState<MemberItem[]>([]);
+  const [chosenChats, setChosenChats] = useState<Td.chat[]>([]);
+  const members = useFollow(orgId || null, { read: () => loadWorkspaceMembers(orgId) });
+  const chats = useFollow(step === 'chats' ? subgroupId : null, {
+    read: () => loadSubgroupChatChoices(orgId, subgroupId),
+  });
+
+  function findSubgroup(concerned: readonly MemberItem[]) {
+    const subgroup = useOrganizationsStore.getState().subgroups.find(({ id }) => id === subgroupId);
+    if (subgroup) return subgroup;
+    const error = new Error(`Subgroup with id ${subgroupId} not found`);
+    console.error(error.message);
+    report.failed(concerned, error);
+    return null;
+  }
+
+  function submitAddMembers(chosen: MemberItem[]): false {
+    setUsers(chosen);
+    if (findSubgroup(chosen)) setStep('chats');
+    return false;
+  }
+
+  function submitSubgroupChatsStep(chosen: Td.chat[]): boolean {
+    const subgroup = findSubgroup(users);
+    if (!subgroup) return false;
+    report.adding(users);
+    close();
+    void startSubgroupMembershipAdd({
+      organizationId: subgroup.organizationId,
+      subgroupId,
+      users,
+      chatIds: chosen.map(({ id }) => id),
+      onMembershipCommitted: () => report.added(users),
+      onMembershipFailed: () => report.failed(users, new Error('Failed to add subgroup membership')),
+    });
+    return true;
+  }
+
+  if (step === 'members') {
+    return (
+      <AddMembersPicker
+        {...picker}
+        title="Add Members"
+        description="Select workspace members to add to this subgroup"
+        submitButtonLabel="Add Members"
+        stepInfo={{ label: 'Step', current: 1, total: 2 }}
+        allowedUsers={members.value ?? NONE}
+        isLoadingUsers={members.loading}
+        initialSelectedMembers={users}
+        onSubmit={submitAddMembers}
+      />
+    );
+  }
+  return (
+    <ImportChatsPicker
+      title="Select Chats for New Members"
+      description="Choose which subgroup chats these new members should be added to. Use Add All to include every chat."
+      availableLabel="Subgroup Chats"
+      selectedLabel="Selected Chats"
+      submitButtonLabel="Add Members"
+      stepInfo={{ label: 'Step', current: 2, total: 2, suffix: '(optional)' }}
+      headerSlot={picker.headerSlot}
+      isSubmitDisabled={picker.isSubmitDisabled}
+      allowEmptySubmit
+      availableChats={chats.value ?? NONE}
+      isLoading={chats.loading}
+      initialSelectedChats={chosenChats}
+      onBack={(chosen) => {
+        setChosenChats(chosen);
+        setStep('members');
+      }}
+      onSubmit={submitSubgroupChatsStep}
+    />
+  );
+}

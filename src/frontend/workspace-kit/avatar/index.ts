@@ -1,0 +1,5 @@
+/** How workspaces and subgroups look. */
+export { avatarInitials as nameInitials } from '../../foundation/avatars';
+export { WORKSPACE_COLORS, WORKSPACE_ICONS } from './avatarChoices';
+export { AvatarTile, OrganizationAvatar, type OrganizationAvatarProps } from './OrganizationAvatar';
+export { workspacePictureUrl } from './workspacePictureUrl';

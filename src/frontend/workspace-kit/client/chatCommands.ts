@@ -1,0 +1,91 @@
+import type { ChatCommand, ChatCommandResult, TelegramId } from '../../../shared/workspace-commands';
+import type { GroupChatType } from '../../../shared/workspace-records';
+import { logFailure } from './logFailure';
+import { workspaceClient } from './workspaceClient';
+
+type CommandFields<Kind> = Omit<Extract<ChatCommand, { kind: Kind }>, 'kind' | 'requestId'>;
+
+export interface OnboardingRequest {
+  organization_id: string;
+  chat_ids: readonly TelegramId[];
+  /** Default: "external". */
+  type?: GroupChatType;
+  suppressBulkProgress?: boolean;
+}
+
+/** The chat exists in Telegram, but has not reached its place in the workspace. */
+export class UnfinishedChatError extends Error {
+  override readonly name = 'UnfinishedChatError';
+
+  constructor(
+    reason: string,
+    chatId: number,
+    /** Does the missing steps, without creating another chat. */
+    readonly finish: () => Promise<{ chatId: number }>,
+  ) {
+    super(`${reason} (chat ${chatId} was created)`);
+  }
+}
+
+function send<Kind extends ChatCommand['kind']>(kind: Kind, fields: CommandFields<Kind>) {
+  return window.zulvo.orgs.chatWorkflow({
+    requestId: crypto.randomUUID(),
+    kind,
+    ...fields,
+  } as unknown as ChatCommand);
+}
+
+/** Runs a chat command of several steps. The steps before a failure stay done. */
+export async function runChatCommand<Kind extends ChatCommand['kind']>(
+  kind: Kind,
+  fields: CommandFields<Kind>,
+): Promise<ChatCommandResult> {
+  const result = await send(kind, fields);
+  if (result.error) throw new Error(result.error);
+  return result;
+}
+
+/** Creates a group in Telegram and places it in the workspace; see `UnfinishedChatError`. */
+export async function createWorkspaceChat(fields: CommandFields<'create'>): Promise<{ chatId: number }> {
+  const { organizationId, subgroupId } = fields;
+  const created = await send('create', fields);
+  const { chatId } = created;
+  if (!chatId) throw new Error(created.error || 'Chat creation returned no identity');
+  let isOnboarded = false;
+
+  const settle = ({ error, upgradeFailures, completed }: ChatCommandResult): { chatId: number } => {
+    isOnboarded ||= completed.includes('onboard') && upgradeFailures.length === 0;
+    const reason = error || upgradeFailures[0]?.error;
+    if (!reason) return { chatId };
+    const newChatIds = isOnboarded ? [] : [chatId];
+    throw new UnfinishedChatError(reason, chatId, async () =>
+      settle(await send('attach', { organizationId, subgroupId, chatIds: [chatId], newChatIds })),
+    );
+  };
+  return settle(created);
+}
+
+export function onboardOrganizationChats({
+  organization_id,
+  chat_ids,
+  type = 'external',
+  ...rest
+}: OnboardingRequest) {
+  return logFailure('Error creating chat:', () => {
+    const telegramChatIds = [...new Set(chat_ids.map((id) => String(id).trim()).filter(Boolean))];
+    if (telegramChatIds.length === 0) throw new Error('chat_ids cannot be empty');
+    return workspaceClient.onboardChats({ organizationId: organization_id, telegramChatIds, type, ...rest });
+  });
+}
+
+export function offboardOrganizationChats(organizationId: string, chatIds: readonly TelegramId[]) {
+  return logFailure('Error offboarding chat:', () => runChatCommand('offboard', { organizationId, chatIds }));
+}
+
+export function detachChatFromSubgroup(organizationId: string, subgroupId: string, chatId: TelegramId) {
+  return workspaceClient.removeChatFromSubgroup({ organizationId, subgroupId, chatId });
+}
+
+export function changeOrgChatType(organizationId: string, chatId: TelegramId, type: GroupChatType) {
+  return workspaceClient.updateChatType({ organizationId, chatId, type });
+}

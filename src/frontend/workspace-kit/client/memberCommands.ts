@@ -1,0 +1,80 @@
+import { isSubgroupRole, isWorkspaceRole, type WorkspaceRole } from '../../../shared/roles';
+import type { TelegramId, WorkspaceMemberRequest } from '../../../shared/workspace-commands';
+import { logFailure } from './logFailure';
+import { workspaceClient } from './workspaceClient';
+
+export interface MemberRoleChange {
+  telegram_user_id: TelegramId;
+  role: string;
+}
+
+export interface InvitationRequest {
+  organization_id: string;
+  telegram_user_ids: readonly TelegramId[];
+  role?: WorkspaceRole;
+  invitationNote?: string | null;
+  suppressBulkProgress?: boolean;
+}
+
+export function inviteUsersToOrganization({
+  organization_id,
+  telegram_user_ids,
+  invitationNote = null,
+  ...rest
+}: InvitationRequest) {
+  return workspaceClient.addUsersToOrg({
+    organizationId: organization_id,
+    targetUserTelegramIds: telegram_user_ids,
+    invitationNote,
+    ...rest,
+  });
+}
+
+export function acceptOrgInvitation(organizationId: string) {
+  return workspaceClient.acceptWorkspaceInvitation({ organizationId });
+}
+
+export function ignoreOrgInvitation(organizationId: string) {
+  return workspaceClient.ignoreWorkspaceInvitation({ organizationId });
+}
+
+export function removeOrgMember(organizationId: string, targetUserTelegramId: TelegramId) {
+  return workspaceClient.removeUserFromOrg({ organizationId, targetUserTelegramId });
+}
+
+/** Removes a member from the subgroup or, without one, from the workspace. */
+export function removeMemberFromEntity({
+  subgroupId,
+  ...member
+}: WorkspaceMemberRequest & { subgroupId?: string | null }) {
+  return subgroupId
+    ? workspaceClient.removeUserFromSubgroup({ ...member, subgroupId })
+    : workspaceClient.removeUserFromOrg(member);
+}
+
+export function changeOrgMemberRole(organizationId: string, { telegram_user_id, role }: MemberRoleChange) {
+  return logFailure('Error updating membership role:', () => {
+    if (!isWorkspaceRole(role)) throw new Error(`Invalid role: ${role}`);
+    return workspaceClient.updateOrgMemberRole({
+      organizationId,
+      targetUserTelegramId: telegram_user_id,
+      newRole: role,
+    });
+  });
+}
+
+export function changeSubgroupMemberRole(
+  organizationId: string,
+  subgroupId: string,
+  { telegram_user_id, role }: MemberRoleChange,
+) {
+  return logFailure('Error updating subgroup member role:', () => {
+    if (!isSubgroupRole(role)) throw new Error(`Invalid role: ${role}`);
+    return workspaceClient.updateSubgroupMemberRole({
+      organizationId,
+      subgroupId,
+      targetUserTelegramId: telegram_user_id,
+      newRole: role,
+    });
+  });
+}

@@ -1,0 +1,24 @@
+import { guardSession, useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
+import { type NamedAvatarDetails, saveNewOrganization } from './workspaceCommands';
+
+async function createAndSelect(form: string | NamedAvatarDetails): Promise<void> {
+  const inSession = guardSession();
+  const { name, ...avatar } = typeof form === 'string' ? { name: form } : form;
+  const { orgId } = await saveNewOrganization(name, avatar);
+
+  // The answer may come before the list has the workspace.
+  const selectIfListed = () => {
+    if (!inSession()) return unsubscribe();
+    const created = useOrganizationsStore.getState().organizations.find(({ id }) => id === orgId);
+    if (!created) return;
+    unsubscribe();
+    useSelectedWorkspaceStore.getState().setOrganization(created);
+  };
+  const unsubscribe: () => void = useOrganizationsStore.subscribe(selectIfListed);
+  selectIfListed();
+}
+
+/** Returns a function that creates a workspace from a name or a form, and selects it once it is listed. */
+export function useCreateOrganization(): typeof createAndSelect {
+  return createAndSelect;
+}

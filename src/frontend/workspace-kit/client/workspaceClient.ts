@@ -1,0 +1,38 @@
+import { forward } from '../../foundation/clients';
+
+/** The workspace operations of the main process. Failures reach the caller unchanged. */
+export const workspaceClient = forward(
+  () => window.zulvo.orgs,
+  [
+    'createOrganization',
+    'updateOrganization',
+    'uploadOrganizationAvatar',
+    'removeOrganizationAvatar',
+    'startPrivilegedSession',
+    'accountDeletionEligibility',
+    'deleteMyAccount',
+    'deleteOrganization',
+    'createSubgroup',
+    'updateSubgroup',
+    'deleteSubgroup',
+    'onboardChats',
+    'offboardChat',
+    'updateChatType',
+    'addChatToSubgroup',
+    'addChatsToSubgroup',
+    'removeChatFromSubgroup',
+    'addUsersToOrg',
+    'acceptWorkspaceInvitation',
+    'ignoreWorkspaceInvitation',
+    'addUsersToSubgroup',
+    'updateOrgMemberRole',
+    'assignSubgroupTeamLead',
+    'updateSubgroupMemberRole',
+    'removeUserFromOrg',
+    'removeUserFromSubgroup',
+    'listLegacyChatRepairReports',
+    'dismissLegacyChatRepairReport',
+    'onLegacyChatRepairReport',
+    'onBulkProgress',
+  ],
+);

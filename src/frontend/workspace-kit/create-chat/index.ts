@@ -1,0 +1,2 @@
+/** A new Telegram group or channel: first its name, then its members. */
+export { CreateGroupChatDialog, type CreateGroupChatDialogProps } from './CreateGroupChatDialog';

@@ -1,0 +1,56 @@
+import { isReauthRequired } from '../../../shared/reauthentication';
+import type { PrivilegedSessionRequest } from '../../../shared/workspace-commands';
+import {
+  establishAccountSession,
+  PasswordRefusedError,
+  replaceIdToken,
+  requestIdTokenWithPassword,
+} from '../../foundation/session';
+import { guardSession } from '../../foundation/stores';
+import { beginPrivilegedSession } from '../client';
+
+export const PASSWORD_CONFIRMATION_EXPIRED_TEXT =
+  'Your password confirmation expired. Please enter your password again.';
+
+/** Proves the password again, so that the next requests to the backend carry a token issued moments ago. */
+export async function reauthenticateWithPassword(password: string): Promise<{ idToken: string }> {
+  const inSession = guardSession();
+  const idToken = await requestIdTokenWithPassword(password);
+  if (!inSession()) throw new Error('The account was signed out');
+  await replaceIdToken(idToken);
+  await establishAccountSession(idToken);
+  return { idToken };
+}
+
+/** The user's rights, or the thing to delete, changed while a privileged step was waiting. */
+export class PermissionsChangedError extends Error {
+  override readonly name = 'PermissionsChangedError';
+}
+
+/**
+ * Trades the password for the id of a privileged session. `isAllowed` is asked at the start and after every wait;
+ * its first "no" ends the run with a `PermissionsChangedError`.
+ */
+export async function openPrivilegedSession(
+  password: string,
+  request: PrivilegedSessionRequest,
+  isAllowed: () => boolean,
+): Promise<string> {
+  const assertAllowed = () => {
+    if (!isAllowed()) throw new PermissionsChangedError();
+  };
+  assertAllowed();
+  await reauthenticateWithPassword(password);
+  assertAllowed();
+  const session = await beginPrivilegedSession(request);
+  if (!session?.id) throw new Error('Privileged session unavailable');
+  assertAllowed();
+  return session.id;
+}
+
+/** The sentence for a failed privileged step. Only the identity provider's own refusal blames the password. */
+export function privilegedFailureText(error: unknown, generalText: string): string {
+  if (error instanceof PasswordRefusedError) return 'Incorrect password. Please try again.';
+  if (error instanceof PermissionsChangedError) return 'Workspace permissions changed. Please try again.';
+  return isReauthRequired(error) ? PASSWORD_CONFIRMATION_EXPIRED_TEXT : generalText;
+}

@@ -1,0 +1,3 @@
+/** Which images may be uploaded. Both halves check by these rules. */
+export { type ImageHeaderInfo, inspectImageHeader } from './header';
+export { assertImageSize, isWithinLimits, maxAvatarImageBytes, maxPixels } from './limits';

@@ -14,7 +14,7 @@ const NONE: readonly never[] = [];
 /** Those whose invitation is still pending count too. */
 async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
   try {
-    const rows = await localDbClient.memberships.list({ orgId });
+    const rows = await localDbClient.memberships.list(orgId);
     return await readMemberUsers(
       rows.filter(
         (row) => row.entityType === 'organization' && row.organizationId === orgId && row.status === 'active',
@@ -28,7 +28,7 @@ async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
 
 async function loadSubgroupChatChoices(orgId: string, subgroupId: string): Promise<Td.chat[]> {
   try {
-    const rows = await localDbClient.groupChats.list({ orgId, subgroupId });
+    const rows = await localDbClient.groupChats.list(orgId, subgroupId);
     const chats = await readChats(
       rows.filter((row) => row.subgroupId === subgroupId && row.status === 'active'),
     );

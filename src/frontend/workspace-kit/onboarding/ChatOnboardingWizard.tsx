@@ -50,7 +50,7 @@ export function ChatOnboardingWizard(props: ChatOnboardingWizardProps) {
 
 async function loadWizardSubgroupMembers(orgId: string, subgroupId: string): Promise<Td.user[]> {
   try {
-    return await readMemberUsers(await localDbClient.memberships.subgroupMembers({ orgId, subgroupId }));
+    return await readMemberUsers(await localDbClient.memberships.subgroupMembers(orgId, subgroupId));
   } catch (error) {
     console.error('Failed loading subgroup members:', error);
     return [];

@@ -1,15 +1,18 @@
-import { memo } from 'react';
+import { lazy, memo, Suspense, useState } from 'react';
 import { Message } from '../../foundation/icons';
 import { EmptyState, Snackbar } from '../../foundation/ui';
 import { FolderRibbonVertical } from '../folder-rail';
-import { UnifiedChatPanel } from '../panel';
+import { type NewChatKind, UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
 import { useMainChatViewState } from './useMainChatViewState';
+
+const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
 
 const NOTICE_MS = 3000;
 
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
+  const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
   const { selectedChatId, notification } = view;
 
   return (
@@ -28,6 +31,7 @@ export const MainChatView = memo(function MainChatView() {
           isSinglePane={view.isSinglePane}
           onCategorySelect={view.handleViewSelect}
           onChatSelected={view.handleChatSelected}
+          onCreateChat={setNewChatKind}
         />
       </div>
       {view.showChatArea && selectedChatId ? (
@@ -40,6 +44,11 @@ export const MainChatView = memo(function MainChatView() {
             title="Select a chat to start messaging"
           />
         )
+      )}
+      {newChatKind && (
+        <Suspense>
+          <NewChatDialog kind={newChatKind} onClose={() => setNewChatKind(null)} />
+        </Suspense>
       )}
       {notification && (
         <Snackbar

@@ -21,6 +21,8 @@ export interface BuildValues {
   crashReportDsn: string;
   /** The public map tile server, as "https://host/{z}/{x}/{y}.png". */
   mapTileUrl: string;
+  /** The public map site that places link to, as "https://host". */
+  mapSiteUrl: string;
 }
 
 export interface ChannelBuildOverrides {

@@ -1,11 +1,16 @@
 import { type MessageWithContent, messageTextOrCaption } from './messageText';
 
+/** The history of an upgraded group holds two chats, whose ids can be equal and say nothing of their order. */
 interface Identified {
   id: number;
+  chat_id?: number;
+  date?: number;
 }
 
+const keyOf = ({ chat_id, id }: Identified) => `${chat_id}:${id}`;
+
 export function sortMessagesById<Message extends Identified>(messages: readonly Message[]): Message[] {
-  return messages.toSorted((first, second) => first.id - second.id);
+  return messages.toSorted((first, second) => first.chat_id === second.chat_id ? first.id - second.id : (first.date ?? 0) - (second.date ?? 0));
 }
 
 /** The words of the messages, oldest first, with an empty line between them. */
@@ -19,9 +24,9 @@ export function toggleMessagesInSelection<Message extends Identified>(
   group: readonly Message[],
 ): Message[] {
   if (group.length === 0) return selected;
-  const selectedIds = new Set(selected.map(({ id }) => id));
-  const missing = group.filter(({ id }) => !selectedIds.has(id));
+  const selectedIds = new Set(selected.map(keyOf));
+  const missing = group.filter((message) => !selectedIds.has(keyOf(message)));
   if (missing.length > 0) return [...selected, ...missing];
-  const groupIds = new Set(group.map(({ id }) => id));
-  return selected.filter(({ id }) => !groupIds.has(id));
+  const groupIds = new Set(group.map(keyOf));
+  return selected.filter((message) => !groupIds.has(keyOf(message)));
 }

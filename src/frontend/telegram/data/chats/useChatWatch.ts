@@ -1,13 +1,13 @@
 import { useEffect } from 'react';
 
 /** Tells the main process that the chat is on screen: it opens the chat in Telegram and guards protected content. */
-export function useChatWatch(chatId: number | null | undefined, enabled = true): void {
+export function useChatWatch(chatId: number | null | undefined, enabled = true, protect = true): void {
   useEffect(() => {
     if (!chatId || !enabled) return;
     const view = window.zulvo.window;
     const subscriptionId = crypto.randomUUID();
     // The chat can be read without its watch, and a watch also ends with its session.
-    view.watchChat({ subscriptionId, chatId, protect: true }).catch(() => {});
+    view.watchChat({ subscriptionId, chatId, ...(protect && { protect }) }).catch(() => {});
     return () => void view.unwatchChat(subscriptionId).catch(() => {});
-  }, [chatId, enabled]);
+  }, [chatId, enabled, protect]);
 }

@@ -1,0 +1,37 @@
+import { formatCount } from '../../foundation/format';
+import { Close, Copy, Delete, Forward } from '../../foundation/icons';
+import { Button, IconButton } from '../../foundation/ui';
+import styles from './SelectionToolbar.module.css';
+
+interface SelectionToolbarProps {
+  count: number;
+  canCopy: boolean;
+  onCopy: () => void;
+  onForward: () => void;
+  onDelete: () => void;
+  onCancel: () => void;
+}
+
+export function SelectionToolbar({ count, canCopy, onCopy, onForward, onDelete, onCancel }: SelectionToolbarProps) {
+  return (
+    <div className={styles.bar} role="toolbar" aria-label="Selected messages">
+      <IconButton size="sm" aria-label="Cancel selection" onClick={onCancel}>
+        <Close size={18} />
+      </IconButton>
+      <span className={styles.count} aria-live="polite">
+        {formatCount(count, 'message')} selected
+      </span>
+      <div className={styles.actions}>
+        <Button size="sm" variant="secondary" icon={<Copy size={16} />} disabled={!canCopy} onClick={onCopy}>
+          Copy Text
+        </Button>
+        <Button size="sm" variant="secondary" icon={<Forward size={16} />} onClick={onForward}>
+          Forward
+        </Button>
+        <Button size="sm" variant="danger" icon={<Delete size={16} />} onClick={onDelete}>
+          Delete
+        </Button>
+      </div>
+    </div>
+  );
+}

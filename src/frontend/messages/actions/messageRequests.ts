@@ -1,0 +1,93 @@
+// Requests about several messages at once. The history of an upgraded group holds two chats: each gets its own.
+import type * as Td from 'tdlib-types';
+import type { ForwardDestination } from '../../../shared/telegram-conversations';
+import { chatProjectionClient } from '../../foundation/clients';
+import { sortMessagesById } from '../../telegram/content';
+import {
+  invokeDeleteMessages,
+  invokeGetMessageAvailableReactions,
+  invokeOrThrow,
+  lookupUser,
+  type MessageRef,
+  parseRawJson,
+} from '../../telegram/data';
+import { logFailure } from '../bubble';
+import { mayDelete } from './messageActionList';
+
+const MAX_QUICK_REACTIONS = 48;
+
+/** Undefined on a failure, which blocks nothing: Telegram decides when the action itself is asked for. */
+export function readProperties({ chat_id, id }: MessageRef): Promise<Td.messageProperties | undefined> {
+  return invokeOrThrow('getMessageProperties', { chat_id, message_id: id }).catch(() => undefined);
+}
+
+/** The emoji that the message may be reacted to with, the likeliest first; empty on a failure. */
+export async function readQuickReactions({ chat_id, id }: MessageRef): Promise<string[]> {
+  const available = await invokeGetMessageAvailableReactions(chat_id, id).catch(() => undefined);
+  const emoji = [available?.top_reactions, available?.recent_reactions, available?.popular_reactions]
+    .flatMap((list) => list ?? [])
+    .flatMap(({ type }) => (type._ === 'reactionTypeEmoji' ? [type.emoji] : []));
+  return [...new Set(emoji)].slice(0, MAX_QUICK_REACTIONS);
+}
+
+export async function readUser(userId: number): Promise<Td.user> {
+  // The stored copy is only the quicker way.
+  const stored = await chatProjectionClient.getUser({ userId: String(userId) }).catch(() => null);
+  return parseRawJson<Td.user>(stored?.rawJson) ?? lookupUser(userId);
+}
+
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): [Item, ...Item[]][] {
+  const groups = new Map<unknown, [Item, ...Item[]]>();
+  for (const item of items) {
+    const group = groups.get(keyOf(item));
+    if (group) group.push(item);
+    else groups.set(keyOf(item), [item]);
+  }
+  return [...groups.values()];
+}
+
+export interface Deletion extends MessageRef {
+  /** The message disappears for everybody. */
+  revoke: boolean;
+}
+
+/** Those of the messages that may be deleted, each with how far. */
+export async function planDeletion(messages: readonly Td.message[]): Promise<Deletion[]> {
+  const plans = messages.map(async (message) => {
+    const properties = message.sending_state ? undefined : await readProperties(message);
+    if (properties && !mayDelete(properties)) return [];
+    const revoke = properties?.can_be_deleted_for_all_users ?? message.is_outgoing;
+    return [{ chat_id: message.chat_id, id: message.id, revoke }];
+  });
+  return (await Promise.all(plans)).flat();
+}
+
+export async function deleteMessages(deletions: readonly Deletion[]): Promise<void> {
+  for (const group of groupBy(deletions, ({ chat_id, revoke }) => `${chat_id}:${revoke}`)) {
+    const ids = group.map(({ id }) => id);
+    await invokeDeleteMessages(group[0].chat_id, ids, group[0].revoke);
+  }
+}
+
+/** Returns the number of destinations that did not get all of the messages. */
+export async function forwardMessages(
+  messages: readonly Td.message[],
+  destinations: ForwardDestination[],
+): Promise<number> {
+  const failed = new Set<number>();
+  for (const group of groupBy(sortMessagesById(messages), ({ chat_id }) => chat_id)) {
+    try {
+      const { outcomes } = await window.zulvo.messaging.forward({
+        requestId: crypto.randomUUID(),
+        destinations,
+        fromChatId: group[0].chat_id,
+        messageIds: group.map(({ id }) => id),
+      });
+      for (const [index, { error }] of outcomes.entries()) if (error !== null) failed.add(index);
+    } catch (error) {
+      logFailure('Failed to forward message')(error);
+      return destinations.length;
+    }
+  }
+  return failed.size;
+}

@@ -1,0 +1,41 @@
+import type * as Td from 'tdlib-types';
+import { classNames } from '../../foundation/ui';
+import { formatListDateLabel } from '../../telegram/media';
+import { MessageStatusIcon } from '../../telegram/sending';
+import styles from './MessageBubble.module.css';
+
+interface MessageTimestampProps {
+  message: Td.message;
+  isRead: boolean;
+  isMyMessage: boolean;
+}
+
+/** When a message was sent and, for the user's own, how far it got. */
+export function MessageTimestamp({ message, isRead, isMyMessage }: MessageTimestampProps) {
+  return (
+    <span className={styles.timestamp}>
+      {formatListDateLabel(message.date)}
+      {isMyMessage && <MessageStatusIcon message={message} isRead={isRead} />}
+    </span>
+  );
+}
+
+interface TimeLineProps extends MessageTimestampProps {
+  /** At the end of a text's last line, or on a tag over a picture; otherwise in a footer. */
+  place?: 'inline' | 'overlay';
+}
+
+/** The time with the marks of an edited and of a pinned message. */
+export function TimeLine({ place, ...stamp }: TimeLineProps) {
+  return (
+    <span className={classNames(styles.timeLine, place && styles[place])}>
+      {stamp.message.edit_date > 0 && <span className={styles.editedLabel}>edited</span>}
+      {stamp.message.is_pinned && (
+        <span role="img" aria-label="Pinned">
+          📌
+        </span>
+      )}
+      <MessageTimestamp {...stamp} />
+    </span>
+  );
+}

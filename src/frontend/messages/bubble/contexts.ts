@@ -1,0 +1,49 @@
+import { createContext, use } from 'react';
+import type * as Td from 'tdlib-types';
+
+/** What a message's row and menu need to know of the chat. */
+export type RowChat = Pick<Td.chat, 'id' | 'title' | 'type' | 'permissions' | 'has_protected_content'>;
+
+/** What can be done to a message of the list. None throws or needs to be awaited. */
+export interface MessageActionHandlers {
+  onReply(message: Td.message): void;
+  onViewInTopic(message: Td.message): void;
+  onEdit(message: Td.message): void;
+  /** Pins the message, or unpins a pinned one. */
+  onPin(message: Td.message): void;
+  onStopPoll(message: Td.message): void;
+  onCopyText(message: Td.message): void;
+  onCopyUsername(username: string): void;
+  onCopyUrl(url: string): void;
+  onCopyMessageLink(message: Td.message): void;
+  onCopyMedia(message: Td.message): void;
+  onSaveAs(message: Td.message): void;
+  onForward(message: Td.message): void;
+  /** Deletes at once; for a pending message that cancels the sending. */
+  onDelete(message: Td.message): void;
+  /** Toggles the selection of `targets`, or without any, of the message. */
+  onSelect(message: Td.message, targets?: readonly Td.message[]): void;
+  onReport(message: Td.message): void;
+  /** Adds the reaction, or takes it back. */
+  onReaction(message: Td.message, emoji: string): void;
+  /** Opens a user's profile. */
+  onOpenUser(userId: number): void;
+  /** A forum shows all its topics together. */
+  isForumAllView: boolean;
+  isBotChat: boolean;
+}
+
+export const MessageActionsContext = createContext<MessageActionHandlers | null>(null);
+
+export const useOptionalMessageActions = () => use(MessageActionsContext);
+
+export function useMessageActions(): MessageActionHandlers {
+  const actions = useOptionalMessageActions();
+  if (!actions) throw new Error('useMessageActions must be used within MessageContextMenuManager');
+  return actions;
+}
+
+/** Opens the comments of a channel post. */
+export const OpenThreadContext = createContext<(post: { chatId: number; messageId: number }) => void>(() => {});
+
+export const useOpenThread = () => use(OpenThreadContext);

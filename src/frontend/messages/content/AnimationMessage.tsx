@@ -1,0 +1,76 @@
+import { useEffect, useRef, useState } from 'react';
+import { Play } from '../../foundation/icons';
+import { registerReset } from '../../foundation/stores';
+import { playWhileInView } from '../../telegram/media';
+import { useDataStoragePrefs } from '../../telegram/preferences';
+import { MessageBubble } from '../bubble';
+import type { ContentProps } from './contentProps';
+import styles from './media.module.css';
+import { captionBubbleWidth, fitMediaBox, VIDEO_FALLBACK_SIZE } from './mediaFrame';
+import { Placeholder } from './mediaParts';
+import { BodyText, Quote } from './textParts';
+import { useVideoFile, type VideoFile } from './useVideoFile';
+import { VideoStatus } from './VideoMessage';
+
+const NO_VIDEO_SUPPORT = 'Your browser does not support the video tag.';
+
+/** The files that have played by themselves once. */
+const seenAnimations = new Set<number>();
+registerReset('cache', () => seenAnimations.clear());
+
+export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
+  const { animation, caption } = props.content;
+  const file = animation.animation;
+  const { autoplayGifs } = useDataStoragePrefs();
+  const media = useVideoFile(file, 'animation');
+  const layout = fitMediaBox(animation, VIDEO_FALLBACK_SIZE);
+
+  return (
+    <MessageBubble {...props} width={captionBubbleWidth(layout)}>
+      <Quote {...props} />
+      <div className={styles.frame} style={layout.style}>
+        {!media.isLoaded && <Placeholder of={animation.minithumbnail} />}
+        {media.element &&
+          (autoplayGifs ? (
+            <video {...media.element} ref={playWhileInView} className={styles.fill} autoPlay loop muted>
+              {NO_VIDEO_SUPPORT}
+            </video>
+          ) : (
+            <PlayedOnce key={file.id} fileId={file.id} media={media} />
+          ))}
+        <VideoStatus media={media} file={file} downloadLabel="Download GIF" loadingLabel="Loading Animation..." />
+      </div>
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+    </MessageBubble>
+  );
+}
+
+/** Plays by itself the first time that it is shown, and from then on when asked. */
+function PlayedOnce({ fileId, media }: { fileId: number; media: VideoFile }) {
+  const video = useRef<HTMLVideoElement>(null);
+  const [wasSeen] = useState(() => seenAnimations.has(fileId));
+  const [isResting, setResting] = useState(wasSeen);
+  useEffect(() => void seenAnimations.add(fileId), [fileId]);
+
+  function replay() {
+    if (!video.current) return;
+    setResting(false);
+    video.current.currentTime = 0;
+    video.current.play().catch(() => setResting(true));
+  }
+
+  return (
+    <>
+      <video {...media.element} ref={video} className={styles.fill} autoPlay={!wasSeen} muted preload="auto" onEnded={() => setResting(true)}>
+        {NO_VIDEO_SUPPORT}
+      </video>
+      {isResting && media.isLoaded && (
+        <button type="button" className={styles.cover} aria-label="Play GIF" onClick={replay}>
+          <span className={styles.playBadge}>
+            <Play size={22} />
+          </span>
+        </button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { avatarColors, avatarInitials } from '../../foundation/avatars';
+import { useFollow } from '../../foundation/kit';
+import { Button } from '../../foundation/ui';
+import { fullName, MessageBubble, useOptionalMessageActions } from '../bubble';
+import styles from './content.module.css';
+import type { ContentProps } from './contentProps';
+
+export function ContactMessage(props: ContentProps<'messageContact'>) {
+  const { contact } = props.content;
+  const actions = useOptionalMessageActions();
+  const name = fullName(contact) || 'Unknown Contact';
+  const { background, color } = avatarColors({ id: contact.user_id || null, name });
+  // The numbering plans are heavy, and few chats hold a contact.
+  const { value: phone = contact.phone_number } = useFollow(contact.phone_number, {
+    read: async () => (await import('../../telegram/phone')).formatPhoneInternational(contact.phone_number),
+  });
+
+  return (
+    <MessageBubble {...props}>
+      <div className={styles.card}>
+        <span className={styles.contactAvatar} style={{ background, color }} aria-hidden="true">
+          {avatarInitials(name)}
+        </span>
+        <div className={styles.cardBody}>
+          <bdi className={styles.cardTitle}>{name}</bdi>
+          <span className={styles.cardDetail}>{phone}</span>
+        </div>
+        <Button size="sm" variant="primary" disabled={!contact.user_id || !actions} onClick={() => actions?.onOpenUser(contact.user_id)}>
+          MESSAGE
+        </Button>
+      </div>
+    </MessageBubble>
+  );
+}

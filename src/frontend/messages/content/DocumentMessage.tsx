@@ -1,0 +1,79 @@
+import { useState } from 'react';
+import { Document } from '../../foundation/icons';
+import { ProgressBar } from '../../foundation/ui';
+import { useDataStoragePrefs } from '../../telegram/preferences';
+import { logFailure, MessageBubble } from '../bubble';
+import styles from './content.module.css';
+import type { ContentProps } from './contentProps';
+import { formatDocumentSize, isUnderWay, useMessageFile } from './mediaFrame';
+import { BodyText } from './textParts';
+
+/** Shows that a download has begun before its first bytes have come. */
+const STUB_PROGRESS_PERCENT = 8;
+
+async function openPath(path: string): Promise<void> {
+  const result = await window.api.openPath(path);
+  if ('error' in result) throw new Error(result.error);
+}
+
+/** Saves a copy of a file where the user wants it. */
+function useExport(fileId: number, name: string) {
+  const { defaultDownloadFolder } = useDataStoragePrefs();
+  const [exported, setExported] = useState<{ fileId: number; path: string }>();
+  const [isExporting, setExporting] = useState(false);
+
+  async function saveAs() {
+    try {
+      const destination = await window.api.saveFile({ defaultPath: defaultDownloadFolder || undefined, defaultFileName: name });
+      if (!destination) return;
+      setExported(undefined);
+      setExporting(true);
+      setExported({ fileId, path: await window.zulvo.chats.media.exportFile({ fileId, destination }) });
+    } catch (error) {
+      logFailure('DocumentMessage: save failed')(error);
+    } finally {
+      setExporting(false);
+    }
+  }
+
+  return { exportedPath: exported?.fileId === fileId ? exported.path : null, isExporting, saveAs };
+}
+
+export function DocumentMessage(props: ContentProps<'messageDocument'>) {
+  const { document, caption } = props.content;
+  const name = document.file_name || 'Document';
+  const file = useMessageFile(document.document, 'other');
+  const { exportedPath, isExporting, saveAs } = useExport(document.document.id, name);
+  const isBusy = isExporting || file.isDownloading || isUnderWay(file.downloadProgress);
+  const path = exportedPath ?? (file.isDownloadComplete ? file.localPath : null);
+
+  return (
+    <MessageBubble {...props}>
+      <div className={styles.card}>
+        <span className={styles.documentTile}>
+          <Document size={28} />
+        </span>
+        <div className={styles.cardBody}>
+          <span className={styles.cardTitle} title={name}>
+            {name}
+          </span>
+          <span className={styles.cardDetail}>{formatDocumentSize(document.document.size)}</span>
+          <div className={styles.links}>
+            {path && (
+              <button type="button" className={styles.link} onClick={() => void openPath(path).catch(logFailure('DocumentMessage: open failed'))}>
+                OPEN
+              </button>
+            )}
+            <button type="button" className={styles.link} disabled={isBusy} onClick={() => void saveAs()}>
+              {path ? 'SAVE AS' : isBusy ? 'DOWNLOADING' : 'DOWNLOAD'}
+            </button>
+            {isBusy && !path && (
+              <ProgressBar className={styles.documentTrack} label="Download progress" value={file.downloadProgress || STUB_PROGRESS_PERCENT} />
+            )}
+          </div>
+        </div>
+      </div>
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+    </MessageBubble>
+  );
+}

@@ -1,0 +1,84 @@
+import { type MouseEvent, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { isLinkAddress } from '../../../shared/web-address';
+import { classNames } from '../../foundation/ui';
+import { LinkConfirmDialog, linkPreviewNeedsConfirm } from '../../telegram/content';
+import { openLink } from '../../telegram/media';
+import styles from './LinkPreviewBlock.module.css';
+import { buildLinkPreviewModel } from './linkPreviewModel';
+import mediaStyles from './media.module.css';
+import { hasArea, useMessageFile } from './mediaFrame';
+import { Placeholder } from './mediaParts';
+
+const RIGHT_BUTTON = 2;
+
+interface LinkPreviewBlockProps {
+  linkPreview: Td.linkPreview;
+  /** A preview that leads elsewhere than the text shows is opened only after a question. */
+  messageText: Td.formattedText;
+}
+
+export function LinkPreviewBlock({ linkPreview, messageText }: LinkPreviewBlockProps) {
+  const model = buildLinkPreviewModel(linkPreview);
+  const { url: pictureUrl } = useMessageFile(model?.media?.file);
+  const [isConfirming, setConfirming] = useState(false);
+  if (!model) return null;
+
+  const { url, show_media_above_description: isPictureFirst } = linkPreview;
+  const { siteName, title, description, media, layout } = model;
+  const label = title || siteName || 'Link preview';
+
+  function confirmFirst(event: MouseEvent) {
+    if (event.button === RIGHT_BUTTON || !linkPreviewNeedsConfirm(messageText, url)) return;
+    event.preventDefault();
+    setConfirming(true);
+  }
+
+  // Its room is kept from the start, so that the row does not grow when the picture comes.
+  const picture = media && (
+    <span
+      className={styles.picture}
+      style={layout === 'large' && hasArea(media) ? { aspectRatio: `${media.width} / ${media.height}` } : undefined}
+    >
+      {pictureUrl ? (
+        <img className={classNames(mediaStyles.fill, mediaStyles.crop)} src={pictureUrl} alt={label} decoding="async" />
+      ) : (
+        <Placeholder of={media.minithumbnail} />
+      )}
+    </span>
+  );
+
+  return (
+    <>
+      <a
+        className={styles.card}
+        href={isLinkAddress(url) ? url : undefined}
+        target="_blank"
+        rel="noopener noreferrer"
+        aria-label={`Link preview for ${label}`}
+        data-layout={layout}
+        onClick={confirmFirst}
+        onAuxClick={confirmFirst}
+      >
+        <span className={styles.body}>
+          {siteName && <span className={styles.site}>{siteName}</span>}
+          {title && <span className={styles.title}>{title}</span>}
+          {layout === 'large' && isPictureFirst && picture}
+          {description && <span className={styles.description}>{description}</span>}
+          {layout === 'large' && !isPictureFirst && picture}
+        </span>
+        {layout === 'small' && picture}
+      </a>
+      {isConfirming && (
+        <LinkConfirmDialog
+          url={url}
+          onCancel={() => setConfirming(false)}
+          onOpen={() => {
+            setConfirming(false);
+            openLink(url);
+          }}
+        />
+      )}
+    </>
+  );
+}

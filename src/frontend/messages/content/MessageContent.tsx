@@ -1,0 +1,41 @@
+import type { ComponentType } from 'react';
+import { AnimationMessage } from './AnimationMessage';
+import { AudioMessage, VoiceNoteMessage } from './AudioMessages';
+import { ContactMessage } from './ContactMessage';
+import styles from './content.module.css';
+import type { ContentInputs, ContentProps, ContentType } from './contentProps';
+import { DocumentMessage } from './DocumentMessage';
+import { PhotoMessage } from './PhotoMessage';
+import { LocationMessage, VenueMessage } from './PlaceMessages';
+import { PollMessage } from './PollMessage';
+import { AnimatedEmojiMessage, StickerMessage } from './StickerMessage';
+import { TextMessage } from './TextMessage';
+import { VideoMessage } from './VideoMessage';
+import { VideoNoteMessage } from './VideoNoteMessage';
+
+const RENDERERS: { [Type in ContentType]?: ComponentType<ContentProps<Type>> } = {
+  messageText: TextMessage,
+  messagePhoto: PhotoMessage,
+  messageVideo: VideoMessage,
+  messageAudio: AudioMessage,
+  messageSticker: StickerMessage,
+  messageAnimatedEmoji: AnimatedEmojiMessage,
+  messageAnimation: AnimationMessage,
+  messageVoiceNote: VoiceNoteMessage,
+  messageDocument: DocumentMessage,
+  messageLocation: LocationMessage,
+  messageContact: ContactMessage,
+  messagePoll: PollMessage,
+  messageVideoNote: VideoNoteMessage,
+  messageVenue: VenueMessage,
+};
+
+export function MessageContent(inputs: ContentInputs) {
+  const { content } = inputs.message;
+  const Renderer = RENDERERS[content._] as ComponentType<ContentProps<ContentType>> | undefined;
+  return Renderer ? <Renderer {...inputs} content={content} /> : <UnsupportedMessage type={content._} />;
+}
+
+export function UnsupportedMessage({ type }: { type: string }) {
+  return <p className={styles.unsupported}>(Unsupported message type: {type})</p>;
+}

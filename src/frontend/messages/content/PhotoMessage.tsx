@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { MessageBubble, TimeLine } from '../bubble';
+import type { ContentProps } from './contentProps';
+import styles from './media.module.css';
+import {
+  captionBubbleWidth,
+  fitMediaBox,
+  largestPhotoSize,
+  minithumbnailUrl,
+  PHOTO_FALLBACK_SIZE,
+  useDecodedMediaSize,
+  useMessageFile,
+} from './mediaFrame';
+import { FullSizeMediaDialog, ManualDownloadOverlay, MediaLoadingStatus, Placeholder } from './mediaParts';
+import { BodyText, Quote } from './textParts';
+
+export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
+  const { photo, caption } = props.content;
+  const size = largestPhotoSize(photo.sizes);
+  const { url, canDownload, download, downloadProgress } = useMessageFile(size?.photo, 'photo');
+  const { decodedSize, onImageLoad } = useDecodedMediaSize(url);
+  const [isEnlarged, setEnlarged] = useState(false);
+
+  const layout = fitMediaBox(decodedSize ?? size, PHOTO_FALLBACK_SIZE);
+  const source = url ?? minithumbnailUrl(photo.minithumbnail);
+  const isBare = !caption?.text;
+
+  return (
+    <MessageBubble {...props} isBare={isBare} hideTimestamp={isBare} width={isBare ? layout.width : captionBubbleWidth(layout)}>
+      {!isBare && <Quote {...props} />}
+      <div className={styles.frame} style={layout.style} data-photo-width={layout.width} data-photo-height={layout.height}>
+        <button type="button" className={styles.fill} aria-label="View photo" onClick={() => setEnlarged(Boolean(source))}>
+          {!decodedSize && <Placeholder of={photo.minithumbnail} />}
+          {url && <img className={styles.fill} src={url} alt="Shared media" decoding="async" onLoad={onImageLoad} />}
+        </button>
+        {!url &&
+          (canDownload ? (
+            <ManualDownloadOverlay label="Download photo" size={size?.photo.size} progress={downloadProgress} onDownload={download} />
+          ) : (
+            <MediaLoadingStatus />
+          ))}
+        {isBare && <TimeLine {...props} place="overlay" />}
+      </div>
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      {isEnlarged && source && <FullSizeMediaDialog src={source} onClose={() => setEnlarged(false)} />}
+    </MessageBubble>
+  );
+}

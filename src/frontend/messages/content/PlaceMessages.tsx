@@ -1,0 +1,44 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { buildValues } from '../../../shared/build-values';
+import { Location } from '../../foundation/icons';
+import { mapTileUrl } from '../../telegram/media';
+import { MessageBubble } from '../bubble';
+import styles from './content.module.css';
+import type { ContentProps } from './contentProps';
+
+const MAP_ZOOM = 13;
+
+export function LocationMessage({ content }: ContentProps<'messageLocation'>) {
+  return <MapLink location={content.location} />;
+}
+
+export function VenueMessage(props: ContentProps<'messageVenue'>) {
+  const { title, address, location } = props.content.venue;
+  return (
+    <MessageBubble {...props} width={280}>
+      <div>
+        <div className={styles.strong}>{title}</div>
+        <div className={styles.secondary}>{address}</div>
+      </div>
+      <MapLink location={location} />
+    </MessageBubble>
+  );
+}
+
+function MapLink({ location: { latitude, longitude } }: { location: Td.location }) {
+  const tile = mapTileUrl(latitude, longitude, MAP_ZOOM);
+  const [failedTile, setFailedTile] = useState<string>();
+  return (
+    <a className={styles.map} href={`${buildValues.mapSiteUrl}/maps?q=${latitude},${longitude}`} target="_blank" rel="noopener noreferrer">
+      {tile === failedTile ? (
+        <>
+          <Location size={32} />
+          {latitude.toFixed(5)}, {longitude.toFixed(5)}
+        </>
+      ) : (
+        <img src={tile} alt="Location" onError={() => setFailedTile(tile)} />
+      )}
+    </a>
+  );
+}

@@ -1,0 +1,155 @@
+import { useState } from 'react';
+import { formatCount } from '../../foundation/format';
+import { Check, Close } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { classNames } from '../../foundation/ui';
+import {
+  buildPollViewModel,
+  type PollOptionViewModel,
+  type PollViewModel,
+  pollHeaderLabel,
+  pollVoteCountLabel,
+} from '../../telegram/content';
+import { invokeSetPollAnswer } from '../../telegram/data';
+import { MessageBubble } from '../bubble';
+import contentStyles from './content.module.css';
+import type { ContentProps } from './contentProps';
+import styles from './PollMessage.module.css';
+
+/** So that a single vote among hundreds can still be seen. */
+const MIN_BAR_PERCENT = 2;
+
+const VERDICT_LABELS = { wrong: 'Your answer (incorrect)', correct: 'Correct answer', chosen: 'Your vote' };
+
+export function PollMessage(props: ContentProps<'messagePoll'>) {
+  const { message } = props;
+  const poll = buildPollViewModel(props.content.poll);
+  const showsResults = poll.hasVoted || poll.isClosed;
+  const [selection, setSelection] = useState<number[]>([]);
+  const [isExplained, setExplained] = useState(false);
+  if (showsResults && selection.length > 0) setSelection([]);
+
+  // The new state of the poll comes as a change of the message.
+  const vote = useAsyncAction(
+    async (options: number[]) => {
+      try {
+        await invokeSetPollAnswer(message.chat_id, message.id, options);
+      } catch (error) {
+        if (!poll.allowsMultipleAnswers) setSelection([]);
+        throw error;
+      }
+    },
+    { describeError: (error) => (error instanceof Error && error.message) || "Couldn't submit your vote." },
+  );
+  const isBusy = vote.busy || poll.isBeingChosen;
+  const canVote = !isBusy && !message.sending_state;
+  const isPickingMany = poll.allowsMultipleAnswers && !showsResults;
+  const hasExplanation = poll.isQuiz && showsResults && poll.explanation !== '';
+
+  function choose(index: number) {
+    if (!poll.allowsMultipleAnswers) {
+      setSelection([index]);
+      vote.run([index]);
+    } else if (selection.includes(index)) setSelection(selection.filter((other) => other !== index));
+    else setSelection([...selection, index].sort((a, b) => a - b));
+  }
+
+  return (
+    <MessageBubble {...props} width={320}>
+      <div className={styles.question}>{poll.question}</div>
+      <div className={styles.line}>
+        <span>
+          {pollHeaderLabel(poll)} {isPickingMany && '· Choose one or more'}
+        </span>
+        {hasExplanation && (
+          <button type="button" className={contentStyles.link} aria-expanded={isExplained} onClick={() => setExplained(!isExplained)}>
+            {isExplained ? 'Hide explanation' : 'Explanation'}
+          </button>
+        )}
+      </div>
+      {hasExplanation && isExplained && <div className={styles.explanation}>{poll.explanation}</div>}
+      {showsResults ? (
+        <ul className={styles.options}>
+          {poll.options.map((option) => (
+            <PollResult key={option.index} poll={poll} option={option} />
+          ))}
+        </ul>
+      ) : (
+        <PollChoices poll={poll} selection={selection} onChoose={canVote ? choose : undefined} />
+      )}
+      {vote.error && (
+        <div role="alert" className={styles.error}>
+          {vote.error}
+        </div>
+      )}
+      <div className={styles.line}>
+        {pollVoteCountLabel(poll.totalVoterCount, poll.isQuiz)}
+        {isPickingMany && (
+          <button type="button" className={contentStyles.link} disabled={!canVote || selection.length === 0} onClick={() => vote.run(selection)}>
+            Vote
+          </button>
+        )}
+        {poll.hasVoted && !poll.isClosed && poll.allowsRevoting && !isBusy && (
+          <button type="button" className={contentStyles.link} onClick={() => vote.run([])}>
+            Retract vote
+          </button>
+        )}
+      </div>
+    </MessageBubble>
+  );
+}
+
+interface PollChoicesProps {
+  poll: PollViewModel;
+  selection: readonly number[];
+  /** Absent while no vote can be cast. */
+  onChoose?: (index: number) => void;
+}
+
+function PollChoices({ poll, selection, onChoose }: PollChoicesProps) {
+  const [listRole, role] = poll.allowsMultipleAnswers ? ['group', 'checkbox'] : ['radiogroup', 'radio'];
+  return (
+    <div className={styles.options} {...{ role: listRole, 'aria-label': poll.question }}>
+      {poll.options.map(({ index, text, isBeingChosen }) => {
+        const isChecked = isBeingChosen || selection.includes(index);
+        return (
+          <button
+            key={index}
+            type="button"
+            className={styles.choice}
+            {...{ role, 'aria-checked': isChecked }}
+            disabled={!onChoose}
+            onClick={() => onChoose?.(index)}
+          >
+            <span className={styles.marker}>{isChecked && <Check size={14} />}</span>
+            {text}
+          </button>
+        );
+      })}
+    </div>
+  );
+}
+
+function verdictOf(poll: PollViewModel, { index, isChosen }: PollOptionViewModel) {
+  if (poll.isQuiz && poll.correctOptionIds.includes(index)) return 'correct';
+  if (!isChosen) return undefined;
+  return poll.isQuiz ? 'wrong' : 'chosen';
+}
+
+function PollResult({ poll, option }: { poll: PollViewModel; option: PollOptionViewModel }) {
+  const { text, voterCount, votePercentage } = option;
+  const verdict = verdictOf(poll, option);
+  const isWinner = poll.isClosed && voterCount > 0 && poll.options.every((other) => other.voterCount <= voterCount);
+  return (
+    <li className={styles.result} data-verdict={verdict} aria-label={`${text}: ${votePercentage}%, ${formatCount(voterCount, 'vote')}`}>
+      <span className={classNames(styles.percentage, isWinner && styles.winner)}>{votePercentage}%</span>
+      <span>{text}</span>
+      {verdict && (
+        <span className={styles.badge} role="img" aria-label={VERDICT_LABELS[verdict]} title={VERDICT_LABELS[verdict]}>
+          {verdict === 'wrong' ? <Close size={16} /> : <Check size={16} />}
+        </span>
+      )}
+      <span className={styles.bar} style={{ width: `${voterCount > 0 ? Math.max(votePercentage, MIN_BAR_PERCENT) : 0}%` }} />
+    </li>
+  );
+}

@@ -1,0 +1,43 @@
+import type * as Td from 'tdlib-types';
+import { StickerPicture, stickerFormatKind } from '../../telegram/media';
+import { useAppearanceStore } from '../../telegram/preferences';
+import { type BubbleInputs, logFailure, MessageTimestamp } from '../bubble';
+import styles from './content.module.css';
+import type { ContentProps } from './contentProps';
+
+export function StickerMessage(props: ContentProps<'messageSticker'>) {
+  const { sticker } = props.content;
+  return <StickerBox {...props} sticker={sticker} emoji={sticker.emoji} />;
+}
+
+export function AnimatedEmojiMessage(props: ContentProps<'messageAnimatedEmoji'>) {
+  return <StickerBox {...props} sticker={props.content.animated_emoji.sticker} emoji={props.content.emoji} />;
+}
+
+function StickerBox({ sticker, emoji, ...stamp }: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
+  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
+  const kind = sticker && stickerFormatKind(sticker.format);
+  const glyph = (
+    <span className={styles.fallbackEmoji} role="img" aria-label={sticker ? 'sticker' : 'emoji'}>
+      {emoji || '◻'}
+    </span>
+  );
+  return (
+    <div className={styles.stickerMessage}>
+      <div className={styles.sticker} data-sticker-format={kind}>
+        {sticker ? (
+          <StickerPicture
+            sticker={sticker}
+            fallback={glyph}
+            alt={emoji || 'sticker'}
+            onError={kind === 'tgs' ? logFailure('Failed to load TGS sticker animation') : undefined}
+          />
+        ) : (
+          glyph
+        )}
+      </div>
+      {/* The list layout has the time beside every row. */}
+      {bubbleMode && <MessageTimestamp {...stamp} />}
+    </div>
+  );
+}

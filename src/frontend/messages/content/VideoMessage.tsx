@@ -1,0 +1,57 @@
+import type * as Td from 'tdlib-types';
+import { classNames } from '../../foundation/ui';
+import { useDataStoragePrefs } from '../../telegram/preferences';
+import { MessageBubble } from '../bubble';
+import type { ContentProps } from './contentProps';
+import styles from './media.module.css';
+import { captionBubbleWidth, fitMediaBox, useDecodedMediaSize, VIDEO_FALLBACK_SIZE } from './mediaFrame';
+import { ManualDownloadOverlay, MediaLoadingStatus, Placeholder, UnplayableVideo } from './mediaParts';
+import { BodyText } from './textParts';
+import { useVideoFile, type VideoFile } from './useVideoFile';
+
+export function VideoMessage(props: ContentProps<'messageVideo'>) {
+  const { video, caption } = props.content;
+  const { autoplayVideos } = useDataStoragePrefs();
+  const media = useVideoFile(video.video, 'video');
+  const { decodedSize, onVideoMetadata } = useDecodedMediaSize(media.url);
+  const layout = fitMediaBox(decodedSize ?? video, VIDEO_FALLBACK_SIZE);
+  const isBare = !caption?.text;
+
+  return (
+    <MessageBubble {...props} isBare={isBare} width={isBare ? layout.width : captionBubbleWidth(layout)}>
+      <div className={styles.frame} style={layout.style} data-video-width={layout.width} data-video-height={layout.height}>
+        {!decodedSize && <Placeholder of={video.minithumbnail} />}
+        {media.element && (
+          <video
+            {...media.element}
+            className={classNames(styles.fill, !media.isLoaded && styles.hidden)}
+            controls
+            autoPlay={autoplayVideos}
+            muted={autoplayVideos}
+            preload={autoplayVideos ? 'auto' : 'metadata'}
+            onLoadedMetadata={onVideoMetadata}
+          />
+        )}
+        <VideoStatus media={media} file={video.video} downloadLabel="Download video" loadingLabel="Loading Video..." />
+      </div>
+      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+    </MessageBubble>
+  );
+}
+
+interface VideoStatusProps {
+  media: VideoFile;
+  file: Td.file;
+  downloadLabel: string;
+  loadingLabel: string;
+}
+
+/** Covers a video's frame for as long as it cannot be played. */
+export function VideoStatus({ media, file, downloadLabel, loadingLabel }: VideoStatusProps) {
+  const progress = media.downloadProgress;
+  if (media.hasError) return <UnplayableVideo file={file} />;
+  if (!media.url && media.canDownload) {
+    return <ManualDownloadOverlay label={downloadLabel} size={file.size} progress={progress} onDownload={media.download} />;
+  }
+  return media.url && media.isLoaded ? null : <MediaLoadingStatus label={loadingLabel} progress={progress} />;
+}

@@ -1,0 +1,59 @@
+import { useRef, useState } from 'react';
+import { formatMediaDuration } from '../../foundation/format';
+import { Pause, Play } from '../../foundation/icons';
+import { classNames, IconButton, Slider } from '../../foundation/ui';
+import { playVideo } from '../../telegram/media';
+import styles from './content.module.css';
+import type { ContentProps } from './contentProps';
+import mediaStyles from './media.module.css';
+import { MediaLoadingStatus, UnplayableVideo } from './mediaParts';
+import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
+import { useVideoFile } from './useVideoFile';
+
+export function VideoNoteMessage({ message, content: { video_note: note } }: ContentProps<'messageVideoNote'>) {
+  const media = useVideoFile(note.video, 'auto');
+  const transcription = useVoiceTranscription(message, note.speech_recognition_result);
+  const video = useRef<HTMLVideoElement>(null);
+  const [isPlaying, setPlaying] = useState(false);
+  const [progress, setProgress] = useState(0);
+
+  function togglePlay() {
+    if (video.current?.paused) playVideo(video.current);
+    else video.current?.pause();
+  }
+
+  function seek(share: number) {
+    if (!video.current || !Number.isFinite(video.current.duration)) return;
+    video.current.currentTime = share * video.current.duration;
+    setProgress(share);
+  }
+
+  return (
+    <div className={styles.videoNote}>
+      <div className={mediaStyles.circle}>
+        {media.element && (
+          <video
+            {...media.element}
+            ref={video}
+            className={classNames(mediaStyles.fill, mediaStyles.crop)}
+            onClick={togglePlay}
+            onPlay={() => setPlaying(true)}
+            onPause={() => setPlaying(false)}
+            onTimeUpdate={({ currentTarget: { currentTime, duration } }) => duration > 0 && setProgress(currentTime / duration)}
+          />
+        )}
+        {media.hasError && <UnplayableVideo file={note.video} />}
+        {!media.url && <MediaLoadingStatus label="Loading…" />}
+      </div>
+      <div className={styles.noteControls}>
+        <IconButton size="sm" aria-label={isPlaying ? 'Pause' : 'Play'} disabled={!media.element} onClick={togglePlay}>
+          {isPlaying ? <Pause size={16} /> : <Play size={16} />}
+        </IconButton>
+        <Slider aria-label="Position" min={0} max={1} step={0.001} value={progress} disabled={!media.element} onChange={seek} />
+        {formatMediaDuration(note.duration)}
+        <TranscribeButton {...transcription} />
+      </div>
+      <TranscriptionPanel {...transcription} />
+    </div>
+  );
+}

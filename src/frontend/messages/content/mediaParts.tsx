@@ -1,0 +1,104 @@
+import type { ReactNode } from 'react';
+import type * as Td from 'tdlib-types';
+import { Download } from '../../foundation/icons';
+import { Button, classNames, DialogLayer, ProgressBar } from '../../foundation/ui';
+import { mediaFileRef, useOpenWithSystem } from '../../telegram/media';
+import { logFailure } from '../bubble';
+import styles from './media.module.css';
+import { formatDownloadSize, isUnderWay, minithumbnailUrl } from './mediaFrame';
+
+/** The blurred stand-in that Telegram sends along with a picture. */
+export function Placeholder({ of }: { of: Td.minithumbnail | undefined }) {
+  const src = minithumbnailUrl(of);
+  return src && <img className={classNames(styles.fill, styles.blurred)} src={src} alt="" />;
+}
+
+interface MediaLoadingStatusProps {
+  label?: string;
+  /** Percent. */
+  progress?: number;
+}
+
+export function MediaLoadingStatus({ label = 'Loading...', progress = 0 }: MediaLoadingStatusProps) {
+  return (
+    <span className={styles.cover}>
+      {label}
+      {isUnderWay(progress) && (
+        <>
+          <ProgressBar className={styles.track} value={progress} label="Download progress" />
+          {progress}%
+        </>
+      )}
+    </span>
+  );
+}
+
+/** Stands in for a video that cannot be played here, and offers the system's player instead. */
+export function UnplayableVideo({ file }: { file: Td.file }) {
+  const opener = useOpenWithSystem(mediaFileRef(file), logFailure('Failed to open video:'));
+  const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailure('Failed to save file:'));
+  return (
+    <div className={styles.cover}>
+      <span className={styles.error}>Error loading media</span>
+      <span className={styles.choices}>
+        <Button size="sm" variant="secondary" busy={opener.isFetching} onClick={opener.open}>
+          Open
+        </Button>
+        <Button size="sm" variant="secondary" onClick={() => void save()}>
+          Save As...
+        </Button>
+      </span>
+    </div>
+  );
+}
+
+interface ManualDownloadOverlayProps {
+  label: string;
+  /** Bytes. */
+  size: number | undefined;
+  /** Percent. */
+  progress: number;
+  onDownload: () => Promise<unknown>;
+}
+
+export function ManualDownloadOverlay({ label, size, progress, onDownload }: ManualDownloadOverlayProps) {
+  return (
+    <div className={styles.cover}>
+      <button
+        type="button"
+        className={styles.download}
+        onClick={() => void onDownload().catch(logFailure('Failed to download media:'))}
+      >
+        <Download size={16} />
+        {label}
+      </button>
+      {isUnderWay(progress) ? `${progress}%` : formatDownloadSize(size)}
+    </div>
+  );
+}
+
+/** Shows media as large as the window allows. */
+export function Lightbox({ onClose, children }: { onClose: () => void; children: ReactNode }) {
+  return (
+    <DialogLayer
+      isOpen
+      title="Media"
+      description="The media at full size"
+      overlayClassName={styles.backdrop}
+      frameClassName={styles.lightbox}
+      onClose={onClose}
+    >
+      {children}
+    </DialogLayer>
+  );
+}
+
+export function FullSizeMediaDialog({ src, onClose }: { src: string; onClose: () => void }) {
+  return (
+    <Lightbox onClose={onClose}>
+      <button type="button" className={styles.zoomOut} onClick={onClose}>
+        <img className={styles.fullSize} src={src} alt="Full size media" />
+      </button>
+    </Lightbox>
+  );
+}

@@ -1,0 +1,128 @@
+import type * as Td from 'tdlib-types';
+import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
+import { HISTORY_PAGE_SIZE, type HistoryCacheEntry, messageKey } from '../../telegram/data';
+import { applyUpdate, type HistoryUpdate, indexOfMessage, type Messages } from './messageUpdates';
+
+/** One stretch of a chat's history, without gaps. */
+export interface History {
+  chatId: number;
+  /** Newest first. */
+  messages: Messages;
+  /** The stretch lies around a message that was jumped to, and does not reach the newest end. */
+  isJumped: boolean;
+  /** The message from which older pages continue; 0 for the newest. */
+  cursor: number;
+  /** Older messages may exist. */
+  hasMore: boolean;
+  /** The basic group whose history continues this supergroup's. */
+  migratedFromChatId: number | null;
+  /** `cursor` names a message of that basic group. */
+  fetchingFromMigrated: boolean;
+}
+
+/** `lastMessageId` is the chat's newest message, where that is known. */
+export type Landing =
+  | { type: 'progress'; page: ChatHistoryPage }
+  | { type: 'newest'; page: ChatHistoryPage; lastMessageId?: number }
+  | { type: 'older'; page: ChatHistoryPage }
+  | { type: 'newer'; messages: Messages; lastMessageId?: number }
+  | { type: 'window'; messages: Messages };
+
+export type HistoryEvent =
+  | { type: 'update'; update: HistoryUpdate }
+  /** `missed` are the updates that came while the page was on its way: it may not show them yet. */
+  | (Landing & { missed: readonly HistoryUpdate[] });
+
+export const presentMessages = (slots: readonly (Td.message | null)[]): Messages =>
+  slots.filter((slot) => slot !== null && slot !== undefined);
+
+export function initialHistory(chatId: number, cached?: HistoryCacheEntry): History {
+  return {
+    chatId,
+    messages: presentMessages(cached?.messages.messages ?? []),
+    isJumped: false,
+    cursor: cached?.cursor ?? 0,
+    hasMore: cached?.hasMore ?? true,
+    migratedFromChatId: cached?.migratedFromChatId ?? null,
+    fetchingFromMigrated: cached?.fetchingFromMigrated ?? false,
+  };
+}
+
+export function notIn(list: Messages, candidates: Messages): Messages {
+  const keys = new Set(list.map(messageKey));
+  return candidates.filter((message) => !keys.has(messageKey(message)));
+}
+
+function positionAfter(page: ChatHistoryPage) {
+  const { cursor, migratedFromChatId, fetchingFromMigrated } = page;
+  // While the chat could not be looked up, a short page does not prove the end.
+  const hasMore = !page.identityReady || page.messages.length >= HISTORY_PAGE_SIZE;
+  return { cursor, migratedFromChatId, fetchingFromMigrated, hasMore };
+}
+
+export function reduceHistory(history: History, event: HistoryEvent): History {
+  const { chatId, messages: shown, isJumped } = history;
+  if (event.type === 'update') {
+    const messages = applyUpdate(shown, event.update, !isJumped);
+    return messages === shown ? history : { ...history, messages };
+  }
+
+  const caughtUp = (list: Messages, reachesNewestEnd: boolean) =>
+    event.missed.reduce((held, update) => applyUpdate(held, update, reachesNewestEnd), list);
+  const holds = (list: Messages, id?: number) => id !== undefined && indexOfMessage(list, chatId, id) >= 0;
+  const shownNewerThan = ([newest]: Messages) =>
+    shown.filter(({ chat_id, id }) => chat_id === chatId && (newest?.chat_id !== chatId || id > newest.id));
+
+  switch (event.type) {
+    case 'progress': {
+      // A part of the newest page cannot be joined to a stretch that may lie far from it.
+      if (isJumped) return history;
+      const page = caughtUp(event.page.messages, true);
+      const front = [...notIn(page, shownNewerThan(event.page.messages)), ...page];
+      const messages = [...front, ...notIn(front, shown)];
+      return { ...history, ...positionAfter(event.page), hasMore: true, messages };
+    }
+    case 'newest': {
+      const answered = event.page.messages;
+      if (answered.length === 0 && !event.page.identityReady) return history;
+      const page = caughtUp(answered, true);
+      // What is shown beyond the chat's very end was deleted while the chat was closed.
+      const isWhole = isJumped || answered.length === 0 || holds(answered, event.lastMessageId);
+      const newer = isWhole ? [] : notIn(page, shownNewerThan(answered));
+      const messages = caughtUp(answered, false);
+      const arrived = notIn(messages, page);
+      return {
+        ...history,
+        ...positionAfter(event.page),
+        isJumped: false,
+        messages: [...arrived, ...newer, ...messages],
+      };
+    }
+    case 'older': {
+      const older = notIn(shown, caughtUp(event.page.messages, false));
+      const messages = older.length > 0 ? [...shown, ...older] : shown;
+      return { ...history, ...positionAfter(event.page), messages };
+    }
+    case 'newer': {
+      const answered = notIn(shown, event.messages);
+      // Telegram also answers with short pages in the middle of a history.
+      const isAtEnd = answered.length === 0 || holds(event.messages, event.lastMessageId);
+      const newer = notIn(shown, caughtUp(answered, isAtEnd));
+      return { ...history, isJumped: !isAtEnd, messages: [...newer, ...shown] };
+    }
+    case 'window': {
+      const oldest = event.messages.at(-1);
+      if (!oldest) return history;
+      const isMigrated = oldest.chat_id !== chatId;
+      return {
+        chatId,
+        messages: caughtUp(event.messages, false),
+        isJumped: true,
+        cursor: oldest.id,
+        hasMore: true,
+        migratedFromChatId: isMigrated ? oldest.chat_id : null,
+        fetchingFromMigrated: isMigrated,
+      };
+    }
+  }
+}

@@ -1,0 +1,255 @@
+import type * as Td from 'tdlib-types';
+import { createStore } from 'zustand/vanilla';
+import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
+import {
+  HISTORY_PAGE_SIZE,
+  historyCacheKey,
+  historyEpoch,
+  historyErrorText,
+  type MessageRef,
+  messageForumTopicId,
+  messagesObject,
+  onTelegramUpdate,
+  recordSentMessageId,
+  storeHistoryEntry,
+  takeHistoryEntry,
+} from '../../telegram/data';
+import { type History, initialHistory, type Landing, reduceHistory } from './historyReducer';
+import {
+  type HistorySubject,
+  joinFirstPage,
+  readAround,
+  readNewer,
+  readNewestPage,
+  readOlderPage,
+  readPredecessorPage,
+} from './historyRequests';
+import { HISTORY_UPDATES, type HistoryUpdate, indexOfMessage } from './messageUpdates';
+
+export type JumpAlign = 'start' | 'center' | 'end';
+
+export interface JumpOptions {
+  /** Where in the view the message comes to stand; in the centre by default. */
+  align?: JumpAlign;
+  /** True by default. */
+  highlight?: boolean;
+}
+
+/** The message of the last jump. Each jump makes a new one. */
+export interface JumpTarget extends MessageRef, Required<JumpOptions> {}
+
+export interface HistoryView {
+  history: History;
+  /** The newest page is on its way, and nothing cached stands in for it. */
+  isLoading: boolean;
+  /** The text of the last failed request. */
+  error: string | null;
+  target: JumpTarget | null;
+  /** Changes whenever the list is replaced as a whole. */
+  listKey: number;
+}
+
+/** At most one request of each kind counts at a time. */
+type RequestKind = 'newest' | 'older' | 'newer' | 'jump';
+/** Puts a page into the history; false when the request no longer counts. */
+type Land = (landing: Landing) => boolean;
+
+const JUMP_TARGET_MS = 2000;
+/** Busy channels send view counts and reactions far more often than the screen is drawn. */
+const INTERACTION_BATCH_MS = 16;
+/** In a longer list a jump reloads, which also lets go of what has piled up. */
+const MAX_MESSAGES_FOR_SCROLL_JUMP = 4 * HISTORY_PAGE_SIZE;
+
+let lastListKey = 0;
+
+/** The history of one chat or topic while it is open: runs the requests and feeds the reducer. */
+export class HistorySession {
+  readonly view;
+  private readonly cacheKey: string;
+  /** The requests in flight, each with the updates that came since it began. */
+  private readonly requests = new Map<RequestKind, HistoryUpdate[]>();
+  private isSameAccount = historyEpoch.begin();
+  private batch: HistoryUpdate[] = [];
+  private batchTimer?: ReturnType<typeof setTimeout>;
+  private targetTimer?: ReturnType<typeof setTimeout>;
+  private newestHeardId = 0;
+  /** Only a history that Telegram has answered for may be cached. */
+  private hasPage: boolean;
+
+  constructor(
+    private readonly subject: HistorySubject,
+    private readonly currentChat: () => Td.chat | null,
+  ) {
+    this.cacheKey = historyCacheKey(subject.chatId, subject.threadId);
+    const cached = takeHistoryEntry(this.cacheKey);
+    this.hasPage = cached !== undefined;
+    this.view = createStore<HistoryView>(() => ({
+      history: initialHistory(subject.chatId, cached),
+      isLoading: !cached,
+      error: null,
+      target: null,
+      listKey: ++lastListKey,
+    }));
+  }
+
+  /** Loads the newest page and follows the updates; returns a function that ends both. */
+  open(): () => void {
+    this.isSameAccount = historyEpoch.begin();
+    const unsubscribe = onTelegramUpdate(HISTORY_UPDATES, 'all', (update) => this.hear(update));
+    let leaveFirstPage = () => {};
+
+    void this.request('newest', async (land) => {
+      let hasAnswer = false;
+      const showEarly = (page: ChatHistoryPage) => land({ type: 'progress', page });
+      const first = joinFirstPage(this.subject, (page) => {
+        hasAnswer = true;
+        showEarly(page);
+      });
+      leaveFirstPage = first.leave;
+      if (this.history.messages.length === 0) {
+        void readPredecessorPage(this.subject, this.currentChat()).then(
+          (page) => page && !hasAnswer && showEarly(page),
+        );
+      }
+      const page = await first.request.finally(first.leave);
+      land({ type: 'newest', page, lastMessageId: this.lastMessageId });
+    });
+
+    return () => {
+      unsubscribe();
+      leaveFirstPage();
+      this.applyBatch();
+      this.requests.clear();
+      clearTimeout(this.targetTimer);
+    };
+  }
+
+  readonly loadOlder = async (): Promise<void> => {
+    // The newest page replaces the list, and a page asked for before that would leave a gap.
+    if (!this.history.hasMore || this.requests.has('older') || this.requests.has('newest')) return;
+    await this.request('older', async (land) => {
+      land({ type: 'older', page: await readOlderPage(this.subject, this.history) });
+    });
+  };
+
+  readonly loadNewer = async (): Promise<void> => {
+    const [anchor] = this.history.messages;
+    if (!this.history.isJumped || !anchor || this.requests.has('newer')) return;
+    await this.request('newer', async (land) => {
+      const messages = await readNewer(this.subject, anchor);
+      land({ type: 'newer', messages, lastMessageId: this.lastMessageId });
+    });
+  };
+
+  readonly jumpTo = async ({ chat_id, id }: MessageRef, options: JumpOptions = {}): Promise<void> => {
+    const target = { chat_id, id, align: options.align ?? 'center', highlight: options.highlight ?? true };
+    const { messages } = this.history;
+    this.requests.delete('jump');
+    if (messages.length <= MAX_MESSAGES_FOR_SCROLL_JUMP && indexOfMessage(messages, chat_id, id) >= 0) {
+      return this.aimAt(target);
+    }
+    await this.request('jump', async (land) => {
+      const around = await readAround(this.subject, target);
+      if (around.length > 0 && land({ type: 'window', messages: around })) this.startAfresh(target);
+    });
+  };
+
+  readonly goToLatest = async (): Promise<void> => {
+    this.requests.delete('jump');
+    this.view.setState({ isLoading: true });
+    await this.request('newest', async (land) => {
+      const page = await readNewestPage(this.subject, (part) => land({ type: 'progress', page: part }));
+      const before = this.history;
+      if (!land({ type: 'newest', page, lastMessageId: this.lastMessageId }) || this.history === before) return;
+      this.requests.delete('older');
+      if (before.isJumped) this.startAfresh(null);
+    });
+  };
+
+  private get history(): History {
+    return this.view.getState().history;
+  }
+
+  private get lastMessageId(): number | undefined {
+    return Math.max(this.currentChat()?.last_message?.id ?? 0, this.newestHeardId) || undefined;
+  }
+
+  private async request(kind: RequestKind, run: (land: Land) => Promise<void>): Promise<void> {
+    const missed: HistoryUpdate[] = [];
+    const isCurrent = () => this.requests.get(kind) === missed && this.isSameAccount();
+    this.requests.set(kind, missed);
+    this.view.setState({ error: null });
+    try {
+      await run((landing) => {
+        if (!isCurrent()) return false;
+        this.applyBatch();
+        const next = reduceHistory(this.history, { ...landing, missed });
+        this.hasPage ||= next !== this.history;
+        this.show(next);
+        return true;
+      });
+    } catch (error) {
+      if (isCurrent()) this.view.setState({ error: historyErrorText(error) });
+    }
+    if (!isCurrent()) return;
+    this.requests.delete(kind);
+    if (kind === 'newest') this.view.setState({ isLoading: false });
+  }
+
+  /** Another stretch is shown now: pages asked for the previous one no longer fit. */
+  private startAfresh(target: JumpTarget | null): void {
+    this.requests.clear();
+    this.view.setState({ listKey: ++lastListKey, isLoading: false });
+    this.aimAt(target);
+  }
+
+  private aimAt(target: JumpTarget | null): void {
+    clearTimeout(this.targetTimer);
+    this.view.setState({ target });
+    if (target) this.targetTimer = setTimeout(() => this.aimAt(null), JUMP_TARGET_MS);
+  }
+
+  private hear(update: HistoryUpdate): void {
+    if (!this.isSameAccount()) return;
+    const { chatId, threadId } = this.subject;
+    if ('message' in update) {
+      const { message } = update;
+      if (message.chat_id !== chatId || (threadId !== null && messageForumTopicId(message) !== threadId)) return;
+      if ('old_message_id' in update) recordSentMessageId(chatId, message.id, update.old_message_id);
+      this.newestHeardId = message.id;
+    }
+    // A page on its way may turn out to hold messages of a basic group that is not known yet.
+    for (const missed of this.requests.values()) missed.push(update);
+    if ('chat_id' in update && update.chat_id !== chatId && update.chat_id !== this.history.migratedFromChatId) {
+      return;
+    }
+
+    this.batch.push(update);
+    if (update._ !== 'updateMessageInteractionInfo') this.applyBatch();
+    else this.batchTimer ??= setTimeout(() => this.applyBatch(), INTERACTION_BATCH_MS);
+  }
+
+  private applyBatch(): void {
+    clearTimeout(this.batchTimer);
+    this.batchTimer = undefined;
+    const updates = this.batch;
+    this.batch = [];
+    this.show(updates.reduce((held, update) => reduceHistory(held, { type: 'update', update }), this.history));
+  }
+
+  private show(history: History): void {
+    if (history === this.history || !this.isSameAccount()) return;
+    this.view.setState({ history });
+    // A chat opens at its newest end, so that is the only stretch worth keeping.
+    if (history.isJumped || !this.hasPage) return;
+    storeHistoryEntry(this.cacheKey, {
+      messages: messagesObject([...history.messages]),
+      cursor: history.cursor,
+      oldestMessageId: history.cursor,
+      hasMore: history.hasMore,
+      migratedFromChatId: history.migratedFromChatId,
+      fetchingFromMigrated: history.fetchingFromMigrated,
+      updatedAt: Date.now(),
+    });
+  }
+}

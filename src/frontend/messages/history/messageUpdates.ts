@@ -1,0 +1,84 @@
+// What Telegram's updates do to a list of messages, newest first. An update that changes nothing returns the list itself.
+import type * as Td from 'tdlib-types';
+import type { UpdateOf } from '../../telegram/data';
+
+export type Messages = readonly Td.message[];
+
+/** The updates that change fields of one message. */
+export const MESSAGE_CHANGES = [
+  'updateMessageInteractionInfo',
+  'updateMessageContent',
+  'updateMessageIsPinned',
+  'updateMessageEdited',
+] as const;
+
+export const HISTORY_UPDATES = [
+  ...MESSAGE_CHANGES,
+  'updateNewMessage',
+  'updateMessageSendSucceeded',
+  'updateMessageSendFailed',
+  'updateDeleteMessages',
+] as const;
+
+export type MessageChange = UpdateOf<(typeof MESSAGE_CHANGES)[number]>;
+export type HistoryUpdate = UpdateOf<(typeof HISTORY_UPDATES)[number]>;
+
+export function changeMessage(message: Td.message, update: MessageChange): Td.message {
+  switch (update._) {
+    case 'updateMessageInteractionInfo':
+      return { ...message, interaction_info: update.interaction_info };
+    case 'updateMessageContent':
+      return { ...message, content: update.new_content };
+    case 'updateMessageIsPinned':
+      return { ...message, is_pinned: update.is_pinned };
+    case 'updateMessageEdited':
+      return {
+        ...message,
+        edit_date: update.edit_date,
+        reply_markup: update.reply_markup ?? message.reply_markup,
+      };
+  }
+}
+
+export function indexOfMessage(list: Messages, chatId: number, messageId: number): number {
+  return list.findIndex((message) => message.id === messageId && message.chat_id === chatId);
+}
+
+/** Puts a sent message in the place of its pending form, or, with `mayInsert`, first. */
+export function replaceSentMessage(list: Messages, oldId: number, sent: Td.message, mayInsert: boolean): Messages {
+  const pendingAt = indexOfMessage(list, sent.chat_id, oldId);
+  const sentAt = indexOfMessage(list, sent.chat_id, sent.id);
+  const previous = list[pendingAt] ?? list[sentAt];
+  if (!previous) return mayInsert ? [sent, ...list] : list;
+
+  const merged = { ...sent, reply_to: sent.reply_to ?? previous.reply_to };
+  if (sentAt < 0) return list.with(pendingAt, merged);
+  // A page has listed the sent form already, in its true place.
+  return list.with(sentAt, merged).filter((_, index) => index === sentAt || index !== pendingAt);
+}
+
+/** `mayInsert` says that the list reaches the chat's newest end, so that new messages belong in it. */
+export function applyUpdate(list: Messages, update: HistoryUpdate, mayInsert: boolean): Messages {
+  switch (update._) {
+    case 'updateNewMessage': {
+      if (!mayInsert) return list;
+      const index = indexOfMessage(list, update.message.chat_id, update.message.id);
+      return index < 0 ? [update.message, ...list] : list.with(index, update.message);
+    }
+    case 'updateMessageSendSucceeded':
+    case 'updateMessageSendFailed':
+      return replaceSentMessage(list, update.old_message_id, update.message, mayInsert);
+    case 'updateDeleteMessages': {
+      // Telegram only let go of its own copies: the messages still exist.
+      if (update.from_cache) return list;
+      const ids = new Set(update.message_ids);
+      const kept = list.filter((message) => message.chat_id !== update.chat_id || !ids.has(message.id));
+      return kept.length === list.length ? list : kept;
+    }
+    default: {
+      const index = indexOfMessage(list, update.chat_id, update.message_id);
+      const message = list[index];
+      return message ? list.with(index, changeMessage(message, update)) : list;
+    }
+  }
+}

@@ -1,0 +1,97 @@
+import { type RefObject, useCallback, useEffect, useMemo, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useStore } from 'zustand';
+import { useLatest } from '../../foundation/kit';
+import { useUserStore } from '../../foundation/stores';
+import type { MessageRef } from '../../telegram/data';
+import { HistorySession, type JumpOptions, type JumpTarget } from './historySession';
+import type { Messages } from './messageUpdates';
+import { useOpenChat } from './useOpenChat';
+
+/** The open chat and its history. No request throws: a failure ends in `messageHistoryError`. */
+export interface ChatMessagesState {
+  /** Null until it is resolved. */
+  chat: Td.chat | null;
+  /** The other side of a private chat. */
+  user: Td.user | null;
+  /** Newest first; empty while `chat` is null. */
+  messages: Messages;
+  /** A first page loads with nothing cached to show, or `goToLatest` runs. */
+  isMessageHistoryLoading: boolean;
+  /** The text of the last failed request. */
+  messageHistoryError: string | null;
+  /** The signed-in Telegram user; 0 without one. */
+  myId: number;
+  isGroupInfoPopupOpen: boolean;
+  setIsGroupInfoPopupOpen(isOpen: boolean): void;
+  isUserInfoPopupOpen: boolean;
+  setIsUserInfoPopupOpen(isOpen: boolean): void;
+  /** The message that the composer replies to; it does not follow to another chat or topic. */
+  selectedReplyMessage: Td.message | null;
+  setSelectedReplyMessage(message: Td.message | null): void;
+  /** Loads the next older page. */
+  handleLoadMore(): Promise<void>;
+  /** Loads the next newer page after a jump. */
+  handleLoadNewer(): Promise<void>;
+  /** Scrolls to a message, loading the history around it where needed. */
+  jumpToMessage(message: MessageRef, options?: JumpOptions): Promise<void>;
+  /** Reloads the newest page and leaves the jumped state. */
+  goToLatest(): Promise<void>;
+  /** The message to scroll to and to highlight, for two seconds after a jump. */
+  jumpTarget: JumpTarget | null;
+  /** The list shows a stretch around a jumped-to message instead of the newest messages. */
+  isJumped: boolean;
+  isJumpedRef: Readonly<RefObject<boolean>>;
+  /** Changes whenever the list is replaced as a whole. */
+  listKey: number;
+}
+
+const NO_MESSAGES: Messages = [];
+
+/** `threadId` is the open topic of a forum; `isActive` says that the chat page is the visible one. */
+export function useChatMessages(
+  chatId: number,
+  threadId: number | null = null,
+  initialChat: Td.chat | null = null,
+  isActive = true,
+): ChatMessagesState {
+  const { chat, user } = useOpenChat(chatId, initialChat, isActive);
+  const latestChat = useLatest(chat);
+  const session = useMemo(
+    () => new HistorySession({ chatId, threadId }, () => latestChat.current),
+    [chatId, threadId, latestChat],
+  );
+  useEffect(() => session.open(), [session]);
+  const { history, isLoading, error, target, listKey } = useStore(session.view);
+
+  const [reply, setReply] = useState<{ session: HistorySession; message: Td.message | null }>();
+  const setSelectedReplyMessage = useCallback(
+    (message: Td.message | null) => setReply({ session, message }),
+    [session],
+  );
+  const [isGroupInfoPopupOpen, setIsGroupInfoPopupOpen] = useState(false);
+  const [isUserInfoPopupOpen, setIsUserInfoPopupOpen] = useState(false);
+
+  return {
+    chat,
+    user,
+    messages: chat ? history.messages : NO_MESSAGES,
+    isMessageHistoryLoading: isLoading,
+    messageHistoryError: error,
+    myId: useUserStore((state) => state.user?.id ?? Number(state.user_id)),
+    isGroupInfoPopupOpen,
+    setIsGroupInfoPopupOpen,
+    isUserInfoPopupOpen,
+    setIsUserInfoPopupOpen,
+    selectedReplyMessage: reply?.session === session ? reply.message : null,
+    setSelectedReplyMessage,
+    handleLoadMore: session.loadOlder,
+    handleLoadNewer: session.loadNewer,
+    jumpToMessage: session.jumpTo,
+    goToLatest: session.goToLatest,
+    jumpTarget: target,
+    isJumped: history.isJumped,
+    isJumpedRef: useLatest(history.isJumped),
+    listKey,
+  };
+}

@@ -1,0 +1,131 @@
+import { type Ref, useImperativeHandle, useMemo } from 'react';
+import type * as Td from 'tdlib-types';
+import { Virtualizer } from 'virtua';
+import { fromUnixTime } from '../../foundation/format';
+import { useLatest } from '../../foundation/kit';
+import { classNames } from '../../foundation/ui';
+import { messageKey } from '../../telegram/data';
+import type { RowChat } from '../bubble';
+import type { ChatMessagesState } from '../history';
+import { AlbumGrid, type InlineKeyboardState, MessageRow } from '../row';
+import { formatDateDividerLabel, groupMessageListItems, type MessageListItem } from './listItems';
+import styles from './MessageList.module.css';
+import { useSteadyScroll } from './useSteadyScroll';
+
+export interface MessageListProps {
+  history: ChatMessagesState;
+  chat: Td.chat;
+  onAvatarClick?: (user: Td.user) => void;
+  onMentionClick?: (userId: number) => void;
+  inlineKeyboardState?: InlineKeyboardState;
+  onAtBottomChange?: (isAtBottom: boolean) => void;
+  /** Filled with a function that scrolls to the newest message. */
+  scrollToBottomRef?: Ref<() => void>;
+  /** Topic names by id; given only where a forum shows all its topics together. */
+  forumTopicMap?: ReadonlyMap<number, string>;
+  onSelectTopic?: (topicId: number) => void;
+}
+
+const OVERSCAN_PX = 400;
+
+/** The history of the open chat, newest at the bottom. It fills what is left of a flex column. */
+export function MessageList(props: MessageListProps) {
+  return <Stretch key={props.history.listKey} {...props} />;
+}
+
+function Stretch(props: MessageListProps) {
+  const { history, chat, forumTopicMap, inlineKeyboardState } = props;
+  const { messages, jumpTarget, myId } = history;
+  const items = useMemo(() => groupMessageListItems(messages), [messages]);
+  const targetIndex = jumpTarget
+    ? items.findIndex((item) => item.messages.some((message) => messageKey(message) === messageKey(jumpTarget)))
+    : -1;
+
+  const scroll = useSteadyScroll({
+    rows: items,
+    followsEnd: !history.isJumped,
+    target: jumpTarget && targetIndex >= 0 ? { jump: jumpTarget, index: targetIndex, align: jumpTarget.align } : null,
+    onNearStart: () => void history.handleLoadMore(),
+    onNearEnd: () => void history.handleLoadNewer(),
+    onAtBottomChange: props.onAtBottomChange,
+  });
+  useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);
+
+  // Rows redraw only for their own sake: the chat changes with every message, and callbacks with every render.
+  const latest = useLatest(props);
+  const handlers = useMemo(
+    () => ({
+      setSelectedReplyMessage: (message: Td.message) => latest.current.history.setSelectedReplyMessage(message),
+      onJumpToMessage: (message: Td.message) => void latest.current.history.jumpToMessage(message),
+      onAvatarClick: (user: Td.user) => latest.current.onAvatarClick?.(user),
+      onMentionClick: (userId: number) => latest.current.onMentionClick?.(userId),
+    }),
+    [latest],
+  );
+  const rowChat = useRowChat(chat);
+
+  function renderItem(item: MessageListItem, index: number) {
+    const { primary, startedTopicId: topicId } = item;
+    const row = {
+      ...handlers,
+      chat: rowChat,
+      isMyMessage: primary.sender_id._ === 'messageSenderUser' && primary.sender_id.user_id === myId,
+      // The ids of an upgraded group's older part say nothing about this chat's read mark.
+      isRead: primary.chat_id !== chat.id || primary.id <= (chat.last_read_outbox_message_id ?? 0),
+      isFirstInGroup: item.isFirstInGroup,
+    };
+    return (
+      <div key={item.key} className={styles.item}>
+        {item.startsDay && <h3 className={styles.day}>{formatDateDividerLabel(fromUnixTime(primary.date))}</h3>}
+        {forumTopicMap && topicId !== undefined && (
+          <button type="button" className={styles.topic} onClick={() => props.onSelectTopic?.(topicId)}>
+            #{forumTopicMap.get(topicId) ?? 'Topic'}
+          </button>
+        )}
+        <div className={classNames(styles.row, index === targetIndex && jumpTarget?.highlight && styles.highlighted)}>
+          {item.messages.length > 1 ? (
+            <AlbumGrid {...row} messages={item.messages} />
+          ) : (
+            <MessageRow
+              {...row}
+              initialMessage={primary}
+              inlineKeyboardState={primary.reply_markup ? inlineKeyboardState : undefined}
+            />
+          )}
+        </div>
+      </div>
+    );
+  }
+
+  return (
+    <div
+      ref={scroll.scrollerRef}
+      className={styles.scroller}
+      role="log"
+      aria-label="Messages"
+      // Rows come and go with every scroll, which is no news.
+      aria-live="off"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
+      tabIndex={0}
+      onScroll={scroll.onScroll}
+    >
+      <div ref={scroll.contentRef} className={styles.content}>
+        <Virtualizer
+          ref={scroll.listRef}
+          scrollRef={scroll.scrollerRef}
+          data={items}
+          shift={scroll.shift}
+          bufferSize={OVERSCAN_PX}
+        >
+          {renderItem}
+        </Virtualizer>
+      </div>
+    </div>
+  );
+}
+
+/** What rows need of the chat, as the same object for as long as that stays the same. */
+function useRowChat({ id, title, type, permissions, has_protected_content }: Td.chat): RowChat {
+  const json = JSON.stringify({ id, title, type, permissions, has_protected_content } satisfies RowChat);
+  return useMemo(() => JSON.parse(json) as RowChat, [json]);
+}

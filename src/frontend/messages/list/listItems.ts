@@ -1,0 +1,61 @@
+import type * as Td from 'tdlib-types';
+import { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
+import { messageForumTopicId, resolveMessageId } from '../../telegram/data';
+import { senderKey } from '../bubble';
+
+/** One row of the list. */
+export interface MessageListItem {
+  /** Stays the same when a pending message is sent. */
+  key: string;
+  /** The newest message of the row. */
+  primary: Td.message;
+  /** The one message, or an album's messages oldest first. */
+  messages: Td.message[];
+  /** The row above is of another day, or there is none. */
+  startsDay: boolean;
+  /** It starts a day, or the row above is of another sender. */
+  isFirstInGroup: boolean;
+  /** The forum topic that begins with this row. */
+  startedTopicId: number | undefined;
+}
+
+function albumIdOf({ media_album_id: id, content }: Td.message): string | undefined {
+  const isVisual = content._ === 'messagePhoto' || content._ === 'messageVideo';
+  return isVisual && id && id !== '0' ? id : undefined;
+}
+
+/** Turns messages, newest first, into rows, oldest first. */
+export function groupMessageListItems(newestFirst: readonly Td.message[]): MessageListItem[] {
+  const items: MessageListItem[] = [];
+  for (const message of newestFirst.toReversed()) {
+    const above = items.at(-1);
+    const albumId = albumIdOf(message);
+    if (above && albumId && albumId === albumIdOf(above.primary)) {
+      above.messages.push(message);
+      above.primary = message;
+      above.key = rowKey(message);
+      continue;
+    }
+    const startsDay = !above || !isSameDay(fromUnixTime(above.primary.date), fromUnixTime(message.date));
+    const topicId = messageForumTopicId(message);
+    items.push({
+      key: rowKey(message),
+      primary: message,
+      messages: [message],
+      startsDay,
+      isFirstInGroup: startsDay || senderKey(above.primary.sender_id) !== senderKey(message.sender_id),
+      startedTopicId: startsDay || messageForumTopicId(above.primary) !== topicId ? topicId : undefined,
+    });
+  }
+  return items;
+}
+
+const rowKey = (message: Td.message) => `${message.chat_id}:${resolveMessageId(message)}`;
+
+export function formatDateDividerLabel(date: Date, now = new Date()): string {
+  const daysAgo = calendarDaysAgo(date, now);
+  if (daysAgo === 0) return 'Today';
+  if (daysAgo === 1) return 'Yesterday';
+  const day = `${date.getDate()} ${formatDate(date, 'month', 'en-US')}`;
+  return date.getFullYear() === now.getFullYear() ? day : `${day} ${date.getFullYear()}`;
+}

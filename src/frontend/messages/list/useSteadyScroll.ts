@@ -1,0 +1,119 @@
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import type { VirtualizerHandle } from 'virtua';
+import type { JumpAlign } from '../history';
+
+interface Row {
+  key: string;
+}
+
+export interface SteadyScrollOptions {
+  /** Oldest first. */
+  rows: readonly Row[];
+  /** Rows that come at the end are news, which a reader at the end wants to see. */
+  followsEnd: boolean;
+  /** The row to scroll to, once for each `jump`. */
+  target: { jump: object; index: number; align: JumpAlign } | null;
+  onNearStart(): void;
+  onNearEnd(): void;
+  onAtBottomChange?(isAtBottom: boolean): void;
+}
+
+/** Far enough for an older page to land before the reader gets there. */
+const NEAR_START_PX = 1200;
+const NEAR_END_PX = 200;
+/** Within this distance the reader is at the very end, and is kept there. */
+const PINNED_PX = 4;
+
+/** The first row in view that is still listed: where it is now, how far it moved, and how much of it is scrolled past. */
+function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: readonly Row[]) {
+  const places = new Map(after.map((row, index) => [row.key, index]));
+  for (let was = list.findItemIndex(list.scrollOffset); was < before.length; was += 1) {
+    const index = places.get(before[was]?.key ?? '');
+    if (index !== undefined) {
+      return { index, moved: index - was, offset: list.scrollOffset - list.getItemOffset(was) };
+    }
+  }
+  return null;
+}
+
+/** Keeps the row being read where it is, or the reader at the end, whatever comes, goes or grows. */
+export function useSteadyScroll({ rows, followsEnd, target, ...listeners }: SteadyScrollOptions) {
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const contentRef = useRef<HTMLDivElement>(null);
+  const listRef = useRef<VirtualizerHandle>(null);
+  const drawn = useRef(rows);
+  const place = useRef({ isPinned: !target, isAtBottom: null as boolean | null, top: 0, jump: {} }).current;
+
+  const before = drawn.current;
+  const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
+  const shift = anchor !== null && anchor.moved !== 0;
+
+  function keepAtEnd() {
+    const scroller = scrollerRef.current;
+    if (!scroller || !place.isPinned) return;
+    scroller.scrollTop = scroller.scrollHeight;
+    place.top = scroller.scrollTop;
+  }
+
+  function reportPlace() {
+    const scroller = scrollerRef.current;
+    // A hidden page has no size, and would seem to be at both ends.
+    if (!scroller?.clientHeight) return;
+    const isAtBottom = place.isPinned || distanceToEnd(scroller) < NEAR_END_PX;
+    if (isAtBottom !== place.isAtBottom) listeners.onAtBottomChange?.(isAtBottom);
+    place.isAtBottom = isAtBottom;
+    if (isAtBottom) listeners.onNearEnd();
+    if (scroller.scrollTop < NEAR_START_PX) listeners.onNearStart();
+  }
+
+  function onScroll() {
+    const scroller = scrollerRef.current;
+    if (!scroller?.clientHeight) return;
+    // Only a move upwards lets go of the end: rows that grow also put distance between it and the reader.
+    if (distanceToEnd(scroller) <= PINNED_PX) place.isPinned = followsEnd;
+    else if (scroller.scrollTop < place.top) place.isPinned = false;
+    place.top = scroller.scrollTop;
+    reportPlace();
+  }
+
+  useLayoutEffect(() => {
+    const list = listRef.current;
+    const hasChanged = rows !== drawn.current;
+    drawn.current = rows;
+    if (target && target.jump !== place.jump) {
+      place.jump = target.jump;
+      place.isPinned = false;
+      list?.scrollToIndex(target.index, { align: target.align });
+    } else if (place.isPinned) {
+      if (hasChanged || place.isAtBottom === null) keepAtEnd();
+    } else if (shift && anchor.moved !== rows.length - before.length) {
+      // Rows changed on both sides of the reader, and the virtualiser makes up for one side only.
+      list?.scrollToIndex(anchor.index, { offset: anchor.offset });
+    }
+  });
+
+  const onResize = useEffectEvent(keepAtEnd);
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => onResize());
+    for (const element of [scrollerRef.current, contentRef.current]) if (element) observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+
+  // A list that is too short to scroll raises no scroll event, and must fill up all the same.
+  const onRowsDrawn = useEffectEvent(reportPlace);
+  useEffect(() => {
+    if (rows.length === 0) return;
+    const frame = requestAnimationFrame(() => onRowsDrawn());
+    return () => cancelAnimationFrame(frame);
+  }, [rows]);
+
+  function scrollToEnd() {
+    place.isPinned = true;
+    keepAtEnd();
+  }
+
+  return { scrollerRef, contentRef, listRef, shift, onScroll, scrollToEnd };
+}
+
+const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
+  scrollHeight - scrollTop - clientHeight;

@@ -1,0 +1,2 @@
+/** All pinned messages of a chat, as a panel. */
+export { PinnedMessages, type PinnedMessagesProps } from './PinnedMessages';

@@ -1,0 +1,27 @@
+import { type ContentInputs, MessageContent } from '../content';
+import { InlineKeyboardMarkup, type InlineKeyboardState } from './InlineKeyboardMarkup';
+import styles from './Row.module.css';
+import { RowLayout, type RowLayoutInputs, senderDisplayName } from './RowLayout';
+import { serviceText } from './serviceTexts';
+
+interface MessageContentViewProps extends ContentInputs, RowLayoutInputs {
+  inlineKeyboardState?: InlineKeyboardState;
+}
+
+/** A message as a centred service line, or as content and keyboard in the chosen layout. */
+export function MessageContentView({ inlineKeyboardState, ...props }: MessageContentViewProps) {
+  const { message, user, chat } = props;
+  const service = serviceText({ message, user, chat, sender: senderDisplayName(message, user, chat) });
+  if (service !== undefined) return <p className={styles.service}>{service}</p>;
+
+  const { content, reply_markup: markup } = message;
+  return (
+    // A photo without a caption carries its time on the picture.
+    <RowLayout {...props} hideMeta={content._ === 'messagePhoto' && !content.caption?.text}>
+      <MessageContent {...props} />
+      {markup?._ === 'replyMarkupInlineKeyboard' && (
+        <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
+      )}
+    </RowLayout>
+  );
+}

@@ -1,0 +1,36 @@
+import { Component, type ReactNode } from 'react';
+import type * as Td from 'tdlib-types';
+import { UnsupportedMessage } from '../content';
+import { logFailure } from '../bubble';
+
+interface RowBoundaryProps {
+  message: Td.message;
+  children: ReactNode;
+}
+
+interface RowBoundaryState {
+  content?: Td.MessageContent;
+  hasFailed: boolean;
+}
+
+/** Keeps a message that cannot be drawn from taking the page with it. New content gets a new try. */
+export class RowBoundary extends Component<RowBoundaryProps, RowBoundaryState> {
+  override state: RowBoundaryState = { hasFailed: false };
+
+  static getDerivedStateFromProps({ message: { content } }: RowBoundaryProps, state: RowBoundaryState) {
+    return content === state.content ? null : { content, hasFailed: false };
+  }
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override componentDidCatch(error: unknown) {
+    logFailure('Failed to draw a message:')(error);
+  }
+
+  override render() {
+    const { message, children } = this.props;
+    return this.state.hasFailed ? <UnsupportedMessage type={message.content?._} /> : children;
+  }
+}

@@ -1,0 +1,81 @@
+import type { ReactNode } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { classNames } from '../../foundation/ui';
+import { formatMessageTime } from '../../telegram/media';
+import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
+import { MessageStatusIcon } from '../../telegram/sending';
+import { type BubbleInputs, fullName, type RowChat, useSenderColor } from '../bubble';
+import styles from './Row.module.css';
+
+export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
+  chat: RowChat;
+  isFirstInGroup?: boolean;
+  onAvatarClick?: (user: Td.user) => void;
+}
+
+interface RowLayoutProps extends RowLayoutInputs {
+  /** Leaves out the list layout's column of status and time. */
+  hideMeta?: boolean;
+  children: ReactNode;
+}
+
+export function senderDisplayName(message: Td.message, user: Td.user | null, chat: RowChat): string {
+  return (message.sender_id._ === 'messageSenderUser' ? fullName(user) : chat.title) || 'Someone';
+}
+
+/** Places a message's content as the user prefers: in bubbles on two sides, or as a plain list. */
+export function RowLayout(props: RowLayoutProps) {
+  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
+  return bubbleMode ? <BubbleModeRow {...props} /> : <ListModeRow {...props} />;
+}
+
+function BubbleModeRow(props: RowLayoutProps) {
+  return (
+    <div className={classNames(styles.bubbleRow, props.isMyMessage && styles.own)}>
+      {!props.isMyMessage && <SenderAvatar {...props} size={35} />}
+      <div className={styles.bubbleColumn}>{props.children}</div>
+    </div>
+  );
+}
+
+function ListModeRow(props: RowLayoutProps) {
+  const { message, user, chat, isMyMessage, isRead, isFirstInGroup = true } = props;
+  const color = useSenderColor(user, message.sender_id);
+  return (
+    <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
+      <div>{isFirstInGroup && <SenderAvatar {...props} size={36} />}</div>
+      <div className={styles.listBody}>
+        {isFirstInGroup && (
+          <div className={styles.name}>
+            <bdi style={{ color }}>{isMyMessage ? 'You' : senderDisplayName(message, user, chat)}</bdi>
+            {user && <PremiumBadge user={user} size={14} />}
+          </div>
+        )}
+        {props.children}
+      </div>
+      {!props.hideMeta && (
+        <div className={styles.meta}>
+          {isMyMessage && <MessageStatusIcon message={message} isRead={isRead} readColor="var(--color-name-blue)" />}
+          {formatMessageTime(message.date)}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function SenderAvatar({ message, user, onAvatarClick, size }: RowLayoutInputs & { size: number }) {
+  const sender = message.sender_id;
+  const who = sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
+  return (
+    <button
+      type="button"
+      className={styles.avatar}
+      aria-label={user ? `Open the profile of ${fullName(user)}` : 'Sender'}
+      disabled={!user || !onAvatarClick}
+      onClick={() => user && onAvatarClick?.(user)}
+    >
+      <AvatarTelegram {...who} size={size} />
+    </button>
+  );
+}

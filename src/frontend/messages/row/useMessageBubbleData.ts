@@ -1,0 +1,114 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
+import { useFollow } from '../../foundation/kit';
+import {
+  fetchCachedMessage,
+  getCachedMessage,
+  messageForumTopicId,
+  messageKey,
+  onProjectionChange,
+  unwatchVisibleMessages,
+  useTelegramUpdate,
+  watchVisibleMessages,
+} from '../../telegram/data';
+import { changeMessage, MESSAGE_CHANGES } from '../history';
+
+const VISIBLE_SHARE = 0.1;
+
+export interface MessageBubbleData {
+  /** The message with the changes that came since it was given. */
+  message: Td.message;
+  /** The sender; null until loaded, and for a chat that sends. */
+  user: Td.user | null;
+  /** The message that it replies to; null until loaded. */
+  replyMessage: Td.message | null;
+  isRead: boolean;
+  /** For the row's element: while that is in view, Telegram counts its messages as seen. */
+  messageRef: RefObject<HTMLDivElement | null>;
+}
+
+export function useMessageBubbleData(
+  initialMessage: Td.message,
+  initialIsRead: boolean,
+  visibleMessages: readonly Td.message[] = [initialMessage],
+): MessageBubbleData {
+  const { chat_id: chatId, id: messageId } = initialMessage;
+  const [changed, setChanged] = useState<{ from: Td.message; to: Td.message }>();
+  useTelegramUpdate(MESSAGE_CHANGES, { chatId, messageId }, (update) =>
+    setChanged((last) => ({
+      from: initialMessage,
+      to: changeMessage(last?.from === initialMessage ? last.to : initialMessage, update),
+    })),
+  );
+  const message = changed?.from === initialMessage ? changed.to : initialMessage;
+
+  const [readUpTo, setReadUpTo] = useState(0);
+  const isRead = initialIsRead || messageId <= readUpTo;
+  useTelegramUpdate('updateChatReadOutbox', message.is_outgoing && !isRead ? { chatId } : null, (update) =>
+    setReadUpTo(update.last_read_outbox_message_id),
+  );
+
+  return {
+    message,
+    user: useSenderUser(message.sender_id),
+    replyMessage: useReplyMessage(message),
+    isRead,
+    messageRef: useMessageVisibilityWatch(visibleMessages),
+  };
+}
+
+function useSenderUser(sender: Td.MessageSender): Td.user | null {
+  const userId = sender._ === 'messageSenderUser' ? sender.user_id : 0;
+  const { value } = useFollow(userId || null, {
+    subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
+    read: () => fetchSenderUser(userId),
+  });
+  return value ?? getCachedSenderUser(userId) ?? null;
+}
+
+function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message): Td.message | null {
+  const target = reply?._ === 'messageReplyToMessage' ? { chat_id: reply.chat_id || ownChatId, id: reply.message_id } : null;
+  const key = target && messageKey(target);
+  const cached = getCachedMessage(key);
+  const { value } = useFollow(key, {
+    // The quoted message may be gone; its strip then stays as it is.
+    read: async () => cached ?? (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id).catch(() => null)),
+  });
+  return value ?? cached;
+}
+
+function watchMessages(messages: readonly Td.message[]): () => void {
+  const watches = messages.map((message): Parameters<typeof watchVisibleMessages> => {
+    const topicId = messageForumTopicId(message);
+    const source = topicId === undefined ? null : ({ _: 'messageSourceForumTopicHistory' } as const);
+    return [message.chat_id, source, [message.id], topicId];
+  });
+  for (const watch of watches) watchVisibleMessages(...watch);
+  return () => {
+    for (const watch of watches) unwatchVisibleMessages(...watch);
+  };
+}
+
+function useMessageVisibilityWatch(messages: readonly Td.message[]) {
+  const ref = useRef<HTMLDivElement>(null);
+  const keys = messages.map(messageKey).join();
+  const watch = useEffectEvent(() => watchMessages(messages));
+  useEffect(() => {
+    if (!keys || !ref.current || typeof IntersectionObserver === 'undefined') return;
+    let unwatch: (() => void) | undefined;
+    const observer = new IntersectionObserver(
+      (entries) => {
+        unwatch?.();
+        unwatch = entries.at(-1)?.isIntersecting ? watch() : undefined;
+      },
+      { threshold: VISIBLE_SHARE },
+    );
+    observer.observe(ref.current);
+    return () => {
+      observer.disconnect();
+      unwatch?.();
+    };
+  }, [keys]);
+  return ref;
+}

@@ -1,0 +1,27 @@
+import type * as Td from 'tdlib-types';
+import { fetchSenderChat, fetchSenderUser, getCachedSenderChat, getCachedSenderUser } from '../../foundation/avatars';
+import { useFollow } from '../../foundation/kit';
+import { contentWording } from '../../telegram/content';
+import { fullName } from '../bubble';
+
+const UNKNOWN = 'Unknown';
+
+/** The first that is given names the sender. */
+export interface SenderNameProps {
+  user?: Td.user | null;
+  userId?: number;
+  chatId?: number;
+  className?: string;
+}
+
+/** The name comes from the page's sender caches, which keep no failed lookup. */
+export function SenderName({ user, userId, chatId = 0, className }: SenderNameProps) {
+  const cached = userId ? fullName(getCachedSenderUser(userId)) : getCachedSenderChat(chatId)?.title;
+  const { value: fetched } = useFollow(user || cached ? null : userId || chatId || null, {
+    read: async () =>
+      (userId ? fullName(await fetchSenderUser(userId)) : (await fetchSenderChat(chatId))?.title) || UNKNOWN,
+  });
+  return <span className={className}>{user ? fullName(user) || UNKNOWN : cached || fetched}</span>;
+}
+
+export const messagePreviewText = (message: Td.message): string => contentWording(message.content, 'search');

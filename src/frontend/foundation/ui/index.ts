@@ -51,7 +51,13 @@ export { Text, type TextProps } from './layout/Text';
 export { BasicMenu, type BasicMenuProps } from './menus/BasicMenu';
 export { ContextMenu, type ContextMenuProps } from './menus/ContextMenu';
 export { default as menuStyles } from './menus/menu.module.css';
-export { type BasicMenuItem, containedEvents, MENU_EDGE_CLEARANCE_PX, menuLayerClass, renderMenuItems } from './menus/menuItems';
+export {
+  type BasicMenuItem,
+  containedEvents,
+  MENU_EDGE_CLEARANCE_PX,
+  menuLayerClass,
+  renderMenuItems,
+} from './menus/menuItems';
 export { OverflowMenu, type OverflowMenuProps } from './menus/OverflowMenu';
 export { type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './menus/openMenu';
 

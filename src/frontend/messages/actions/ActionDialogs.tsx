@@ -22,8 +22,16 @@ function deletionQuestion(deletable: number, selected: number): string {
 
 /** Everything that the controller's state puts on screen. */
 export function ActionDialogs({ controller }: { controller: ActionsController }) {
-  const { selected, pendingForward, deletable, stopPollTarget, isConfirming, reportTarget, profileUser, notice } =
-    useStore(controller.state);
+  const {
+    selected,
+    pendingForward,
+    deletable,
+    stopPollTarget,
+    isConfirming,
+    reportTarget,
+    profileUser,
+    notice,
+  } = useStore(controller.state);
   const isSelecting = selected.length > 0;
   const closeProfile = () => controller.set({ profileUser: null });
 

@@ -28,7 +28,12 @@ import { type ResendState, useResendMessage } from '../../telegram/sending';
 import { chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
 import { MessageReadInfoMenuEntry } from './MessageReadInfoMenuEntry';
-import { type EntityTarget, type MessageAction, type MessageActionId, messageActionList } from './messageActionList';
+import {
+  type EntityTarget,
+  type MessageAction,
+  type MessageActionId,
+  messageActionList,
+} from './messageActionList';
 import { readProperties } from './messageRequests';
 import { useOwnChatMemberStatus } from './useOwnChatMemberStatus';
 
@@ -143,7 +148,9 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
       {offersReactions && <QuickReactions message={message} reactions={reactions} />}
       {(note || offersReactions) && <ContextMenu.Separator className={menuStyles.menuSeparator} />}
       {actions.filter(({ destructive }) => !destructive).map(renderAction)}
-      {message.is_outgoing && properties && <MessageReadInfoMenuEntry message={message} properties={properties} />}
+      {message.is_outgoing && properties && (
+        <MessageReadInfoMenuEntry message={message} properties={properties} />
+      )}
       {actions.filter(({ destructive }) => destructive).map(renderAction)}
     </div>
   );

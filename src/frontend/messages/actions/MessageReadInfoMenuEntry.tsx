@@ -15,7 +15,10 @@ interface EntryProps {
   message: Td.message;
 }
 
-export function MessageReadInfoMenuEntry({ message, properties }: EntryProps & { properties: Td.messageProperties }) {
+export function MessageReadInfoMenuEntry({
+  message,
+  properties,
+}: EntryProps & { properties: Td.messageProperties }) {
   if (properties.can_get_viewers) return <SeenByMenuItem message={message} />;
   return properties.can_get_read_date ? <ReadDateMenuItem message={message} /> : null;
 }
@@ -42,7 +45,9 @@ function ReadDateMenuItem({ message }: EntryProps) {
 
 function SeenByMenuItem({ message }: EntryProps) {
   const { onOpenUser } = useMessageActions();
-  const { value: viewers = [], loading } = useFollow(messageKey(message), { read: () => readViewers(message) });
+  const { value: viewers = [], loading } = useFollow(messageKey(message), {
+    read: () => readViewers(message),
+  });
   if (!loading && viewers.length === 0) return null;
   return (
     <>
@@ -67,7 +72,11 @@ function SeenByMenuItem({ message }: EntryProps) {
           >
             <div className={menuStyles.menuSurface}>
               {viewers.map(({ userId, name }) => (
-                <ContextMenu.Item key={userId} className={menuStyles.menuItem} onSelect={() => onOpenUser(userId)}>
+                <ContextMenu.Item
+                  key={userId}
+                  className={menuStyles.menuItem}
+                  onSelect={() => onOpenUser(userId)}
+                >
                   <AvatarTelegram user_id={userId} size={24} />
                   <span className={menuStyles.menuItemLabel}>{name}</span>
                 </ContextMenu.Item>

@@ -12,7 +12,14 @@ interface SelectionToolbarProps {
   onCancel: () => void;
 }
 
-export function SelectionToolbar({ count, canCopy, onCopy, onForward, onDelete, onCancel }: SelectionToolbarProps) {
+export function SelectionToolbar({
+  count,
+  canCopy,
+  onCopy,
+  onForward,
+  onDelete,
+  onCancel,
+}: SelectionToolbarProps) {
   return (
     <div className={styles.bar} role="toolbar" aria-label="Selected messages">
       <IconButton size="sm" aria-label="Cancel selection" onClick={onCancel}>

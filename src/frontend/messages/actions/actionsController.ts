@@ -120,12 +120,17 @@ export class ActionsController {
   }
 
   openUser(userId: number): void {
-    readUser(userId).then((profileUser) => this.set({ profileUser }), logFailure('Failed to load user profile:'));
+    readUser(userId).then(
+      (profileUser) => this.set({ profileUser }),
+      logFailure('Failed to load user profile:'),
+    );
   }
 
   private isSelection(messages: readonly Td.message[]): boolean {
     const keys = new Set(messages.map(messageKey));
-    return keys.size === this.selected.length && this.selected.every((message) => keys.has(messageKey(message)));
+    return (
+      keys.size === this.selected.length && this.selected.every((message) => keys.has(messageKey(message)))
+    );
   }
 
   /** Tells the user when the content is protected. */

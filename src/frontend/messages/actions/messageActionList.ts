@@ -57,19 +57,20 @@ interface ActionRecord {
 const ACTIONS = {
   retry: {
     label: 'Retry',
-    when: ({ message: { sending_state: state } }) =>
-      state?._ === 'messageSendingStateFailed' && canRetryFailedSend(state),
+    when: ({ message }) => canRetryFailedSend(message),
   },
   reply: {
     label: 'Reply',
     when: whenSent(
       ({ properties, chat }) =>
-        properties?.can_be_replied ?? (!isChannelChat(chat) && chat.permissions?.can_send_basic_messages !== false),
+        properties?.can_be_replied ??
+        (!isChannelChat(chat) && chat.permissions?.can_send_basic_messages !== false),
     ),
   },
   view_in_topic: {
     label: 'View in Topic',
-    when: ({ isForumAllView = false, message }) => isForumAllView && messageForumTopicId(message) !== undefined,
+    when: ({ isForumAllView = false, message }) =>
+      isForumAllView && messageForumTopicId(message) !== undefined,
   },
   copy_media: { label: 'Copy Media', when: maySaveMedia },
   copy_username: { label: 'Copy Username', when: ({ entityTarget }) => entityTarget?.kind === 'mention' },
@@ -81,16 +82,21 @@ const ACTIONS = {
   save_as: { label: 'Save As...', when: maySaveMedia },
   copy_link: {
     label: 'Copy Message Link',
-    when: whenSent(({ properties, chat }) => properties?.can_get_link ?? chat.type._ === 'chatTypeSupergroup'),
+    when: whenSent(
+      ({ properties, chat }) => properties?.can_get_link ?? chat.type._ === 'chatTypeSupergroup',
+    ),
   },
   edit: {
     label: 'Edit',
-    when: whenSent((facts) => !facts.isBotChat && facts.message.content._ !== 'messagePoll' && isEditable(facts)),
+    when: whenSent(
+      (facts) => !facts.isBotChat && facts.message.content._ !== 'messagePoll' && isEditable(facts),
+    ),
   },
   pin: {
     label: (message) => (message.is_pinned ? 'Unpin' : 'Pin'),
     when: whenSent(
-      ({ properties, message, chat, ownStatus }) => properties?.can_be_pinned ?? canPinMessage(message, chat, ownStatus),
+      ({ properties, message, chat, ownStatus }) =>
+        properties?.can_be_pinned ?? canPinMessage(message, chat, ownStatus),
     ),
   },
   stop_poll: {
@@ -111,14 +117,17 @@ const ACTIONS = {
     destructive: true,
     when: whenSent(
       ({ properties, message, chat, ownStatus, isBotChat }) =>
-        !message.is_outgoing && (properties?.can_report_chat ?? canReportMessage(chat, ownStatus, { isBotChat })),
+        !message.is_outgoing &&
+        (properties?.can_report_chat ?? canReportMessage(chat, ownStatus, { isBotChat })),
     ),
   },
   delete: {
-    label: (message) => (message.sending_state?._ === 'messageSendingStatePending' ? 'Cancel Sending' : 'Delete'),
+    label: (message) =>
+      message.sending_state?._ === 'messageSendingStatePending' ? 'Cancel Sending' : 'Delete',
     destructive: true,
     when: ({ properties, message, chat, ownStatus }) =>
-      Boolean(message.sending_state) || (properties ? mayDelete(properties) : canDeleteMessage(message, chat, ownStatus)),
+      Boolean(message.sending_state) ||
+      (properties ? mayDelete(properties) : canDeleteMessage(message, chat, ownStatus)),
   },
 } satisfies Record<string, ActionRecord>;
 

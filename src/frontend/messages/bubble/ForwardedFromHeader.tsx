@@ -21,7 +21,11 @@ export function ForwardedFromHeader({ message }: { message: Td.message }) {
 function KnownOrigin({ origin }: { origin: Exclude<Td.MessageOrigin, Td.messageOriginHiddenUser> }) {
   const actions = useOptionalMessageActions();
   const isUser = origin._ === 'messageOriginUser';
-  const id = isUser ? origin.sender_user_id : origin._ === 'messageOriginChat' ? origin.sender_chat_id : origin.chat_id;
+  const id = isUser
+    ? origin.sender_user_id
+    : origin._ === 'messageOriginChat'
+      ? origin.sender_chat_id
+      : origin.chat_id;
   const { value: name } = useFollow(id, {
     read: () =>
       (isUser

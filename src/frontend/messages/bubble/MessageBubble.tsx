@@ -46,7 +46,9 @@ export function MessageBubble(props: MessageBubbleProps) {
       className={classNames(styles.bubble, isFramed && (isMyMessage ? styles.sent : styles.received))}
       style={width ? { width: isFramed ? `calc(${width}px + 2 * var(--bubble-inset))` : width } : undefined}
     >
-      {bubbleMode && !isBare && !isMyMessage && <MessageSenderHeader message={message} user={user} onReply={onReply} />}
+      {bubbleMode && !isBare && !isMyMessage && (
+        <MessageSenderHeader message={message} user={user} onReply={onReply} />
+      )}
       <ForwardedFromHeader message={message} />
       {props.children}
       {(showsTime || hasReactions(message)) && (

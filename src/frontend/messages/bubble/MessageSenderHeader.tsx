@@ -39,7 +39,9 @@ export function MessageSenderHeader({ message, user, onReply }: MessageSenderHea
       </bdi>
       {user && <PremiumBadge user={user} size={16} />}
       <span className={styles.headerRight}>
-        {admin?.custom_title && <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />}
+        {admin?.custom_title && (
+          <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
+        )}
         <button type="button" className={styles.replyButton} onClick={() => onReply(message)}>
           Reply
         </button>

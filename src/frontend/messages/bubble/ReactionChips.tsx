@@ -40,7 +40,9 @@ function ReactionChip({ message, reaction }: { message: Td.message; reaction: Td
             <AvatarTelegram
               key={senderKey(sender)}
               size={GLYPH_PX}
-              {...(sender._ === 'messageSenderUser' ? { user_id: sender.user_id } : { chat_id: sender.chat_id })}
+              {...(sender._ === 'messageSenderUser'
+                ? { user_id: sender.user_id }
+                : { chat_id: sender.chat_id })}
             />
           ))}
         </span>
@@ -51,7 +53,9 @@ function ReactionChip({ message, reaction }: { message: Td.message; reaction: Td
 
 function glyphOf(type: Td.ReactionType) {
   if (type._ === 'reactionTypeCustomEmoji') {
-    return <CustomEmoji customEmojiId={String(type.custom_emoji_id)} size={GLYPH_PX} fallback={UNKNOWN_GLYPH} />;
+    return (
+      <CustomEmoji customEmojiId={String(type.custom_emoji_id)} size={GLYPH_PX} fallback={UNKNOWN_GLYPH} />
+    );
   }
   return type._ === 'reactionTypePaid' ? '⭐' : type.emoji || UNKNOWN_GLYPH;
 }

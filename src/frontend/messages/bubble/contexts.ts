@@ -44,6 +44,8 @@ export function useMessageActions(): MessageActionHandlers {
 }
 
 /** Opens the comments of a channel post. */
-export const OpenThreadContext = createContext<(post: { chatId: number; messageId: number }) => void>(() => {});
+export const OpenThreadContext = createContext<(post: { chatId: number; messageId: number }) => void>(
+  () => {},
+);
 
 export const useOpenThread = () => use(OpenThreadContext);

@@ -14,8 +14,20 @@ import {
 } from './albumLayout';
 import type { ContentInputs } from './contentProps';
 import styles from './media.module.css';
-import { fitMediaBox, largestPhotoSize, minithumbnailUrl, useMessageFile, VIDEO_FALLBACK_SIZE } from './mediaFrame';
-import { FullSizeMediaDialog, Lightbox, MediaLoadingStatus, Placeholder, UnplayableVideo } from './mediaParts';
+import {
+  fitMediaBox,
+  largestPhotoSize,
+  minithumbnailUrl,
+  useMessageFile,
+  VIDEO_FALLBACK_SIZE,
+} from './mediaFrame';
+import {
+  FullSizeMediaDialog,
+  Lightbox,
+  MediaLoadingStatus,
+  Placeholder,
+  UnplayableVideo,
+} from './mediaParts';
 import { BodyText } from './textParts';
 import { useVideoFile } from './useVideoFile';
 
@@ -35,12 +47,21 @@ export function AlbumBubble({ messages, ...props }: ContentInputs & { messages: 
     <MessageBubble {...props} message={whole} width={ALBUM_WIDTH}>
       <div className={styles.grid}>
         {rows.map(({ items, height }) => (
-          <div key={items[0]} className={styles.albumRow} style={{ aspectRatio: `${ALBUM_WIDTH} / ${height}` }}>
-            {items.map((place) => cells[place]).map((cell) => cell && <AlbumCell key={cell.id} content={cell.content} />)}
+          <div
+            key={items[0]}
+            className={styles.albumRow}
+            style={{ aspectRatio: `${ALBUM_WIDTH} / ${height}` }}
+          >
+            {items
+              .map((place) => cells[place])
+              .map((cell) => cell && <AlbumCell key={cell.id} content={cell.content} />)}
           </div>
         ))}
       </div>
-      <BodyText text={formattedTextOrCaption(albumCaptionMessage(messages))} onMentionClick={props.onMentionClick} />
+      <BodyText
+        text={formattedTextOrCaption(albumCaptionMessage(messages))}
+        onMentionClick={props.onMentionClick}
+      />
     </MessageBubble>
   );
 }
@@ -71,7 +92,13 @@ function AlbumCell({ content }: { content: AlbumContent }) {
         onClick={open}
       >
         {url && url !== failedUrl ? (
-          <img className={classNames(styles.fill, styles.crop)} src={url} alt="" decoding="async" onError={() => setFailedUrl(url)} />
+          <img
+            className={classNames(styles.fill, styles.crop)}
+            src={url}
+            alt=""
+            decoding="async"
+            onError={() => setFailedUrl(url)}
+          />
         ) : (
           <Placeholder of={minithumbnail} />
         )}
@@ -98,7 +125,9 @@ function VideoPlayerDialog({ video, onClose }: { video: Td.video; onClose: () =>
           {hasError ? (
             <UnplayableVideo file={video.video} />
           ) : (
-            <MediaLoadingStatus label={`Loading video${downloadProgress > 0 ? ` ${downloadProgress}%` : '...'}`} />
+            <MediaLoadingStatus
+              label={`Loading video${downloadProgress > 0 ? ` ${downloadProgress}%` : '...'}`}
+            />
           )}
         </div>
       )}

@@ -38,7 +38,12 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
           ) : (
             <PlayedOnce key={file.id} fileId={file.id} media={media} />
           ))}
-        <VideoStatus media={media} file={file} downloadLabel="Download GIF" loadingLabel="Loading Animation..." />
+        <VideoStatus
+          media={media}
+          file={file}
+          downloadLabel="Download GIF"
+          loadingLabel="Loading Animation..."
+        />
       </div>
       <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
@@ -61,7 +66,15 @@ function PlayedOnce({ fileId, media }: { fileId: number; media: VideoFile }) {
 
   return (
     <>
-      <video {...media.element} ref={video} className={styles.fill} autoPlay={!wasSeen} muted preload="auto" onEnded={() => setResting(true)}>
+      <video
+        {...media.element}
+        ref={video}
+        className={styles.fill}
+        autoPlay={!wasSeen}
+        muted
+        preload="auto"
+        onEnded={() => setResting(true)}
+      >
         {NO_VIDEO_SUPPORT}
       </video>
       {isResting && media.isLoaded && (

@@ -25,7 +25,12 @@ export function ContactMessage(props: ContentProps<'messageContact'>) {
           <bdi className={styles.cardTitle}>{name}</bdi>
           <span className={styles.cardDetail}>{phone}</span>
         </div>
-        <Button size="sm" variant="primary" disabled={!contact.user_id || !actions} onClick={() => actions?.onOpenUser(contact.user_id)}>
+        <Button
+          size="sm"
+          variant="primary"
+          disabled={!contact.user_id || !actions}
+          onClick={() => actions?.onOpenUser(contact.user_id)}
+        >
           MESSAGE
         </Button>
       </div>

@@ -24,7 +24,10 @@ function useExport(fileId: number, name: string) {
 
   async function saveAs() {
     try {
-      const destination = await window.api.saveFile({ defaultPath: defaultDownloadFolder || undefined, defaultFileName: name });
+      const destination = await window.api.saveFile({
+        defaultPath: defaultDownloadFolder || undefined,
+        defaultFileName: name,
+      });
       if (!destination) return;
       setExported(undefined);
       setExporting(true);
@@ -60,7 +63,11 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
           <span className={styles.cardDetail}>{formatDocumentSize(document.document.size)}</span>
           <div className={styles.links}>
             {path && (
-              <button type="button" className={styles.link} onClick={() => void openPath(path).catch(logFailure('DocumentMessage: open failed'))}>
+              <button
+                type="button"
+                className={styles.link}
+                onClick={() => void openPath(path).catch(logFailure('DocumentMessage: open failed'))}
+              >
                 OPEN
               </button>
             )}
@@ -68,7 +75,11 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
               {path ? 'SAVE AS' : isBusy ? 'DOWNLOADING' : 'DOWNLOAD'}
             </button>
             {isBusy && !path && (
-              <ProgressBar className={styles.documentTrack} label="Download progress" value={file.downloadProgress || STUB_PROGRESS_PERCENT} />
+              <ProgressBar
+                className={styles.documentTrack}
+                label="Download progress"
+                value={file.downloadProgress || STUB_PROGRESS_PERCENT}
+              />
             )}
           </div>
         </div>

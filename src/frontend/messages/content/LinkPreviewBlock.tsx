@@ -38,10 +38,17 @@ export function LinkPreviewBlock({ linkPreview, messageText }: LinkPreviewBlockP
   const picture = media && (
     <span
       className={styles.picture}
-      style={layout === 'large' && hasArea(media) ? { aspectRatio: `${media.width} / ${media.height}` } : undefined}
+      style={
+        layout === 'large' && hasArea(media) ? { aspectRatio: `${media.width} / ${media.height}` } : undefined
+      }
     >
       {pictureUrl ? (
-        <img className={classNames(mediaStyles.fill, mediaStyles.crop)} src={pictureUrl} alt={label} decoding="async" />
+        <img
+          className={classNames(mediaStyles.fill, mediaStyles.crop)}
+          src={pictureUrl}
+          alt={label}
+          decoding="async"
+        />
       ) : (
         <Placeholder of={media.minithumbnail} />
       )}

@@ -26,16 +26,38 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
   const isBare = !caption?.text;
 
   return (
-    <MessageBubble {...props} isBare={isBare} hideTimestamp={isBare} width={isBare ? layout.width : captionBubbleWidth(layout)}>
+    <MessageBubble
+      {...props}
+      isBare={isBare}
+      hideTimestamp={isBare}
+      width={isBare ? layout.width : captionBubbleWidth(layout)}
+    >
       {!isBare && <Quote {...props} />}
-      <div className={styles.frame} style={layout.style} data-photo-width={layout.width} data-photo-height={layout.height}>
-        <button type="button" className={styles.fill} aria-label="View photo" onClick={() => setEnlarged(Boolean(source))}>
+      <div
+        className={styles.frame}
+        style={layout.style}
+        data-photo-width={layout.width}
+        data-photo-height={layout.height}
+      >
+        <button
+          type="button"
+          className={styles.fill}
+          aria-label="View photo"
+          onClick={() => setEnlarged(Boolean(source))}
+        >
           {!decodedSize && <Placeholder of={photo.minithumbnail} />}
-          {url && <img className={styles.fill} src={url} alt="Shared media" decoding="async" onLoad={onImageLoad} />}
+          {url && (
+            <img className={styles.fill} src={url} alt="Shared media" decoding="async" onLoad={onImageLoad} />
+          )}
         </button>
         {!url &&
           (canDownload ? (
-            <ManualDownloadOverlay label="Download photo" size={size?.photo.size} progress={downloadProgress} onDownload={download} />
+            <ManualDownloadOverlay
+              label="Download photo"
+              size={size?.photo.size}
+              progress={downloadProgress}
+              onDownload={download}
+            />
           ) : (
             <MediaLoadingStatus />
           ))}

@@ -30,7 +30,12 @@ function MapLink({ location: { latitude, longitude } }: { location: Td.location 
   const tile = mapTileUrl(latitude, longitude, MAP_ZOOM);
   const [failedTile, setFailedTile] = useState<string>();
   return (
-    <a className={styles.map} href={`${buildValues.mapSiteUrl}/maps?q=${latitude},${longitude}`} target="_blank" rel="noopener noreferrer">
+    <a
+      className={styles.map}
+      href={`${buildValues.mapSiteUrl}/maps?q=${latitude},${longitude}`}
+      target="_blank"
+      rel="noopener noreferrer"
+    >
       {tile === failedTile ? (
         <>
           <Location size={32} />

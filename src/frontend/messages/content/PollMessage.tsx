@@ -62,7 +62,12 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
           {pollHeaderLabel(poll)} {isPickingMany && '· Choose one or more'}
         </span>
         {hasExplanation && (
-          <button type="button" className={contentStyles.link} aria-expanded={isExplained} onClick={() => setExplained(!isExplained)}>
+          <button
+            type="button"
+            className={contentStyles.link}
+            aria-expanded={isExplained}
+            onClick={() => setExplained(!isExplained)}
+          >
             {isExplained ? 'Hide explanation' : 'Explanation'}
           </button>
         )}
@@ -85,7 +90,12 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
       <div className={styles.line}>
         {pollVoteCountLabel(poll.totalVoterCount, poll.isQuiz)}
         {isPickingMany && (
-          <button type="button" className={contentStyles.link} disabled={!canVote || selection.length === 0} onClick={() => vote.run(selection)}>
+          <button
+            type="button"
+            className={contentStyles.link}
+            disabled={!canVote || selection.length === 0}
+            onClick={() => vote.run(selection)}
+          >
             Vote
           </button>
         )}
@@ -139,17 +149,30 @@ function verdictOf(poll: PollViewModel, { index, isChosen }: PollOptionViewModel
 function PollResult({ poll, option }: { poll: PollViewModel; option: PollOptionViewModel }) {
   const { text, voterCount, votePercentage } = option;
   const verdict = verdictOf(poll, option);
-  const isWinner = poll.isClosed && voterCount > 0 && poll.options.every((other) => other.voterCount <= voterCount);
+  const isWinner =
+    poll.isClosed && voterCount > 0 && poll.options.every((other) => other.voterCount <= voterCount);
   return (
-    <li className={styles.result} data-verdict={verdict} aria-label={`${text}: ${votePercentage}%, ${formatCount(voterCount, 'vote')}`}>
+    <li
+      className={styles.result}
+      data-verdict={verdict}
+      aria-label={`${text}: ${votePercentage}%, ${formatCount(voterCount, 'vote')}`}
+    >
       <span className={classNames(styles.percentage, isWinner && styles.winner)}>{votePercentage}%</span>
       <span>{text}</span>
       {verdict && (
-        <span className={styles.badge} role="img" aria-label={VERDICT_LABELS[verdict]} title={VERDICT_LABELS[verdict]}>
+        <span
+          className={styles.badge}
+          role="img"
+          aria-label={VERDICT_LABELS[verdict]}
+          title={VERDICT_LABELS[verdict]}
+        >
           {verdict === 'wrong' ? <Close size={16} /> : <Check size={16} />}
         </span>
       )}
-      <span className={styles.bar} style={{ width: `${voterCount > 0 ? Math.max(votePercentage, MIN_BAR_PERCENT) : 0}%` }} />
+      <span
+        className={styles.bar}
+        style={{ width: `${voterCount > 0 ? Math.max(votePercentage, MIN_BAR_PERCENT) : 0}%` }}
+      />
     </li>
   );
 }

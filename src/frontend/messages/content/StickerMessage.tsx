@@ -14,7 +14,11 @@ export function AnimatedEmojiMessage(props: ContentProps<'messageAnimatedEmoji'>
   return <StickerBox {...props} sticker={props.content.animated_emoji.sticker} emoji={props.content.emoji} />;
 }
 
-function StickerBox({ sticker, emoji, ...stamp }: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
+function StickerBox({
+  sticker,
+  emoji,
+  ...stamp
+}: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
   const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   const kind = sticker && stickerFormatKind(sticker.format);
   const glyph = (

@@ -19,7 +19,12 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
 
   return (
     <MessageBubble {...props} isBare={isBare} width={isBare ? layout.width : captionBubbleWidth(layout)}>
-      <div className={styles.frame} style={layout.style} data-video-width={layout.width} data-video-height={layout.height}>
+      <div
+        className={styles.frame}
+        style={layout.style}
+        data-video-width={layout.width}
+        data-video-height={layout.height}
+      >
         {!decodedSize && <Placeholder of={video.minithumbnail} />}
         {media.element && (
           <video
@@ -32,7 +37,12 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
             onLoadedMetadata={onVideoMetadata}
           />
         )}
-        <VideoStatus media={media} file={video.video} downloadLabel="Download video" loadingLabel="Loading Video..." />
+        <VideoStatus
+          media={media}
+          file={video.video}
+          downloadLabel="Download video"
+          loadingLabel="Loading Video..."
+        />
       </div>
       <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
@@ -51,7 +61,14 @@ export function VideoStatus({ media, file, downloadLabel, loadingLabel }: VideoS
   const progress = media.downloadProgress;
   if (media.hasError) return <UnplayableVideo file={file} />;
   if (!media.url && media.canDownload) {
-    return <ManualDownloadOverlay label={downloadLabel} size={file.size} progress={progress} onDownload={media.download} />;
+    return (
+      <ManualDownloadOverlay
+        label={downloadLabel}
+        size={file.size}
+        progress={progress}
+        onDownload={media.download}
+      />
+    );
   }
   return media.url && media.isLoaded ? null : <MediaLoadingStatus label={loadingLabel} progress={progress} />;
 }

@@ -10,7 +10,10 @@ import { MediaLoadingStatus, UnplayableVideo } from './mediaParts';
 import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
 import { useVideoFile } from './useVideoFile';
 
-export function VideoNoteMessage({ message, content: { video_note: note } }: ContentProps<'messageVideoNote'>) {
+export function VideoNoteMessage({
+  message,
+  content: { video_note: note },
+}: ContentProps<'messageVideoNote'>) {
   const media = useVideoFile(note.video, 'auto');
   const transcription = useVoiceTranscription(message, note.speech_recognition_result);
   const video = useRef<HTMLVideoElement>(null);
@@ -39,17 +42,32 @@ export function VideoNoteMessage({ message, content: { video_note: note } }: Con
             onClick={togglePlay}
             onPlay={() => setPlaying(true)}
             onPause={() => setPlaying(false)}
-            onTimeUpdate={({ currentTarget: { currentTime, duration } }) => duration > 0 && setProgress(currentTime / duration)}
+            onTimeUpdate={({ currentTarget: { currentTime, duration } }) =>
+              duration > 0 && setProgress(currentTime / duration)
+            }
           />
         )}
         {media.hasError && <UnplayableVideo file={note.video} />}
         {!media.url && <MediaLoadingStatus label="Loading…" />}
       </div>
       <div className={styles.noteControls}>
-        <IconButton size="sm" aria-label={isPlaying ? 'Pause' : 'Play'} disabled={!media.element} onClick={togglePlay}>
+        <IconButton
+          size="sm"
+          aria-label={isPlaying ? 'Pause' : 'Play'}
+          disabled={!media.element}
+          onClick={togglePlay}
+        >
           {isPlaying ? <Pause size={16} /> : <Play size={16} />}
         </IconButton>
-        <Slider aria-label="Position" min={0} max={1} step={0.001} value={progress} disabled={!media.element} onChange={seek} />
+        <Slider
+          aria-label="Position"
+          min={0}
+          max={1}
+          step={0.001}
+          value={progress}
+          disabled={!media.element}
+          onChange={seek}
+        />
         {formatMediaDuration(note.duration)}
         <TranscribeButton {...transcription} />
       </div>

@@ -16,7 +16,14 @@ export interface LinkPreviewModel {
 
 function fromPhoto(photo: Td.photo | Td.chatPhoto | undefined): LinkPreviewMedia | undefined {
   const size = photo && largestPhotoSize(photo.sizes);
-  return size?.photo && { file: size.photo, width: size.width, height: size.height, minithumbnail: photo?.minithumbnail };
+  return (
+    size?.photo && {
+      file: size.photo,
+      width: size.width,
+      height: size.height,
+      minithumbnail: photo?.minithumbnail,
+    }
+  );
 }
 
 function fromClip(clip: Td.video | Td.animation | undefined): LinkPreviewMedia | undefined {
@@ -32,7 +39,9 @@ const AVATAR_TYPES = [
   'linkPreviewTypeVideoChat',
 ] as const;
 
-const hasAvatar = (type: Td.LinkPreviewType): type is Extract<Td.LinkPreviewType, { _: (typeof AVATAR_TYPES)[number] }> =>
+const hasAvatar = (
+  type: Td.LinkPreviewType,
+): type is Extract<Td.LinkPreviewType, { _: (typeof AVATAR_TYPES)[number] }> =>
   AVATAR_TYPES.some((name) => name === type._);
 
 function pickLinkPreviewMedia(type: Td.LinkPreviewType): LinkPreviewMedia | undefined {

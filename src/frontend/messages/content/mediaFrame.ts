@@ -34,7 +34,8 @@ export function fitMediaBox(source: Size | undefined, fallback: Size): MediaFram
   return { width, height, style: { width, maxWidth: '100%', aspectRatio: `${size.width} / ${size.height}` } };
 }
 
-export const captionBubbleWidth = (layout: MediaFrameLayout) => Math.max(layout.width, CAPTION_BUBBLE_MIN_WIDTH);
+export const captionBubbleWidth = (layout: MediaFrameLayout) =>
+  Math.max(layout.width, CAPTION_BUBBLE_MIN_WIDTH);
 
 /** The first of the largest sizes; where none has dimensions, the last. */
 export function largestPhotoSize(sizes: readonly Td.photoSize[]): Td.photoSize | undefined {

@@ -25,5 +25,7 @@ export function BodyText({ text, onMentionClick, children }: BodyTextProps) {
 
 /** The message that this one replies to, if it does. */
 export function Quote({ message, replyMessage, onJumpToMessage }: ContentInputs) {
-  return message.reply_to ? <ReplyPreview replyMessage={replyMessage} onJumpToMessage={onJumpToMessage} /> : null;
+  return message.reply_to ? (
+    <ReplyPreview replyMessage={replyMessage} onJumpToMessage={onJumpToMessage} />
+  ) : null;
 }

@@ -19,7 +19,10 @@ interface VoiceTranscription extends Recognition {
   onButtonClick(): void;
 }
 
-function speechRecognitionState(result: Td.SpeechRecognitionResult | undefined, requested: boolean): Recognition {
+function speechRecognitionState(
+  result: Td.SpeechRecognitionResult | undefined,
+  requested: boolean,
+): Recognition {
   switch (result?._) {
     case 'speechRecognitionResultText':
       return { state: 'done', transcript: result.text };
@@ -62,7 +65,13 @@ export function useVoiceTranscription(
 export function TranscribeButton({ visible, state, expanded, onButtonClick }: VoiceTranscription) {
   if (!visible) return null;
   return (
-    <IconButton size="sm" aria-label="Transcribe voice message" aria-expanded={expanded} active={expanded} onClick={onButtonClick}>
+    <IconButton
+      size="sm"
+      aria-label="Transcribe voice message"
+      aria-expanded={expanded}
+      active={expanded}
+      onClick={onButtonClick}
+    >
       {state === 'pending' ? <Spinner size={16} /> : <Transcribe size={18} />}
     </IconButton>
   );

@@ -160,7 +160,8 @@ export class HistorySession {
     await this.request('newest', async (land) => {
       const page = await readNewestPage(this.subject, (part) => land({ type: 'progress', page: part }));
       const before = this.history;
-      if (!land({ type: 'newest', page, lastMessageId: this.lastMessageId }) || this.history === before) return;
+      if (!land({ type: 'newest', page, lastMessageId: this.lastMessageId }) || this.history === before)
+        return;
       this.requests.delete('older');
       if (before.isJumped) this.startAfresh(null);
     });
@@ -214,13 +215,18 @@ export class HistorySession {
     const { chatId, threadId } = this.subject;
     if ('message' in update) {
       const { message } = update;
-      if (message.chat_id !== chatId || (threadId !== null && messageForumTopicId(message) !== threadId)) return;
+      if (message.chat_id !== chatId || (threadId !== null && messageForumTopicId(message) !== threadId))
+        return;
       if ('old_message_id' in update) recordSentMessageId(chatId, message.id, update.old_message_id);
       this.newestHeardId = message.id;
     }
     // A page on its way may turn out to hold messages of a basic group that is not known yet.
     for (const missed of this.requests.values()) missed.push(update);
-    if ('chat_id' in update && update.chat_id !== chatId && update.chat_id !== this.history.migratedFromChatId) {
+    if (
+      'chat_id' in update &&
+      update.chat_id !== chatId &&
+      update.chat_id !== this.history.migratedFromChatId
+    ) {
       return;
     }
 
@@ -234,7 +240,9 @@ export class HistorySession {
     this.batchTimer = undefined;
     const updates = this.batch;
     this.batch = [];
-    this.show(updates.reduce((held, update) => reduceHistory(held, { type: 'update', update }), this.history));
+    this.show(
+      updates.reduce((held, update) => reduceHistory(held, { type: 'update', update }), this.history),
+    );
   }
 
   private show(history: History): void {

@@ -1,4 +1,10 @@
 /** The history of the open chat: its pages, its jumps and its live changes. */
 export type { JumpAlign, JumpOptions } from './historySession';
-export { applyUpdate, changeMessage, HISTORY_UPDATES, type HistoryUpdate, MESSAGE_CHANGES } from './messageUpdates';
+export {
+  applyUpdate,
+  changeMessage,
+  HISTORY_UPDATES,
+  type HistoryUpdate,
+  MESSAGE_CHANGES,
+} from './messageUpdates';
 export { type ChatMessagesState, useChatMessages } from './useChatMessages';

@@ -33,7 +33,7 @@ export function useOpenChat(chatId: number, initialChat: Td.chat | null, isActiv
   // The stored summary answers sooner than Telegram, and also without a connection.
   const { value: stored } = useFollow(chat ? null : chatId, {
     read: async () => {
-      const [summary] = await chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] });
+      const [summary] = (await chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] })).items;
       return summary ? chatFromSummary(summary) : null;
     },
   });

@@ -38,13 +38,18 @@ function Stretch(props: MessageListProps) {
   const { messages, jumpTarget, myId } = history;
   const items = useMemo(() => groupMessageListItems(messages), [messages]);
   const targetIndex = jumpTarget
-    ? items.findIndex((item) => item.messages.some((message) => messageKey(message) === messageKey(jumpTarget)))
+    ? items.findIndex((item) =>
+        item.messages.some((message) => messageKey(message) === messageKey(jumpTarget)),
+      )
     : -1;
 
   const scroll = useSteadyScroll({
     rows: items,
     followsEnd: !history.isJumped,
-    target: jumpTarget && targetIndex >= 0 ? { jump: jumpTarget, index: targetIndex, align: jumpTarget.align } : null,
+    target:
+      jumpTarget && targetIndex >= 0
+        ? { jump: jumpTarget, index: targetIndex, align: jumpTarget.align }
+        : null,
     onNearStart: () => void history.handleLoadMore(),
     onNearEnd: () => void history.handleLoadNewer(),
     onAtBottomChange: props.onAtBottomChange,
@@ -55,7 +60,8 @@ function Stretch(props: MessageListProps) {
   const latest = useLatest(props);
   const handlers = useMemo(
     () => ({
-      setSelectedReplyMessage: (message: Td.message) => latest.current.history.setSelectedReplyMessage(message),
+      setSelectedReplyMessage: (message: Td.message) =>
+        latest.current.history.setSelectedReplyMessage(message),
       onJumpToMessage: (message: Td.message) => void latest.current.history.jumpToMessage(message),
       onAvatarClick: (user: Td.user) => latest.current.onAvatarClick?.(user),
       onMentionClick: (userId: number) => latest.current.onMentionClick?.(userId),
@@ -76,13 +82,20 @@ function Stretch(props: MessageListProps) {
     };
     return (
       <div key={item.key} className={styles.item}>
-        {item.startsDay && <h3 className={styles.day}>{formatDateDividerLabel(fromUnixTime(primary.date))}</h3>}
+        {item.startsDay && (
+          <h3 className={styles.day}>{formatDateDividerLabel(fromUnixTime(primary.date))}</h3>
+        )}
         {forumTopicMap && topicId !== undefined && (
           <button type="button" className={styles.topic} onClick={() => props.onSelectTopic?.(topicId)}>
             #{forumTopicMap.get(topicId) ?? 'Topic'}
           </button>
         )}
-        <div className={classNames(styles.row, index === targetIndex && jumpTarget?.highlight && styles.highlighted)}>
+        <div
+          className={classNames(
+            styles.row,
+            index === targetIndex && jumpTarget?.highlight && styles.highlighted,
+          )}
+        >
           {item.messages.length > 1 ? (
             <AlbumGrid {...row} messages={item.messages} />
           ) : (

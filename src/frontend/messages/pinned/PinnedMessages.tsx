@@ -39,7 +39,14 @@ async function loadPinnedMessages(chatId: number): Promise<readonly Td.message[]
   }
 }
 
-export function PinnedMessages({ chat, messageThreadId, onClose, onReply, onEdit, isBotChat }: PinnedMessagesProps) {
+export function PinnedMessages({
+  chat,
+  messageThreadId,
+  onClose,
+  onReply,
+  onEdit,
+  isBotChat,
+}: PinnedMessagesProps) {
   // Edits and reactions are followed by the rows themselves.
   const { value: pinned = [], loading } = useFollow<readonly Td.message[]>(chat.id, {
     subscribe: ({ refresh, patch }) =>
@@ -48,7 +55,9 @@ export function PinnedMessages({ chat, messageThreadId, onClose, onReply, onEdit
       ),
     read: () => loadPinnedMessages(chat.id),
   });
-  const shown = messageThreadId ? pinned.filter((message) => messageForumTopicId(message) === messageThreadId) : pinned;
+  const shown = messageThreadId
+    ? pinned.filter((message) => messageForumTopicId(message) === messageThreadId)
+    : pinned;
 
   return (
     <section className={styles.panel}>
@@ -60,15 +69,29 @@ export function PinnedMessages({ chat, messageThreadId, onClose, onReply, onEdit
           </IconButton>
         )}
       </header>
-      <MessageContextMenuManager setSelectedReplyMessage={onReply} setEditingMessage={onEdit} isBotChat={isBotChat}>
+      <MessageContextMenuManager
+        setSelectedReplyMessage={onReply}
+        setEditingMessage={onEdit}
+        isBotChat={isBotChat}
+      >
         <div className={styles.body}>
           {loading && <SkeletonRows />}
           {!loading && shown.length === 0 && (
-            <EmptyState icon={<Pin size={28} />} title="No Pinned Messages" description="Messages pinned in this chat will appear here" />
+            <EmptyState
+              icon={<Pin size={28} />}
+              title="No Pinned Messages"
+              description="Messages pinned in this chat will appear here"
+            />
           )}
           {shown.map((message) => (
             <div key={message.id} className={styles.card}>
-              <MessageRow initialMessage={message} isMyMessage={false} isRead chat={chat} setSelectedReplyMessage={onReply} />
+              <MessageRow
+                initialMessage={message}
+                isMyMessage={false}
+                isRead
+                chat={chat}
+                setSelectedReplyMessage={onReply}
+              />
             </div>
           ))}
         </div>

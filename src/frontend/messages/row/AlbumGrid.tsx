@@ -19,7 +19,12 @@ export const AlbumGrid = memo(
     const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, messages);
     const editTarget = albumCaptionMessage(messages) ?? messages[0] ?? live.message;
     return (
-      <MessageMenuTrigger ref={messageRef} message={live.message} chat={row.chat} album={{ messages, editTarget }}>
+      <MessageMenuTrigger
+        ref={messageRef}
+        message={live.message}
+        chat={row.chat}
+        album={{ messages, editTarget }}
+      >
         <RowBoundary message={live.message}>
           <RowLayout {...row} {...live}>
             <AlbumBubble {...row} {...live} messages={messages} onReply={setSelectedReplyMessage} />
@@ -29,5 +34,6 @@ export const AlbumGrid = memo(
     );
   },
   // The list groups anew whenever any message changes.
-  ({ messages: before, ...rest }, { messages: after, ...next }) => sameItems(before, after) && sameFields(rest, next),
+  ({ messages: before, ...rest }, { messages: after, ...next }) =>
+    sameItems(before, after) && sameFields(rest, next, Object.keys(next) as Array<keyof typeof next>),
 );

@@ -1,7 +1,7 @@
 import { Component, type ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
-import { UnsupportedMessage } from '../content';
 import { logFailure } from '../bubble';
+import { UnsupportedMessage } from '../content';
 
 interface RowBoundaryProps {
   message: Td.message;

@@ -56,7 +56,9 @@ function ListModeRow(props: RowLayoutProps) {
       </div>
       {!props.hideMeta && (
         <div className={styles.meta}>
-          {isMyMessage && <MessageStatusIcon message={message} isRead={isRead} readColor="var(--color-name-blue)" />}
+          {isMyMessage && (
+            <MessageStatusIcon message={message} isRead={isRead} readColor="var(--color-name-blue)" />
+          )}
           {formatMessageTime(message.date)}
         </div>
       )}
@@ -66,7 +68,8 @@ function ListModeRow(props: RowLayoutProps) {
 
 function SenderAvatar({ message, user, onAvatarClick, size }: RowLayoutInputs & { size: number }) {
   const sender = message.sender_id;
-  const who = sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
+  const who =
+    sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
   return (
     <button
       type="button"

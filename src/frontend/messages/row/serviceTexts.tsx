@@ -57,7 +57,8 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
 
   messageCall: ({ discard_reason: reason, duration }) =>
     `📞 ${CALL_ENDINGS[reason._] ?? 'Call'}${duration > 0 ? ` ${formatMediaDuration(duration)}` : ''}`,
-  messageVideoChatStarted: (_, { chat }) => (chat.title ? `${chat.title} started a video chat` : 'Video chat started'),
+  messageVideoChatStarted: (_, { chat }) =>
+    chat.title ? `${chat.title} started a video chat` : 'Video chat started',
   messageVideoChatEnded: ({ duration }, { chat }) => {
     const { hours, minutes, seconds } = durationParts(duration);
     const ended = chat.title ? `${chat.title} ended the video chat` : 'Video chat ended';
@@ -101,7 +102,8 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
 
   messageForumTopicCreated: ({ name }) => `"${name}" was created`,
   messageForumTopicEdited: ({ name }) => (name ? `Topic renamed to "${name}"` : 'Topic was edited'),
-  messageForumTopicIsClosedToggled: ({ is_closed }) => (is_closed ? 'Topic was closed' : 'Topic was reopened'),
+  messageForumTopicIsClosedToggled: ({ is_closed }) =>
+    is_closed ? 'Topic was closed' : 'Topic was reopened',
   messageForumTopicIsHiddenToggled: ({ is_hidden }) =>
     is_hidden ? 'General topic was hidden' : 'General topic was shown',
 };

@@ -68,12 +68,17 @@ function useSenderUser(sender: Td.MessageSender): Td.user | null {
 }
 
 function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message): Td.message | null {
-  const target = reply?._ === 'messageReplyToMessage' ? { chat_id: reply.chat_id || ownChatId, id: reply.message_id } : null;
+  const target =
+    reply?._ === 'messageReplyToMessage'
+      ? { chat_id: reply.chat_id || ownChatId, id: reply.message_id }
+      : null;
   const key = target && messageKey(target);
   const cached = getCachedMessage(key);
   const { value } = useFollow(key, {
     // The quoted message may be gone; its strip then stays as it is.
-    read: async () => cached ?? (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id).catch(() => null)),
+    read: async () =>
+      cached ??
+      (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id).catch(() => null)),
   });
   return value ?? cached;
 }

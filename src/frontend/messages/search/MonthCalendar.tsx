@@ -13,7 +13,8 @@ const isWeekend = (weekday: number) => weekday === 0 || weekday === 6;
 export function MonthCalendar({ onSelect }: { onSelect: (date: Date) => void }) {
   const now = new Date();
   const [monthsAhead, setMonthsAhead] = useState(0);
-  const dateOf = (day: number, hour = 0) => new Date(now.getFullYear(), now.getMonth() + monthsAhead, day, hour);
+  const dateOf = (day: number, hour = 0) =>
+    new Date(now.getFullYear(), now.getMonth() + monthsAhead, day, hour);
   const first = dateOf(1);
   const dayCount = new Date(first.getFullYear(), first.getMonth() + 1, 0).getDate();
   const days = Array.from({ length: dayCount }, (_, index) => dateOf(index + 1));
@@ -34,7 +35,11 @@ export function MonthCalendar({ onSelect }: { onSelect: (date: Date) => void }) 
       </div>
       <div className={styles.grid}>
         {WEEKDAYS.map((name, weekday) => (
-          <span key={name} className={classNames(styles.weekday, isWeekend(weekday) && styles.weekend)} title={name}>
+          <span
+            key={name}
+            className={classNames(styles.weekday, isWeekend(weekday) && styles.weekend)}
+            title={name}
+          >
             {name[0]}
           </span>
         ))}

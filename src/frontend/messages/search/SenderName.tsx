@@ -1,5 +1,10 @@
 import type * as Td from 'tdlib-types';
-import { fetchSenderChat, fetchSenderUser, getCachedSenderChat, getCachedSenderUser } from '../../foundation/avatars';
+import {
+  fetchSenderChat,
+  fetchSenderUser,
+  getCachedSenderChat,
+  getCachedSenderUser,
+} from '../../foundation/avatars';
 import { useFollow } from '../../foundation/kit';
 import { contentWording } from '../../telegram/content';
 import { fullName } from '../bubble';

@@ -10,7 +10,9 @@ interface Identified {
 const keyOf = ({ chat_id, id }: Identified) => `${chat_id}:${id}`;
 
 export function sortMessagesById<Message extends Identified>(messages: readonly Message[]): Message[] {
-  return messages.toSorted((first, second) => first.chat_id === second.chat_id ? first.id - second.id : (first.date ?? 0) - (second.date ?? 0));
+  return messages.toSorted((first, second) =>
+    first.chat_id === second.chat_id ? first.id - second.id : (first.date ?? 0) - (second.date ?? 0),
+  );
 }
 
 /** The words of the messages, oldest first, with an empty line between them. */

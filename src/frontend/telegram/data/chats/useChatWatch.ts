@@ -7,7 +7,7 @@ export function useChatWatch(chatId: number | null | undefined, enabled = true, 
     const view = window.zulvo.window;
     const subscriptionId = crypto.randomUUID();
     // The chat can be read without its watch, and a watch also ends with its session.
-    view.watchChat({ subscriptionId, chatId, ...(protect && { protect }) }).catch(() => {});
+    view.watchChat({ subscriptionId, chatId, protect }).catch(() => {});
     return () => void view.unwatchChat(subscriptionId).catch(() => {});
   }, [chatId, enabled, protect]);
 }

@@ -82,6 +82,13 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
         const events = world.change(seat.workspace, (draft) => {
           draft.patch('membership', target.id, { role: newRole });
           if (newRole === 'owner') draft.patch('membership', seat.membership.id, { role: 'member' });
+          // A team lead is a member already: making them one ends what they lead.
+          if (newRole === 'member' && target.role === 'member') {
+            for (const { id, telegramUserId, role } of seat.workspace.active('membership')) {
+              if (telegramUserId === target.telegramUserId && role === 'team_lead')
+                draft.patch('membership', id, { role: 'member' });
+            }
+          }
           draft.tell({
             category: 'member',
             action: newRole === 'owner' ? 'ownership_transferred' : 'role_changed',

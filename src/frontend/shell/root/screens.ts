@@ -1,11 +1,11 @@
 /** The areas behind the routes. Each is loaded when it is first shown. */
 import { lazyScreen } from '../../foundation/ui';
 
-const blankScreen = lazyScreen(async () => () => null);
-
 export const MainChatView = lazyScreen(async () => (await import('../../chats/screen')).MainChatView);
 
-export const OrganizationDashboard = blankScreen;
+export const OrganizationDashboard = lazyScreen(
+  async () => (await import('../../workspace/page')).OrganizationDashboard,
+);
 
 export const SettingsScreen = lazyScreen(async () => (await import('../../settings/screen')).SettingsScreen);
 

@@ -1,0 +1,45 @@
+import type { Subgroup } from '../../../shared/workspace-records';
+import { createWorkspaceChat } from '../../workspace-kit/client';
+import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
+import { ChatOnboardingWizard } from '../../workspace-kit/onboarding';
+
+export type ChatDialog = 'create' | 'import';
+
+interface ChatDialogsProps {
+  orgId: string;
+  /** The subgroup that the chats join; none for the workspace as a whole. */
+  subgroup?: Subgroup;
+  open: ChatDialog | null;
+  onClose(): void;
+}
+
+/** The two ways in which chats come into a workspace or a subgroup: made anew, or picked from existing ones. */
+export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps) {
+  if (open === 'import') {
+    return (
+      <ChatOnboardingWizard
+        organization_id={orgId}
+        subgroup={subgroup}
+        onSubmitSucceeded={onClose}
+        onClose={onClose}
+      />
+    );
+  }
+  if (open !== 'create') return null;
+  return (
+    <CreateGroupChatDialog
+      title="Create Group Chat"
+      memberSelectionTitle="Add Members"
+      memberSelectionDescription={
+        subgroup
+          ? 'Select members to add to this new chat.'
+          : 'Search and select members to add to this new chat.'
+      }
+      memberSelectionSubmitLabel="Create"
+      onCreate={(title, description) =>
+        createWorkspaceChat({ organizationId: orgId, subgroupId: subgroup?.id, title, description })
+      }
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,111 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { ChevronRight } from '../../foundation/icons';
+import { Button, EmptyState } from '../../foundation/ui';
+import { CardGrid, type GridCell, type GridMetrics, type VisibleRange } from '../common';
+import { ChatInfoDialog } from './ChatInfoDialog';
+import styles from './chats.module.css';
+import type { OrgChatPageItem } from './orgChatItems';
+import { type OrgChatSection, OrgChatsController, type OrgChatsQuery } from './orgChats';
+import { WorkspaceChatRow } from './WorkspaceChatRow';
+
+const METRICS: GridMetrics = { minColumnWidth: 370, rowHeight: 124 };
+/** A section's next page is asked for once one of its last so many chats is laid out. */
+const PREFETCH_CHATS = 10;
+
+type Cell = GridCell & { section: OrgChatSection; item?: OrgChatPageItem; remaining: number };
+
+function cellsOf(sections: readonly OrgChatSection[], { sortMode, searchQuery }: OrgChatsQuery): Cell[] {
+  return sections.flatMap((section) => {
+    const { rows, expanded } = section;
+    if (searchQuery && rows.length === 0) return [];
+    const cards = expanded
+      ? rows.map((item, index) => ({
+          key: `${section.key}:${item.chatId}`,
+          section,
+          item,
+          remaining: rows.length - index,
+        }))
+      : [];
+    if (sortMode === 'position') return cards;
+    return [{ key: section.key, isHeader: true, section, remaining: Number.POSITIVE_INFINITY }, ...cards];
+  });
+}
+
+interface OrgChatGridProps {
+  query: OrgChatsQuery;
+  /** What to say when there is no chat. */
+  emptyText: string;
+  /** Called after the user was taken to a chat. */
+  onNavigateToChat?(): void;
+}
+
+/** The chats of a query as cards, with the information panel that a card opens. Another query starts at the top. */
+export function OrgChatGrid(props: OrgChatGridProps) {
+  return <ChatsOfQuery key={JSON.stringify(props.query)} {...props} />;
+}
+
+function ChatsOfQuery({ query: givenQuery, emptyText, onNavigateToChat }: OrgChatGridProps) {
+  const [query] = useState(givenQuery);
+  const [controller] = useState(() => new OrgChatsController(query));
+  useEffect(() => controller.start(), [controller]);
+  const sections = useSyncExternalStore(controller.subscribe, controller.getSections);
+  const cells = useMemo(() => cellsOf(sections, query), [sections, query]);
+  const [chosen, setChosen] = useState<OrgChatPageItem | null>(null);
+
+  const prefetch = ({ startIndex, endIndex }: VisibleRange) => {
+    const nearEnd = cells
+      .slice(startIndex, endIndex + 1)
+      .findLast(({ section, remaining }) => section.hasMore && remaining <= PREFETCH_CHATS);
+    if (nearEnd) controller.loadMore(nearEnd.section.key);
+  };
+
+  const renderCell = ({ section, item }: Cell) =>
+    item ? (
+      <WorkspaceChatRow
+        orgId={query.orgId}
+        item={item}
+        offersDetach={query.subgroupId !== undefined}
+        onOpenInfo={setChosen}
+      />
+    ) : (
+      <SectionHeader section={section} onToggle={controller.toggleSubgroupExpanded} />
+    );
+
+  const isEmpty = cells.length === 0 && sections.length > 0;
+  const shown = chosen && (cells.find(({ item }) => item?.chatId === chosen.chatId)?.item ?? chosen);
+  return (
+    <>
+      {isEmpty && sections.some(({ error }) => error) ? (
+        <EmptyState tone="error" title="Could not load the group chats">
+          <Button variant="secondary" onClick={controller.refresh}>
+            Retry
+          </Button>
+        </EmptyState>
+      ) : isEmpty && sections.every(({ loaded }) => loaded) ? (
+        <EmptyState icon="💬" title="No group chats found" description={emptyText} />
+      ) : (
+        <CardGrid
+          label="Group chats"
+          cells={cells}
+          metrics={METRICS}
+          renderCell={renderCell}
+          onRange={prefetch}
+        />
+      )}
+      {shown && (
+        <ChatInfoDialog item={shown} onClose={() => setChosen(null)} onNavigateToChat={onNavigateToChat} />
+      )}
+    </>
+  );
+}
+
+function SectionHeader({ section, onToggle }: { section: OrgChatSection; onToggle(key: string): void }) {
+  const { key, label, expanded, unreadCount } = section;
+  return (
+    <button type="button" className={styles.section} aria-expanded={expanded} onClick={() => onToggle(key)}>
+      <ChevronRight size={16} />
+      <span className={styles.line}>{label}</span>
+      {unreadCount > 0 && <span className={styles.unread}>({unreadCount})</span>}
+    </button>
+  );
+}

@@ -1,0 +1,89 @@
+/** Where the cells of a card grid stand. Every height is known, so nothing is measured and nothing drifts. */
+
+export interface GridCell {
+  key: string;
+  /** Takes a whole row, as the heading of the cards below it. */
+  isHeader?: boolean;
+}
+
+export interface GridMetrics {
+  /** Pixels; the width of the grid is divided into as many columns as fit. */
+  minColumnWidth: number;
+  /** Pixels, the gap below a card included. */
+  rowHeight: number;
+}
+
+/** The first and the last cell that are laid out. */
+export interface VisibleRange {
+  startIndex: number;
+  endIndex: number;
+}
+
+export interface Placement {
+  key: string;
+  top: number;
+  height: number;
+  column: number;
+}
+
+export const HEADER_HEIGHT_PX = 44;
+
+export function columnCount(width: number, minColumnWidth: number): number {
+  return Math.max(1, Math.floor(width / minColumnWidth));
+}
+
+export function placeCells(cells: readonly GridCell[], columns: number, rowHeight: number): Placement[] {
+  let top = 0;
+  let bottom = 0;
+  let nextColumn = 0;
+  return cells.map(({ key, isHeader }) => {
+    const column = isHeader ? 0 : nextColumn;
+    const height = isHeader ? HEADER_HEIGHT_PX : rowHeight;
+    if (column === 0) {
+      top = bottom;
+      bottom += height;
+    }
+    nextColumn = isHeader ? 0 : (column + 1) % columns;
+    return { key, top, height, column };
+  });
+}
+
+/** The index of the first cell that passes a test which, once true, stays true. */
+function firstWhere(places: readonly Placement[], passes: (place: Placement) => boolean): number {
+  let low = 0;
+  let high = places.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (passes(places[middle] as Placement)) high = middle;
+    else low = middle + 1;
+  }
+  return low;
+}
+
+export function rangeBetween(places: readonly Placement[], fromPx: number, toPx: number): VisibleRange {
+  return {
+    startIndex: firstWhere(places, ({ top, height }) => top + height > fromPx),
+    endIndex: firstWhere(places, ({ top }) => top >= toPx) - 1,
+  };
+}
+
+/**
+ * The scroll position at which the first cell in view stays where it is after a reordering. A cell that has itself
+ * jumped away from its neighbours is not followed, and a list at its very top stays there to show what is new.
+ */
+export function anchoredScrollTop(
+  before: readonly Placement[],
+  after: readonly Placement[],
+  scrollTop: number,
+  viewHeight: number,
+): number {
+  if (scrollTop <= 0) return 0;
+  const { startIndex, endIndex } = rangeBetween(before, scrollTop, scrollTop + viewHeight);
+  const tops = new Map(after.map(({ key, top }) => [key, top]));
+  const moves = before.slice(startIndex, endIndex + 1).flatMap(({ key, top, height }) => {
+    const newTop = tops.get(key);
+    return newTop === undefined ? [] : { shift: newTop - top, height };
+  });
+  const usual = moves.map(({ shift }) => shift).sort((a, b) => a - b)[moves.length >> 1] ?? 0;
+  return scrollTop + (moves.find(({ shift, height }) => Math.abs(shift - usual) <= height)?.shift ?? 0);
+}

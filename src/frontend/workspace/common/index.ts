@@ -1,0 +1,9 @@
+/** What the dashboard's tabs are made of: cards, their grid, and reads that follow the workspace. */
+export { BusyCardOverlay, Card, CardMenu } from './Card';
+export { CardGrid } from './CardGrid';
+export type { GridCell, GridMetrics, VisibleRange } from './gridLayout';
+export { HealthFilterPill } from './HealthFilterPill';
+export { TabToolbar } from './TabToolbar';
+export { useEndReachedLoader } from './useEndReachedLoader';
+export { useSearchField } from './useSearchField';
+export { useWorkspaceRead } from './useWorkspaceRead';

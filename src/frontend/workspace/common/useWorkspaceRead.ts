@@ -1,0 +1,54 @@
+import { subscribeDbChanged } from '../../foundation/clients';
+import { type Followed, useFollow } from '../../foundation/kit';
+
+/** Runs the callback once the calls of `restart` have paused. */
+function restartingTimer(delayMs: number, callback: () => void) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const cancel = () => clearTimeout(timer);
+  const restart = () => {
+    cancel();
+    timer = setTimeout(callback, delayMs);
+  };
+  return { restart, cancel };
+}
+
+/** Hears the changes that may concern these tables of a workspace; an event that names none concerns all. */
+function onWorkspaceChange(orgId: string, tables: readonly string[], listener: () => void): () => void {
+  return subscribeDbChanged((event) => {
+    if (event.orgId && event.orgId !== orgId) return;
+    if (event.tables.length === 0 || event.tables.some((table) => tables.includes(table))) listener();
+  });
+}
+
+interface WorkspaceRead<Value> {
+  orgId: string;
+  /** Names whatever else the read depends on; null reads nothing. */
+  key?: string | null;
+  tables: readonly string[];
+  /** A burst of changes is read once, this long after its last. */
+  delayMs: number;
+  /** The console's heading for a failed read. */
+  failure: string;
+  read(): Promise<Value>;
+  /** A further source of changes; returns its undo. */
+  alsoOn?(changed: () => void): () => void;
+}
+
+/** Follows something that is read from the local copy of a workspace. */
+export function useWorkspaceRead<Value>(source: WorkspaceRead<Value>): Followed<Value> {
+  const { orgId, key = '', tables, delayMs, failure, read, alsoOn } = source;
+  return useFollow(key === null ? null : `${orgId}:${key}`, {
+    read: () =>
+      read().catch((error: unknown) => {
+        console.error(failure, error);
+        throw error;
+      }),
+    subscribe({ refresh }) {
+      const timer = restartingTimer(delayMs, refresh);
+      const undos = [timer.cancel, onWorkspaceChange(orgId, tables, timer.restart), alsoOn?.(timer.restart)];
+      return () => {
+        for (const undo of undos) undo?.();
+      };
+    },
+  });
+}

@@ -1,0 +1,145 @@
+import { memo, useMemo } from 'react';
+import { AddUsersIcon } from '../../foundation/icons';
+import {
+  activeSubgroupsOf,
+  useDashboardTabsStore,
+  useOrganizationsStore,
+  useWorkspaceSnapshot,
+} from '../../foundation/stores';
+import { Button, ConfirmDialog, Snackbar } from '../../foundation/ui';
+import { AddMembersFlow } from '../../workspace-kit/add-members';
+import { useWorkspacePermissions } from '../../workspace-kit/permissions';
+import { HealthFilterPill, TabToolbar, useSearchField } from '../common';
+import { MemberGrid } from './MemberGrid';
+import { MemberProfileDialog } from './MemberProfileDialog';
+import { cachedUser, useAttempts, useMarks } from './memberCommands';
+import { OrganizationMemberItem } from './OrganizationMemberItem';
+import { fullName } from './roles';
+import { TeamLeadDialog } from './TeamLeadDialog';
+import { TransferOwnershipDialog } from './TransferOwnershipDialog';
+import { useTeamLeadBadges } from './teamLeadBadges';
+import { useMembershipDirectory } from './useMembershipDirectory';
+import { useUndiscoveredMembers } from './useUndiscoveredMembers';
+import { useRoleReconciliation, useWorkspaceMemberActions } from './useWorkspaceMemberActions';
+
+function emptyTextOf(searchQuery: string, isFiltered: boolean): string {
+  if (searchQuery) return 'No members matched your search.';
+  return isFiltered ? 'Every member belongs to a subgroup.' : 'No members found.';
+}
+
+/** All members of a workspace. */
+export const OrganizationMembersTab = memo(function OrganizationMembersTab({ orgId }: { orgId: string }) {
+  const { canOnboardUser } = useWorkspacePermissions();
+  const isFiltered = useDashboardTabsStore(
+    (state) => state.healthFilters.users === 'members_without_subgroup',
+  );
+  const clearHealthFilter = useDashboardTabsStore((state) => state.clearHealthFilter);
+  const hasActiveSubgroups = useOrganizationsStore((state) => activeSubgroupsOf(state, orgId).length > 0);
+  const isProjectionReady = useWorkspaceSnapshot(orgId)?.membershipProjectionReady;
+  const { field, query: searchQuery } = useSearchField('Search members by name or username...');
+  const directory = useMembershipDirectory({
+    orgId,
+    entityType: 'organization',
+    entityId: orgId,
+    searchQuery,
+    filter: isFiltered ? 'without_subgroup' : null,
+    collapseUndiscovered: true,
+  });
+  const { contextKey, orderedUserIds } = directory;
+  useTeamLeadBadges(orgId, directory.nearbyUserIds);
+  useRoleReconciliation(orgId, contextKey);
+
+  const { attempt, failure, dismiss } = useAttempts();
+  const { actions, changing, waiting, removed, dialog, closeDialog } = useWorkspaceMemberActions(
+    orgId,
+    attempt,
+  );
+  const undiscovered = useUndiscoveredMembers(orgId, directory, attempt);
+  const [invited, markInvited] = useMarks();
+  const listedUsers = useMemo(() => orderedUserIds.flatMap((id) => cachedUser(id) ?? []), [orderedUserIds]);
+  const isInviting = invited.size > 0;
+
+  return (
+    <>
+      <TabToolbar
+        actions={
+          canOnboardUser && (
+            <AddMembersFlow
+              type="organization"
+              entity_id={orgId}
+              existingContacts={listedUsers}
+              onUserAdding={(id) => markInvited(id, true)}
+              onUserAdded={(id) => markInvited(id, false)}
+              onUserAddError={(id, error) => {
+                console.error('Error adding user:', error);
+                markInvited(id, false);
+              }}
+            >
+              <Button icon={<AddUsersIcon />} busy={isInviting}>
+                {isInviting ? 'Sending Invitations...' : 'Invite Member'}
+              </Button>
+            </AddMembersFlow>
+          )
+        }
+        search={field}
+        trailing={
+          isFiltered && (
+            <HealthFilterPill onClear={() => clearHealthFilter('users')}>Without a subgroup</HealthFilterPill>
+          )
+        }
+      />
+      <MemberGrid
+        directory={directory}
+        lastCard={!searchQuery && undiscovered.card}
+        addingCount={invited.size}
+        emptyText={isProjectionReady ? emptyTextOf(searchQuery, isFiltered) : null}
+        renderMember={(userId) => (
+          <OrganizationMemberItem
+            {...{ orgId, contextKey, userId, hasActiveSubgroups, actions }}
+            isChangingRole={changing.has(userId)}
+            isWaitingForRemoval={waiting.has(userId)}
+            isRemoved={removed.has(userId)}
+          />
+        )}
+      />
+      {undiscovered.question}
+      {dialog?.kind === 'profile' && <MemberProfileDialog user={dialog.user} onClose={closeDialog} />}
+      {dialog?.kind === 'transfer' && (
+        <TransferOwnershipDialog
+          orgId={orgId}
+          contextKey={contextKey}
+          user={dialog.user}
+          onClose={closeDialog}
+        />
+      )}
+      {dialog?.kind === 'team-lead' && (
+        <TeamLeadDialog
+          orgId={orgId}
+          userId={dialog.userId}
+          expectedRole={dialog.expectedRole}
+          onClose={closeDialog}
+        />
+      )}
+      {dialog?.kind === 'offboard' && (
+        <ConfirmDialog
+          isOpen
+          title="Remove from workspace and all chats"
+          message={
+            <>
+              Remove <strong>{fullName(cachedUser(dialog.userId)) || 'this member'}</strong> from this
+              workspace and its chats? They are only removed from chats where you have admin rights over them
+              in Telegram.
+            </>
+          }
+          confirmLabel="Remove"
+          confirmVariant="danger"
+          onConfirm={() => void actions.removeFromAllChats(dialog.userId)}
+          onClose={closeDialog}
+        />
+      )}
+      <Snackbar isOpen={failure !== null} severity="error" onClose={dismiss}>
+        {failure}
+      </Snackbar>
+    </>
+  );
+});

@@ -1,0 +1,208 @@
+import { memo, useCallback, useMemo, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { subgroupMemberActions } from '../../../shared/roles';
+import type { Subgroup } from '../../../shared/workspace-records';
+import { localDbClient } from '../../foundation/clients';
+import { Delete, MinusCircleIcon } from '../../foundation/icons';
+import { useLatest } from '../../foundation/kit';
+import {
+  setGridTombstone,
+  useGridMembership,
+  useGridUser,
+  useSelectedWorkspaceStore,
+  useUserStore,
+  useWorkspaceSnapshot,
+} from '../../foundation/stores';
+import { ConfirmDialog, Snackbar } from '../../foundation/ui';
+import {
+  changeSubgroupMemberRole,
+  removeMemberFromEntity,
+  runMembershipWorkflow,
+} from '../../workspace-kit/client';
+import { MemberCard } from './MemberCard';
+import { MemberGrid } from './MemberGrid';
+import { MemberProfileDialog } from './MemberProfileDialog';
+import { messageMember, useAttempts, useMarks } from './memberCommands';
+import { useMembershipDirectory } from './useMembershipDirectory';
+
+interface SubgroupMemberActions {
+  changeRole(userId: string, role: string): Promise<void>;
+  remove(userId: string): Promise<void>;
+  askToRemoveFromAllChats(userId: string): void;
+  openProfile(user: Td.user): void;
+  message(userId: number): Promise<void>;
+}
+
+interface SubgroupMembersPanelProps {
+  subgroup: Subgroup;
+  /** Called after the user was taken to a chat. */
+  onNavigateToChat(): void;
+}
+
+/** The members of one subgroup. A removed person's card goes at once, and returns if the removal fails. */
+export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMembersPanelProps) {
+  const { id: subgroupId, organizationId } = subgroup;
+  const directory = useMembershipDirectory({
+    orgId: organizationId,
+    entityType: 'subgroup',
+    entityId: subgroupId,
+    searchQuery: '',
+    filter: null,
+    collapseUndiscovered: false,
+  });
+  const { contextKey, refreshLoadedWindow } = directory;
+  const actorSubgroupRole = useWorkspaceSnapshot(organizationId)?.subgroupRoles[subgroupId];
+  const { attempt, failure, dismiss } = useAttempts();
+  const [changing, markChanging] = useMarks();
+  const [profile, setProfile] = useState<Td.user | null>(null);
+  const [leaverId, setLeaverId] = useState<string | null>(null);
+  const afterNavigation = useLatest(onNavigateToChat);
+
+  const hideDuring = useCallback(
+    async (userId: string, removal: () => Promise<boolean>) => {
+      setGridTombstone(contextKey, userId, true);
+      if (!(await removal())) setGridTombstone(contextKey, userId, false);
+      refreshLoadedWindow();
+    },
+    [contextKey, refreshLoadedWindow],
+  );
+
+  const actions = useMemo(
+    (): SubgroupMemberActions => ({
+      async changeRole(userId, role) {
+        markChanging(userId, true);
+        await attempt('role', () =>
+          changeSubgroupMemberRole(organizationId, subgroupId, { telegram_user_id: userId, role }),
+        );
+        markChanging(userId, false);
+      },
+      remove: (userId) =>
+        hideDuring(userId, () =>
+          attempt('remove', () =>
+            removeMemberFromEntity({ organizationId, subgroupId, targetUserTelegramId: userId }),
+          ),
+        ),
+      askToRemoveFromAllChats: setLeaverId,
+      openProfile: setProfile,
+      async message(userId) {
+        if (await attempt('message', () => messageMember(userId))) afterNavigation.current();
+      },
+    }),
+    [organizationId, subgroupId, attempt, hideDuring, markChanging, afterNavigation],
+  );
+
+  const removeFromAllChats = (userId: string) => {
+    setLeaverId(null);
+    void hideDuring(userId, () =>
+      attempt('offboardFromSubgroup', () => offboardFromSubgroup(subgroup, userId)),
+    );
+  };
+
+  return (
+    <>
+      <MemberGrid
+        directory={directory}
+        emptyText="No members found."
+        renderMember={(userId) => (
+          <SubgroupMemberItem
+            {...{ contextKey, userId, actorSubgroupRole, actions }}
+            isChangingRole={changing.has(userId)}
+          />
+        )}
+      />
+      {profile && <MemberProfileDialog user={profile} onClose={() => setProfile(null)} />}
+      {leaverId && (
+        <ConfirmDialog
+          isOpen
+          heading="Remove from subgroup and all chats"
+          message="This user will only be removed from chats you own or administer over them in Telegram"
+          confirmLabel="Okay"
+          confirmVariant="danger"
+          onConfirm={() => removeFromAllChats(leaverId)}
+          onClose={() => setLeaverId(null)}
+        />
+      )}
+      <Snackbar isOpen={failure !== null} severity="error" onClose={dismiss}>
+        {failure}
+      </Snackbar>
+    </>
+  );
+}
+
+/** Settles when the membership has ended; the removals in Telegram go on in the background. */
+async function offboardFromSubgroup(
+  { id: subgroupId, organizationId }: Subgroup,
+  userId: string,
+): Promise<void> {
+  const chats = await localDbClient.groupChats.list(organizationId, subgroupId);
+  const chatIds = chats.filter(({ status }) => status === 'active').map((chat) => chat.telegramChatId);
+  const input = {
+    requestId: crypto.randomUUID(),
+    organizationId,
+    subgroupId,
+    action: 'remove' as const,
+    userIds: [userId],
+    chatIds,
+  };
+  await new Promise<void>((resolve, reject) => {
+    runMembershipWorkflow(input, resolve, () => reject(new Error('The membership was not removed'))).catch(
+      reject,
+    );
+  });
+}
+
+interface SubgroupMemberItemProps {
+  contextKey: string;
+  userId: string;
+  actorSubgroupRole: string | undefined;
+  isChangingRole: boolean;
+  actions: SubgroupMemberActions;
+}
+
+const SubgroupMemberItem = memo(function SubgroupMemberItem({
+  contextKey,
+  userId,
+  actorSubgroupRole,
+  isChangingRole,
+  actions,
+}: SubgroupMemberItemProps) {
+  const row = useGridMembership(contextKey, userId);
+  const user = useGridUser(userId);
+  const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
+  const actorUserId = useUserStore((state) => state.user_id);
+  if (!row) return null;
+
+  const { assignableRoles, canRemove } = subgroupMemberActions({
+    actorRole,
+    actorSubgroupRole,
+    actorUserId,
+    targetUserId: userId,
+    targetWorkspaceRole: row.effectiveOrganizationRole,
+    targetSubgroupRole: row.role,
+  });
+  const roleChoices = {
+    assignable: assignableRoles,
+    isLoading: isChangingRole,
+    onChoose: (role: string) => void actions.changeRole(userId, role),
+  };
+  const removals = [
+    { label: 'Remove from subgroup', icon: <MinusCircleIcon />, onClick: () => void actions.remove(userId) },
+    {
+      label: 'Remove from subgroup and all chats',
+      icon: <Delete />,
+      destructive: true,
+      onClick: () => actions.askToRemoveFromAllChats(userId),
+    },
+  ];
+  return (
+    <MemberCard
+      userId={userId}
+      user={user}
+      role={row.effectiveOrganizationRole ?? row.role}
+      roleChoices={assignableRoles.length > 0 ? roleChoices : undefined}
+      menuItems={canRemove ? removals : []}
+      onOpenProfile={actions.openProfile}
+      onMessage={(id) => void actions.message(id)}
+    />
+  );
+});

@@ -1,0 +1,149 @@
+import { useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
+import { errorMessage } from '../../../shared/error-text';
+import { localDbClient } from '../../foundation/clients';
+import { useAsyncAction } from '../../foundation/kit';
+import {
+  activeSubgroupsOf,
+  roleOverlayKey,
+  useGridUser,
+  useOrganizationsStore,
+  useRoleOverlayStore,
+} from '../../foundation/stores';
+import { Alert, Button, classNames, Dialog } from '../../foundation/ui';
+import { workspaceClient } from '../../workspace-kit/client';
+import { useWorkspaceRead } from '../common';
+import { PersonLine } from './MemberCard';
+import { useMarks } from './memberCommands';
+import styles from './members.module.css';
+import { fullName } from './roles';
+import { refreshTeamLeadBadges } from './teamLeadBadges';
+
+const REREAD_DELAY_MS = 100;
+
+interface TeamLeadDialogProps {
+  orgId: string;
+  userId: string;
+  /** The person's workspace role as the viewer saw it; the backend refuses if it has changed since. */
+  expectedRole: 'admin' | 'member';
+  onClose(): void;
+}
+
+/** Makes a person Team Lead of the chosen subgroups. */
+export function TeamLeadDialog({ orgId, userId, expectedRole, onClose }: TeamLeadDialogProps) {
+  const user = useGridUser(userId);
+  const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
+  const [selected, select] = useMarks();
+  const lastRequest = useRef({ signature: '', requestId: '' });
+  const pairs = useWorkspaceRead({
+    orgId,
+    key: userId,
+    tables: ['memberships', 'subgroups'],
+    delayMs: REREAD_DELAY_MS,
+    failure: 'Error loading active subgroup membership pairs:',
+    read: () => localDbClient.memberships.subgroupPairsForUsers(orgId, [userId]),
+  });
+  const subgroupIds = subgroups
+    .map(({ id }) => id)
+    .filter((id) => selected.has(id))
+    .sort();
+
+  const assignTeamLead = useAsyncAction(
+    async () => {
+      const request = {
+        organizationId: orgId,
+        targetUserTelegramId: userId,
+        subgroupIds,
+        expectedWorkspaceRole: expectedRole,
+        confirmAdminDemotion: expectedRole === 'admin',
+      };
+      // The same choice repeats the same request, which the main process carries out only once.
+      const signature = JSON.stringify(request);
+      if (lastRequest.current.signature !== signature)
+        lastRequest.current = { signature, requestId: crypto.randomUUID() };
+      await workspaceClient.assignSubgroupTeamLead({ ...request, requestId: lastRequest.current.requestId });
+      useRoleOverlayStore.getState().clearOverlay(roleOverlayKey('organization', orgId, userId));
+      await refreshTeamLeadBadges(orgId, [userId]);
+    },
+    {
+      describeError: (error) => errorMessage(error) || 'Could not assign Team Lead. Please try again.',
+      onSuccess: onClose,
+    },
+  );
+  const { busy, error, setError } = assignTeamLead;
+
+  const readAgain = () => {
+    setError(null);
+    void pairs.refresh();
+    refreshTeamLeadBadges(orgId, [userId]).catch(() =>
+      setError('Could not refresh the Team Lead badge. Please retry.'),
+    );
+  };
+  const readAgainButton = (label: string) => (
+    <Button size="sm" variant="secondary" disabled={busy} onClick={readAgain}>
+      {label}
+    </Button>
+  );
+  const rows = pairs.error ? undefined : pairs.value;
+
+  return (
+    <Dialog
+      isOpen
+      holdWhileBusy
+      title="Subgroups"
+      description="Choose subgroups in which to assign Team Lead. People will be added where needed."
+      submitLabel="Assign Team Lead"
+      busyLabel="Assigning..."
+      busy={busy}
+      submitDisabled={!rows || subgroupIds.length === 0}
+      onSubmit={assignTeamLead.run}
+      onClose={onClose}
+    >
+      <PersonLine user={user} size={40} name={fullName(user) || userId} />
+      {error && (
+        <Alert severity="error" action={readAgainButton('Refresh')}>
+          {error}
+        </Alert>
+      )}
+      {Boolean(pairs.error) && (
+        <Alert severity="error" action={readAgainButton('Retry')}>
+          Could not load subgroup memberships.
+        </Alert>
+      )}
+      {pairs.loading && (
+        <p role="status" className={styles.note}>
+          Loading subgroup memberships...
+        </p>
+      )}
+      {rows && subgroups.length === 0 && (
+        <p className={styles.note}>Create a subgroup before assigning a Team Lead.</p>
+      )}
+      <div className={styles.options}>
+        {rows &&
+          subgroups.map(({ id, name }) => {
+            const role = rows.find(({ entityId }) => entityId === id)?.role;
+            const leads = role === 'team_lead';
+            return (
+              <button
+                key={id}
+                type="button"
+                className={styles.option}
+                aria-pressed={leads || selected.has(id)}
+                disabled={leads || busy}
+                onClick={() => select(id, !selected.has(id))}
+              >
+                <span className={classNames(styles.person, styles.name)}>{name}</span>
+                <span className={styles.note}>{standingNote(role, selected.has(id))}</span>
+              </button>
+            );
+          })}
+      </div>
+    </Dialog>
+  );
+}
+
+function standingNote(role: string | undefined, isSelected: boolean): string {
+  if (role === 'team_lead') return 'Already Team Lead';
+  if (isSelected) return 'Selected';
+  return role ? 'Member' : 'Add and assign Team Lead';
+}

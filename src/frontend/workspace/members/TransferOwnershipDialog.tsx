@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { useAsyncAction } from '../../foundation/kit';
+import { getGridContext } from '../../foundation/stores';
+import { Alert, Dialog, PasswordPromptDialog } from '../../foundation/ui';
+import { PersonLine } from './MemberCard';
+import { confirmOwnershipTransfer, ownershipTransferBlocker } from './ownership';
+import { fullName } from './roles';
+
+interface TransferOwnershipDialogProps {
+  orgId: string;
+  /** The list that holds the person's row. */
+  contextKey: string;
+  user: Td.user;
+  onClose(): void;
+}
+
+/** Hands the workspace to a member: first the person is confirmed, then the owner's password. */
+export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: TransferOwnershipDialogProps) {
+  const userId = String(user.id);
+  const [asksPassword, setAsksPassword] = useState(false);
+  const readStanding = () => getGridContext(contextKey)?.membershipsByUserId[userId];
+  const transfer = useAsyncAction(
+    (password: string) => confirmOwnershipTransfer({ orgId, userId, password, readStanding }),
+    { onSuccess: onClose },
+  );
+
+  if (asksPassword) {
+    return (
+      <PasswordPromptDialog
+        open
+        title="Confirm Workspace Transfer"
+        description="Enter your password to transfer workspace ownership. You will become a member after the transfer completes."
+        errorMessage={transfer.error}
+        submitDisabled={transfer.busy}
+        onSubmit={transfer.run}
+        onClose={() => transfer.busy || onClose()}
+      />
+    );
+  }
+
+  const goOn = () => {
+    const blocker = ownershipTransferBlocker(readStanding());
+    transfer.setError(blocker);
+    setAsksPassword(!blocker);
+  };
+  const username = user.usernames?.editable_username;
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title="Transfer Ownership"
+      error={transfer.error}
+      submitLabel="Continue"
+      onSubmit={goOn}
+      onClose={onClose}
+    >
+      <PersonLine
+        user={user}
+        size={44}
+        name={fullName(user) || 'this member'}
+        handle={username && `@${username}`}
+      />
+      <Alert severity="warning">
+        This user will become the new workspace owner. Your role will change to member.
+      </Alert>
+    </Dialog>
+  );
+}

@@ -1,0 +1,62 @@
+/** What the cards of both member lists have in common when they act. */
+
+import { useCallback, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { openChat } from '../../foundation/routes';
+import { useMembershipGridStore } from '../../foundation/stores';
+import { invokeOrThrow } from '../../telegram/data';
+
+/** Opens the private chat with a member in the main view. */
+export async function messageMember(userId: number): Promise<void> {
+  const chat = await invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
+  openChat(chat.id);
+}
+
+const FAILURES = {
+  message: ['Failed to open private chat:', 'Could not open the chat.'],
+  role: ['Error changing role:', 'Could not change the role.'],
+  remove: ['Error removing user from team:', 'Could not remove the member.'],
+  removeUndiscovered: [
+    'Error removing undiscovered user from organization:',
+    'Could not remove every undiscovered user.',
+  ],
+  offboard: ['Offboarding could not start', 'Could not remove the member.'],
+  offboardFromSubgroup: ['Error starting subgroup offboarding:', 'Could not remove the member.'],
+} as const;
+
+/** Runs a command; resolves to whether it succeeded. A failure is logged and told to the user. */
+export type Attempt = (kind: keyof typeof FAILURES, command: () => Promise<unknown>) => Promise<boolean>;
+
+export function useAttempts(): { attempt: Attempt; failure: string | null; dismiss(): void } {
+  const [failure, setFailure] = useState<string | null>(null);
+  const attempt = useCallback<Attempt>(async (kind, command) => {
+    try {
+      await command();
+      return true;
+    } catch (error) {
+      const [heading, sentence] = FAILURES[kind];
+      console.error(heading, error);
+      setFailure(`${sentence} Please try again.`);
+      return false;
+    }
+  }, []);
+  return { attempt, failure, dismiss: () => setFailure(null) };
+}
+
+/** The people for whom something is under way, and a stable way to mark one. */
+export function useMarks(): [ReadonlySet<string>, (userId: string, on: boolean) => void] {
+  const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
+  const mark = useCallback((userId: string, on: boolean) => {
+    setMarked((last) => {
+      const next = new Set(last);
+      if (on) next.add(userId);
+      else next.delete(userId);
+      return next;
+    });
+  }, []);
+  return [marked, mark];
+}
+
+export function cachedUser(userId: string): Td.user | null {
+  return useMembershipGridStore.getState().usersById[userId] ?? null;
+}

@@ -1,0 +1,69 @@
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Organization, Subgroup } from '../../../shared/workspace-records';
+import { type MembershipGridRow, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
+import { SubgroupMembersPanel } from './SubgroupMembersPanel';
+
+const LIST = 'db:org:memberships:listEntityCursor';
+const bridge = scriptBridge();
+const row = {
+  telegramUserId: '2',
+  role: 'member',
+  status: 'active',
+  cachedUser: { id: 2, first_name: 'Mina' },
+} as unknown as MembershipGridRow;
+const card = () => screen.findByRole('article', { name: 'Mina' });
+let revision: number;
+
+beforeEach(async () => {
+  vi.stubGlobal(
+    'ResizeObserver',
+    class {
+      observe() {}
+      unobserve() {}
+      disconnect() {}
+    },
+  );
+  revision = 1;
+  bridge.answer(LIST, () => ({
+    items: [row],
+    nextCursor: null,
+    undiscoveredCount: 0,
+    undiscoveredMembers: [],
+    revision,
+  }));
+  useUserStore.setState({ user_id: '1' });
+  useSelectedWorkspaceStore.setState({ organization: { id: 'w' } as Organization, myRole: 'admin' });
+  renderInPage(
+    <SubgroupMembersPanel
+      subgroup={{ id: 's', organizationId: 'w' } as Subgroup}
+      onNavigateToChat={() => {}}
+    />,
+  );
+  await card();
+});
+
+test.each([
+  [1, 1],
+  [100, 2],
+])('%i changes cost %i reads', async (changes, reads) => {
+  await act(async () => {
+    for (let change = 0; change < changes; change++)
+      bridge.emit('db:changed', { orgId: 'w', tables: ['memberships'], revision: ++revision });
+  });
+  await waitFor(() => expect(bridge.calls(LIST)).toHaveLength(1 + reads));
+});
+
+test('a removed card goes at once, and returns with a word when the removal fails', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const removal = deferred<never>();
+  bridge.answer('org:removeUserFromSubgroup', () => removal.promise);
+  fireEvent.keyDown(screen.getByRole('button', { name: 'More options' }), { key: 'Enter' });
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Remove from subgroup' }));
+  expect(screen.queryByRole('article')).toBeNull();
+
+  removal.reject(new Error('Not allowed'));
+  await screen.findByText('Could not remove the member. Please try again.');
+  await card();
+});

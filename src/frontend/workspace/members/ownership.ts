@@ -1,0 +1,60 @@
+import { errorMessage, errorName } from '../../../shared/error-text';
+import type { Membership } from '../../../shared/workspace-records';
+import { rendererLog } from '../../foundation/observability';
+import { useUserStore } from '../../foundation/stores';
+import { changeOrgMemberRole } from '../../workspace-kit/client';
+import { privilegedFailureText, reauthenticateWithPassword } from '../../workspace-kit/privileged';
+
+const OWNERSHIP_TRANSFER_TARGET_INELIGIBLE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
+const INELIGIBLE_TEXT =
+  'Ownership can only be transferred to an active member who has accepted their invitation.';
+const FAILED_TEXT = 'Could not transfer ownership. Please try again.';
+
+type Standing = Pick<Membership, 'status' | 'invitationStatus'> | null | undefined;
+
+/** Why this person cannot become the owner; null when they can. */
+export function ownershipTransferBlocker(membership: Standing): string | null {
+  if (membership?.status !== 'active') return INELIGIBLE_TEXT;
+  if (membership.invitationStatus === 'pending') return 'This person must accept the invitation first.';
+  return membership.invitationStatus === 'accepted' ? null : INELIGIBLE_TEXT;
+}
+
+/** A refusal crosses the bridge as its message alone. */
+function isOwnershipTransferIneligibleError(error: unknown): boolean {
+  return [OWNERSHIP_TRANSFER_TARGET_INELIGIBLE, INELIGIBLE_TEXT].some((text) =>
+    errorMessage(error).includes(text),
+  );
+}
+
+interface Transfer {
+  orgId: string;
+  userId: string;
+  password: string;
+  /** The person's membership at the moment of asking. */
+  readStanding(): Standing;
+}
+
+/** Checks the password and hands the workspace over. Fails with the sentence to show. */
+export async function confirmOwnershipTransfer({
+  orgId,
+  userId,
+  password,
+  readStanding,
+}: Transfer): Promise<void> {
+  const viewerId = useUserStore.getState().user_id;
+  try {
+    await reauthenticateWithPassword(password);
+  } catch (error) {
+    rendererLog.error('🔒 Password verification failed:', { errorName: errorName(error) });
+    throw new Error(privilegedFailureText(error, FAILED_TEXT));
+  }
+  if (useUserStore.getState().user_id !== viewerId) return;
+  const blocker = ownershipTransferBlocker(readStanding());
+  if (blocker) throw new Error(blocker);
+  try {
+    await changeOrgMemberRole(orgId, { telegram_user_id: userId, role: 'owner' });
+  } catch (error) {
+    console.error('Error transferring ownership:', error);
+    throw new Error(isOwnershipTransferIneligibleError(error) ? INELIGIBLE_TEXT : FAILED_TEXT);
+  }
+}

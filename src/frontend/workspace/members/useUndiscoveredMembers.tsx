@@ -1,0 +1,82 @@
+import { useMemo, useState } from 'react';
+import { Delete } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { ConfirmDialog } from '../../foundation/ui';
+import { removeOrgMember } from '../../workspace-kit/client';
+import { getMemberRoleOptions } from '../../workspace-kit/permissions';
+import { BusyCardOverlay } from '../common';
+import { UndiscoveredUsersCard } from './MemberCard';
+import type { Attempt } from './memberCommands';
+import { type MembershipDirectory, useChangedUsers } from './useMembershipDirectory';
+
+const DISCOVERY_DELAY_MS = 400;
+
+/** The card of the members whom Telegram has not shown to this device, and the question before their removal. */
+export function useUndiscoveredMembers(orgId: string, directory: MembershipDirectory, attempt: Attempt) {
+  const {
+    initialized,
+    hasMore,
+    orderedUserIds,
+    undiscoveredCount,
+    undiscoveredMembers,
+    refreshLoadedWindow,
+  } = directory;
+  const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
+  const actorUserId = useUserStore((state) => state.user_id);
+  const [isAsking, setAsking] = useState(false);
+  const isShown = initialized && !hasMore && undiscoveredCount > 0;
+
+  useChangedUsers(isShown, DISCOVERY_DELAY_MS, (changed) => {
+    const found = undiscoveredMembers.filter(({ telegramUserId }) => changed.has(telegramUserId));
+    if (found.length > 0) refreshLoadedWindow(orderedUserIds.length + found.length);
+  });
+
+  const removable = useMemo(
+    () =>
+      undiscoveredMembers.filter(
+        ({ telegramUserId: targetUserId, role: targetRole }) =>
+          targetUserId !== actorUserId &&
+          getMemberRoleOptions({ actorUserId, actorRole, targetUserId, targetRole }).canRemove,
+      ),
+    [undiscoveredMembers, actorUserId, actorRole],
+  );
+  const removal = useAsyncAction(async () => {
+    setAsking(false);
+    for (const { telegramUserId } of removable)
+      await attempt('removeUndiscovered', () => removeOrgMember(orgId, telegramUserId));
+    refreshLoadedWindow();
+  });
+
+  const menuItems =
+    removable.length > 0
+      ? [
+          {
+            label: 'Remove from workspace',
+            icon: <Delete />,
+            destructive: true,
+            onClick: () => setAsking(true),
+          },
+        ]
+      : [];
+  const whom =
+    removable.length === 1 ? 'the 1 undiscovered user' : `all ${removable.length} undiscovered users`;
+  return {
+    card: isShown && (
+      <BusyCardOverlay isWaitingForServer={removal.busy}>
+        <UndiscoveredUsersCard count={undiscoveredCount} menuItems={menuItems} />
+      </BusyCardOverlay>
+    ),
+    question: (
+      <ConfirmDialog
+        isOpen={isAsking}
+        title="Remove from workspace"
+        message={`This removes ${whom} from this workspace.`}
+        confirmLabel="Remove"
+        confirmVariant="danger"
+        onConfirm={removal.run}
+        onClose={() => setAsking(false)}
+      />
+    ),
+  };
+}

@@ -1,0 +1,69 @@
+import { useState } from 'react';
+import { Refresh } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { Alert, Button, FieldInput } from '../../foundation/ui';
+import { clampEntityName, validateWorkspaceName } from '../../workspace-kit/entity-details';
+import { ParticleBackground } from './ParticleBackground';
+import styles from './page.module.css';
+
+const NAME_MAX_LENGTH = 80;
+
+/** What a user without any workspace sees. */
+export function OrganizationStarter({
+  onCreateOrganization,
+}: {
+  onCreateOrganization(name: string): Promise<unknown>;
+}) {
+  const [name, setName] = useState('');
+  const isRefreshing = useSelectedWorkspaceStore((state) => state.recoveryState === 'loading');
+  const creation = useAsyncAction(onCreateOrganization);
+  const nameError = validateWorkspaceName(name);
+  const refresh = () => {
+    window.zulvo.workspace
+      .retryRecovery()
+      .catch((error: unknown) => console.error('Failed to refresh organizations:', error));
+  };
+
+  return (
+    <ParticleBackground>
+      <form
+        className={styles.starter}
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (!nameError) creation.run(name);
+        }}
+      >
+        <h1>Let's Start Building</h1>
+        <p>
+          Please create a workspace to continue. Workspaces help you manage and collaborate with your team
+          effectively.
+        </p>
+        <p>To get started, create a new workspace.</p>
+        <FieldInput
+          fullWidth
+          label="Workspace Name"
+          placeholder="Enter your workspace name..."
+          value={name}
+          error={name && nameError}
+          counter={`${name.length}/${NAME_MAX_LENGTH}`}
+          onChange={({ target }) => setName(clampEntityName(target.value))}
+        />
+        {creation.error && <Alert severity="error">{creation.error}</Alert>}
+        <Button fullWidth type="submit" busy={creation.busy} disabled={Boolean(nameError)}>
+          Create Workspace
+        </Button>
+        <Button
+          fullWidth
+          type="button"
+          variant="tertiary"
+          icon={<Refresh />}
+          busy={isRefreshing}
+          onClick={refresh}
+        >
+          {isRefreshing ? 'Refreshing...' : 'Already invited? Refresh to check'}
+        </Button>
+      </form>
+    </ParticleBackground>
+  );
+}

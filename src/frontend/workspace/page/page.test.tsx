@@ -1,0 +1,21 @@
+import { act, fireEvent, screen } from '@testing-library/react';
+import { expect, test } from 'vitest';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { OrganizationDashboard } from './OrganizationDashboard';
+
+const bridge = scriptBridge();
+
+test('the starter waits for the recovery, and a failed creation shows its error and keeps the name', async () => {
+  bridge.answer('org:saveOrganization', { ok: false, error: 'Too many workspaces' });
+  useSelectedWorkspaceStore.setState({ recoveryState: 'loading' });
+  renderInPage(<OrganizationDashboard />);
+  expect(screen.getByRole('status').textContent).toBe('Loading your workspace…');
+  act(() => useSelectedWorkspaceStore.setState({ recoveryState: 'idle' }));
+
+  const field = screen.getByLabelText<HTMLInputElement>('Workspace Name');
+  fireEvent.change(field, { target: { value: 'x'.repeat(81) } });
+  fireEvent.click(screen.getByRole('button', { name: 'Create Workspace' }));
+  expect((await screen.findByRole('alert')).textContent).toContain('Too many workspaces');
+  expect(field.value).toHaveLength(80);
+});

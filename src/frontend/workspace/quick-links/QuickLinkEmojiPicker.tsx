@@ -1,0 +1,41 @@
+import { useState } from 'react';
+import groups from 'unicode-emoji-json/data-by-group.json';
+import { SearchBar } from '../../foundation/ui';
+import styles from './quick-links.module.css';
+
+/** The system's own emoji glyphs by group, with a search over their names. */
+export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: string): void }) {
+  const [text, setText] = useState('');
+  const query = text.trim().toLowerCase();
+  const found = groups
+    .map(({ name, emojis }) => ({
+      name,
+      emojis: emojis.filter((emoji) => emoji.name.toLowerCase().includes(query)),
+    }))
+    .filter(({ emojis }) => emojis.length > 0);
+  return (
+    <>
+      {/* Enter here must not save the link. */}
+      <SearchBar
+        fullWidth
+        aria-label="Search emoji"
+        value={text}
+        onSearch={setText}
+        onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+      />
+      <div className={styles.emojiList}>
+        {found.length === 0 && <p className={styles.note}>No emoji found.</p>}
+        {found.map(({ name, emojis }) => (
+          <section key={name} aria-label={name} className={styles.emojiGroup}>
+            <h3 className={styles.note}>{name}</h3>
+            {emojis.map(({ emoji, name: label }) => (
+              <button key={emoji} type="button" aria-label={label} onClick={() => onEmojiSelect(emoji)}>
+                {emoji}
+              </button>
+            ))}
+          </section>
+        ))}
+      </div>
+    </>
+  );
+}

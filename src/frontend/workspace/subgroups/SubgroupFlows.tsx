@@ -1,0 +1,72 @@
+import { useContext, useRef } from 'react';
+import type { Subgroup } from '../../../shared/workspace-records';
+import { localDbClient } from '../../foundation/clients';
+import { useFollow } from '../../foundation/kit';
+import { ToastContext } from '../../foundation/ui';
+import { hydrateUsersGuarded } from '../../telegram/data';
+import { AddMembersFlow } from '../../workspace-kit/add-members';
+import { SubgroupDialog } from '../../workspace-kit/entity-details';
+import { ChatDialogs } from '../chats';
+
+export type SubgroupFlow = 'add-chats' | 'create-chat' | 'add-members' | 'edit';
+
+interface SubgroupFlowsProps {
+  subgroup: Subgroup;
+  flow: SubgroupFlow;
+  onClose(): void;
+}
+
+/** The dialog of one action on a subgroup, whether it was chosen on its card or in its panel. */
+export function SubgroupFlows({ subgroup, flow, onClose }: SubgroupFlowsProps) {
+  const { organizationId } = subgroup;
+  switch (flow) {
+    case 'edit':
+      return <SubgroupDialog open organizationId={organizationId} subgroup={subgroup} onClose={onClose} />;
+    case 'add-members':
+      return <AddSubgroupMembers subgroup={subgroup} onClose={onClose} />;
+    default:
+      return (
+        <ChatDialogs
+          orgId={organizationId}
+          subgroup={subgroup}
+          open={flow === 'add-chats' ? 'import' : 'create'}
+          onClose={onClose}
+        />
+      );
+  }
+}
+
+function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<SubgroupFlowsProps, 'flow'>) {
+  const toasts = useContext(ToastContext);
+  const { value, loading } = useFollow(id, {
+    async read() {
+      const members = await localDbClient.memberships
+        .subgroupMembers(organizationId, id)
+        .catch((error: unknown) => {
+          console.error('Error fetching subgroup users:', error);
+          return [];
+        });
+      const ids = members.map(({ telegramUserId }) => telegramUserId);
+      const users = await hydrateUsersGuarded(ids);
+      return { ids, users: [...users.values()].filter((user) => user !== null) };
+    },
+  });
+  // The failure comes once for each person, after this dialog has closed.
+  const hasFailed = useRef(false);
+  const reportFailure = (_userId: string, error: unknown) => {
+    console.error('Error adding user:', error);
+    if (!hasFailed.current) toasts?.show({ variant: 'error', title: 'Failed to add subgroup membership' });
+    hasFailed.current = true;
+  };
+  if (loading) return null;
+  return (
+    <AddMembersFlow
+      type="subgroup"
+      entity_id={id}
+      existingContacts={value?.users ?? []}
+      existingMemberIds={value?.ids}
+      onUserAddError={reportFailure}
+      onClose={onClose}
+    />
+  );
+}

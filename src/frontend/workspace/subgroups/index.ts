@@ -1,0 +1,2 @@
+/** A workspace's subgroups as cards, and the side panel that one of them opens. */
+export { SubgroupsTab } from './SubgroupsTab';

@@ -1,0 +1,42 @@
+import { useMemo } from 'react';
+import { localDbClient } from '../../foundation/clients';
+import { activeGroupChatsOf, useOrganizationsStore } from '../../foundation/stores';
+import { useWorkspaceRead } from '../common';
+
+const REREAD_DELAY_MS = 150;
+
+/** How much of something a subgroup has. */
+export interface Figure {
+  count: number;
+  /** "member" or "members", as the count demands. */
+  noun: string;
+}
+
+const figure = (noun: string, count = 0): Figure => ({ count, noun: count === 1 ? noun : `${noun}s` });
+
+/** Returns the lookup of a subgroup's members, group chats and contacts. */
+export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figure[] {
+  const { value: members } = useWorkspaceRead({
+    orgId,
+    tables: ['memberships'],
+    delayMs: REREAD_DELAY_MS,
+    failure: 'Error loading subgroup member counts:',
+    async read() {
+      const rows = await localDbClient.memberships.subgroupCounts(orgId);
+      return new Map(rows.map(({ entityId, count }) => [entityId, count]));
+    },
+  });
+  const groupChats = useOrganizationsStore((state) => state.groupChats);
+  const chats = useMemo(() => {
+    const counts = new Map<string | null, number>();
+    for (const { subgroupId } of activeGroupChatsOf({ groupChats }, orgId))
+      counts.set(subgroupId, (counts.get(subgroupId) ?? 0) + 1);
+    return counts;
+  }, [groupChats, orgId]);
+  const contacts = new Map<string, number>();
+  return (id) => [
+    figure('member', members?.get(id)),
+    figure('group chat', chats.get(id)),
+    figure('contact', contacts.get(id)),
+  ];
+}

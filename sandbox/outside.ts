@@ -14,6 +14,8 @@ export interface OutsideOptions {
   world?: World | WorldOptions;
   /** Telegram's time, by which its rate limits run out; by default the real one. */
   telegramClock?: Clock;
+  /** How many contacts each workspace has; by default a share of its members. */
+  contactCount?: number;
 }
 
 /** What a person types to sign in. */
@@ -45,7 +47,7 @@ export interface Outside {
 
 export async function createOutside(options: OutsideOptions = {}): Promise<Outside> {
   const world = options.world && 'people' in options.world ? options.world : generateWorld(options.world);
-  const backend = await createBackend({ world });
+  const backend = await createBackend({ world, contactCount: options.contactCount });
   const telegram = createTelegram({ world, clock: options.telegramClock });
   const { secrets, ...values } = configuration;
   const stopBot = runSignInBot(values.channels.beta.authBotUsername, telegram, backend.signIn);

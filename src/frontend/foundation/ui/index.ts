@@ -84,6 +84,7 @@ export { FullPageLoader, FullPageSpinner } from './progress/FullPageLoader';
 export { type LazyScreen, lazyScreen } from './progress/lazyScreen';
 export { ProgressBar, type ProgressBarProps } from './progress/ProgressBar';
 export { Spinner, type SpinnerProps } from './progress/Spinner';
+export { Chip } from './tags/Chip';
 export { RoleTag, type RoleTagProps, type RoleTagVariant, roleTagLabels } from './tags/RoleTag';
 export { TagPicker, type TagPickerProps } from './tags/TagPicker';
 export { type TagPickerOption, tagTintForName } from './tags/tagOptions';

@@ -1,0 +1,114 @@
+import { useState } from 'react';
+import type { ContactRecord } from '../../../shared/contact-records';
+import { useAsyncAction } from '../../foundation/kit';
+import { Dialog, RadioGroup, SearchBar } from '../../foundation/ui';
+import { describeContactError, type NamedItem } from '../model';
+import styles from './dialogs.module.css';
+
+const NO_SUBGROUP_ID = '';
+export const NO_SUBGROUP: NamedItem = { id: NO_SUBGROUP_ID, name: 'No subgroup' };
+
+const WORDING = {
+  add: {
+    verb: 'Add',
+    submit: 'Add to subgroup',
+    busy: 'Adding…',
+    none: 'No subgroups you can add this contact to.',
+  },
+  move: {
+    verb: 'Move',
+    submit: 'Move to subgroup',
+    busy: 'Moving…',
+    none: 'No other subgroups you can move this contact to.',
+  },
+};
+
+interface AssignContactSubgroupDialogProps {
+  contact: ContactRecord;
+  /** All of the workspace; the contact's capabilities decide which are offered. */
+  subgroups: readonly NamedItem[];
+  onClose(): void;
+  /** Null takes the contact out of its subgroup. A failure is shown in the dialog. */
+  onAssign(subgroupId: string | null): Promise<void>;
+}
+
+export function AssignContactSubgroupDialog({
+  contact,
+  subgroups,
+  onClose,
+  onAssign,
+}: AssignContactSubgroupDialogProps) {
+  const currentId = contact.subgroupId ?? NO_SUBGROUP_ID;
+  const [selectedId, setSelectedId] = useState(currentId);
+  const [search, setSearch] = useState('');
+  const assign = useAsyncAction(() => onAssign(selectedId || null), {
+    describeError: describeContactError,
+    onSuccess: onClose,
+  });
+
+  const { assignableSubgroupIds, removableSubgroupIds } = contact.viewerCapabilities;
+  const offered = subgroups.filter(({ id }) => id === currentId || assignableSubgroupIds.includes(id));
+  const query = search.trim().toLowerCase();
+  const shown = [NO_SUBGROUP, ...offered].filter(({ name }) => name.toLowerCase().includes(query));
+  const wording = currentId ? WORDING.move : WORDING.add;
+  const mayRemove = !currentId || removableSubgroupIds.includes(currentId);
+  const isRemoval = !!currentId && !selectedId;
+  const currentName = offered.find(({ id }) => id === currentId)?.name ?? 'the current subgroup';
+
+  function describe(id: string): string | undefined {
+    if (id === currentId) return id ? 'Current subgroup' : 'Current';
+    if (id) return undefined;
+    return mayRemove
+      ? 'Select to remove from the current subgroup'
+      : "You can't remove this contact from its subgroup";
+  }
+
+  return (
+    <Dialog
+      isOpen
+      onClose={onClose}
+      title={`${wording.verb} ${contact.name} to a subgroup`}
+      description={
+        currentId
+          ? `A contact belongs to one subgroup. Moving takes ${contact.name.split(' ')[0]} out of ${currentName}.`
+          : 'A contact belongs to one subgroup at a time.'
+      }
+      error={assign.error}
+      busy={assign.busy}
+      holdWhileBusy
+      onSubmit={assign.run}
+      submitLabel={isRemoval ? 'Remove from subgroup' : wording.submit}
+      busyLabel={isRemoval ? 'Removing…' : wording.busy}
+      submitDisabled={selectedId === currentId}
+    >
+      <div className={styles.body}>
+        <SearchBar
+          autoFocus
+          fullWidth
+          showClearButton
+          placeholder="Search subgroups"
+          aria-label="Search subgroups"
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+          onClear={() => setSearch('')}
+        />
+        <RadioGroup
+          aria-label="Subgroups"
+          value={selectedId}
+          onChange={setSelectedId}
+          disabled={assign.busy}
+          options={shown.map(({ id, name }) => ({
+            value: id,
+            label: name,
+            description: describe(id),
+            disabled: !id && !mayRemove,
+          }))}
+        />
+        {shown.length === 0 && <p className={styles.note}>No subgroups match.</p>}
+        {!query && offered.every(({ id }) => id === currentId) && (
+          <p className={styles.note}>{wording.none}</p>
+        )}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,159 @@
+import { type ReactNode, useEffect, useId } from 'react';
+import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
+import { AvatarStack, AvatarTelegram } from '../../foundation/avatars';
+import { Message } from '../../foundation/icons';
+import { Badge, Chip, classNames, IconButton, Select, TagPicker } from '../../foundation/ui';
+import { knownByUserIds, useContactOwnerName, WORKSPACE_MEMBER } from '../model';
+import { NO_SUBGROUP } from './AssignContactSubgroupDialog';
+import styles from './ContactDetailDrawer.module.css';
+import { LABEL_FIELDS, LABEL_TYPES } from './drafts';
+import type { ContactDetail } from './useContactDetail';
+
+/** To a choice, the empty value means that nothing is chosen yet. */
+const NONE = 'none';
+
+interface PanelProps {
+  controller: ContactDetail;
+}
+
+function describeVisibility({ visibilityMode, accessCount }: ContactRecord): string {
+  if (visibilityMode === 'limited') return accessCount ? `Limited — ${accessCount} people` : 'Limited';
+  return visibilityMode === 'private' ? 'Only you' : 'Everyone';
+}
+
+export function ContactFieldsPanel({ controller }: PanelProps) {
+  const { contact, memberNames, edits } = controller;
+  const knownBy = knownByUserIds(contact);
+  const knownByNames = knownBy.map((id) => memberNames.get(id) ?? WORKSPACE_MEMBER).join(', ') || 'No one';
+  return (
+    <dl className={styles.card}>
+      {LABEL_TYPES.map((type) => (
+        <Field key={type} label={LABEL_FIELDS[type].title}>
+          <ContactLabelField type={type} controller={controller} />
+        </Field>
+      ))}
+      <Field label="Subgroup">
+        <SubgroupField controller={controller} />
+      </Field>
+      <Field label="Visibility" dimmed={edits.editing}>
+        {describeVisibility(contact)}
+      </Field>
+      <ContactOwnerRow controller={controller} />
+      <Field label="Known by" dimmed={edits.editing}>
+        <span title={knownByNames}>
+          {knownBy.length > 0 ? (
+            <AvatarStack userIds={knownBy} size={20} max={4} aria-label={knownByNames} />
+          ) : (
+            knownByNames
+          )}
+        </span>
+      </Field>
+    </dl>
+  );
+}
+
+function Field({ label, dimmed, children }: { label: string; dimmed?: boolean; children: ReactNode }) {
+  return (
+    <div className={classNames(styles.field, dimmed && styles.dimmed)}>
+      <dt>{label}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}
+
+function ContactLabelField({ type, controller }: PanelProps & { type: ContactAttributeType }) {
+  const { contact, edits, labels } = controller;
+  const field = LABEL_FIELDS[type];
+  if (!edits.editing) {
+    const held = contact[field.labels];
+    if (held.length === 0) return <span className={styles.muted}>Not set</span>;
+    return held.map((label) => <Chip key={label.id} option={label} />);
+  }
+  return (
+    <TagPicker
+      className={styles.grow}
+      aria-label={field.title}
+      noun={type}
+      placeholder={`${field.title} not set`}
+      values={edits.draft[type]}
+      options={labels.offers[type].options}
+      hasMore={labels.offers[type].nextToken !== null}
+      disabled={controller.isLocked}
+      canManage={labels.canManageVocabulary}
+      onChange={(values) => edits.edit({ [type]: values })}
+      onQueryChange={(query) => labels.loadAttributeOptions(type, query)}
+      onLoadMore={(query) => labels.loadAttributeOptions(type, query, true)}
+      onCreate={(name) => labels.createAttribute(type, name)}
+      onRename={(option, name) => labels.changeOption(type, option.id, name)}
+      onDelete={(option) => void labels.changeOption(type, option.id)}
+    />
+  );
+}
+
+function SubgroupField({ controller }: PanelProps) {
+  const {
+    contact: { subgroupId },
+    capabilities,
+    edits,
+    subgroups,
+    subgroupFocusRequest,
+  } = controller;
+  const selectId = useId();
+  const assignable = subgroups.filter(
+    ({ id }) => id === subgroupId || capabilities.assignableSubgroupIds.includes(id),
+  );
+  const canChoose = subgroupId
+    ? capabilities.removableSubgroupIds.includes(subgroupId)
+    : assignable.length > 0;
+
+  useEffect(() => {
+    if (edits.editing && subgroupFocusRequest !== null) document.getElementById(selectId)?.focus();
+  }, [edits.editing, subgroupFocusRequest, selectId]);
+
+  if (edits.editing && canChoose)
+    return (
+      <Select
+        id={selectId}
+        fullWidth
+        aria-label="Contact subgroup"
+        options={[NO_SUBGROUP, ...assignable].map(({ id, name }) => ({ value: id || NONE, label: name }))}
+        value={edits.draft.subgroupId ?? NONE}
+        disabled={controller.isLocked}
+        onChange={(id) => edits.edit({ subgroupId: id === NONE ? null : id })}
+      />
+    );
+  const name = subgroupId
+    ? (subgroups.find(({ id }) => id === subgroupId)?.name ?? 'Subgroup unavailable')
+    : NO_SUBGROUP.name;
+  return (
+    <>
+      <Badge variant="neutral">{name}</Badge>
+      {edits.editing && (
+        <small className={styles.muted}>
+          Members can assign contacts only to subgroups they belong to; no available subgroup is assignable.
+        </small>
+      )}
+    </>
+  );
+}
+
+function ContactOwnerRow({ controller }: PanelProps) {
+  const ownerId = controller.contact.recordOwnerId;
+  const name = useContactOwnerName(ownerId);
+  const isViewer = ownerId === controller.currentUserId;
+  return (
+    <Field label="Contact Owner" dimmed={controller.edits.editing}>
+      {/^\d+$/.test(ownerId) && <AvatarTelegram user_id={Number(ownerId)} size={22} />}
+      <span className={styles.grow}>{isViewer ? `${name} (You)` : name}</span>
+      {!isViewer && (
+        <IconButton
+          size="sm"
+          aria-label={`Message ${name}`}
+          onClick={() => void controller.openMessage(ownerId)}
+        >
+          <Message size={16} />
+        </IconButton>
+      )}
+    </Field>
+  );
+}

@@ -1,0 +1,182 @@
+import type { ReactNode } from 'react';
+import type { ContactNote, ContactNoteVisibility } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { Delete, Edit } from '../../foundation/icons';
+import {
+  Badge,
+  Button,
+  EmptyState,
+  IconButton,
+  Select,
+  TextArea,
+  type TextAreaProps,
+} from '../../foundation/ui';
+import { countCodePoints, formatShortDate, WORKSPACE_MEMBER } from '../model';
+import styles from './ContactNotesPanel.module.css';
+import type { ContactDetail } from './useContactDetail';
+import {
+  isValidNote,
+  MAX_NOTE_CODE_POINTS,
+  MAX_NOTES_PER_VISIBILITY,
+  type NoteDraft,
+} from './useContactNotes';
+
+/** From this many notes on, the composer shows how near the limit is. */
+const SHOW_COUNT_FROM = 15;
+const VISIBILITIES = [
+  { value: 'shared', label: 'Shared' },
+  { value: 'only_me', label: 'Only me' },
+];
+
+export function ContactNotesPanel({ controller }: { controller: ContactDetail }) {
+  const { notes, capabilities } = controller;
+  const { composed } = notes;
+  const count = notes.countOf(composed.visibility);
+  const emptyText = capabilities.canAddNote ? 'No notes yet — add the first one.' : 'No notes yet.';
+  return (
+    <div className={styles.panel}>
+      <div className={styles.notes}>
+        {notes.items.map((note) => (
+          <Note key={note.id} note={note} controller={controller} />
+        ))}
+        {notes.items.length === 0 && (
+          <EmptyState compact title={notes.refreshing ? 'Loading notes…' : emptyText} />
+        )}
+        {notes.repairFailed && (
+          <Button variant="secondary" size="sm" onClick={notes.retry}>
+            Retry loading notes
+          </Button>
+        )}
+      </div>
+      {capabilities.canAddNote && (
+        <NoteEditor
+          draft={composed}
+          onChange={notes.setComposed}
+          field={{ placeholder: 'Add a note…', 'aria-label': 'Add a note' }}
+        >
+          {count >= SHOW_COUNT_FROM && (
+            <span
+              className={styles.meta}
+            >{`${count}/${MAX_NOTES_PER_VISIBILITY} ${composed.visibility === 'shared' ? 'shared' : 'private'}`}</span>
+          )}
+          <Button
+            size="sm"
+            title={controller.permissionDisabledReason}
+            disabled={controller.isLocked || !isValidNote(composed) || count >= MAX_NOTES_PER_VISIBILITY}
+            onClick={() => void notes.addNote()}
+          >
+            Post
+          </Button>
+        </NoteEditor>
+      )}
+    </div>
+  );
+}
+
+function Note({ note, controller }: { note: ContactNote; controller: ContactDetail }) {
+  const { notes } = controller;
+  const { id: noteId, body, visibility, capabilities } = note;
+  const edited = notes.edited?.noteId === noteId ? notes.edited : null;
+  const movesIntoFull =
+    !!edited &&
+    edited.visibility !== visibility &&
+    notes.countOf(edited.visibility) >= MAX_NOTES_PER_VISIBILITY;
+  const action = {
+    size: 'sm',
+    disabled: controller.capabilities.offline,
+    title: controller.permissionDisabledReason,
+  } as const;
+  return (
+    <article className={styles.note}>
+      <AvatarTelegram user_id={Number(note.authorTelegramUserId) || 0} size={48} />
+      <div className={styles.content}>
+        <header className={styles.byline}>
+          <strong>{controller.memberNames.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}</strong>
+          <span className={styles.meta}>
+            · {formatShortDate(note.createdAt)}
+            {note.updatedAt !== note.createdAt && ' · edited'}
+          </span>
+          {visibility === 'only_me' && (
+            <Badge size="sm" variant="primary">
+              Only me
+            </Badge>
+          )}
+          <span className={styles.end}>
+            {!edited && capabilities.canEdit && (
+              <IconButton
+                {...action}
+                aria-label="Edit"
+                onClick={() => notes.setEdited({ noteId, body, visibility })}
+              >
+                <Edit size={16} />
+              </IconButton>
+            )}
+            {!edited && capabilities.canDelete && (
+              <IconButton
+                {...action}
+                aria-label="Delete"
+                onClick={() => controller.setDialog({ kind: 'delete_note', noteId })}
+              >
+                <Delete size={16} />
+              </IconButton>
+            )}
+          </span>
+        </header>
+        {edited ? (
+          <NoteEditor
+            draft={edited}
+            onChange={(draft) => notes.setEdited({ ...draft, noteId })}
+            field={{ 'aria-label': 'Edit note', autoFocus: true }}
+          >
+            <Button size="sm" variant="secondary" onClick={() => notes.setEdited(null)}>
+              Cancel
+            </Button>
+            <Button
+              size="sm"
+              disabled={controller.isLocked || !isValidNote(edited) || movesIntoFull}
+              onClick={() => void notes.saveEditedNote()}
+            >
+              Save
+            </Button>
+          </NoteEditor>
+        ) : (
+          <p className={styles.body} dir="auto">
+            {body}
+          </p>
+        )}
+      </div>
+    </article>
+  );
+}
+
+interface NoteEditorProps {
+  draft: NoteDraft;
+  onChange(draft: NoteDraft): void;
+  field: TextAreaProps;
+  /** The buttons. */
+  children: ReactNode;
+}
+
+function NoteEditor({ draft, onChange, field, children }: NoteEditorProps) {
+  return (
+    <div className={styles.editor}>
+      <TextArea
+        {...field}
+        fullWidth
+        dir="auto"
+        value={draft.body}
+        counter={`${countCodePoints(draft.body)}/${MAX_NOTE_CODE_POINTS}`}
+        onChange={(event) => onChange({ ...draft, body: event.target.value })}
+      />
+      <div className={styles.byline}>
+        <Select
+          aria-label="Note visibility"
+          options={VISIBILITIES}
+          value={draft.visibility}
+          onChange={(value) => onChange({ ...draft, visibility: value as ContactNoteVisibility })}
+        />
+        <span className={styles.end}>{children}</span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,56 @@
+import type { ContactRecord } from '../../../shared/contact-records';
+import { useAsyncAction } from '../../foundation/kit';
+import { ConfirmDialog } from '../../foundation/ui';
+import { contactsClient, describeContactError } from '../model';
+
+const DELETE_CONTACT_WARNING =
+  'Removes this contact, data, and notes for everyone. Your Telegram messages are untouched.';
+
+export function deleteContactQuestion(contact: ContactRecord) {
+  return {
+    title: `Delete ${contact.name} from the workspace?`,
+    heading: 'Are you sure?',
+    message: DELETE_CONTACT_WARNING,
+    cancelVariant: 'hover',
+    confirmVariant: 'danger',
+    confirmLabel: 'Delete contact',
+  } as const;
+}
+
+/** The list that offered the deletion may be old, so the right is checked once more. */
+async function deleteIfStillAllowed(contact: ContactRecord): Promise<void> {
+  const current = await contactsClient.read(contact);
+  if (current?.capabilityFreshness !== 'fresh' || !current.viewerCapabilities.canDeleteFromWorkspace)
+    throw new Error('Contact deletion permissions changed. Refresh and try again.');
+  await contactsClient.delete(contact);
+}
+
+export function DeleteContactDialog({
+  contact,
+  onClose,
+  onDeleted,
+}: {
+  contact: ContactRecord;
+  onClose(): void;
+  onDeleted(): void;
+}) {
+  const { run, busy, error } = useAsyncAction(deleteIfStillAllowed, {
+    describeError: describeContactError,
+    onSuccess() {
+      onDeleted();
+      onClose();
+    },
+  });
+  const question = deleteContactQuestion(contact);
+  return (
+    <ConfirmDialog
+      {...question}
+      isOpen
+      confirmLabel={busy ? 'Deleting…' : question.confirmLabel}
+      isConfirming={busy}
+      error={error}
+      onClose={() => busy || onClose()}
+      onConfirm={() => run(contact)}
+    />
+  );
+}

@@ -1,0 +1,154 @@
+import { useId, useState } from 'react';
+import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { useAsyncAction } from '../../foundation/kit';
+import { Alert, Checkbox, Dialog, MemberRow, Select } from '../../foundation/ui';
+import { contactsClient, describeContactError } from '../model';
+import { type AccessMember, describeMember, keepsAccess } from './accessMembers';
+import styles from './dialogs.module.css';
+import { PeopleList } from './PeopleList';
+
+interface ManageContactAccessDialogProps {
+  /** With everybody who is included. */
+  contact: ContactRecord;
+  members: readonly AccessMember[];
+  membersReady: boolean;
+  onClose(): void;
+  /** Null when the change took the viewer's own access away. */
+  onChanged(contact: ContactRecord | null): void;
+}
+
+/** The people to be granted access: those who have it now, until the user chooses otherwise. */
+function useChosenPeople(grantedIds: readonly string[]) {
+  const basis = [...grantedIds].sort().join();
+  const [choice, setChoice] = useState<{ basis: string; ids: readonly string[] }>();
+  const ids = choice?.basis === basis ? choice.ids : grantedIds;
+  const choose = (id: string, isChosen: boolean) =>
+    setChoice({ basis, ids: isChosen ? [...ids, id] : ids.filter((other) => other !== id) });
+  return [ids, choose] as const;
+}
+
+export function ManageContactAccessDialog({
+  contact,
+  members,
+  membersReady,
+  onClose,
+  onChanged,
+}: ManageContactAccessDialogProps) {
+  const modeId = useId();
+  const [mode, setMode] = useState(contact.visibilityMode);
+  const others = contact.includedPeople.filter((person) => !person.isRecordOwner);
+  const [picked, choose] = useChosenPeople(
+    others.filter((person) => person.hasGrantedAccess).map((person) => person.telegramUserId),
+  );
+  const grantable = new Set(
+    members.filter((member) => member.membershipState === 'accepted').map((member) => member.telegramUserId),
+  );
+  const chosen = new Set(picked.filter((id) => !membersReady || grantable.has(id)));
+
+  const mayMakePrivate =
+    contact.viewerCapabilities.isRecordOwner && contact.viewerCapabilities.canManageVisibility;
+  const staysLimited = mode === 'private' && others.some(keepsAccess);
+  const lacksPeople =
+    mode === 'limited' && chosen.size === 0 && !others.some((person) => person.hasImportedAccess);
+
+  const save = useAsyncAction(
+    () =>
+      contactsClient.updateAccess(
+        contact,
+        staysLimited ? 'limited' : mode,
+        mode === 'private' ? [] : [...chosen],
+      ),
+    {
+      describeError: describeContactError,
+      onSuccess(changed) {
+        onChanged(changed);
+        onClose();
+      },
+    },
+  );
+
+  const renderMember = (member: AccessMember) => {
+    const { telegramUserId: id, name } = member;
+    const { locked, checked, status } = describeMember(member, chosen.has(id));
+    return (
+      <MemberRow
+        avatar={/^\d+$/.test(id) && <AvatarTelegram user_id={Number(id)} size={48} />}
+        name={member.entry?.isRecordOwner ? `${name} 👑` : name}
+        detail={status}
+      >
+        <Checkbox
+          aria-label={name}
+          checked={checked}
+          disabled={!membersReady || locked || save.busy}
+          onChange={(isChosen) => choose(id, isChosen)}
+        />
+      </MemberRow>
+    );
+  };
+
+  return (
+    <Dialog
+      isOpen
+      onClose={onClose}
+      title={`Manage access to ${contact.name}`}
+      description={
+        <>
+          Choose who can see this workspace contact. <strong>Your Telegram messages are never shared.</strong>
+        </>
+      }
+      error={save.error}
+      busy={save.busy}
+      holdWhileBusy
+      onSubmit={save.run}
+      submitLabel={staysLimited ? 'Confirm Limited access' : 'Save changes'}
+      busyLabel="Saving…"
+      submitDisabled={!membersReady || lacksPeople || (mode === 'private' && !mayMakePrivate)}
+    >
+      <section className={styles.body} aria-label={`Share ${contact.name}`}>
+        <label htmlFor={modeId} className={styles.label}>
+          Visibility
+        </label>
+        <Select
+          id={modeId}
+          fullWidth
+          value={mode}
+          onChange={(value) => setMode(value as ContactVisibility)}
+          options={[
+            { value: 'private', label: 'Private — record owner only', disabled: !mayMakePrivate },
+            { value: 'limited', label: 'Limited — included people' },
+            { value: 'workspace', label: `Shared — all ${grantable.size} members` },
+          ]}
+        />
+        {!mayMakePrivate && (
+          <p className={styles.note}>Only the contact owner can make this contact Private.</p>
+        )}
+        {staysLimited && (
+          <Alert severity="warning">
+            This contact will become Limited, not Private. Independent importers keep access; other granted
+            people will be removed.
+          </Alert>
+        )}
+        {mode === 'limited' && (
+          <>
+            <h3 className={styles.label}>Included people</h3>
+            {!membersReady && <Alert severity="info">Refreshing workspace memberships…</Alert>}
+            {members.length === 0 && (
+              <p className={styles.note}>
+                {membersReady
+                  ? 'No active workspace members are available to include.'
+                  : 'Workspace members will appear after synchronization finishes.'}
+              </p>
+            )}
+            <PeopleList people={members} renderRow={renderMember} />
+            {membersReady && lacksPeople && (
+              <Alert severity="info">
+                Choose at least one active workspace member for Limited visibility.
+              </Alert>
+            )}
+          </>
+        )}
+      </section>
+    </Dialog>
+  );
+}

@@ -1,0 +1,132 @@
+import { useState } from 'react';
+import type { ContactRecord } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { Button, Dialog, MemberRow } from '../../foundation/ui';
+import {
+  contactsClient,
+  describeContactError,
+  getContactCapabilities,
+  knownByUserIds,
+  readDisplayNames,
+  scopeOf,
+  WORKSPACE_MEMBER,
+} from '../model';
+import styles from './dialogs.module.css';
+import { PeopleList } from './PeopleList';
+
+interface Candidate {
+  telegramUserId: string;
+  name: string;
+  knowsContact: boolean;
+}
+
+/** Those who know the contact come first. */
+async function loadTransferCandidates(contact: ContactRecord): Promise<Candidate[]> {
+  if (!getContactCapabilities(contact, true).canTransferOwnership)
+    throw new Error('contact_ownership_transfer_not_allowed');
+  const ids = (await window.zulvo.contacts.transferCandidates(scopeOf(contact))) ?? [];
+  const names = await readDisplayNames(ids);
+  const knownBy = new Set(knownByUserIds(contact));
+  return ids
+    .map((id) => ({
+      telegramUserId: id,
+      name: names.get(id) ?? WORKSPACE_MEMBER,
+      knowsContact: knownBy.has(id),
+    }))
+    .sort((a, b) => Number(b.knowsContact) - Number(a.knowsContact) || a.name.localeCompare(b.name));
+}
+
+export function TransferContactOwnershipDialog({
+  contact,
+  onClose,
+  onChanged,
+}: {
+  contact: ContactRecord;
+  onClose(): void;
+  onChanged(contact: ContactRecord | null): void;
+}) {
+  const [refreshes, setRefreshes] = useState(0);
+  const { canTransferOwnership } = getContactCapabilities(contact, true);
+  const listKey = [
+    contact.accessRev,
+    contact.policyRevision,
+    contact.recordOwnerId,
+    canTransferOwnership,
+    refreshes,
+  ].join(':');
+  const list = useFollow(listKey, { read: () => loadTransferCandidates(contact) });
+  const [choice, setChoice] = useState<{ listKey: string; userId: string }>();
+  const selectedId = choice?.listKey === listKey ? choice.userId : null;
+  const refresh = () => setRefreshes((count) => count + 1);
+
+  const transfer = useAsyncAction(
+    async (userId: string) => {
+      const eligible = await loadTransferCandidates(contact);
+      if (eligible.some((candidate) => candidate.telegramUserId === userId))
+        return contactsClient.transferOwnership(contact, userId);
+      refresh();
+      throw new Error('contact_transfer_target_not_found');
+    },
+    {
+      describeError: describeContactError,
+      onSuccess(changed) {
+        onChanged(changed);
+        onClose();
+      },
+    },
+  );
+  // A transfer's own effect takes the viewer's right away before its answer arrives; that is no failure.
+  const error = transfer.error ?? (list.error && !transfer.busy ? describeContactError(list.error) : null);
+
+  return (
+    <Dialog
+      isOpen
+      onClose={onClose}
+      title={`Transfer ownership of ${contact.name}`}
+      description="The new contact owner can edit fields, change visibility settings, and delete the contact. Existing access settings do not change."
+      error={error}
+      busy={transfer.busy}
+      holdWhileBusy
+      onSubmit={() => selectedId && transfer.run(selectedId)}
+      submitLabel="Transfer"
+      busyLabel="Transferring…"
+      submitDisabled={!selectedId}
+    >
+      <div className={styles.body}>
+        {list.loading && (
+          <p role="status" className={styles.note}>
+            Loading eligible workspace members…
+          </p>
+        )}
+        {list.value?.length === 0 && <p className={styles.note}>No other active members to transfer to.</p>}
+        <PeopleList
+          people={list.value ?? []}
+          renderRow={({ telegramUserId: userId, name, knowsContact }) => (
+            <MemberRow
+              avatar={<AvatarTelegram user_id={Number(userId)} size={34} />}
+              name={name}
+              detail={knowsContact ? `Already knows ${contact.name.split(' ')[0]}` : WORKSPACE_MEMBER}
+              selected={userId === selectedId}
+              disabled={transfer.busy}
+              onClick={() => setChoice({ listKey, userId })}
+            />
+          )}
+        />
+        {error && (
+          <Button
+            variant="secondary"
+            size="sm"
+            onClick={() => {
+              transfer.setError(null);
+              refresh();
+            }}
+          >
+            Refresh members
+          </Button>
+        )}
+        <p className={styles.note}>Your private notes always stay private to you.</p>
+      </div>
+    </Dialog>
+  );
+}

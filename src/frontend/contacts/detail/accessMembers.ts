@@ -1,0 +1,74 @@
+import type { ContactAccessEntry } from '../../../shared/contact-records';
+import type { ContactDetailMember } from '../../../shared/contact-requests';
+import type { NameMap } from '../model';
+
+const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
+
+export interface AccessMember {
+  telegramUserId: string;
+  name: string;
+  /** Only an accepted member can be given access; "unavailable" is an included person who is no known member. */
+  membershipState: 'accepted' | 'pending' | 'unavailable';
+  /** Present when the person is included now. */
+  entry: ContactAccessEntry | undefined;
+}
+
+interface AccessSources {
+  members: readonly ContactDetailMember[];
+  includedPeople: readonly ContactAccessEntry[];
+  memberNames: NameMap;
+  currentUserId: string | null;
+}
+
+/** The viewer first, then those who have access, then everybody else. */
+export function buildContactAccessMembers({
+  members,
+  includedPeople,
+  memberNames,
+  currentUserId,
+}: AccessSources): AccessMember[] {
+  const entries = new Map(includedPeople.map((entry) => [entry.telegramUserId, entry]));
+  const states = new Map<string, AccessMember['membershipState']>(
+    [...entries.keys()].map((id) => [id, 'unavailable']),
+  );
+  for (const { telegramUserId, status, invitationStatus } of members)
+    if (status === 'active' && (invitationStatus === 'accepted' || invitationStatus === 'pending'))
+      states.set(telegramUserId, invitationStatus);
+
+  const rank = ({ telegramUserId, entry }: AccessMember) => {
+    if (telegramUserId === currentUserId) return 0;
+    return entry?.isRecordOwner || entry?.hasImportedAccess || entry?.hasGrantedAccess ? 1 : 2;
+  };
+  return [...states]
+    .map(([id, membershipState]) => ({
+      telegramUserId: id,
+      name: memberNames.get(id) ?? id,
+      membershipState,
+      entry: entries.get(id),
+    }))
+    .sort((a, b) => rank(a) - rank(b) || byName.compare(a.name, b.name));
+}
+
+/** The viewer cannot take this person's access away. */
+export function keepsAccess(entry: ContactAccessEntry): boolean {
+  return (
+    entry.isRecordOwner ||
+    entry.hasImportedAccess ||
+    (entry.hasGrantedAccess && !entry.capabilities?.canRemoveGrant)
+  );
+}
+
+/** How a member's row looks, given whether the user has chosen them. */
+export function describeMember({ membershipState, entry }: AccessMember, isChosen: boolean) {
+  const isAccepted = membershipState === 'accepted';
+  const locked = !isAccepted || (!!entry && keepsAccess(entry));
+  const checked = isAccepted ? locked || isChosen : !!entry;
+  const statuses = [
+    membershipState === 'pending' && 'Invitation pending — they can be included after accepting',
+    entry?.isRecordOwner && 'Record owner',
+    membershipState === 'unavailable' && 'Membership status is refreshing — access changes are unavailable',
+    entry?.hasImportedAccess && 'Independent importer — only they can remove their access',
+    checked && 'Included',
+  ];
+  return { locked, checked, status: statuses.find(Boolean) || 'Not included' };
+}

@@ -1,0 +1,22 @@
+/** What a contact is opened for. */
+export type ContactIntent =
+  | 'view'
+  | 'edit_fields'
+  | 'assign_subgroup'
+  | 'manage_access'
+  | 'transfer_ownership'
+  | 'delete_from_workspace';
+
+export type DrawerDialog =
+  | { kind: 'access' | 'transfer' | 'delete_workspace_contact' | 'remove_my_access' }
+  | { kind: 'delete_note'; noteId: string };
+
+/** An intent either shows the profile, in edit mode or not, or opens a dialog over whatever is shown. */
+export const INTENT_EFFECTS: Record<ContactIntent, { editing?: boolean; dialog?: DrawerDialog }> = {
+  view: { editing: false },
+  edit_fields: { editing: true },
+  assign_subgroup: { editing: true },
+  manage_access: { dialog: { kind: 'access' } },
+  transfer_ownership: { dialog: { kind: 'transfer' } },
+  delete_from_workspace: { dialog: { kind: 'delete_workspace_contact' } },
+};

@@ -1,0 +1,98 @@
+import { useEffect, useState } from 'react';
+import type {
+  ContactNotesPayload,
+  ContactNoteVisibility,
+  ContactRecord,
+} from '../../../shared/contact-records';
+import type { ContactDetailSnapshot, ContactNoteResult } from '../../../shared/contact-requests';
+import { useLatest } from '../../foundation/kit';
+import { countCodePoints, describeContactError, scopeOf } from '../model';
+import type { Operations } from './useOperations';
+
+export const MAX_NOTE_CODE_POINTS = 240;
+export const MAX_NOTES_PER_VISIBILITY = 20;
+
+export interface NoteDraft {
+  body: string;
+  visibility: ContactNoteVisibility;
+}
+
+const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
+
+export function isValidNote({ body }: NoteDraft): boolean {
+  const length = countCodePoints(body.trim());
+  return length > 0 && length <= MAX_NOTE_CODE_POINTS;
+}
+
+/** The notes, the composer and the note being edited. A refused note keeps its words. */
+export function useContactNotes(
+  contact: ContactRecord,
+  watch: { snapshot: ContactDetailSnapshot | null; retry(): void },
+  operations: Operations,
+  onChanged: (contact: ContactRecord | null) => void,
+) {
+  const { snapshot } = watch;
+  const latestSnapshot = useLatest(snapshot);
+  const [composed, setComposed] = useState(EMPTY_NOTE);
+  const [edited, setEdited] = useState<(NoteDraft & { noteId: string }) | null>(null);
+  // What an answer or a retry has told stands until the next snapshot.
+  const [interim, setInterim] = useState<{
+    over: ContactDetailSnapshot | null;
+    payload: ContactNotesPayload | null;
+  }>();
+  const hasInterim = interim !== undefined && interim.over === snapshot;
+  const payload = hasInterim ? interim.payload : (snapshot?.notes.payload ?? null);
+
+  const { setMessage } = operations;
+  const recoveryError = snapshot?.recoveryError;
+  useEffect(() => {
+    if (recoveryError) setMessage(describeContactError(recoveryError));
+  }, [recoveryError, setMessage]);
+
+  const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
+    operations.perform(async () => {
+      const answer = await request();
+      setInterim({ over: latestSnapshot.current, payload: answer.notes ?? payload });
+      onDone();
+      if (answer.contact !== undefined) onChanged(answer.contact);
+    });
+  const inputOf = <Draft extends NoteDraft>(draft: Draft) => ({
+    ...scopeOf(contact),
+    ...draft,
+    body: draft.body.trim(),
+  });
+
+  return {
+    items: payload?.items ?? [],
+    countOf: (visibility: ContactNoteVisibility) =>
+      (visibility === 'shared' ? payload?.sharedCount : payload?.privateCount) ?? 0,
+    refreshing: snapshot?.refreshing ?? false,
+    repairFailed: !!recoveryError && !hasInterim,
+    retry() {
+      setInterim({ over: snapshot, payload });
+      setMessage(null);
+      watch.retry();
+    },
+    composed,
+    setComposed,
+    edited,
+    setEdited,
+    async addNote() {
+      if (!isValidNote(composed)) return;
+      // Words typed while the note was on its way are not part of it, and stay.
+      await send(
+        () => window.zulvo.contacts.addNote(inputOf(composed)),
+        () => setComposed((now) => (now === composed ? EMPTY_NOTE : now)),
+      );
+    },
+    async saveEditedNote() {
+      if (edited && isValidNote(edited))
+        await send(
+          () => window.zulvo.contacts.updateNote(inputOf(edited)),
+          () => setEdited(null),
+        );
+    },
+    deleteNote: (noteId: string, onDone: () => void) =>
+      send(() => window.zulvo.contacts.deleteNote({ ...scopeOf(contact), noteId }), onDone),
+  };
+}

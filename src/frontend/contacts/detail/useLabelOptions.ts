@@ -1,0 +1,159 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import type {
+  ContactAttributeOption,
+  ContactAttributeType,
+  ContactRecord,
+} from '../../../shared/contact-records';
+import { ScopeGuard, useLatest } from '../../foundation/kit';
+import { describeContactError, onTablesChanged } from '../model';
+import { LABEL_FIELDS, LABEL_TYPES, refreshLabels } from './drafts';
+import type { ContactEdits } from './useContactEdits';
+import type { Operations } from './useOperations';
+
+const PAGE_SIZE = 50;
+const MAX_LABELS = 10;
+const OPTION_TABLES = ['contact_attribute_options', 'contact_attribute_projection_state'];
+
+interface Offer {
+  options: readonly ContactAttributeOption[];
+  nextToken: string | null;
+}
+
+/** A rename (with a name) or a deletion (without) that waits for the user's confirmation. */
+interface OptionAction {
+  option: ContactAttributeOption;
+  name?: string;
+  requestId: string;
+}
+
+const NO_OFFER: Offer = { options: [], nextToken: null };
+
+function withOption(options: Offer['options'], option: ContactAttributeOption, isOffered = true) {
+  const others = options.filter(({ id }) => id !== option.id);
+  return isOffered ? [...others, option].sort((a, b) => a.name.localeCompare(b.name)) : others;
+}
+
+/** The workspace's companies and positions as the drawer offers, creates, renames and deletes them. */
+export function useLabelOptions(
+  contact: ContactRecord,
+  canManageVocabulary: boolean,
+  edits: ContactEdits,
+  operations: Operations,
+  onChanged: (contact: ContactRecord) => void,
+) {
+  const { organizationId } = contact;
+  const latest = useLatest({ contact, draft: edits.draft });
+  const [offers, setOffers] = useState({ company: NO_OFFER, position: NO_OFFER });
+  const [optionAction, setOptionAction] = useState<OptionAction | null>(null);
+  const [reads] = useState(() => ({ company: new ScopeGuard(), position: new ScopeGuard() }));
+  const isActionRunning = useRef(false);
+
+  const changeOptions = (type: ContactAttributeType, change: (held: Offer['options']) => Offer['options']) =>
+    setOffers((held) => ({ ...held, [type]: { ...held[type], options: change(held[type].options) } }));
+
+  async function readOffer(type: ContactAttributeType, search: string, append: boolean): Promise<void> {
+    const isLatest = reads[type].beginLatest();
+    const chosenIds = [...contact[LABEL_FIELDS[type].ids], ...edits.draft[type].map(({ id }) => id)];
+    const page = await window.zulvo.contacts.attributeOptions({
+      organizationId,
+      type,
+      search: search || null,
+      nextToken: append ? offers[type].nextToken : null,
+      limit: PAGE_SIZE,
+      includeArchivedOptionIds: [...new Set(chosenIds)],
+    });
+    if (!isLatest()) return;
+    setOffers((held) => {
+      const options = new Map(
+        [...(append ? held[type].options : []), ...page.items].map((item) => [item.id, item]),
+      );
+      return { ...held, [type]: { options: [...options.values()], nextToken: page.nextToken } };
+    });
+    edits.reviseLabels(type, (labels) => refreshLabels(labels, page.selectedOptions, page.deletedOptionIds));
+  }
+
+  const reload = useEffectEvent(() => {
+    for (const type of LABEL_TYPES)
+      readOffer(type, '', false).catch((error) => operations.setMessage(describeContactError(error)));
+  });
+  const labelsVersion = JSON.stringify([contact.rev, contact.companies, contact.positions]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the contact's labels are part of every read
+  useEffect(() => {
+    reload();
+    return onTablesChanged(organizationId, OPTION_TABLES, () => reload());
+  }, [organizationId, labelsVersion]);
+
+  function applyOption(option: ContactAttributeOption): void {
+    const { labels, ids } = LABEL_FIELDS[option.type];
+    const held = latest.current.contact;
+    const deletedIds = option.deleted ? [option.id] : [];
+    const isOffered = !option.deleted && (option.status === 'active' || held[ids].includes(option.id));
+    changeOptions(option.type, (options) => withOption(options, option, isOffered));
+    edits.reviseLabels(option.type, (chosen) => refreshLabels(chosen, [option], deletedIds));
+    onChanged({
+      ...held,
+      [labels]: refreshLabels(held[labels], [option], deletedIds),
+      [ids]: held[ids].filter((id) => !deletedIds.includes(id)),
+    });
+  }
+
+  /** Returns whether the change took effect. */
+  async function runAction(action: OptionAction, confirmInUse: boolean): Promise<boolean> {
+    if (isActionRunning.current || !canManageVocabulary) return false;
+    const { option, name, requestId } = action;
+    const request = {
+      organizationId,
+      optionId: option.id,
+      type: option.type,
+      expectedRev: option.rev,
+      requestId,
+      confirmInUse,
+    };
+    // An action that fails stays pending, so that its dialog shows the failure and can try again.
+    let pending: OptionAction | null = action;
+    isActionRunning.current = true;
+    await operations.perform(async (isOpen) => {
+      const { contacts } = window.zulvo;
+      const answer = await (name === undefined
+        ? contacts.deleteAttributeOption(request)
+        : contacts.renameAttributeOption({ ...request, name }));
+      if (!isOpen()) return;
+      const isStale = answer.mutationStatus === 'stale';
+      if (isStale) operations.setMessage('This option changed. Review its current name and confirm again.');
+      if (isStale || answer.mutationStatus === 'confirmation_required') {
+        pending = { option: answer, name, requestId: crypto.randomUUID() };
+        return;
+      }
+      applyOption(answer);
+      pending = null;
+    });
+    isActionRunning.current = false;
+    setOptionAction(pending);
+    return pending === null;
+  }
+
+  return {
+    offers,
+    canManageVocabulary,
+    optionAction,
+    dismissOptionAction: () => setOptionAction(null),
+    confirmOptionAction: () => optionAction && void runAction(optionAction, true),
+    /** Renames an offered option, or deletes it when no name is given. */
+    async changeOption(type: ContactAttributeType, optionId: string, name?: string): Promise<boolean> {
+      const option = offers[type].options.find(({ id }) => id === optionId);
+      return option ? runAction({ option, name, requestId: crypto.randomUUID() }, false) : false;
+    },
+    loadAttributeOptions(type: ContactAttributeType, search: string, append = false): void {
+      // A failed search leaves the options that were offered.
+      readOffer(type, search, append).catch(() => {});
+    },
+    createAttribute: (type: ContactAttributeType, name: string) =>
+      operations.perform(async () => {
+        const option = await window.zulvo.contacts.createAttributeOption({ organizationId, type, name });
+        changeOptions(type, (options) => withOption(options, option));
+        const chosen = latest.current.draft[type];
+        if (chosen.length < MAX_LABELS && !chosen.some(({ id }) => id === option.id))
+          edits.edit({ [type]: [...chosen, option] });
+      }),
+  };
+}

@@ -1,0 +1,147 @@
+import type { SyntheticEvent } from 'react';
+import type * as Td from 'tdlib-types';
+import type { ContactImportAvailability } from '../../../shared/people-directory';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { formatCount } from '../../foundation/format';
+import {
+  Alert,
+  Button,
+  GradientSurface,
+  MemberRow,
+  ModalDialog,
+  Select,
+  TwoColumnPicker,
+} from '../../foundation/ui';
+import { parseRawJson } from '../../telegram/data';
+import { formatUsername } from '../model';
+import type { Person, SharingMode } from './contactImport';
+import styles from './ImportContactsDialog.module.css';
+import { useContactImport } from './useContactImport';
+
+const TITLE = 'Import Contacts';
+const SHARING_OPTIONS = [
+  { value: 'workspace', label: 'Shared' },
+  { value: 'private', label: 'Private' },
+];
+
+export interface ImportContactsDialogProps {
+  organizationId: string;
+  presentation: ContactImportAvailability | null;
+  onClose(): void;
+  /** At least one contact was created. */
+  onImported(): void;
+}
+
+const keepFromRow = (event: SyntheticEvent) => event.stopPropagation();
+
+export function ImportContactsDialog({
+  organizationId,
+  presentation,
+  onClose,
+  onImported,
+}: ImportContactsDialogProps) {
+  const model = useContactImport(organizationId, presentation);
+  const { flow, items, accessDenied, isAddingAll, notice } = model;
+  const error = accessDenied || model.loaded || presentation?.canSubmit ? model.error : null;
+  const isLoading = model.reading === 'loading' || model.readiness === 'loading';
+  const emptyText = isLoading ? 'Loading Telegram contacts…' : 'No new contacts found.';
+  const submitLabel = items.length > 0 ? `Import ${formatCount(items.length, 'Contact')}` : TITLE;
+
+  const renderPerson = (person: Person) => (
+    <MemberRow
+      className={styles.person}
+      avatar={
+        <AvatarTelegram
+          user={parseRawJson<Td.user>(person.profile?.rawJson)}
+          user_id={Number(person.telegramUserId)}
+          size={34}
+        />
+      }
+      name={person.name}
+      detail={[formatUsername(person.username), person.disabledReason].filter(Boolean).join(' · ')}
+    >
+      {person.sharingMode && (
+        // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the choice's events from the row, which would remove the person
+        <span onClick={keepFromRow} onKeyDown={keepFromRow}>
+          <Select
+            aria-label={`Sharing for ${person.name}`}
+            options={SHARING_OPTIONS}
+            value={person.sharingMode}
+            disabled={isAddingAll}
+            onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
+          />
+        </span>
+      )}
+    </MemberRow>
+  );
+
+  return (
+    <ModalDialog
+      isOpen
+      onClose={onClose}
+      title={TITLE}
+      description="Import Telegram contacts into the workspace"
+      enableVerticalScroll
+    >
+      <GradientSurface className={styles.surface}>
+        <TwoColumnPicker<Person>
+          title={TITLE}
+          description="Organize your DMs by importing contacts to the workspace"
+          descriptionAside={
+            <Select
+              aria-label="Set sharing for all"
+              placeholder="Set all…"
+              options={SHARING_OPTIONS}
+              value=""
+              disabled={items.length === 0 || isAddingAll}
+              onChange={(mode) => flow.setSharing(mode as SharingMode)}
+            />
+          }
+          availableItems={model.available}
+          existingItems={model.unavailable}
+          selectedItems={items}
+          getItemKey={(person) => person.telegramUserId}
+          renderItem={renderPerson}
+          availableLabel="Available Contacts"
+          selectedLabel="Selected Contacts"
+          searchQuery={model.search}
+          onSearchChange={model.setSearch}
+          searchPlaceholder="Search contacts"
+          onAddItem={(person) => flow.add([person])}
+          onRemoveItem={(person) => flow.remove(person.telegramUserId)}
+          onAddAll={() => flow.addAll()}
+          addAllRequiresSearch
+          isAddingAll={isAddingAll}
+          onRemoveAll={() => flow.removeAll()}
+          isSelectionDisabled={!model.canSubmit || model.countIncomplete}
+          availableCountIncomplete={model.countIncomplete}
+          virtualizeAvailableItems
+          onSubmit={() => void flow.submit({ onImported, onClose })}
+          submitButtonLabel={model.saving ? (model.progress ?? 'Importing…') : submitLabel}
+          isSubmitDisabled={!model.canSubmit}
+          availableEmptyMessage={accessDenied ? 'Contacts unavailable for this workspace.' : emptyText}
+          selectedEmptyMessage="Click people on the left to add them"
+        />
+        {notice && (
+          <p role="status" className={styles.notice}>
+            {notice}
+          </p>
+        )}
+        {error && (
+          <Alert
+            severity="error"
+            action={
+              !accessDenied && (
+                <Button size="sm" variant="secondary" onClick={() => void flow.retry()}>
+                  Retry
+                </Button>
+              )
+            }
+          >
+            <div className={styles.error}>{error}</div>
+          </Alert>
+        )}
+      </GradientSurface>
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,52 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useStore } from 'zustand';
+import type { ContactImportAvailability } from '../../../shared/people-directory';
+import { useDebouncedValue, useLatest, usePageOnline } from '../../foundation/kit';
+import { allowsImport, ContactImport, isSettled } from './contactImport';
+
+const SEARCH_DELAY_MS = 250;
+
+/** Binds one import to its dialog. The dialog must be keyed by workspace and user. */
+export function useContactImport(organizationId: string, presentation: ContactImportAvailability | null) {
+  const [flow] = useState(() => new ContactImport(organizationId));
+  const state = useStore(flow.store);
+  const online = usePageOnline();
+  const [search, setSearch] = useState('');
+  const debouncedSearch = useDebouncedValue(search.trim(), SEARCH_DELAY_MS);
+
+  const latest = useLatest(presentation);
+  const { access, canImport, readiness, canSubmit, candidateRevision } = presentation ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only these fields of a snapshot call for a new load
+  useEffect(() => {
+    void flow.follow(latest.current, debouncedSearch);
+  }, [flow, latest, debouncedSearch, access, canImport, readiness, canSubmit, candidateRevision]);
+  useEffect(() => () => flow.stop(), [flow]);
+
+  const { candidates, selection } = state;
+  const lists = useMemo(
+    () => ({
+      available: candidates.filter(
+        (person) => !person.disabledReason && !selection.has(person.telegramUserId),
+      ),
+      unavailable: candidates.filter((person) => person.disabledReason),
+      items: [...selection.values()],
+    }),
+    [candidates, selection],
+  );
+
+  return {
+    ...state,
+    ...lists,
+    flow,
+    search,
+    setSearch(text: string) {
+      flow.cancelAddAll();
+      setSearch(text);
+    },
+    accessDenied: access === 'denied',
+    canSubmit: online && allowsImport(presentation) && isSettled(state),
+    countIncomplete:
+      state.reading !== null || search.trim() !== debouncedSearch || state.readiness !== 'ready',
+    error: presentation?.error ?? state.error ?? state.importError,
+  };
+}

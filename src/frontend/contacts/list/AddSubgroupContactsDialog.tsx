@@ -1,0 +1,126 @@
+import { useState } from 'react';
+import type { ContactRecord } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { formatCount } from '../../foundation/format';
+import { type AsyncAction, usePageOnline } from '../../foundation/kit';
+import {
+  Badge,
+  ConfirmDialog,
+  GradientSurface,
+  MemberRow,
+  ModalDialog,
+  TwoColumnPicker,
+} from '../../foundation/ui';
+import { formatLabelSummary, formatUsername, type NameMap } from '../model';
+import styles from './lists.module.css';
+
+const TITLE = 'Add Contacts to Subgroup';
+
+interface AddSubgroupContactsDialogProps {
+  subgroupName: string;
+  candidates: readonly ContactRecord[];
+  subgroupNames: NameMap;
+  adding: AsyncAction<[contactIds: string[]]>;
+  onClose(): void;
+}
+
+function describePerson({ companies, positions, username }: ContactRecord): string {
+  return (
+    [formatLabelSummary(companies, ''), formatLabelSummary(positions, '')].filter(Boolean).join(' · ') ||
+    formatUsername(username)
+  );
+}
+
+export function AddSubgroupContactsDialog({
+  subgroupName,
+  candidates,
+  subgroupNames,
+  adding,
+  onClose,
+}: AddSubgroupContactsDialogProps) {
+  const online = usePageOnline();
+  const [checked, setChecked] = useState<ReadonlySet<string>>(new Set());
+  const [search, setSearch] = useState('');
+  const [isAsking, setAsking] = useState(false);
+
+  const query = search.trim().toLowerCase();
+  const available = candidates.filter(
+    ({ id, name, username }) => !checked.has(id) && `${name} ${username ?? ''}`.toLowerCase().includes(query),
+  );
+  const selected = candidates.filter(({ id }) => checked.has(id));
+  const movedNames = selected.filter(({ subgroupId }) => subgroupId).map(({ name }) => name);
+  const check = (contacts: readonly ContactRecord[]) =>
+    setChecked(new Set([...checked, ...contacts.map(({ id }) => id)]));
+  const submitLabel = selected.length > 0 ? `Add ${formatCount(selected.length, 'Contact')}` : 'Add Contacts';
+
+  function add(): void {
+    setAsking(false);
+    adding.run(selected.map(({ id }) => id));
+  }
+
+  function renderPerson(contact: ContactRecord) {
+    const from = subgroupNames.get(contact.subgroupId ?? '');
+    return (
+      <MemberRow
+        className={styles.texts}
+        avatar={<AvatarTelegram user_id={Number(contact.telegramUserId)} size={34} />}
+        name={contact.name}
+        detail={from && checked.has(contact.id) ? `Move from ${from}` : describePerson(contact)}
+      >
+        <Badge size="sm" variant="neutral">
+          {from ?? 'Uncategorized'}
+        </Badge>
+      </MemberRow>
+    );
+  }
+
+  return (
+    <ModalDialog
+      isOpen
+      onClose={onClose}
+      title={TITLE}
+      description="Select workspace contacts to add to this subgroup"
+    >
+      <GradientSurface className={styles.pickerSurface}>
+        <TwoColumnPicker
+          title={TITLE}
+          description="Select workspace contacts to add to this subgroup. This does not change their sharing settings."
+          availableLabel="Available Contacts"
+          selectedLabel="Selected Contacts"
+          availableItems={available}
+          selectedItems={selected}
+          virtualizeAvailableItems
+          getItemKey={({ id }) => id}
+          renderItem={renderPerson}
+          searchQuery={search}
+          onSearchChange={setSearch}
+          searchPlaceholder="Search contacts"
+          onAddItem={(contact) => check([contact])}
+          onAddAll={() => check(available)}
+          onRemoveItem={(contact) => setChecked(new Set([...checked].filter((id) => id !== contact.id)))}
+          onRemoveAll={() => setChecked(new Set())}
+          selectionError={adding.error}
+          onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
+          submitButtonLabel={adding.busy ? 'Adding…' : submitLabel}
+          isSubmitDisabled={adding.busy || !online || selected.length === 0}
+          availableEmptyMessage={`Every workspace contact is already in ${subgroupName}.`}
+          selectedEmptyMessage="Click people on the left to add them"
+        />
+      </GradientSurface>
+      <ConfirmDialog
+        isOpen={isAsking}
+        title="Move selected contacts?"
+        message={
+          <>
+            Move {movedNames.join(', ')} from their current subgroups to <strong>{subgroupName}</strong>?
+            Sharing settings stay the same.
+          </>
+        }
+        confirmLabel="Move contacts"
+        isConfirming={adding.busy}
+        onClose={() => setAsking(false)}
+        onConfirm={add}
+      />
+    </ModalDialog>
+  );
+}

@@ -1,0 +1,89 @@
+/** A subgroup's contact, as a row or as a card. The name's button stretches over the whole of either. */
+import type { ContactRecord } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import type { BasicMenuItem } from '../../foundation/ui';
+import { ContactStatePill } from '../detail';
+import { formatLabelSummary, formatShortDate, formatUsername, knownByUserIds } from '../model';
+import styles from './lists.module.css';
+import { KnownBy, MessageButton, RowMenu, type RowProps } from './rowParts';
+
+interface ItemProps extends RowProps {
+  menuItems: readonly BasicMenuItem[];
+}
+
+function Name({ contact, list, compact }: RowProps & { compact?: boolean }) {
+  return (
+    <div className={styles.line}>
+      <button type="button" className={styles.opener} onClick={() => list.openContact(contact)}>
+        <bdi>{contact.name}</bdi>
+      </button>
+      <ContactStatePill state={list.stateOf(contact)} compact={compact} />
+    </div>
+  );
+}
+
+function KnownByLine({ contact, list }: RowProps) {
+  return (
+    knownByUserIds(contact).length > 0 && (
+      <span className={styles.knownBy}>
+        Known by <KnownBy contact={contact} list={list} />
+      </span>
+    )
+  );
+}
+
+export function ContactRow({ contact, list, menuItems }: ItemProps) {
+  return (
+    <div className={styles.row}>
+      <AvatarTelegram user_id={Number(contact.telegramUserId)} size={40} />
+      <div className={styles.texts}>
+        <Name contact={contact} list={list} compact />
+        <div className={styles.details}>
+          <span>{formatUsername(contact.username)}</span>
+          {contact.companies.length > 0 && <span>{formatLabelSummary(contact.companies)}</span>}
+          <KnownByLine contact={contact} list={list} />
+        </div>
+      </div>
+      <span className={styles.controls}>
+        <RowMenu contact={contact} items={menuItems} />
+      </span>
+    </div>
+  );
+}
+
+function describeBlock({ includedPeople }: ContactRecord): string {
+  const date = formatShortDate(
+    includedPeople.find((person) => person.telegramState === 'blocked')?.blockedAt,
+  );
+  return date ? `Can't send messages · blocked ${date}` : "Can't send messages";
+}
+
+export function ContactCard({ contact, list, menuItems }: ItemProps) {
+  return (
+    <div className={styles.card}>
+      <div className={styles.line}>
+        <AvatarTelegram user_id={Number(contact.telegramUserId)} size={48} />
+        <div className={styles.texts}>
+          <Name contact={contact} list={list} />
+          {contact.username && <div className={styles.details}>@{contact.username}</div>}
+        </div>
+        <span className={styles.controls}>
+          <RowMenu contact={contact} items={menuItems} />
+        </span>
+      </div>
+      <div className={styles.details}>
+        <span>{formatLabelSummary(contact.companies, 'Company not set')}</span>
+        {contact.positions.length > 0 && <span>{formatLabelSummary(contact.positions)}</span>}
+        <KnownByLine contact={contact} list={list} />
+      </div>
+      <div className={styles.details}>
+        <span className={styles.texts}>
+          {list.stateOf(contact).kind === 'blocked' ? describeBlock(contact) : 'No messages yet'}
+        </span>
+        <span className={styles.controls}>
+          <MessageButton contact={contact} list={list} onClick={() => list.openContact(contact)} />
+        </span>
+      </div>
+    </div>
+  );
+}

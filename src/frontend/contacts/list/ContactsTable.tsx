@@ -1,0 +1,125 @@
+import { TableVirtuoso } from 'react-virtuoso';
+import type { ContactRecord } from '../../../shared/contact-records';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { Lock } from '../../foundation/icons';
+import { Badge } from '../../foundation/ui';
+import { summaryLastMessagePreview } from '../../telegram/content';
+import { formatListDateLabel } from '../../telegram/media';
+import { ContactStatePill } from '../detail';
+import { formatLabelSummary, formatUsername, isContactUnreachable, knownByUserIds } from '../model';
+import styles from './ContactsTable.module.css';
+import { KnownBy, MessageButton, RowMenu, type RowProps } from './rowParts';
+import type { ContactsPageModel } from './useContactsPage';
+
+const ROW_HEIGHT_PX = 56;
+const COLUMNS = [
+  { title: 'Name', width: '22%' },
+  { title: 'Company', width: '12%' },
+  { title: 'Position', width: '12%' },
+  { title: 'Subgroup', width: '12%' },
+  { title: 'Visibility', width: 124 },
+  { title: 'Known by', width: 92 },
+  { title: 'Last message', width: 'auto' },
+];
+
+function Header() {
+  return (
+    <tr>
+      {COLUMNS.map(({ title, width }) => (
+        <th key={title} scope="col" style={{ width }}>
+          {title}
+        </th>
+      ))}
+      <th aria-label="Message" className={styles.control} />
+      <th aria-label="Actions" className={styles.control} />
+    </tr>
+  );
+}
+
+export function ContactsTable({ page }: { page: ContactsPageModel }) {
+  return (
+    <>
+      <TableVirtuoso
+        className={styles.table}
+        data={page.contacts}
+        fixedItemHeight={ROW_HEIGHT_PX}
+        computeItemKey={(_, contact) => contact.id}
+        fixedHeaderContent={Header}
+        itemContent={(_, contact) => <Cells contact={contact} page={page} />}
+        endReached={page.loadMore}
+      />
+      {page.loadingMore && (
+        <p role="status" className={styles.more}>
+          Loading more contacts…
+        </p>
+      )}
+    </>
+  );
+}
+
+function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageModel }) {
+  const { subgroupId } = contact;
+  const chat = page.dmByUserId.get(contact.telegramUserId);
+  const preview = summaryLastMessagePreview(chat);
+  return (
+    <>
+      <td>
+        <button type="button" className={styles.person} onClick={() => page.openContact(contact)}>
+          <span aria-hidden="true">
+            <AvatarTelegram user_id={Number(contact.telegramUserId)} size={34} />
+          </span>
+          <span className={styles.lines}>
+            <strong>
+              <bdi>{contact.name}</bdi>
+            </strong>
+            <small>{formatUsername(contact.username)}</small>
+          </span>
+        </button>
+      </td>
+      <td data-empty={contact.companies.length === 0}>{formatLabelSummary(contact.companies)}</td>
+      <td data-empty={contact.positions.length === 0}>{formatLabelSummary(contact.positions)}</td>
+      <td data-empty={!subgroupId}>
+        {subgroupId ? (
+          <Badge size="sm" variant="neutral">
+            {page.subgroupNames.get(subgroupId) ?? subgroupId}
+          </Badge>
+        ) : (
+          'None'
+        )}
+      </td>
+      <td>
+        <Visibility contact={contact} list={page} />
+      </td>
+      <td>{knownByUserIds(contact).length > 0 ? <KnownBy contact={contact} list={page} /> : '—'}</td>
+      <td data-empty={!preview}>
+        <span className={styles.lines}>
+          <bdi>{preview ?? '—'}</bdi>
+          {preview && !!chat?.lastMessageDate && <small>{formatListDateLabel(chat.lastMessageDate)}</small>}
+        </span>
+      </td>
+      <td className={styles.control}>
+        <MessageButton contact={contact} list={page} onClick={() => page.openMessage(contact)} />
+      </td>
+      <td className={styles.control}>
+        <RowMenu contact={contact} items={page.menuOf(contact)} />
+      </td>
+    </>
+  );
+}
+
+function Visibility({ contact, list }: RowProps) {
+  const state = list.stateOf(contact);
+  if (isContactUnreachable(state)) return <ContactStatePill state={state} />;
+  if (state.kind === 'none') return 'Shared';
+  const count = state.kind === 'limited' ? state.count : 0;
+  return (
+    <span
+      className={styles.restricted}
+      title={count > 0 ? `Visible to ${count} ${count === 1 ? 'person' : 'people'}` : undefined}
+    >
+      <Lock size={14} />
+      {state.kind === 'private' ? 'Private' : 'Limited'}
+      {count > 0 && ` · ${count}`}
+    </span>
+  );
+}

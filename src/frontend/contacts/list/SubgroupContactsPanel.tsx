@@ -1,0 +1,74 @@
+import { Virtuoso, VirtuosoGrid } from 'react-virtuoso';
+import type { ContactRecord } from '../../../shared/contact-records';
+import { Alert, EmptyState } from '../../foundation/ui';
+import { AddSubgroupContactsDialog } from './AddSubgroupContactsDialog';
+import { ContactCard, ContactRow } from './ContactCard';
+import { ContactOverlays } from './ContactOverlays';
+import styles from './lists.module.css';
+import { NoContacts } from './rowParts';
+import { type ContactSubgroup, useSubgroupContacts } from './useSubgroupContacts';
+
+export interface SubgroupContactsPanelProps {
+  subgroup: ContactSubgroup;
+  /** Cards in place of rows. */
+  expanded?: boolean;
+  /** The side panel has the "Add Contacts" button, and so owns whether the dialog is open. */
+  externalAddOpen?: boolean;
+  onExternalAddClose?(): void;
+  canManage?: boolean;
+}
+
+export function SubgroupContactsPanel(props: SubgroupContactsPanelProps) {
+  return <SubgroupContacts key={props.subgroup.id} {...props} />;
+}
+
+function SubgroupContacts({
+  subgroup,
+  expanded = false,
+  externalAddOpen = false,
+  onExternalAddClose = () => {},
+  canManage = true,
+}: SubgroupContactsPanelProps) {
+  const list = useSubgroupContacts(subgroup, externalAddOpen, onExternalAddClose);
+  const Item = expanded ? ContactCard : ContactRow;
+  const items = {
+    className: styles.scroller,
+    data: list.contacts,
+    computeItemKey: (_: number, contact: ContactRecord) => contact.id,
+    itemContent: (_: number, contact: ContactRecord) => (
+      <Item
+        contact={contact}
+        list={list}
+        menuItems={list.menuOf(contact, { onRemove: () => list.removeFromSubgroup(contact) })}
+      />
+    ),
+  };
+
+  function renderContacts() {
+    if (list.loading) return <EmptyState compact role="status" title="Loading contacts…" />;
+    if (list.contacts.length === 0)
+      return (
+        <NoContacts
+          description={canManage ? undefined : 'You are unable to manage contacts in this subgroup'}
+        />
+      );
+    return expanded ? <VirtuosoGrid {...items} listClassName={styles.grid} /> : <Virtuoso {...items} />;
+  }
+
+  return (
+    <div className={styles.page}>
+      {list.message && <Alert severity="error">{list.message}</Alert>}
+      {renderContacts()}
+      {list.addCandidates && (
+        <AddSubgroupContactsDialog
+          subgroupName={subgroup.name}
+          candidates={list.addCandidates}
+          subgroupNames={list.subgroupNames}
+          adding={list.adding}
+          onClose={onExternalAddClose}
+        />
+      )}
+      <ContactOverlays list={list} />
+    </div>
+  );
+}

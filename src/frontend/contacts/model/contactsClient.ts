@@ -1,0 +1,88 @@
+import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
+import type { ContactChangeResult, ContactChanges, ContactScope } from '../../../shared/contact-requests';
+import { openChat } from '../../foundation/routes';
+import { invokeRaw, isRefusal } from '../../telegram/data';
+
+const WHOLE_LIST_PAGE_SIZE = 100;
+
+const service = () => window.zulvo.contacts;
+
+export function scopeOf({ organizationId, id }: ContactRecord): ContactScope {
+  return { organizationId, contactId: id };
+}
+
+async function readAllPages(filter: {
+  organizationId: string;
+  subgroupId?: string;
+}): Promise<ContactRecord[]> {
+  const contacts: ContactRecord[] = [];
+  let nextToken: string | null = null;
+  do {
+    const page: { items: ContactRecord[]; nextToken: string | null } = await service().list({
+      ...filter,
+      nextToken,
+      limit: WHOLE_LIST_PAGE_SIZE,
+    });
+    contacts.push(...page.items);
+    nextToken = page.nextToken;
+  } while (nextToken);
+  return contacts;
+}
+
+export const fetchAllWorkspaceContacts = (organizationId: string) => readAllPages({ organizationId });
+export const fetchSubgroupContacts = (organizationId: string, subgroupId: string) =>
+  readAllPages({ organizationId, subgroupId });
+
+/** A discarded answer means that the change was made but carries no usable record, so the contact is read again. */
+function readAfterDiscard(contact: ContactRecord): Promise<ContactRecord | null> {
+  // A failed read must not turn a change that was made into an error; the next change event brings the record.
+  return service()
+    .get(scopeOf(contact))
+    .catch(() => contact);
+}
+
+function recordAfter(contact: ContactRecord, answer: ContactChangeResult) {
+  return answer.discarded ? readAfterDiscard(contact) : (answer.contacts?.[0] ?? null);
+}
+
+/** Commands on one contact. Those that return a record return null when the viewer no longer sees it. */
+export const contactsClient = {
+  read: (contact: ContactRecord) => service().get(scopeOf(contact)),
+
+  save: (contact: ContactRecord, changes: ContactChanges) =>
+    service().runWorkflow({ requestId: crypto.randomUUID(), kind: 'save', ...scopeOf(contact), changes }),
+
+  assignMany: (organizationId: string, contactIds: string[], subgroupId: string) =>
+    service().runWorkflow({
+      requestId: crypto.randomUUID(),
+      kind: 'assign',
+      organizationId,
+      contactIds,
+      subgroupId,
+    }),
+
+  async setSubgroup(contact: ContactRecord, subgroupId: string | null) {
+    return recordAfter(contact, await service().setSubgroup({ ...scopeOf(contact), subgroupId }));
+  },
+
+  async transferOwnership(contact: ContactRecord, targetUserId: string) {
+    return recordAfter(contact, await service().transferOwnership({ ...scopeOf(contact), targetUserId }));
+  },
+
+  async updateAccess(contact: ContactRecord, mode: ContactVisibility, grantedUserIds: string[]) {
+    const answer = await service().updateAccess({ ...scopeOf(contact), mode, grantedUserIds });
+    if (answer.accessLost) return null;
+    return answer.discarded ? readAfterDiscard(contact) : answer.contact;
+  },
+
+  removeMyAccess: (contact: ContactRecord) => service().removeMyAccess(scopeOf(contact)),
+  delete: (contact: ContactRecord) => service().delete(scopeOf(contact)),
+
+  /** Goes to the private chat with a user, unless the view was left meanwhile. Returns false when Telegram refuses. */
+  async openPrivateChat(telegramUserId: string, isCurrent: () => boolean): Promise<boolean> {
+    const chat = await invokeRaw('createPrivateChat', { user_id: Number(telegramUserId), force: false });
+    if (isRefusal(chat) || !chat?.id) return false;
+    if (isCurrent()) openChat(chat.id);
+    return true;
+  },
+};

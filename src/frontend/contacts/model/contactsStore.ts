@@ -1,0 +1,86 @@
+import type { ContactRecord } from '../../../shared/contact-records';
+import { subscribeDbChanged } from '../../foundation/clients';
+import { useFollow } from '../../foundation/kit';
+import { createStore, useUserStore } from '../../foundation/stores';
+import { fetchAllWorkspaceContacts } from './contactsClient';
+
+/** Changes this close together cost the counts one read, in milliseconds. */
+const BURST_MS = 150;
+const CONTACT_TABLES = [
+  'workspace_contacts',
+  'workspace_contact_subgroups',
+  'contact_projection_state',
+  'contact_attribute_options',
+];
+const NO_COUNTS: ReadonlyMap<string, number> = new Map();
+
+interface WorkspaceContactsState {
+  /** By workspace: its read, whether finished or in flight. */
+  reads: Readonly<Record<string, Promise<ContactRecord[]> | undefined>>;
+  /** All contacts of a workspace; callers share one read until something changes. */
+  ensureAll(organizationId: string): Promise<ContactRecord[]>;
+  /** Forgets one workspace, or all. A read in flight still reaches those who wait for it. */
+  invalidate(organizationId?: string): void;
+}
+
+export const useWorkspaceContactsStore = createStore<WorkspaceContactsState>('account', (set, get) => ({
+  reads: {},
+  ensureAll(organizationId) {
+    installContactsCacheInvalidation();
+    const held = get().reads[organizationId];
+    if (held) return held;
+    const read: Promise<ContactRecord[]> = fetchAllWorkspaceContacts(organizationId).catch((error) => {
+      if (get().reads[organizationId] === read) get().invalidate(organizationId);
+      throw error;
+    });
+    set({ reads: { ...get().reads, [organizationId]: read } });
+    return read;
+  },
+  invalidate: (organizationId) =>
+    set({ reads: organizationId ? { ...get().reads, [organizationId]: undefined } : {} }),
+}));
+
+function concernsContacts(tables: readonly string[] | undefined): boolean {
+  return !tables?.length || tables.some((table) => CONTACT_TABLES.includes(table));
+}
+
+let isInstalled = false;
+
+/** The listeners last as long as the cache does: for the page's life. */
+function installContactsCacheInvalidation(): void {
+  if (isInstalled) return;
+  isInstalled = true;
+  const { invalidate } = useWorkspaceContactsStore.getState();
+  useUserStore.subscribe((now, before) => {
+    if (now.user_id !== before.user_id) invalidate();
+  });
+  subscribeDbChanged(({ orgId, tables }) => {
+    if (concernsContacts(tables)) invalidate(orgId);
+  });
+}
+
+/** How many contacts each subgroup has; empty while that is not known. */
+export function useContactCountsBySubgroup(organizationId: string | null): ReadonlyMap<string, number> {
+  const viewerId = useUserStore((state) => state.user_id);
+  const { value, error } = useFollow(organizationId && `${organizationId}:${viewerId}`, {
+    subscribe({ refresh }) {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const unsubscribe = subscribeDbChanged(({ orgId, tables }) => {
+        if ((orgId && orgId !== organizationId) || !concernsContacts(tables)) return;
+        clearTimeout(timer);
+        timer = setTimeout(refresh, BURST_MS);
+      });
+      return () => {
+        clearTimeout(timer);
+        unsubscribe();
+      };
+    },
+    async read() {
+      const counts = new Map<string, number>();
+      for (const { subgroupId } of await useWorkspaceContactsStore.getState().ensureAll(organizationId!))
+        if (subgroupId) counts.set(subgroupId, (counts.get(subgroupId) ?? 0) + 1);
+      return counts;
+    },
+  });
+  return error || !value ? NO_COUNTS : value;
+}

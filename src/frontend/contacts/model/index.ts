@@ -1,0 +1,36 @@
+/** What the contact screens share: rules, wording, requests, Telegram lookups and the cache of all contacts. */
+export {
+  type ContactAccessState,
+  contactAccessState,
+  isContactUnreachable,
+  knownByUserIds,
+} from './accessState';
+export {
+  type ContactCapabilityState,
+  disabledReason,
+  getContactCapabilities,
+  NO_CONTACT_CAPABILITIES,
+  useContactCapabilities,
+} from './capabilities';
+export { onTablesChanged } from './changes';
+export { contactsClient, fetchSubgroupContacts, scopeOf } from './contactsClient';
+export { useContactCountsBySubgroup, useWorkspaceContactsStore } from './contactsStore';
+export { describeContactError } from './errors';
+export {
+  readDisplayNames,
+  useContactOwnerName,
+  usePrivateChats,
+  useTelegramProfileExtras,
+  useTelegramUsernames,
+  useUserDisplayNames,
+} from './telegramLookups';
+export {
+  countCodePoints,
+  formatLabelSummary,
+  formatShortDate,
+  formatUsername,
+  type NamedItem,
+  type NameMap,
+  namesById,
+  WORKSPACE_MEMBER,
+} from './wording';

@@ -1,0 +1,51 @@
+import { type ContactRecord, defaultContactCapabilities } from '../../../shared/contact-records';
+
+/** A contact of workspace "w" that its viewer, user 1, owns and may do everything with. */
+export function sampleContact(fields: Partial<ContactRecord> = {}): ContactRecord {
+  const path = { granted: true, rev: '1' };
+  return {
+    id: 'c1',
+    organizationId: 'w',
+    telegramUserId: '70',
+    name: 'Ada Byron',
+    username: 'ada',
+    telegramAccountState: 'active',
+    lifecycleRev: '1',
+    sharedRev: '1',
+    accessRev: '1',
+    rev: '1',
+    policyRevision: '1',
+    overlayRev: null,
+    sharedNotesRev: null,
+    privateNotesRev: null,
+    createdAt: '2026-01-01T00:00:00Z',
+    updatedAt: '2026-01-01T00:00:00Z',
+    visibilityMode: 'workspace',
+    accessCount: 1,
+    recordOwnerId: '1',
+    workspaceAccess: path,
+    viewerAccessPath: path,
+    viewerAccess: null,
+    includedPeople: [],
+    companyOptionIds: [],
+    positionOptionIds: [],
+    companies: [],
+    positions: [],
+    subgroupId: null,
+    capabilityFreshness: 'fresh',
+    viewerCapabilities: {
+      ...defaultContactCapabilities,
+      canView: true,
+      canEditFields: true,
+      canAddNote: true,
+      canStartChat: true,
+      canManageVisibility: true,
+      canTransferOwnership: true,
+      canDeleteFromWorkspace: true,
+      isRecordOwner: true,
+      assignableSubgroupIds: ['s1'],
+      removableSubgroupIds: ['s1'],
+    },
+    ...fields,
+  };
+}

@@ -23,7 +23,7 @@ const SNAPSHOT = {
 };
 
 beforeEach(() => {
-  useUserStore.setState({ user_id: 1 });
+  useUserStore.setState({ user_id: '1' });
   useSelectedWorkspaceStore.setState({ myRole: 'admin' });
   bridge.answer('td:getUsers', []);
   bridge.answer('contacts:watchDetail', { ...SNAPSHOT, revision: 5, membersReady: true });

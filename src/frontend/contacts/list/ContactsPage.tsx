@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { ContactBook } from '../../foundation/icons';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
-import { Alert, Button, EmptyState, SearchBar, SkeletonRows, Stack, Tooltip } from '../../foundation/ui';
+import { Alert, Button, EmptyState, SearchBar, SkeletonRows, Tooltip } from '../../foundation/ui';
+import { ActionBar } from '../../workspace-kit/action-bar';
 import { contactImportGate, ImportContactsDialog, useContactImportAvailability } from '../import';
 import { ContactOverlays } from './ContactOverlays';
 import { ContactsTable } from './ContactsTable';
@@ -29,20 +30,24 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
 
   return (
     <div className={styles.page}>
-      <Stack direction="row" align="center" spacing="lg">
-        {!gate.hidden && (
-          <ImportButton reason={gate.reason} onClick={() => setImportOpen(navigator.onLine)} />
-        )}
-        <SearchBar
-          fullWidth
-          showClearButton
-          placeholder="Search contacts by name or username..."
-          aria-label="Search contacts"
-          value={page.search}
-          onChange={(event) => page.setSearch(event.target.value)}
-          onClear={() => page.setSearch('')}
-        />
-      </Stack>
+      <ActionBar
+        actions={
+          !gate.hidden && (
+            <ImportButton reason={gate.reason} onClick={() => setImportOpen(navigator.onLine)} />
+          )
+        }
+        search={
+          <SearchBar
+            fullWidth
+            showClearButton
+            placeholder="Search contacts by name or username..."
+            aria-label="Search contacts"
+            value={page.search}
+            onChange={(event) => page.setSearch(event.target.value)}
+            onClear={() => page.setSearch('')}
+          />
+        }
+      />
       {page.error && (
         <Alert
           severity="error"

@@ -1,6 +1,6 @@
 import { lazy, memo, Suspense, useState } from 'react';
 import { Message } from '../../foundation/icons';
-import { EmptyState, Snackbar } from '../../foundation/ui';
+import { EmptyState, lazyScreen, Snackbar } from '../../foundation/ui';
 import { FolderRibbonVertical } from '../folder-rail';
 import { type NewChatKind, UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
@@ -9,6 +9,10 @@ import { useMainChatViewState } from './useMainChatViewState';
 const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
 
 const NOTICE_MS = 3000;
+
+const ChatConversationPane = lazyScreen(
+  async () => (await import('../../conversation/pane')).ChatConversationPane,
+);
 
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
@@ -35,7 +39,13 @@ export const MainChatView = memo(function MainChatView() {
         />
       </div>
       {view.showChatArea && selectedChatId ? (
-        <div id="chat-area" className={styles.chatArea}></div>
+        <div id="chat-area" className={styles.chatArea}>
+          <ChatConversationPane
+            chatId={selectedChatId}
+            initialChat={view.selectedChatSnapshot}
+            onBack={view.mode === 'one-pane' ? view.handleBackToList : undefined}
+          />
+        </div>
       ) : (
         (view.mode !== 'one-pane' || view.showChatArea) && (
           <EmptyState

@@ -1,10 +1,15 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorName } from '../../../../shared/error-text';
-import { chatProjectionClient } from '../../../foundation/clients';
 import { useAsyncAction, useFollow } from '../../../foundation/kit';
 import { rendererLog } from '../../../foundation/observability';
-import { invokeJoinChat, onProjectionChange, parseRawJson, setChatMuted } from '../../../telegram/data';
+import {
+  groupOfChat,
+  invokeJoinChat,
+  onProjectionChange,
+  parseRawJson,
+  setChatMuted,
+} from '../../../telegram/data';
 
 export interface ChatMembership {
   /** The user's own status as JSON: undefined while it is being read, null when there is none to be had. */
@@ -32,7 +37,7 @@ function isChatMember(status: Td.ChatMemberStatus): boolean {
 
 /** The user's standing in a group or channel, for a component that is keyed by the chat. */
 export function useChatMembership(chat: Td.chat): ChatMembership {
-  const group = groupOf(chat);
+  const group = groupOfChat(chat);
   const status = useFollow(group && chat.id, {
     subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: chat.id, ...group?.interest }, refresh),
     read: async () => (await group?.read())?.statusRaw ?? null,
@@ -55,18 +60,6 @@ export function useChatMembership(chat: Td.chat): ChatMembership {
     join: () => joining.run(),
     ...useMute(chat),
   };
-}
-
-function groupOf({ type }: Td.chat) {
-  if (type._ === 'chatTypeSupergroup') {
-    const supergroupId = String(type.supergroup_id);
-    const read = () => chatProjectionClient.getSupergroup({ supergroupId });
-    return { interest: { supergroupsChanged: supergroupId }, read };
-  }
-  if (type._ !== 'chatTypeBasicGroup') return null;
-  const basicGroupId = String(type.basic_group_id);
-  const read = () => chatProjectionClient.getBasicGroup({ basicGroupId });
-  return { interest: { basicGroupsChanged: basicGroupId }, read };
 }
 
 /** Shows the user's choice at once, until the chat tells a new value or Telegram refuses. */

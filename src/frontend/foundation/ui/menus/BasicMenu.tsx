@@ -3,6 +3,7 @@ import {
   type CSSProperties,
   type KeyboardEvent,
   type ReactElement,
+  type ReactNode,
   useEffect,
   useId,
   useLayoutEffect,
@@ -26,6 +27,8 @@ export interface BasicMenuProps {
   /** The content of the trigger button. */
   icon?: ReactElement;
   menuItems: readonly BasicMenuItem[];
+  /** Shown above the items. */
+  header?: ReactNode;
   /** Extra style class of the trigger button. */
   className?: string;
   /** Told every time the menu opens or closes, whoever caused it. */
@@ -50,6 +53,7 @@ const OPENING_KEYS = ['Enter', ' ', 'ArrowDown'];
 export function BasicMenu({
   icon,
   menuItems,
+  header,
   className,
   onOpenChange,
   ariaLabel = 'More options',
@@ -143,7 +147,10 @@ export function BasicMenu({
           }}
           {...containedEvents}
         >
-          <div className={menuSurfaceClass}>{renderMenuItems(menuItems)}</div>
+          <div className={menuSurfaceClass}>
+            {header}
+            {renderMenuItems(menuItems)}
+          </div>
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>

@@ -7,6 +7,8 @@ import styles from './menu.module.css';
 
 export interface BasicMenuItem {
   label: string;
+  /** The name of a sub-menu for assistive technology, where its label says too little. */
+  ariaLabel?: string;
   /** A smaller second line, also the item's tooltip. */
   description?: string;
   icon?: ReactElement;
@@ -76,7 +78,7 @@ function SubMenu({
 }) {
   return (
     <kit.Sub>
-      <kit.SubTrigger disabled={item.disabled} className={itemClass(item)}>
+      <kit.SubTrigger disabled={item.disabled} aria-label={item.ariaLabel} className={itemClass(item)}>
         <ItemContent item={item} />
         <span className={styles.subMenuArrow} aria-hidden="true">
           ▸

@@ -31,3 +31,9 @@ export function setChatMuted(chatId: number, isMuted: boolean): Promise<Td.ok> {
     mute_for: isMuted ? MUTE_FOREVER_SECONDS : 0,
   });
 }
+
+export function isChatMuted(
+  chat: Partial<Pick<Td.chat, 'notification_settings'>> | null | undefined,
+): boolean {
+  return (chat?.notification_settings?.mute_for ?? 0) > 0;
+}

@@ -1,0 +1,82 @@
+/** What a keystroke in the composer costs beside a long history, against an empty one. */
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type * as Sandbox from '../sandbox/launch';
+import { type BenchResult, limited, median } from './result';
+
+const LOADED_MESSAGES = 2_000;
+const KEYSTROKES = 150;
+const FRAME_MS = 16.7;
+
+export async function run(): Promise<BenchResult[]> {
+  const launcher = join(process.cwd(), 'dist/sandbox/launch.js');
+  if (!existsSync(launcher)) {
+    console.log('skipped: the program is not built, run `npm run build` first');
+    return [];
+  }
+  const { launchApp } = (await import(pathToFileURL(launcher).href)) as typeof Sandbox;
+  const app = await launchApp();
+  try {
+    await app.signIn();
+    const { userId, landmarks } = app.world.world;
+    const { page, telegram } = app;
+    const open = async (chatId: string) => {
+      await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+      await page.locator('.ProseMirror').click();
+    };
+
+    await page.locator('[data-chat-id]').first().waitFor();
+    const restore = telegram.answer('getChatHistory', () => ({
+      _: 'messages',
+      total_count: 0,
+      messages: [],
+    }));
+    await open(landmarks.largeGroup);
+    await measureTyping(app);
+    const empty = await measureTyping(app);
+    restore();
+
+    for (let count = 1; count <= LOADED_MESSAGES; count += 1) {
+      telegram.as(userId).send(landmarks.largeGroup, `Message ${count}`);
+    }
+    await page.getByLabel('Messages', { exact: true }).getByText(`Message ${LOADED_MESSAGES}`).waitFor();
+    await measureTyping(app);
+    const full = await measureTyping(app);
+
+    return [
+      limited('a keystroke after 2,000 messages, against none', full.ms / empty.ms, 'x', 1.2, empty.ms),
+      limited('a keystroke until it is laid out', full.ms, 'ms', FRAME_MS),
+      limited('changes to the message list while typing', full.listChanges, 'times', 0),
+    ];
+  } finally {
+    await app.kill();
+  }
+}
+
+/** Types one character a frame, and times each up to the end of its layout. */
+async function measureTyping({ page }: Sandbox.SandboxApp): Promise<{ ms: number; listChanges: number }> {
+  const { times, listChanges } = await page.evaluate(async (count) => {
+    const list = document.querySelector('[aria-label="Messages"]');
+    let listChanges = 0;
+    const observer = new MutationObserver((records) => {
+      listChanges += records.length;
+    });
+    if (list)
+      observer.observe(list, { subtree: true, childList: true, attributes: true, characterData: true });
+    const times: number[] = [];
+    for (let stroke = 0; stroke < count; stroke += 1) {
+      await new Promise(requestAnimationFrame);
+      const begin = performance.now();
+      // Typing and deleting in turn keeps the composer one line high.
+      document.execCommand(stroke % 10 < 5 ? 'insertText' : 'delete', false, 'a');
+      // The editor reads the change in a microtask, and React draws in the next.
+      await Promise.resolve().then(() => undefined);
+      document.body.getBoundingClientRect();
+      times.push(performance.now() - begin);
+    }
+    observer.disconnect();
+    return { times, listChanges };
+  }, KEYSTROKES);
+  return { ms: median(times), listChanges };
+}

@@ -1,0 +1,75 @@
+import { useEffect, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../shared/error-text';
+import { Send } from '../../foundation/icons';
+import { useAsyncAction } from '../../foundation/kit';
+import { rendererLog } from '../../foundation/observability';
+import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
+import { Alert, FieldInput, IconButton } from '../../foundation/ui';
+import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
+import { isInThread } from './comments';
+import styles from './DiscussionView.module.css';
+import type { ChannelPost } from './useDiscussion';
+
+const SEND_FAILURE = 'Your comment could not be sent.';
+
+interface CommentFieldProps {
+  post: ChannelPost;
+  /** Nothing can be sent until it is known. */
+  thread: Td.messageThreadInfo | undefined;
+}
+
+/** What is typed here is kept among the drafts, under the post, until Telegram has taken it. */
+export function CommentField({ post, thread }: CommentFieldProps) {
+  const draftKey = composerDraftKey(post.chatId, `post-${post.messageId}`);
+  const text = useComposerDraftsStore(({ drafts }) => drafts[draftKey]?.text ?? '');
+  const setText = useComposerDraftsStore((state) => state.setText);
+
+  const sending = useAsyncAction(
+    async ({ chat_id, message_thread_id, messages }: Td.messageThreadInfo) => {
+      const isSameSession = guardSession();
+      await sendThreadReply(chat_id, message_thread_id, text.trim(), messages[0]?.id ?? message_thread_id);
+      if (isSameSession()) setText(draftKey, '');
+    },
+    {
+      describeError(error) {
+        rendererLog.error('Failed to send comment:', { errorName: errorName(error) });
+        return (error instanceof Error && error.message) || SEND_FAILURE;
+      },
+    },
+  );
+  useTelegramUpdate('updateMessageSendFailed', thread ? { chatId: thread.chat_id } : null, ({ message }) => {
+    if (thread && isInThread(message, thread)) sending.setError(SEND_FAILURE);
+  });
+
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (!sending.busy) field.current?.focus();
+  }, [sending.busy]);
+
+  const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
+  const send = () => canSend && sending.run(thread);
+
+  return (
+    <div className={styles.footer}>
+      {sending.error && <Alert severity="error">{sending.error}</Alert>}
+      <div className={styles.inputRow}>
+        <FieldInput
+          ref={field}
+          fullWidth
+          aria-label="Comment"
+          placeholder="Comment..."
+          value={text}
+          disabled={sending.busy}
+          onChange={(event) => setText(draftKey, event.target.value)}
+          onKeyDown={({ key, shiftKey, nativeEvent }) => {
+            if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) send();
+          }}
+        />
+        <IconButton size="md" variant="gradient" aria-label="Send comment" disabled={!canSend} onClick={send}>
+          <Send size={18} />
+        </IconButton>
+      </div>
+    </div>
+  );
+}

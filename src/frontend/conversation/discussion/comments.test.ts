@@ -1,0 +1,21 @@
+import type * as Td from 'tdlib-types';
+import { expect, it } from 'vitest';
+import { applyCommentUpdate, type CommentUpdate } from './comments';
+
+const thread = { chat_id: 5, message_thread_id: 9 };
+const comment = (id: number, fields = {}) =>
+  ({ id, chat_id: 5, topic_id: { _: 'messageTopicThread', message_thread_id: 9 }, ...fields }) as Td.message;
+const reply = { topic_id: undefined, reply_to: { _: 'messageReplyToMessage', message_id: 9 } };
+
+it.each([
+  ['a repeated comment', { _: 'updateNewMessage', message: comment(2) }, [1, 2]],
+  ['a plain reply to the post', { _: 'updateNewMessage', message: comment(3, reply) }, [1, 2, 3]],
+  ['a message of another chat', { _: 'updateNewMessage', message: comment(3, { chat_id: 6 }) }, [1, 2]],
+  ['a finished send', { _: 'updateMessageSendSucceeded', old_message_id: 1, message: comment(3) }, [2, 3]],
+  ['a failed send', { _: 'updateMessageSendFailed', old_message_id: 1, message: comment(3) }, [3, 2]],
+  ['a deletion', { _: 'updateDeleteMessages', message_ids: [1], is_permanent: true }, [2]],
+  ['an eviction from memory', { _: 'updateDeleteMessages', message_ids: [1], is_permanent: false }, [1, 2]],
+])('applies %s', (_name, update, ids) => {
+  const comments = applyCommentUpdate([comment(1), comment(2)], update as CommentUpdate, thread);
+  expect(comments.map(({ id }) => id)).toEqual(ids);
+});

@@ -1,0 +1,101 @@
+import { useEffect, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../shared/error-text';
+import { useFollow } from '../../foundation/kit';
+import { rendererLog } from '../../foundation/observability';
+import { usePersistentViewActive } from '../../foundation/ui';
+import {
+  invokeGetMessageThread,
+  invokeGetMessageThreadHistory,
+  invokeOrThrow,
+  onTelegramUpdate,
+  TelegramRefusal,
+  useChatWatch,
+} from '../../telegram/data';
+import { applyCommentUpdate, COMMENT_UPDATES, type CommentUpdate } from './comments';
+
+export interface ChannelPost {
+  chatId: number;
+  messageId: number;
+}
+
+export interface Discussion {
+  thread: Td.messageThreadInfo;
+  /** The channel's linked group, in which the comments live. */
+  chat: Td.chat;
+  /** Oldest first. */
+  comments: readonly Td.message[];
+}
+
+const MAX_LOADED_COMMENTS = 100;
+
+/** A post's thread with its newest comments, kept current; for a component that is keyed by the post. */
+export function useDiscussion({ chatId, messageId }: ChannelPost): {
+  discussion: Discussion | null;
+  loadError: string | null;
+} {
+  const { value: place, error: placeError } = useFollow(`${chatId}:${messageId}`, {
+    async read() {
+      const thread = await invokeGetMessageThread(chatId, messageId);
+      return { thread, chat: await invokeOrThrow('getChat', { chat_id: thread.chat_id }) };
+    },
+  });
+  const isShown = usePersistentViewActive();
+  useChatWatch(chatId, isShown);
+  useChatWatch(place?.chat.id, isShown);
+
+  const [comments, setComments] = useState<readonly Td.message[] | null>(null);
+  const [commentsError, setCommentsError] = useState<unknown>();
+  useEffect(
+    () => place && followComments({ chatId, messageId }, place.thread, setComments, setCommentsError),
+    [chatId, messageId, place],
+  );
+
+  const error = placeError ?? commentsError;
+  useEffect(() => {
+    if (error) rendererLog.error('Failed to load thread:', { errorName: errorName(error) });
+  }, [error]);
+
+  return {
+    discussion: place && comments ? { ...place, comments } : null,
+    loadError: error ? (error instanceof Error && error.message) || 'Unable to load this discussion.' : null,
+  };
+}
+
+/** Returns a function that stops. Updates that come while the comments are being read are applied after them. */
+function followComments(
+  post: ChannelPost,
+  thread: Td.messageThreadInfo,
+  onComments: (comments: readonly Td.message[]) => void,
+  onError: (error: unknown) => void,
+): () => void {
+  let comments: readonly Td.message[] | null = null;
+  let isStopped = false;
+  const waiting: CommentUpdate[] = [];
+
+  function publish(base: readonly Td.message[]) {
+    comments = waiting.splice(0).reduce((list, update) => applyCommentUpdate(list, update, thread), base);
+    if (!isStopped) onComments(comments);
+  }
+
+  const unsubscribe = onTelegramUpdate(COMMENT_UPDATES, { chatId: thread.chat_id }, (update) => {
+    waiting.push(update);
+    if (comments) publish(comments);
+  });
+  invokeGetMessageThreadHistory(post.chatId, post.messageId, 0, 0, MAX_LOADED_COMMENTS).then(
+    ({ messages }) =>
+      publish(
+        messages
+          .filter((message) => message !== null)
+          // The group's copy of the post itself.
+          .filter(({ id }) => id !== thread.message_thread_id)
+          .reverse(),
+      ),
+    (error) => (error instanceof TelegramRefusal ? publish([]) : onError(error)),
+  );
+
+  return () => {
+    isStopped = true;
+    unsubscribe();
+  };
+}

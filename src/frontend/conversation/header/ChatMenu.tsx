@@ -1,0 +1,131 @@
+import { useState } from 'react';
+import type * as Td from 'tdlib-types';
+import {
+  Add,
+  AutoDelete,
+  Delete,
+  Info,
+  Lock,
+  LogOut,
+  MoreVertical,
+  NotificationOff,
+  NotificationOn,
+  Settings,
+} from '../../foundation/icons';
+import { useFollow } from '../../foundation/kit';
+import { useUserStore } from '../../foundation/stores';
+import { BasicMenu, type BasicMenuItem } from '../../foundation/ui';
+import {
+  groupOfChat,
+  invokeSetChatNotificationSettings,
+  isChatMuted,
+  MUTE_FOREVER_SECONDS,
+  onProjectionChange,
+} from '../../telegram/data';
+import { useDisableSharing } from '../../telegram/dialogs';
+import { CreateTopicDialog } from '../topics';
+import { ClearHistory, DeletePrivateChat, LeaveChat } from './chatDialogs';
+import { logFailure, useDetachedRequest } from './failures';
+import styles from './header.module.css';
+import { type ChatRibbonMenuOption, getChatRibbonMenuOptions } from './menuOptions';
+
+export interface ChatMenuProps {
+  chat: Td.chat;
+  /** The partner of a private chat. */
+  user?: Td.user | null;
+  isForum: boolean;
+  onGroupInfoClick(): void;
+  onManageGroupClick(): void;
+}
+
+const HOUR_SECONDS = 3600;
+const MUTE_DURATIONS = [
+  { label: 'Mute for 1 hour', seconds: HOUR_SECONDS, separatorBefore: true },
+  { label: 'Mute for 4 hours', seconds: 4 * HOUR_SECONDS },
+  { label: 'Mute for 8 hours', seconds: 8 * HOUR_SECONDS },
+  { label: 'Mute for 1 day', seconds: 24 * HOUR_SECONDS },
+  { label: 'Mute for 3 days', seconds: 72 * HOUR_SECONDS },
+  { label: 'Mute forever', seconds: MUTE_FOREVER_SECONDS, separatorBefore: true },
+];
+
+/** "More options" with the dialogs that it opens. Key it by the chat, so that no question outlives its chat. */
+export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupClick }: ChatMenuProps) {
+  const [dialog, setDialog] = useState<'topic' | 'clear' | 'delete' | 'leave' | null>(null);
+  const options = useMenuOptions(chat);
+  const sharing = useDisableSharing(chat);
+  const muteItem = useMuteItem(chat);
+  const isPrivate = chat.type._ === 'chatTypePrivate';
+
+  function entry(id: ChatRibbonMenuOption['id'], item: Partial<BasicMenuItem>): BasicMenuItem | false {
+    const option = options.find((candidate) => candidate.id === id);
+    return option?.enabled === true && { label: option.label, ...item };
+  }
+
+  const entries: Array<BasicMenuItem | false> = [
+    isForum && { label: 'Create Topic', icon: <Add size={18} />, onClick: () => setDialog('topic') },
+    entry('mute', { ...muteItem, separatorBefore: isForum }),
+    entry('view_info', { icon: <Info size={18} />, onClick: onGroupInfoClick }),
+    entry('manage_group', { icon: <Settings size={18} />, onClick: onManageGroupClick }),
+    sharing.visible && { label: sharing.label, icon: <Lock size={18} />, onClick: sharing.onToggle },
+    entry('clear_history', { icon: <AutoDelete size={18} />, onClick: () => setDialog('clear') }),
+    entry('leave_or_delete', {
+      icon: isPrivate ? <Delete size={18} /> : <LogOut size={18} />,
+      destructive: true,
+      separatorBefore: true,
+      onClick: () => setDialog(isPrivate ? 'delete' : 'leave'),
+    }),
+  ];
+
+  const question = { chat, isBot: user?.type._ === 'userTypeBot', onClose: () => setDialog(null) };
+  return (
+    <>
+      <BasicMenu
+        className={styles.menuButton}
+        icon={<MoreVertical size={20} />}
+        menuItems={entries.filter((item) => item !== false)}
+      />
+      {dialog === 'topic' && <CreateTopicDialog chatId={chat.id} onClose={question.onClose} />}
+      {dialog === 'clear' && <ClearHistory {...question} />}
+      {dialog === 'delete' && <DeletePrivateChat {...question} />}
+      {dialog === 'leave' && <LeaveChat {...question} />}
+    </>
+  );
+}
+
+function useMenuOptions(chat: Td.chat): ChatRibbonMenuOption[] {
+  const myId = useUserStore((state) => state.user_id);
+  const { value = [] } = useFollow(myId && `${chat.id}:${myId}`, {
+    subscribe: ({ refresh }) =>
+      onProjectionChange({ chatsChanged: chat.id, ...groupOfChat(chat)?.interest }, refresh),
+    read: () =>
+      getChatRibbonMenuOptions(chat.id, Number(myId)).catch((error) => {
+        logFailure('[ChatAreaTopRibbon] getChatRibbonMenuOptions error:', error);
+        return [];
+      }),
+  });
+  return value;
+}
+
+function useMuteItem(chat: Td.chat): Partial<BasicMenuItem> {
+  const detach = useDetachedRequest();
+  const muteFor = (seconds: number) =>
+    detach(
+      'Failed to set mute duration:',
+      invokeSetChatNotificationSettings(chat.id, { use_default_mute_for: false, mute_for: seconds }),
+    );
+  const disableSound = () =>
+    detach(
+      'Failed to disable sound:',
+      invokeSetChatNotificationSettings(chat.id, { use_default_sound: false, sound_id: '0' }),
+    );
+
+  if (isChatMuted(chat))
+    return { label: 'Unmute', icon: <NotificationOn size={18} />, onClick: () => muteFor(0) };
+  return {
+    icon: <NotificationOff size={18} />,
+    children: [
+      { label: 'Disable sound', onClick: disableSound },
+      ...MUTE_DURATIONS.map(({ seconds, ...item }) => ({ ...item, onClick: () => muteFor(seconds) })),
+    ],
+  };
+}

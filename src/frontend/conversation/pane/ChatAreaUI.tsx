@@ -1,0 +1,179 @@
+import { useCallback, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { composerDraftKey } from '../../foundation/stores';
+import { ModalDialog, SubmergedGlassSurface } from '../../foundation/ui';
+import { MessageContextMenuManager } from '../../messages/actions';
+import { OpenThreadContext } from '../../messages/bubble';
+import type { ChatMessagesState } from '../../messages/history';
+import { PinnedMessages } from '../../messages/pinned';
+import { isChatMuted } from '../../telegram/data';
+import { BotPromptDialogs, useReplyMarkupController } from '../bots';
+import { ChatFooter, usePasteAndDrop } from '../composer';
+import { type ChannelPost, DiscussionView } from '../discussion';
+import { ChatHeaderAndInfoPopups } from '../header';
+import { PinBar } from '../pins';
+import { ChatSearchBar } from '../search';
+import { type Forum, TopicList, TopicTabBar } from '../topics';
+import { MessageArea } from './MessageArea';
+import styles from './pane.module.css';
+import { sendingThreadId } from './sendingTopic';
+import { useProfileLookup } from './useProfileLookup';
+import { useScopedState } from './useScopedState';
+
+interface ChatAreaUIProps {
+  history: ChatMessagesState;
+  forum: Forum;
+  /** Opens a message of the "All" view inside its topic. */
+  onViewInTopic(message: Td.message): void;
+  onBack?: () => void;
+}
+
+/** Lays out the open chat. Whatever is open in it belongs to one chat or topic and ends with it. */
+export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUIProps) {
+  const { chat, user, messages, myId, selectedReplyMessage, setSelectedReplyMessage } = history;
+  const { chatId, selectedThreadId } = forum;
+  const resetKey = `${chatId}:${selectedThreadId ?? 'all'}`;
+  const isBotChat = user?.type._ === 'userTypeBot';
+
+  const [openPost, setOpenPost] = useScopedState<ChannelPost | null>(chatId, null);
+  const [editingMessage, setEditingMessage] = useScopedState<Td.message | null>(resetKey, null);
+  const [isSearchOpen, setIsSearchOpen] = useScopedState(resetKey, false);
+  const [isPinnedOpen, setIsPinnedOpen] = useScopedState(resetKey, false);
+  const toggleSearch = useCallback(() => setIsSearchOpen(!isSearchOpen), [isSearchOpen, setIsSearchOpen]);
+  const openPinned = useCallback(() => setIsPinnedOpen(true), [setIsPinnedOpen]);
+  const closePinned = () => setIsPinnedOpen(false);
+  const profile = useProfileLookup();
+
+  const topic = {
+    messageThreadId: sendingThreadId(forum, selectedReplyMessage),
+    draftTopicThreadId: selectedThreadId,
+  };
+  const bots = useReplyMarkupController({
+    chat,
+    messages,
+    myId,
+    isBotChat,
+    ...topic,
+    onOpenUser: profile.openUserProfileById,
+  });
+  const rootRef = useRef<HTMLDivElement>(null);
+  // A discussion covers the composer, which must not collect files unseen.
+  const isDragging = usePasteAndDrop(
+    rootRef,
+    chat && !openPost ? composerDraftKey(chat.id, selectedThreadId) : null,
+  );
+
+  /** For what starts in a layer above the conversation and goes on in it. */
+  const inConversation =
+    <Args extends unknown[]>(action: (...args: Args) => unknown) =>
+    (...args: Args) => {
+      closePinned();
+      setOpenPost(null);
+      action(...args);
+    };
+
+  const topicPicker = forum.topics.length > 0 && { forum, isChatMuted: isChatMuted(chat) };
+  const isHistoryEmpty =
+    messages.length === 0 && !history.isMessageHistoryLoading && !history.messageHistoryError;
+
+  return (
+    <SubmergedGlassSurface
+      as="section"
+      ref={rootRef}
+      tabIndex={-1}
+      className={styles.screen}
+      aria-label="Conversation"
+    >
+      {isDragging && <DropOverlay />}
+      {chat && (
+        <ChatHeaderAndInfoPopups
+          key={chat.id}
+          chat={chat}
+          user={user}
+          forum={forum}
+          onBack={onBack}
+          onSearchClick={toggleSearch}
+        />
+      )}
+      {topicPicker && forum.hasForumTabs && <TopicTabBar {...topicPicker} />}
+      {chat && isSearchOpen && (
+        <ChatSearchBar
+          key={resetKey}
+          chat={chat}
+          messageThreadId={selectedThreadId}
+          onNavigate={inConversation(history.jumpToMessage)}
+          onClose={toggleSearch}
+        />
+      )}
+
+      {openPost ? (
+        <DiscussionView
+          key={`post-${openPost.messageId}`}
+          post={openPost}
+          onClose={() => setOpenPost(null)}
+        />
+      ) : (
+        <div className={styles.body}>
+          {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
+          <div className={styles.column}>
+            <PinBar chatId={chatId} messageThreadId={selectedThreadId} onClick={openPinned} />
+            <OpenThreadContext value={setOpenPost}>
+              <MessageContextMenuManager
+                setSelectedReplyMessage={setSelectedReplyMessage}
+                setEditingMessage={setEditingMessage}
+                isForumAllView={forum.isForum && selectedThreadId === null}
+                isBotChat={isBotChat}
+                onViewInTopic={onViewInTopic}
+                selectionResetKey={resetKey}
+              >
+                <MessageArea
+                  history={history}
+                  forum={forum}
+                  resetKey={resetKey}
+                  inlineKeyboard={bots.inlineKeyboard}
+                  onAvatarClick={profile.showUser}
+                  onMentionClick={profile.openUserProfileById}
+                />
+              </MessageContextMenuManager>
+            </OpenThreadContext>
+            <ChatFooter
+              chat={chat}
+              {...topic}
+              selectedReplyMessage={selectedReplyMessage}
+              setSelectedReplyMessage={setSelectedReplyMessage}
+              editingMessage={editingMessage}
+              setEditingMessage={setEditingMessage}
+              bots={bots.footer}
+              showStartButton={isBotChat && isHistoryEmpty}
+            />
+          </div>
+        </div>
+      )}
+
+      {chat && isPinnedOpen && (
+        <ModalDialog isOpen title="Pinned messages" onClose={closePinned}>
+          <PinnedMessages
+            chat={chat}
+            messageThreadId={selectedThreadId ?? undefined}
+            isBotChat={isBotChat}
+            onClose={closePinned}
+            onReply={inConversation(setSelectedReplyMessage)}
+            onEdit={inConversation(setEditingMessage)}
+          />
+        </ModalDialog>
+      )}
+      {profile.dialog}
+      <BotPromptDialogs buttons={bots.buttons} />
+    </SubmergedGlassSurface>
+  );
+}
+
+function DropOverlay() {
+  return (
+    <div className={styles.dropOverlay}>
+      <span aria-hidden="true">📎</span>
+      <strong>Drop files here</strong>
+      <p>Release to send files</p>
+    </div>
+  );
+}

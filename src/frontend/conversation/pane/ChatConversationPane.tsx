@@ -1,0 +1,43 @@
+import { memo, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { usePersistentViewActive } from '../../foundation/ui';
+import { useChatMessages } from '../../messages/history';
+import { useForum } from '../topics';
+import { ChatAreaUI } from './ChatAreaUI';
+import styles from './pane.module.css';
+import { useActiveChatReporter } from './useActiveChatReporter';
+import { useTopicMessageJump } from './useTopicMessageJump';
+
+export interface ChatConversationPaneProps {
+  chatId: number;
+  /** What the chat list knows of the chat; shown until the history has read it. */
+  initialChat?: Td.chat | null;
+  /** Shows a back button, for layouts in which the pane covers the list. */
+  onBack?: () => void;
+}
+
+/** Reads the open chat, its topics and its history. It fills a flex container. */
+export const ChatConversationPane = memo(function ChatConversationPane({
+  chatId,
+  initialChat = null,
+  onBack,
+}: ChatConversationPaneProps) {
+  const containerRef = useRef<HTMLDivElement>(null);
+  useActiveChatReporter(chatId, containerRef);
+
+  const forum = useForum(chatId);
+  const history = useChatMessages(chatId, forum.selectedThreadId, initialChat, usePersistentViewActive());
+  const viewInTopic = useTopicMessageJump({
+    chatId,
+    selectedThreadId: forum.selectedThreadId,
+    isHistoryLoading: history.isMessageHistoryLoading,
+    onSelectTopic: forum.selectTopic,
+    onJumpToMessage: history.jumpToMessage,
+  });
+
+  return (
+    <div ref={containerRef} className={styles.container}>
+      <ChatAreaUI history={history} forum={forum} onViewInTopic={viewInTopic} onBack={onBack} />
+    </div>
+  );
+});

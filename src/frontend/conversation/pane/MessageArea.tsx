@@ -1,0 +1,97 @@
+import { useMemo, useRef } from 'react';
+import type * as Td from 'tdlib-types';
+import { ArrowDown, Warning } from '../../foundation/icons';
+import { Button, classNames, EmptyState, IconButton, Spinner } from '../../foundation/ui';
+import type { ChatMessagesState } from '../../messages/history';
+import { MessageList } from '../../messages/list';
+import { useTelegramUpdate } from '../../telegram/data';
+import type { ReplyMarkupController } from '../bots';
+import { type Forum, topicName } from '../topics';
+import styles from './pane.module.css';
+import { useScopedState } from './useScopedState';
+
+interface MessageAreaProps {
+  history: ChatMessagesState;
+  forum: Forum;
+  /** Names the chat and topic. */
+  resetKey: string;
+  inlineKeyboard: ReplyMarkupController['inlineKeyboard'];
+  onAvatarClick(user: Td.user): void;
+  onMentionClick(userId: number): void;
+}
+
+/** The messages, or why there are none yet, with the way back to the newest. */
+export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...clicks }: MessageAreaProps) {
+  const { chat, messages, isMessageHistoryLoading: isLoading, messageHistoryError: error } = history;
+  const [isAtBottom, setIsAtBottom] = useScopedState(resetKey, true);
+  const scrollToBottomRef = useRef<(() => void) | null>(null);
+  const reload = () => void history.goToLatest();
+  const showNewest = () => (history.isJumpedRef.current ? reload() : scrollToBottomRef.current?.());
+
+  useTelegramUpdate('updateNewMessage', { chatId: forum.chatId }, ({ message }) => {
+    const isJustSent = message.is_outgoing && message.sending_state?._ === 'messageSendingStatePending';
+    // The list has the new row by the next frame.
+    if (isJustSent) requestAnimationFrame(showNewest);
+  });
+
+  const isAllView = forum.isForum && forum.selectedThreadId === null;
+  const topicNames = useMemo(
+    () => new Map(forum.topics.map((topic) => [Number(topic.messageThreadId), topicName(topic)])),
+    [forum.topics],
+  );
+
+  if (messages.length === 0 && error) {
+    return (
+      <div className={styles.placeholder}>
+        <EmptyState tone="error" icon={<Warning />} title="Couldn't load this topic" description={error}>
+          <Button variant="secondary" onClick={reload}>
+            Retry
+          </Button>
+        </EmptyState>
+      </div>
+    );
+  }
+  if (!chat || (messages.length === 0 && isLoading)) {
+    return (
+      <div className={styles.placeholder}>
+        <p className={styles.loading}>
+          <Spinner size={16} />
+          Loading messages...
+        </p>
+      </div>
+    );
+  }
+
+  return (
+    <div className={styles.messages}>
+      <MessageList
+        {...clicks}
+        history={history}
+        chat={chat}
+        inlineKeyboardState={inlineKeyboard}
+        onAtBottomChange={setIsAtBottom}
+        scrollToBottomRef={scrollToBottomRef}
+        forumTopicMap={isAllView ? topicNames : undefined}
+        onSelectTopic={isAllView ? forum.selectTopic : undefined}
+      />
+      {error && (
+        <p className={styles.pill} role="alert">
+          Couldn't load remaining messages.
+          <button type="button" onClick={reload}>
+            Retry
+          </button>
+        </p>
+      )}
+      {isLoading && !error && (
+        <p className={classNames(styles.pill, styles.loading)} role="status">
+          Loading messages…
+        </p>
+      )}
+      {(!isAtBottom || history.isJumped) && (
+        <IconButton size="md" className={styles.toBottom} aria-label="Scroll to bottom" onClick={showNewest}>
+          <ArrowDown size={20} />
+        </IconButton>
+      )}
+    </div>
+  );
+}

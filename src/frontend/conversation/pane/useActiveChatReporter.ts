@@ -1,0 +1,47 @@
+import { type RefObject, useEffect } from 'react';
+
+/** A hidden screen or a covered pane raises no event, so the report is repeated. */
+const REPORT_INTERVAL_MS = 1000;
+const RESIZE_PAUSE_MS = 250;
+
+function isLaidOut(element: HTMLElement | null): boolean {
+  if (!element) return true;
+  const { width, height } = element.getBoundingClientRect();
+  return width > 0 && height > 0 && element.getClientRects().length > 0;
+}
+
+function report(chatId: number | null, container: HTMLElement | null): void {
+  window.zulvo.notifications.setActiveChat({
+    chatId,
+    visible: document.visibilityState === 'visible' && isLaidOut(container),
+    focused: document.hasFocus(),
+  });
+}
+
+/** Tells the main process which chat the user is looking at, so that it holds that chat's notifications back. */
+export function useActiveChatReporter(chatId: number, containerRef: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const reportChat = () => report(chatId, containerRef.current);
+    const listening = new AbortController();
+    const { signal } = listening;
+    const repeat = setInterval(reportChat, REPORT_INTERVAL_MS);
+    let afterResize: ReturnType<typeof setTimeout> | undefined;
+    const reportAfterResize = () => {
+      clearTimeout(afterResize);
+      afterResize = setTimeout(reportChat, RESIZE_PAUSE_MS);
+    };
+
+    window.addEventListener('focus', reportChat, { signal });
+    window.addEventListener('blur', reportChat, { signal });
+    window.addEventListener('resize', reportAfterResize, { signal });
+    document.addEventListener('visibilitychange', reportChat, { signal });
+    reportChat();
+
+    return () => {
+      listening.abort();
+      clearInterval(repeat);
+      clearTimeout(afterResize);
+      report(null, null);
+    };
+  }, [chatId, containerRef]);
+}

@@ -1,0 +1,2 @@
+/** The strip above the messages that shows the pinned ones, one at a time. */
+export { PinBar } from './PinBar';

@@ -1,0 +1,49 @@
+import type * as Td from 'tdlib-types';
+import { errorName } from '../../../shared/error-text';
+import { useFollow } from '../../foundation/kit';
+import { rendererLog } from '../../foundation/observability';
+import { invokeOrThrow, onTelegramUpdate, TelegramRefusal } from '../../telegram/data';
+
+const MAX_PINNED_MESSAGES = 100;
+
+/** A chat's pinned messages, newest first; read again only when the chat or its pins change. */
+export function usePinnedList(chatId: number): Td.message[] {
+  const { value = [] } = useFollow<Td.message[]>(chatId || null, {
+    read: () => loadPinnedMessages(chatId),
+    subscribe: ({ refresh, patch }) =>
+      onTelegramUpdate(
+        ['updateMessageIsPinned', 'updateMessageContent', 'updateDeleteMessages'],
+        { chatId },
+        (update) => {
+          if (update._ === 'updateMessageIsPinned') refresh();
+          else if (update._ === 'updateMessageContent') {
+            const { message_id: id, new_content: content } = update;
+            patch((pins) => pins.map((pin) => (pin.id === id ? { ...pin, content } : pin)));
+          } else if (update.is_permanent) {
+            patch((pins) => pins.filter((pin) => !update.message_ids.includes(pin.id)));
+          }
+        },
+      ),
+  });
+  return value;
+}
+
+async function loadPinnedMessages(chatId: number): Promise<Td.message[]> {
+  try {
+    const found = await invokeOrThrow('searchChatMessages', {
+      chat_id: chatId,
+      from_message_id: 0,
+      limit: MAX_PINNED_MESSAGES,
+      filter: { _: 'searchMessagesFilterPinned' },
+    });
+    const ids = found.messages.map(({ id }) => id);
+    if (ids.length === 0) return [];
+    const { messages = [] } = await invokeOrThrow('getMessages', { chat_id: chatId, message_ids: ids });
+    return messages.filter((message) => message !== null);
+  } catch (error) {
+    // A refusal is ordinary here, as for a group that the user has not joined.
+    if (!(error instanceof TelegramRefusal))
+      rendererLog.error('PinBar: loadPinnedMessages failed', { errorName: errorName(error) });
+    return [];
+  }
+}

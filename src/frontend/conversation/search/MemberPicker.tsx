@@ -1,0 +1,86 @@
+import { useEffect, useEffectEvent, useState } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { Close, Search } from '../../foundation/icons';
+import { IconButton } from '../../foundation/ui';
+import styles from './search.module.css';
+import { searchMembers } from './searchMembers';
+
+interface MemberPickerProps {
+  chat: Td.chat;
+  onSelect(member: Td.user): void;
+  onCancel(): void;
+}
+
+const TYPING_PAUSE_MS = 200;
+
+/** Takes the search field's place while the user chooses whose messages to search. */
+export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
+  const [text, setText] = useState('');
+  const { members, isSearching } = useMemberSearch(chat, text);
+
+  return (
+    <search
+      className={styles.bar}
+      onKeyDown={(event) => {
+        if (event.key !== 'Escape') return;
+        event.preventDefault();
+        onCancel();
+      }}
+    >
+      <div className={styles.field}>
+        <Search size={16} />
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the user has just asked for this field
+          autoFocus
+          aria-label="Search members"
+          placeholder="Search members..."
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+        />
+      </div>
+      <IconButton size="sm" aria-label="Cancel member search" onClick={onCancel}>
+        <Close size={18} />
+      </IconButton>
+      <div className={styles.dropdown}>
+        {members.map((member) => (
+          <button key={member.id} type="button" className={styles.entry} onClick={() => onSelect(member)}>
+            <AvatarTelegram user={member} size={28} />
+            <bdi className={styles.name}>
+              {member.first_name} {member.last_name}
+            </bdi>
+          </button>
+        ))}
+        {isSearching && <p className={styles.hint}>Searching...</p>}
+        {!isSearching && text.trim() && members.length === 0 && (
+          <p className={styles.hint}>No members found</p>
+        )}
+      </div>
+    </search>
+  );
+}
+
+/** The earlier members stay until the new ones come, and when a search fails. */
+function useMemberSearch(chat: Td.chat, text: string) {
+  const [members, setMembers] = useState<Td.user[]>([]);
+  const [answeredText, setAnsweredText] = useState<string | null>(null);
+  const search = useEffectEvent((asked: string) => searchMembers(chat, asked));
+
+  useEffect(() => {
+    let isCurrent = true;
+    const timer = setTimeout(() => {
+      void search(text)
+        .then(
+          (found) => isCurrent && setMembers(found),
+          (error) => console.error('Member search failed:', error),
+        )
+        .then(() => isCurrent && setAnsweredText(text));
+    }, TYPING_PAUSE_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [text]);
+
+  return { members, isSearching: answeredText !== text };
+}

@@ -1,0 +1,62 @@
+import { memo } from 'react';
+import type * as Td from 'tdlib-types';
+import { AvatarTelegram } from '../../foundation/avatars';
+import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/format';
+import { messagePreviewText, SenderName } from '../../messages/search';
+import type { ChatSearch } from './chatSearch';
+import styles from './search.module.css';
+
+interface SearchResultsProps {
+  search: ChatSearch;
+  results: readonly Td.message[];
+  loading: boolean;
+}
+
+const WEEK_MS = 7 * 86_400_000;
+const LOAD_MORE_DISTANCE_PX = 100;
+
+export function formatSearchResultTime(date: Date): string {
+  const daysAgo = calendarDaysAgo(date);
+  if (daysAgo === 0) return formatDate(date, 'time');
+  if (daysAgo === 1) return 'Yesterday';
+  return Date.now() - date.getTime() < WEEK_MS
+    ? formatDate(date, 'shortWeekday', 'en-US')
+    : formatDate(date, 'dayMonth');
+}
+
+export const SearchResults = memo(function SearchResults({ search, results, loading }: SearchResultsProps) {
+  return (
+    <ul
+      className={styles.dropdown}
+      aria-label="Search results"
+      onScroll={({ currentTarget: { scrollHeight, scrollTop, clientHeight } }) => {
+        if (scrollHeight - scrollTop - clientHeight < LOAD_MORE_DISTANCE_PX) void search.loadMore();
+      }}
+    >
+      {results.map((message, index) => (
+        <li key={message.id}>
+          <button type="button" className={styles.entry} onClick={() => search.show(index)}>
+            <Result message={message} />
+          </button>
+        </li>
+      ))}
+      {loading && <li className={styles.hint}>Loading more...</li>}
+    </ul>
+  );
+});
+
+const Result = memo(function Result({ message }: { message: Td.message }) {
+  const sender = message.sender_id;
+  const userId = sender._ === 'messageSenderUser' ? sender.user_id : undefined;
+  const chatId = sender._ === 'messageSenderChat' ? sender.chat_id : undefined;
+  return (
+    <>
+      <AvatarTelegram user_id={userId} chat_id={chatId} size={40} />
+      <span className={styles.result}>
+        <SenderName userId={userId} chatId={chatId} className={styles.name} />
+        <span className={styles.time}>{formatSearchResultTime(fromUnixTime(message.date))}</span>
+        <bdi className={styles.preview}>{messagePreviewText(message)}</bdi>
+      </span>
+    </>
+  );
+});

@@ -1,0 +1,15 @@
+import type * as Td from 'tdlib-types';
+import { chatProjectionClient } from '../../../foundation/clients';
+
+/** How to read the mirror's row of a chat's basic group or supergroup, and to hear of its changes; null for other chats. */
+export function groupOfChat({ type }: Pick<Td.chat, 'type'>) {
+  if (type._ === 'chatTypeSupergroup') {
+    const supergroupId = String(type.supergroup_id);
+    const read = () => chatProjectionClient.getSupergroup({ supergroupId });
+    return { interest: { supergroupsChanged: supergroupId }, read };
+  }
+  if (type._ !== 'chatTypeBasicGroup') return null;
+  const basicGroupId = String(type.basic_group_id);
+  const read = () => chatProjectionClient.getBasicGroup({ basicGroupId });
+  return { interest: { basicGroupsChanged: basicGroupId }, read };
+}

@@ -1,0 +1,182 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { watchFaults } from '../sandbox/faults';
+import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
+
+const profile = mkdtempSync(join(tmpdir(), 'zulvo-conversation-'));
+let outside: Outside;
+let app: SandboxApp;
+let faults: () => Promise<string[]>;
+
+async function launch(): Promise<void> {
+  app = await launchApp({ profile, world: outside, browserFlags: ['--use-fake-device-for-media-stream'] });
+  await app.signIn();
+  await app.page.setViewportSize({ width: 1200, height: 800 });
+  await app.page.locator('[data-chat-id]').first().waitFor();
+  faults = watchFaults(app);
+}
+
+beforeAll(async () => {
+  outside = await createOutside({ world: { workspaceSizes: [40] } });
+  await launch();
+});
+afterEach(async () => expect(await faults()).toEqual([]));
+afterAll(async () => {
+  await app.kill();
+  await outside.close();
+  rmSync(profile, { recursive: true, force: true });
+});
+
+const pane = () => app.page.getByRole('region', { name: 'Conversation' });
+const editor = () => pane().locator('.ProseMirror');
+const button = (name: string) => pane().getByRole('button', { name, exact: true });
+const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
+const message = (text: string) =>
+  pane().getByLabel('Messages', { exact: true }).getByText(text, { exact: true });
+const lastRequest = (method: string) => expect.poll(() => app.telegram.requests(method).at(-1));
+const draft = () => expect.poll(async () => (await editor().innerText()).trim());
+
+async function open(chatId: string): Promise<void> {
+  const title = await app.page.evaluate(async (id) => {
+    location.hash = `/?chatId=${id}`;
+    return (await window.zulvo.chats.lookup.getChat({ chatId: id })).title;
+  }, Number(chatId));
+  await pane().locator('header').first().getByText(title, { exact: true }).waitFor();
+}
+
+async function send(text: string): Promise<void> {
+  await editor().click();
+  await app.page.keyboard.type(text);
+  await app.page.keyboard.press('Enter');
+}
+
+it('sends formatted text with entities counted in UTF-16 units', async () => {
+  const { keyboard } = app.page;
+  await open(outside.world.landmarks.showcase);
+  await editor().click();
+  await keyboard.type('😀 ');
+  await keyboard.press('Control+b');
+  await keyboard.type('loud');
+  await keyboard.press('Enter');
+  await lastRequest('sendMessage').toMatchObject({
+    chat_id: Number(outside.world.landmarks.showcase),
+    input_message_content: {
+      text: { text: '😀 loud', entities: [{ offset: 3, length: 4, type: { _: 'textEntityTypeBold' } }] },
+    },
+  });
+  await message('loud').waitFor();
+});
+
+it('sends a poll and a sticker', async () => {
+  const { keyboard } = app.page;
+  await button('More options').last().click();
+  await menuItem('Create poll').click();
+  const dialog = app.page.getByRole('dialog');
+  await dialog.getByRole('textbox').first().click();
+  await keyboard.type('Lunch?');
+  for (const option of ['Soup', 'Salad']) {
+    await keyboard.press('Enter');
+    await keyboard.type(option);
+  }
+  await dialog.getByRole('button', { name: 'Create', exact: true }).click();
+  await message('Lunch?').waitFor();
+
+  await button('Toggle emoji picker').click();
+  await app.page.getByRole('tab', { name: 'Stickers' }).click();
+  await app.page.getByRole('tabpanel').getByRole('button').first().click();
+  await lastRequest('sendMessage').toMatchObject({ input_message_content: { _: 'inputMessageSticker' } });
+});
+
+it('finds a message by its text, and shows what is pinned', async () => {
+  const { showcase } = outside.world.landmarks;
+  const me = app.telegram.as(outside.world.userId);
+  const needle = me.send(showcase, 'A quokka came by');
+  await button('Search').click();
+  await pane().getByPlaceholder('Search messages...').fill('quokka');
+  await pane().getByText('1 of 1', { exact: true }).waitFor();
+  await pane().getByRole('list', { name: 'Search results' }).getByRole('button').click();
+  await message('A quokka came by').waitFor();
+  await button('Close search').click();
+
+  me.pins(showcase, needle.id);
+  await pane().getByTitle('Pinned messages').getByText('A quokka came by').waitFor();
+});
+
+it('creates a topic and writes into it, and keeps its draft there', async () => {
+  const forumId = outside.world.telegram.forums[0]!.chatId;
+  const topics = pane().getByRole('navigation', { name: 'Topics' });
+  await open(forumId);
+  await topics.waitFor();
+  await button('More options').first().click();
+  await menuItem('Create Topic').click();
+  await app.page.getByPlaceholder('Enter topic name...').fill('  Regatta ');
+  await app.page.keyboard.press('Enter');
+  await topics
+    .getByRole('button', { name: /Regatta/ })
+    .first()
+    .click();
+  await button('Topic options').getByText('# Regatta').waitFor();
+
+  await send('Who brings the sails?');
+  await message('Who brings the sails?').waitFor();
+  const { items } = await app.invoke('td:listForumTopics', { chatId: forumId });
+  const threadId = Number(items.find(({ name }) => name === 'Regatta')?.messageThreadId);
+  await lastRequest('sendMessage').toMatchObject({ topic_id: { forum_topic_id: threadId } });
+
+  await app.page.keyboard.type('only here');
+  await topics.getByRole('button', { name: /^General/ }).click();
+  await draft().toBe('');
+  await topics.getByRole('button', { name: /^Regatta/ }).click();
+  await draft().toBe('only here');
+});
+
+it('comments under a channel post', async () => {
+  const { channelId, groupId } = outside.world.telegram.discussions[0]!;
+  await open(channelId);
+  await pane()
+    .getByRole('button', { name: /Comment/ })
+    .last()
+    .click();
+  const discussion = pane().getByRole('region', { name: 'Discussion' });
+  await discussion.getByText('Discussion started').waitFor();
+  await discussion.getByPlaceholder('Comment...').fill('Well said, truly');
+  await app.page.keyboard.press('Enter');
+  await lastRequest('sendMessage').toMatchObject({
+    chat_id: Number(groupId),
+    topic_id: { _: 'messageTopicThread' },
+  });
+  await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
+});
+
+it('keeps a draft in its chat through a switch, an edit, a reload and a restart', async () => {
+  const { showcase, fewRightsGroup } = outside.world.landmarks;
+  await open(showcase);
+  await send('A tpyo');
+  await lastRequest('sendMessage').toMatchObject({ input_message_content: { text: { text: 'A tpyo' } } });
+  await app.page.keyboard.type('half a thought');
+
+  await open(fewRightsGroup);
+  await draft().toBe('');
+  await open(showcase);
+  await draft().toBe('half a thought');
+  await app.page.locator(`[data-chat-id="${showcase}"]`).first().click();
+  await draft().toBe('half a thought');
+
+  await open(showcase);
+  await message('A tpyo').click({ button: 'right' });
+  await menuItem('Edit').click();
+  await draft().toBe('A tpyo');
+  await editor().fill('A typo');
+  await app.page.keyboard.press('Enter');
+  await message('A typo').waitFor();
+  await draft().toBe('half a thought');
+
+  await app.page.reload();
+  await draft().toBe('half a thought');
+  await app.quit();
+  await launch();
+  await open(showcase);
+  await draft().toBe('half a thought');
+}, 120_000);

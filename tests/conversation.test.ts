@@ -1,11 +1,13 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import sharp from 'sharp';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
-const profile = mkdtempSync(join(tmpdir(), 'zulvo-conversation-'));
+const folder = mkdtempSync(join(tmpdir(), 'zulvo-conversation-'));
+const profile = mkdtempSync(join(folder, 'profile-'));
 let outside: Outside;
 let app: SandboxApp;
 let faults: () => Promise<string[]>;
@@ -26,7 +28,7 @@ afterEach(async () => expect(await faults()).toEqual([]));
 afterAll(async () => {
   await app.kill();
   await outside.close();
-  rmSync(profile, { recursive: true, force: true });
+  rmSync(folder, { recursive: true, force: true });
 });
 
 const pane = () => app.page.getByRole('region', { name: 'Conversation' });
@@ -89,6 +91,34 @@ it('sends a poll and a sticker', async () => {
   await lastRequest('sendMessage').toMatchObject({ input_message_content: { _: 'inputMessageSticker' } });
 });
 
+it('sends dropped pictures as one album', async () => {
+  const files = ['a.png', 'b.png'].map((name) => join(folder, name));
+  const picture = sharp({ create: { width: 64, height: 48, channels: 3, background: 'teal' } });
+  for (const file of files) await picture.clone().toFile(file);
+  const browser = await app.page.context().newCDPSession(app.page);
+  const { x, y } = (await editor().boundingBox())!;
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await browser.send('Input.dispatchDragEvent', { type, x: x + 10, y: y + 10, data });
+  }
+  await button('Preview b.png').waitFor();
+  await button('Send message').click();
+  await lastRequest('sendMessageAlbum').toMatchObject({
+    input_message_contents: [{ _: 'inputMessagePhoto' }, { _: 'inputMessagePhoto' }],
+  });
+});
+
+it('sends a voice note as mono Opus in OGG', async () => {
+  await button('Record voice message').click();
+  await pane().getByText(/^0?0:(0[2-9]|[1-5]\d)/).and(pane().locator(':not([aria-label="Messages"] *)')).first().waitFor();
+  await button('Send voice message').click();
+  await lastRequest('sendMessage').toMatchObject({ input_message_content: { _: 'inputMessageVoiceNote' } });
+  const sent = app.telegram.requests('sendMessage').at(-1)?.input_message_content;
+  const bytes = readFileSync((sent as { voice_note: { path: string } }).voice_note.path);
+  const channelCount = bytes[bytes.indexOf('OpusHead') + 'OpusHead'.length + 1];
+  expect([bytes.toString('latin1', 0, 4), channelCount]).toEqual(['OggS', 1]);
+});
+
 it('finds a message by its text, and shows what is pinned', async () => {
   const { showcase } = outside.world.landmarks;
   const me = app.telegram.as(outside.world.userId);
@@ -102,6 +132,25 @@ it('finds a message by its text, and shows what is pinned', async () => {
 
   me.pins(showcase, needle.id);
   await pane().getByTitle('Pinned messages').getByText('A quokka came by').waitFor();
+});
+
+it('says so when a chosen day has no messages', async () => {
+  await button('Search').click();
+  await button('Jump to date').click();
+  app.telegram.fail('getChatMessageByDate', { code: 404, message: 'Not Found' });
+  await pane().locator('[aria-current="date"]').click();
+  await app.page.getByText(/^No messages on /).waitFor();
+  await button('Close search').click();
+});
+
+it("answers a bot through its keyboard", async () => {
+  const { keyboardBot } = outside.world.landmarks;
+  await open(keyboardBot);
+  await button('Plan a meetup').click();
+  await lastRequest('sendMessage').toMatchObject({
+    chat_id: Number(keyboardBot),
+    input_message_content: { text: { text: 'Plan a meetup' } },
+  });
 });
 
 it('creates a topic and writes into it, and keeps its draft there', async () => {

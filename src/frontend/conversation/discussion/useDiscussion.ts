@@ -41,8 +41,8 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
     },
   });
   const isShown = usePersistentViewActive();
-  useChatWatch(chatId, isShown);
-  useChatWatch(place?.chat.id, isShown);
+  useChatWatch(chatId, isShown, false);
+  useChatWatch(place?.chat.id, isShown, false);
 
   const [comments, setComments] = useState<readonly Td.message[] | null>(null);
   const [commentsError, setCommentsError] = useState<unknown>();

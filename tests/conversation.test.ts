@@ -68,7 +68,7 @@ it('sends formatted text with entities counted in UTF-16 units', async () => {
       text: { text: '😀 loud', entities: [{ offset: 3, length: 4, type: { _: 'textEntityTypeBold' } }] },
     },
   });
-  await message('loud').waitFor();
+  await message('😀 loud').waitFor();
 });
 
 it('sends a poll and a sticker', async () => {
@@ -183,9 +183,10 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
 
 it('comments under a channel post', async () => {
   const { channelId, groupId } = outside.world.telegram.discussions[0]!;
+  app.telegram.as(outside.world.userId).send(channelId, 'News of the day');
   await open(channelId);
   await pane()
-    .getByRole('button', { name: /Comment/ })
+    .getByRole('button', { name: 'Leave a Comment' })
     .last()
     .click();
   const discussion = pane().getByRole('region', { name: 'Discussion' });

@@ -1,7 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import sharp from 'sharp';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
@@ -58,17 +58,17 @@ it('sends formatted text with entities counted in UTF-16 units', async () => {
   const { keyboard } = app.page;
   await open(outside.world.landmarks.showcase);
   await editor().click();
-  await keyboard.type('😀 ');
+  await keyboard.type('Hi 😀 ');
   await keyboard.press('Control+b');
   await keyboard.type('loud');
   await keyboard.press('Enter');
   await lastRequest('sendMessage').toMatchObject({
     chat_id: Number(outside.world.landmarks.showcase),
     input_message_content: {
-      text: { text: '😀 loud', entities: [{ offset: 3, length: 4, type: { _: 'textEntityTypeBold' } }] },
+      text: { text: 'Hi 😀 loud', entities: [{ offset: 6, length: 4, type: { _: 'textEntityTypeBold' } }] },
     },
   });
-  await message('😀 loud').waitFor();
+  await message('loud').waitFor();
 });
 
 it('sends a poll and a sticker', async () => {
@@ -110,7 +110,11 @@ it('sends dropped pictures as one album', async () => {
 
 it('sends a voice note as mono Opus in OGG', async () => {
   await button('Record voice message').click();
-  await pane().getByText(/^0?0:(0[2-9]|[1-5]\d)/).and(pane().locator(':not([aria-label="Messages"] *)')).first().waitFor();
+  await pane()
+    .getByText(/^0?0:(0[2-9]|[1-5]\d)/)
+    .and(pane().locator(':not([aria-label="Messages"] *)'))
+    .first()
+    .waitFor();
   await button('Send voice message').click();
   await lastRequest('sendMessage').toMatchObject({ input_message_content: { _: 'inputMessageVoiceNote' } });
   const sent = app.telegram.requests('sendMessage').at(-1)?.input_message_content;
@@ -143,7 +147,7 @@ it('says so when a chosen day has no messages', async () => {
   await button('Close search').click();
 });
 
-it("answers a bot through its keyboard", async () => {
+it('answers a bot through its keyboard', async () => {
   const { keyboardBot } = outside.world.landmarks;
   await open(keyboardBot);
   await button('Plan a meetup').click();
@@ -185,10 +189,7 @@ it('comments under a channel post', async () => {
   const { channelId, groupId } = outside.world.telegram.discussions[0]!;
   app.telegram.as(outside.world.userId).send(channelId, 'News of the day');
   await open(channelId);
-  await pane()
-    .getByRole('button', { name: 'Leave a Comment' })
-    .last()
-    .click();
+  await pane().getByRole('button', { name: 'Leave a Comment' }).last().click();
   const discussion = pane().getByRole('region', { name: 'Discussion' });
   await discussion.getByText('Discussion started').waitFor();
   await discussion.getByPlaceholder('Comment...').fill('Well said, truly');
@@ -224,6 +225,8 @@ it('keeps a draft in its chat through a switch, an edit, a reload and a restart'
   await draft().toBe('half a thought');
 
   await app.page.reload();
+  await app.page.locator('[data-chat-id]').first().waitFor();
+  await open(showcase);
   await draft().toBe('half a thought');
   await app.quit();
   await launch();

@@ -8,6 +8,8 @@ export function installGlobalErrorHandlers(): void {
   if (areHandlersInstalled) return;
   areHandlersInstalled = true;
   window.addEventListener('error', ({ message, filename, lineno, colno, error }) => {
+    // Not a failure: the browser delivers the remaining notifications in the next frame.
+    if (message?.startsWith('ResizeObserver loop')) return;
     rendererLog.error('renderer.unhandled_error', {
       message,
       filename,

@@ -94,7 +94,8 @@ const writers: Writers = {
     if (formatted.text === '') throw invalid('Message text is empty');
     if (formatted.text.length > longestText) throw invalid('MESSAGE_TOO_LONG');
     const emoji = animatedEmojiContent(stickers, formatted.text);
-    if (emoji.animated_emoji.sticker) return emoji;
+    const isLoneEmoji = /^\p{Extended_Pictographic}\uFE0F?$/u.test(formatted.text);
+    if (isLoneEmoji && emoji.animated_emoji.sticker) return emoji;
     return {
       _: 'messageText',
       text: formatted,

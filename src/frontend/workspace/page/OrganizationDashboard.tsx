@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect } from 'react';
+import { ContactsPage } from '../../contacts/list';
 import { Building } from '../../foundation/icons';
 import {
   type DashboardTab,
@@ -54,7 +55,7 @@ function WorkspaceTabs({ orgId }: { orgId: string }) {
     stats: <OverviewTab orgId={orgId} />,
     users: <OrganizationMembersTab orgId={orgId} />,
     chats: <OrganizationChatsTab orgId={orgId} />,
-    contacts: null,
+    contacts: <ContactsPage active={activeTab === 'contacts'} />,
     subgroups: <SubgroupsTab orgId={orgId} />,
   };
   return (

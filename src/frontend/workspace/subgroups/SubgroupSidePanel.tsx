@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { Subgroup } from '../../../shared/workspace-records';
+import { SubgroupContactsPanel } from '../../contacts/list';
 import {
   Add,
   AddGroupChat,
@@ -52,7 +53,7 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
   const [tab, setTab] = useState('members');
   const [isExpanded, setExpanded] = useState(false);
   const [flow, setFlow] = useState<SubgroupFlow | null>(null);
-  const [, setAddingContacts] = useState(false);
+  const [isAddingContacts, setAddingContacts] = useState(false);
 
   const addMembers = () => {
     setTab('members');
@@ -143,6 +144,15 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
       <div role="tabpanel" aria-label={TABS.find(({ id }) => id === tab)?.label} className={styles.body}>
         {tab === 'members' && <SubgroupMembersPanel subgroup={subgroup} onNavigateToChat={onClose} />}
         {tab === 'group-chats' && <SubgroupChatsPanel subgroup={subgroup} onNavigateToChat={onClose} />}
+        {tab === 'contacts' && (
+          <SubgroupContactsPanel
+            subgroup={subgroup}
+            expanded={isExpanded}
+            canManage={canImportChat}
+            externalAddOpen={isAddingContacts}
+            onExternalAddClose={() => setAddingContacts(false)}
+          />
+        )}
       </div>
       {flow && <SubgroupFlows subgroup={subgroup} flow={flow} onClose={() => setFlow(null)} />}
     </Drawer>

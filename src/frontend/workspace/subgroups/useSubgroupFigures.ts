@@ -1,4 +1,5 @@
 import { useMemo } from 'react';
+import { useContactCountsBySubgroup } from '../../contacts/model';
 import { localDbClient } from '../../foundation/clients';
 import { activeGroupChatsOf, useOrganizationsStore } from '../../foundation/stores';
 import { useWorkspaceRead } from '../common';
@@ -33,7 +34,7 @@ export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figur
       counts.set(subgroupId, (counts.get(subgroupId) ?? 0) + 1);
     return counts;
   }, [groupChats, orgId]);
-  const contacts = new Map<string, number>();
+  const contacts = useContactCountsBySubgroup(orgId);
   return (id) => [
     figure('member', members?.get(id)),
     figure('group chat', chats.get(id)),

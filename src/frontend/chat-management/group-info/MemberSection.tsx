@@ -1,8 +1,9 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { Admin, Delete, Edit, Lock, User } from '../../foundation/icons';
-import { BasicMenu, ModalDialog } from '../../foundation/ui';
+import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
+import { BasicMenu, IconButton, ModalDialog } from '../../foundation/ui';
 import { invokeSetChatMemberStatus } from '../../telegram/data';
+import { AddMembersFlow } from '../../workspace-kit/add-members';
 import type { GroupMember } from '../group-data';
 import { AdminRights, RestrictUserDialog } from '../group-settings';
 import { useFailureReport } from '../panel';
@@ -91,6 +92,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     <section>
       <div className={styles.membersHead}>
         <h3>{group.memberCount} Members</h3>
+        {capabilities.canInviteUsers && <AddMemberButton group={group} />}
       </div>
       <MemberList
         members={members}
@@ -160,4 +162,27 @@ function MemberDialogs({
         />
       );
   }
+}
+
+function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 'group'>) {
+  const users = useMemo(() => members.rows.map(({ user }) => user), [members.rows]);
+  const isReloadDue = useRef(false);
+
+  /** The flow reports each user; those of one turn share a reload. */
+  function reloadOnce() {
+    if (isReloadDue.current) return;
+    isReloadDue.current = true;
+    queueMicrotask(() => {
+      isReloadDue.current = false;
+      void members.reload();
+    });
+  }
+
+  return (
+    <AddMembersFlow type="chat" entity_id={String(chat.id)} existingContacts={users} onUserAdded={reloadOnce}>
+      <IconButton type="button" size="sm" aria-label="Add member">
+        <TeamLead size={18} />
+      </IconButton>
+    </AddMembersFlow>
+  );
 }

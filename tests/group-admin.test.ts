@@ -1,0 +1,162 @@
+import type * as Td from 'tdlib-types';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { watchFaults } from '../sandbox/faults';
+import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
+
+// A group's panels in the real window: what is saved there is found in the sandbox's Telegram.
+
+const patience = { timeout: 20_000 };
+let outside: Outside;
+let app: SandboxApp;
+let faults: () => Promise<string[]>;
+
+beforeAll(async () => {
+  outside = await createOutside({ world: { workspaceSizes: [40], chats: 60 } });
+  app = await launchApp({ world: outside });
+  faults = watchFaults(app);
+  await app.signIn();
+  await app.page.getByRole('navigation', { name: 'Main' }).waitFor();
+});
+afterAll(async () => {
+  await app?.kill();
+  await outside?.close();
+});
+
+const ask = (method: string, fields: object) =>
+  app.page.evaluate(([name, params]) => window.zulvo.chats.legacy.invoke(name, params), [
+    method,
+    fields,
+  ] as const);
+const chatOf = async (id: string) => (await ask('getChat', { chat_id: Number(id) })) as Td.chat;
+const dialog = (name: string) => app.page.getByRole('dialog', { name, exact: true });
+const button = (name: string) => app.page.getByRole('button', { name, exact: true });
+const row = (label: string) =>
+  app.page.getByRole('dialog').getByRole('button', { name: new RegExp(`^${label}`) });
+
+async function openInfo(chatId: string) {
+  const close = app.page.getByRole('dialog').getByRole('button', { name: /^(Close|Cancel)$/ });
+  while (await close.count()) await app.page.keyboard.press('Escape');
+  const { title } = await chatOf(chatId);
+  await app.page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+  await app.page.locator('#chat-area').getByRole('button').filter({ hasText: title }).first().click();
+  await button('Leave').waitFor();
+}
+
+async function save(title: string) {
+  await dialog(title).getByRole('button', { name: 'Save' }).click();
+  await dialog(title).waitFor({ state: 'detached' });
+}
+
+it("sends nothing for views saved untouched, and the creator's changes for the others", async () => {
+  const { showcase } = outside.world.landmarks;
+  await openInfo(showcase);
+  await button('Manage').click();
+  const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(Chat|Supergroup)/.test(_));
+  const before = changes().length;
+  for (const label of ['Chat History for New Members', 'Topics', 'Reactions', 'Permissions']) {
+    await row(label).click();
+    await save(label);
+  }
+  await row('Visibility').click();
+  await save('Group Type');
+  expect(changes().slice(before)).toEqual([]);
+
+  const { permissions } = await chatOf(showcase);
+  await row('Permissions').click();
+  await dialog('Permissions').getByText('Pin Messages').click();
+  await button('5m').click();
+  await save('Permissions');
+  await expect.poll(() => changes().at(-1), patience).toMatchObject({ slow_mode_delay: 300 });
+  expect((await chatOf(showcase)).permissions).toEqual({
+    ...permissions,
+    can_pin_messages: !permissions.can_pin_messages,
+  });
+
+  await row('Reactions').click();
+  await dialog('Reactions').getByText('No Reactions').click();
+  await save('Reactions');
+  await row('Reactions').getByText('None').waitFor();
+
+  await row('Invite Links').click();
+  await row('Create A New Link').click();
+  await app.page.getByLabel('Link Name').fill('Friends');
+  await button('Create').click();
+  await dialog('Invite Links').getByText('Friends').waitFor();
+  await button('Done').click();
+
+  await row('Recent Actions').click();
+  await dialog('Recent Actions').getByText('Changed allowed reactions').first().waitFor();
+  await button('Done').click();
+
+  await app.page.getByLabel('Group Name').fill('Show and sell');
+  await button('Save').click();
+  await expect.poll(async () => (await chatOf(showcase)).title, patience).toBe('Show and sell');
+});
+
+it('offers an administrator with few rights, and a member, only what they may do', async () => {
+  await openInfo(outside.world.landmarks.fewRightsGroup);
+  await button('Manage').click();
+  await row('Invite Links').waitFor();
+  for (const label of ['Visibility', 'Permissions', 'Delete Group']) expect(await row(label).count()).toBe(0);
+
+  await openInfo(outside.world.landmarks.slowModeGroup);
+  await app.page.getByRole('dialog').getByRole('button', { name: 'More options' }).waitFor();
+  expect(await button('Manage').count()).toBe(0);
+  expect(await faults()).toEqual([]);
+});
+
+it('promotes a member with a title, and restricts another without taking unseen rights', async () => {
+  const chatId = outside.world.landmarks.largeGroup;
+  await openInfo(chatId);
+  const members = app.page.getByRole('dialog').getByRole('heading', { name: /\d Members$/ });
+  await button('Add member').waitFor();
+  await members.evaluate((heading) => heading.scrollIntoView());
+  const plain = app.page
+    .getByRole('dialog')
+    .locator('[data-index]')
+    .filter({ hasNotText: /Owner|Admin/ });
+  const statusAfterSave = async () => {
+    const { member_id } = app.telegram.requests('setChatMemberStatus').at(-1)!;
+    return ask('getChatMember', { chat_id: Number(chatId), member_id });
+  };
+
+  await plain.nth(5).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: 'Restrict user' }).click();
+  await dialog('Restrict User').getByText('Send Photos').click();
+  await save('Restrict User');
+  expect(await statusAfterSave()).toMatchObject({
+    status: { permissions: { can_send_photos: false, can_send_basic_messages: true } },
+  });
+  expect(app.telegram.requests('setChatMemberStatus').at(-1)).toMatchObject({
+    status: { permissions: { can_edit_tag: true } },
+  });
+
+  await plain.nth(6).click({ button: 'right' });
+  await app.page.getByRole('menuitem', { name: /admin/ }).click();
+  await app.page.getByLabel('Custom title').fill('host');
+  await save('Add Administrator');
+  expect(await statusAfterSave()).toMatchObject({
+    tag: 'host',
+    status: { _: 'chatMemberStatusAdministrator' },
+  });
+});
+
+it('goes on in the supergroup when a basic group is made public', async () => {
+  const user_ids = outside.world.contactIds.slice(0, 1).map(Number);
+  const { chat_id } = (await ask('createNewBasicGroupChat', {
+    title: 'Allotment',
+    user_ids,
+  })) as Td.createdBasicGroupChat;
+  await openInfo(String(chat_id));
+  await button('Manage').click();
+  await row('Visibility').click();
+  await dialog('Group Type').getByText('Public Group', { exact: true }).click();
+  await app.page.getByPlaceholder('your_group_link').fill('https://T.me/allotment_people');
+  await save('Group Type');
+
+  const upgraded = (await ask('searchPublicChat', { username: 'allotment_people' })) as Td.chat;
+  expect(upgraded).toMatchObject({ title: 'Allotment', type: { _: 'chatTypeSupergroup' } });
+  await app.page.locator('#chat-area').getByRole('button').filter({ hasText: 'Allotment' }).first().click();
+  await app.page.getByRole('link', { name: 't.me/allotment_people' }).waitFor();
+  expect(await faults()).toEqual([]);
+});

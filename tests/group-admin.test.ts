@@ -22,7 +22,7 @@ afterAll(async () => {
   await outside?.close();
 });
 
-const ask = (method: string, fields: object) =>
+const ask = (method: string, fields: Record<string, unknown>) =>
   app.page.evaluate(([name, params]) => window.zulvo.chats.legacy.invoke(name, params), [
     method,
     fields,

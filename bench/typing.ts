@@ -6,7 +6,9 @@ import type * as Sandbox from '../sandbox/launch';
 import { type BenchResult, limited, median } from './result';
 
 const LOADED_MESSAGES = 2_000;
-const KEYSTROKES = 150;
+const KEYSTROKES = 100;
+const MESSAGE_ID_STEP = 2 ** 20;
+const MAX_SCROLLS = 600;
 const FRAME_MS = 16.7;
 
 export async function run(): Promise<BenchResult[]> {
@@ -27,25 +29,42 @@ export async function run(): Promise<BenchResult[]> {
     };
 
     await page.locator('[data-chat-id]').first().waitFor();
-    const restore = telegram.answer('getChatHistory', () => ({
-      _: 'messages',
-      total_count: 0,
-      messages: [],
+    const sample = telegram.as(userId).send(landmarks.largeGroup, 'Sample');
+    const history = Array.from({ length: LOADED_MESSAGES }, (_, age) => ({
+      ...sample,
+      id: sample.id + (LOADED_MESSAGES - age) * MESSAGE_ID_STEP,
+      date: sample.date - age,
     }));
-    await open(landmarks.largeGroup);
+    let isOldestRead = false;
+    // The other chat's history is empty.
+    telegram.answer('getChatHistory', ({ request }) => {
+      const from = Number(request.from_message_id) || Number.POSITIVE_INFINITY;
+      const older = history.filter(({ id, chat_id }) => chat_id === request.chat_id && id < from);
+      const messages = older.slice(0, Number(request.limit));
+      isOldestRead ||= messages.at(-1) === history.at(-1);
+      return { _: 'messages', total_count: messages.length, messages };
+    });
+
+    await open(landmarks.fewRightsGroup);
     await measureTyping(app);
     const empty = await measureTyping(app);
-    restore();
 
-    for (let count = 1; count <= LOADED_MESSAGES; count += 1) {
-      telegram.as(userId).send(landmarks.largeGroup, `Message ${count}`);
+    await open(landmarks.largeGroup);
+    const list = page.getByLabel('Messages', { exact: true });
+    for (let attempt = 0; !isOldestRead; attempt += 1) {
+      if (attempt === MAX_SCROLLS) throw new Error('The list did not load the whole history');
+      await list.evaluate(async (scroller) => {
+        scroller.scrollTop = 0;
+        await new Promise(requestAnimationFrame);
+        await new Promise(requestAnimationFrame);
+      });
     }
-    await page.getByLabel('Messages', { exact: true }).getByText(`Message ${LOADED_MESSAGES}`).waitFor();
+    await page.locator('.ProseMirror').click();
     await measureTyping(app);
     const full = await measureTyping(app);
 
     return [
-      limited('a keystroke after 2,000 messages, against none', full.ms / empty.ms, 'x', 1.2, empty.ms),
+      limited('a keystroke with 2,000 messages loaded, against none', full.ms / empty.ms, 'x', 1.2, empty.ms),
       limited('a keystroke until it is laid out', full.ms, 'ms', FRAME_MS),
       limited('changes to the message list while typing', full.listChanges, 'times', 0),
     ];

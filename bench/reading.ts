@@ -1,0 +1,181 @@
+/** Reading in the real window: how soon a chat shows, whether the list holds still, and what a long day leaves behind. */
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type * as Sandbox from '../sandbox/launch';
+import { type BenchResult, limited, median } from './result';
+
+const CHATS = 30;
+/** Fewer than the page keeps the histories of. */
+const REVISITED_CHATS = 10;
+const SWITCHES = 300;
+const MESSAGES = 2_000;
+const SCROLL_PX_PER_FRAME = 60;
+const SCROLLED_FRAMES = 1_200;
+/** A frame that takes this long has made the screen miss one. */
+const DROPPED_FRAME_MS = 25;
+const SETTLE_MS = 1_000;
+const LIST = '[role=log][aria-label=Messages]';
+const mixedKinds = ['photo', 'document', 'poll', 'voiceNote'] as const;
+
+type App = Sandbox.SandboxApp;
+
+export async function run(): Promise<BenchResult[]> {
+  const { launchApp } = (await import(
+    pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href
+  )) as typeof Sandbox;
+  const app = await launchApp();
+  try {
+    await app.signIn();
+    await app.page.setViewportSize({ width: 1200, height: 800 });
+    await app.page.locator('[data-chat-id]').first().waitFor();
+    return [...(await measureSwitching(app)), ...(await measureList(app))];
+  } finally {
+    await app.kill();
+  }
+}
+
+/** Opens a chat and counts the frames until its last message can be seen. */
+function open({ page }: App, chatId: string, lastMessageId: string): Promise<number> {
+  return page.evaluate(
+    async ([id, row]) => {
+      await new Promise(requestAnimationFrame);
+      const earlier = document.querySelector(row);
+      location.assign(`#/?chatId=${id}`);
+      for (let frames = 1; frames < 600; frames++) {
+        await new Promise(requestAnimationFrame);
+        const shown = document.querySelector(row);
+        if (shown !== earlier && shown?.checkVisibility({ visibilityProperty: true })) return frames;
+      }
+      throw new Error(`Chat ${id} does not show its last message`);
+    },
+    [chatId, `${LIST} [data-message-id="${lastMessageId}"]`] as const,
+  );
+}
+
+async function measureSwitching(app: App): Promise<BenchResult[]> {
+  const { items } = await app.invoke('td:listChats', { listKey: 'main', limit: 200 });
+  const chats = items
+    .filter(
+      ({ lastMessageId, chatTypeMeta, lastMessageText }) =>
+        lastMessageId && !chatTypeMeta?.isForum && !/Photo|Video/.test(lastMessageText ?? ''),
+    )
+    .slice(0, CHATS);
+  const visit = async (count: number, among: number) => {
+    const frames: number[] = [];
+    for (let index = 0; index < count; index++) {
+      const chat = chats[index % among]!;
+      frames.push(await open(app, chat.chatId, chat.lastMessageId!));
+    }
+    return frames;
+  };
+  const session = await app.page.context().newCDPSession(app.page);
+  const weigh = async () => {
+    await app.page.waitForTimeout(SETTLE_MS);
+    await session.send('HeapProfiler.collectGarbage');
+    return {
+      ...(await session.send('Runtime.getHeapUsage')),
+      ...(await session.send('Memory.getDOMCounters')),
+    };
+  };
+
+  const first = await visit(CHATS, CHATS);
+  const early = await weigh();
+  await visit(SWITCHES - CHATS, CHATS);
+  const late = await weigh();
+  await visit(REVISITED_CHATS, REVISITED_CHATS);
+  const again = await visit(3 * REVISITED_CHATS, REVISITED_CHATS);
+  return [
+    limited('a chat that was open before shows its messages', median(again), 'frames', 2),
+    // The sandbox's Telegram answers within one frame.
+    limited('another chat shows its messages', median(first), 'frames', 4),
+    limited('the heap after 300 switches, against 30', late.usedSize / early.usedSize, 'x', 1.2),
+    limited('elements after 300 switches, against 30', late.nodes / early.nodes, 'x', 1.05),
+    limited(
+      'listeners after 300 switches, against 30',
+      late.jsEventListeners / early.jsEventListeners,
+      'x',
+      1.05,
+    ),
+  ];
+}
+
+async function measureList(app: App): Promise<BenchResult[]> {
+  const { page, telegram } = app;
+  const { userId, landmarks } = app.world.world;
+  const phone = telegram.as(userId);
+  const chatId = landmarks.largeGroup;
+  const sent = Array.from({ length: MESSAGES }, (_, index) =>
+    phone.send(
+      chatId,
+      index % 5 === 0 ? { kind: mixedKinds[(index / 5) % mixedKinds.length]! } : `Message ${index}`,
+    ),
+  );
+  await open(app, chatId, String(sent.at(-1)!.id));
+  await page.waitForTimeout(SETTLE_MS);
+
+  // Up to where the next older page is asked for, which then lands together with other changes.
+  const release = telegram.hold('getChatHistory');
+  const list = page.locator(LIST);
+  await list.evaluate((scroller) => scroller.scrollTo({ top: 600 }));
+  await page.waitForTimeout(SETTLE_MS);
+  const readId = await list.evaluate((scroller) => {
+    const { top } = scroller.getBoundingClientRect();
+    const rows = [...scroller.querySelectorAll<HTMLElement>('[data-message-id]')];
+    return rows.find((row) => row.getBoundingClientRect().top >= top)?.dataset.messageId;
+  });
+  const topOfRead = async () =>
+    (await list.locator(`[data-message-id="${readId}"]`).boundingBox())?.y ?? Number.NaN;
+  const before = await topOfRead();
+  const readIndex = sent.findIndex(({ id }) => String(id) === readId);
+  let drift = 0;
+  for (const change of [
+    release,
+    () => phone.send(chatId, 'A new one'),
+    () => phone.deletes(chatId, [sent[readIndex - 3]!.id]),
+    () => phone.deletes(chatId, [sent[readIndex - 6]!.id, sent.at(-2)!.id]),
+  ]) {
+    change();
+    await page.waitForTimeout(SETTLE_MS);
+    drift = Math.max(drift, Math.abs((await topOfRead()) - before));
+  }
+
+  const changedRows = await list.evaluateHandle((scroller) => {
+    const rows = new Set<unknown>();
+    new MutationObserver((records) => {
+      for (const { target } of records) {
+        const row = (target instanceof Element ? target : target.parentElement)?.closest('[data-message-id]');
+        if (row) rows.add(row);
+      }
+    }).observe(scroller, { subtree: true, childList: true, attributes: true, characterData: true });
+    return rows;
+  });
+  phone.reacts(chatId, Number(readId), '👍');
+  await page.waitForTimeout(SETTLE_MS);
+  const redrawn = await changedRows.evaluate((rows) => rows.size);
+
+  const frames = await list.evaluate(
+    async (scroller, [count, step]) => {
+      const times: number[] = [];
+      let last = await new Promise<number>(requestAnimationFrame);
+      while (times.length < count) {
+        scroller.scrollTop -= step;
+        const now = await new Promise<number>(requestAnimationFrame);
+        times.push(now - last);
+        last = now;
+      }
+      return times;
+    },
+    [SCROLLED_FRAMES, SCROLL_PX_PER_FRAME] as const,
+  );
+  const dropped = frames.filter((ms) => ms > DROPPED_FRAME_MS).length;
+  return [
+    limited('the row being read moves while others come and go', drift, 'px', 1),
+    limited('rows changed by a reaction', redrawn, 'rows', 1),
+    limited(
+      'frames dropped while scrolling back through mixed messages',
+      (100 * dropped) / frames.length,
+      '%',
+      1,
+    ),
+  ];
+}

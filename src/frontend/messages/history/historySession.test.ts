@@ -1,0 +1,160 @@
+import type * as Td from 'tdlib-types';
+import { describe, expect, it } from 'vitest';
+import { createRandom } from '../../../../sandbox/world/random';
+import { scriptBridge } from '../../foundation/testing';
+import { HISTORY_PAGE_SIZE, historyCacheKey, takeHistoryEntry } from '../../telegram/data';
+import { initialHistory, reduceHistory } from './historyReducer';
+import { HistorySession } from './historySession';
+
+const CHAT = -7;
+const BASIC_GROUP = -3;
+const bridge = scriptBridge();
+
+const contentOf = (text: string) => ({ _: 'messageText', text: { text } }) as Td.messageText;
+const made = (id: number, text = `${id}`, chat_id = CHAT) =>
+  ({ id, chat_id, content: contentOf(text) }) as Td.message;
+const lines = (messages: readonly Td.message[]) =>
+  messages.map(({ id, content }) => `${id} ${(content as Td.messageText).text.text}`);
+const turn = () => new Promise((resolve) => setTimeout(resolve));
+
+/** A chat as Telegram holds it. A request is read at one moment and delivered at a later one, both when a test says. */
+function playTelegram(count: number) {
+  const server = {
+    messages: Array.from({ length: count }, (_, index) => made(count - index)),
+    shortPages: false,
+  };
+  const underWay: Array<() => void> = [];
+  const answerLater = <Answer>(read: () => Answer) =>
+    new Promise<Answer>((resolve) => {
+      underWay.push(() => {
+        const answer = read();
+        underWay.push(() => resolve(answer));
+      });
+    });
+  bridge.answer('entity:historyPage', ({ fromMessageId = 0 }) =>
+    answerLater(() => {
+      const older = server.messages.filter(({ id }) => fromMessageId === 0 || id < fromMessageId);
+      const messages = older.slice(0, HISTORY_PAGE_SIZE);
+      const cursor = messages.at(-1)?.id ?? fromMessageId;
+      return { messages, cursor, migratedFromChatId: null, fetchingFromMigrated: false, identityReady: true };
+    }),
+  );
+  bridge.answerTelegram('getChatHistory', ({ from_message_id = 0, offset = 0, limit = 0 }) =>
+    answerLater(() => {
+      const newer = server.messages.filter(({ id }) => id >= from_message_id);
+      const older = server.messages.filter(({ id }) => id < from_message_id);
+      const messages = [...newer.slice(server.shortPages ? -7 : offset), ...older.slice(0, limit + offset)];
+      return { _: 'messages', messages };
+    }),
+  );
+  const advance = async (index = 0) => {
+    underWay.splice(index, 1)[0]?.();
+    await turn();
+  };
+  const settle = async () => {
+    await turn();
+    while (underWay.length > 0) await advance();
+  };
+  const session = new HistorySession({ chatId: CHAT, threadId: null }, () => null);
+  const history = () => session.view.getState().history;
+  return { server, underWay, advance, settle, session, history, close: session.open() };
+}
+
+it.each(Array.from({ length: 25 }, (_, seed) => seed))(
+  'shows one unbroken, current stretch of the chat in any order of pages, jumps and updates (seed %i)',
+  async (seed) => {
+    const random = createRandom(seed);
+    const { server, underWay, advance, settle, session, history, close } = playTelegram(400);
+    let lastId = 400;
+    const nearTheView = () =>
+      random.pick(random.chance(0.7) && history().messages[0] ? history().messages : server.messages);
+    const deeds = [
+      () => void session.loadOlder(),
+      () => void session.loadNewer(),
+      () => void session.jumpTo(random.pick(server.messages)),
+      () => void (random.chance(0.4) && session.goToLatest()),
+      () => {
+        const message = made(++lastId);
+        server.messages = [message, ...server.messages];
+        bridge.emitUpdate({ _: 'updateNewMessage', message });
+      },
+      () => {
+        const { id } = nearTheView();
+        server.messages = server.messages.filter((message) => message.id !== id);
+        bridge.emitUpdate({
+          _: 'updateDeleteMessages',
+          chat_id: CHAT,
+          message_ids: [id],
+          is_permanent: true,
+        });
+      },
+      () => {
+        const edited = made(nearTheView().id, `edit ${random.between(1, 1_000)}`);
+        server.messages = server.messages.map((message) => (message.id === edited.id ? edited : message));
+        bridge.emitUpdate({
+          _: 'updateMessageContent',
+          chat_id: CHAT,
+          message_id: edited.id,
+          new_content: edited.content,
+        });
+      },
+    ];
+    for (let step = 0; step < 80; step++) {
+      server.shortPages = random.chance(0.3);
+      if (underWay.length > 0 && random.chance(0.5)) await advance(random.between(0, underWay.length - 1));
+      else random.pick(deeds)();
+      const { messages, isJumped } = history();
+      const start = isJumped ? server.messages.findIndex(({ id }) => id === messages[0]?.id) : 0;
+      expect(lines(messages)).toEqual(lines(server.messages.slice(start, start + messages.length)));
+    }
+
+    // From wherever that left it, paging in both directions reaches the whole chat.
+    await settle();
+    while (history().isJumped || history().hasMore) {
+      void (history().isJumped ? session.loadNewer() : session.loadOlder());
+      await settle();
+    }
+    expect(lines(history().messages)).toEqual(lines(server.messages));
+    close();
+  },
+);
+
+describe('a jump', () => {
+  it.each([
+    ['fails', { error: 'No network' }, 'No network'],
+    ['finds nothing', { _: 'messages' as const, messages: [] }, null],
+  ])('that %s leaves the chat following its newest end', async (_case, answer, error) => {
+    const { settle, session, history, close } = playTelegram(400);
+    await settle();
+    bridge.answerTelegram('getChatHistory', answer);
+    await session.jumpTo(made(5));
+    bridge.emitUpdate({ _: 'updateNewMessage', message: made(401) });
+    expect(history().messages[0]?.id).toBe(401);
+    expect(session.view.getState().error).toBe(error);
+    close();
+  });
+
+  it('is not remembered as the chat’s newest end', async () => {
+    const { settle, session, history, close } = playTelegram(400);
+    await settle();
+    void session.jumpTo(made(5));
+    await settle();
+    expect(history().isJumped).toBe(true);
+    expect(takeHistoryEntry(historyCacheKey(CHAT))?.messages.messages[0]?.id).toBe(400);
+    close();
+  });
+});
+
+it('deletes by chat and id, and nothing that Telegram has only dropped from its cache', () => {
+  const history = {
+    ...initialHistory(CHAT),
+    messages: [made(1), made(1, 'before the upgrade', BASIC_GROUP)],
+  };
+  const afterDeletion = (chat_id: number, from_cache: boolean) =>
+    reduceHistory(history, {
+      type: 'update',
+      update: { _: 'updateDeleteMessages', chat_id, message_ids: [1], is_permanent: !from_cache, from_cache },
+    });
+  expect(afterDeletion(CHAT, true)).toBe(history);
+  expect(lines(afterDeletion(CHAT, false).messages)).toEqual(['1 before the upgrade']);
+});

@@ -1,5 +1,15 @@
+import { useUserStore } from '../../../foundation/stores';
+import { Separator } from '../../../foundation/ui';
+import { DeleteAccountSection } from './DeleteAccountSection';
 import { RecoveryEmailSection } from './RecoveryEmailSection';
 
 export function ZulvoAccountSettings() {
-  return <RecoveryEmailSection />;
+  const userId = useUserStore((state) => state.user?.id);
+  return (
+    <>
+      <RecoveryEmailSection />
+      <Separator />
+      <DeleteAccountSection key={userId} />
+    </>
+  );
 }

@@ -1,4 +1,5 @@
 import { errorMessage, errorName } from '../../../../shared/error-text';
+import { isReauthRequired } from '../../../../shared/reauthentication';
 
 export const INVALID_EMAIL = 'Enter a valid email address.';
 
@@ -25,4 +26,11 @@ export function recoveryEmailErrorText(
   // The identity library gives the kind of a refusal as the error's name.
   const text = `${errorName(error)} ${errorMessage(error)}`;
   return RECOVERY_EMAIL_ERRORS.find(([pattern]) => pattern.test(text))?.[1] ?? fallback;
+}
+
+export function deleteAccountErrorText(error: unknown): string {
+  if (isReauthRequired(error)) return 'Your password confirmation expired. Please enter your password again.';
+  return /incorrect|notauthorized|password/i.test(errorMessage(error))
+    ? 'Incorrect password. Please try again.'
+    : 'Could not delete your account. Please try again.';
 }

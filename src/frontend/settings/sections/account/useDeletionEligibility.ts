@@ -1,0 +1,33 @@
+import { useEffect, useState } from 'react';
+import type { AccountDeletionEligibility } from '../../../../shared/workspace-commands';
+
+const CHECK_FAILED = 'Could not check whether your account can be deleted.';
+
+/** Follows whether the account may be deleted. */
+export function useDeletionEligibility() {
+  const [eligibility, setEligibility] = useState<AccountDeletionEligibility | null>(null);
+  const [checking, setChecking] = useState(true);
+  const [error, setError] = useState<string | null>(null);
+
+  useEffect(() => {
+    const { orgs } = window.zulvo;
+    const id = crypto.randomUUID();
+    let revision = -1;
+    let isCurrent = true;
+    const unsubscribe = orgs.onDeletionEligibility(({ subscriptionId, snapshot }) => {
+      if (subscriptionId !== id || snapshot.revision <= revision) return;
+      revision = snapshot.revision;
+      setEligibility(snapshot.value);
+      setChecking(snapshot.refreshing || Boolean(snapshot.error) || !snapshot.value);
+      setError(snapshot.error ? `${CHECK_FAILED} Retrying automatically…` : null);
+    });
+    orgs.watchDeletionEligibility(id).catch(() => isCurrent && setError(CHECK_FAILED));
+    return () => {
+      isCurrent = false;
+      unsubscribe();
+      orgs.unwatchDeletionEligibility(id).catch(() => {}); // the watch ends with the window at the latest
+    };
+  }, []);
+
+  return { eligibility, checking, error, setEligibility };
+}

@@ -1,8 +1,7 @@
 import { type CSSProperties, useState } from 'react';
 import type { Organization } from '../../../shared/workspace-records';
-import { avatarInitials } from '../../foundation/avatars';
+import { avatarInitials, avatarSolidColor } from '../../foundation/avatars';
 import { classNames } from '../../foundation/ui';
-import { DEFAULT_WORKSPACE_AVATAR } from '../client';
 import { WORKSPACE_ICONS } from './avatarChoices';
 import styles from './OrganizationAvatar.module.css';
 import { workspacePictureUrl } from './workspacePictureUrl';
@@ -47,8 +46,7 @@ export function AvatarTile({
   pictureAlt,
 }: AvatarTileProps) {
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
-  const color =
-    avatarColor && HEX_COLOR.test(avatarColor) ? avatarColor : DEFAULT_WORKSPACE_AVATAR.avatar_color;
+  const color = avatarColor && HEX_COLOR.test(avatarColor) ? avatarColor : avatarSolidColor({ name });
   const { Icon } = WORKSPACE_ICONS.find(({ id }) => id === avatarIcon) ?? WORKSPACE_ICONS[0];
   const hasPicture = avatarType === 'image' && pictureUrl && pictureUrl !== failedUrl;
 

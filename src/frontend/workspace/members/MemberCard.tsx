@@ -84,13 +84,15 @@ export function MemberCard({
               {name}
             </h3>
             <PremiumBadge user={user} size={20} />
+          </div>
+          <div className={styles.nameRow}>
+            <p className={styles.handle}>{memberHandle(user, userId)}</p>
             {isPending && (
               <Badge variant="warning" size="sm">
                 Pending
               </Badge>
             )}
           </div>
-          <p className={styles.handle}>{memberHandle(user, userId)}</p>
         </div>
         <div className={styles.controls}>
           {icon &&

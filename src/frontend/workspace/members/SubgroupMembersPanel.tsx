@@ -17,7 +17,7 @@ import { ConfirmDialog, Snackbar } from '../../foundation/ui';
 import {
   changeSubgroupMemberRole,
   removeMemberFromEntity,
-  runMembershipWorkflow,
+  removeMemberFromSubgroup,
 } from '../../workspace-kit/client';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
@@ -136,18 +136,15 @@ async function offboardFromSubgroup(
 ): Promise<void> {
   const chats = await localDbClient.groupChats.list(organizationId, subgroupId);
   const chatIds = chats.filter(({ status }) => status === 'active').map((chat) => chat.telegramChatId);
-  const input = {
-    requestId: crypto.randomUUID(),
-    organizationId,
-    subgroupId,
-    action: 'remove' as const,
-    userIds: [userId],
-    chatIds,
-  };
   await new Promise<void>((resolve, reject) => {
-    runMembershipWorkflow(input, resolve, () => reject(new Error('The membership was not removed'))).catch(
-      reject,
-    );
+    void removeMemberFromSubgroup({
+      organizationId,
+      subgroupId,
+      user: { id: userId },
+      chatIds,
+      onMembershipCommitted: resolve,
+      onMembershipFailed: () => reject(new Error('The membership was not removed')),
+    });
   });
 }
 

@@ -1,0 +1,70 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { createWorkspaceChat } from '../client';
+import { press, WORKSPACE_ID } from '../testing';
+import { CreateGroupChatDialog } from './CreateGroupChatDialog';
+
+const bridge = scriptBridge();
+const CHAT_ID = -1007;
+const CREATE = /^Create\b/;
+const onClose = vi.fn();
+const commands = () => bridge.calls('org:chatWorkflow');
+const commandEnds = (completed: string[], error: string | null) =>
+  bridge.answer('org:chatWorkflow', { chatId: CHAT_ID, completed, error, upgradeFailures: [] });
+
+beforeEach(async () => {
+  onClose.mockClear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  bridge.answerTelegram('getContacts', { user_ids: [2, 3] });
+  bridge.answer('entity:hydrateUsers', [
+    { user: { id: 2, first_name: 'Ada' } },
+    { user: { id: 3, first_name: 'Bo' } },
+  ]);
+  renderInPage(
+    <CreateGroupChatDialog
+      title="Create Group Chat"
+      onCreate={(title) => createWorkspaceChat({ organizationId: WORKSPACE_ID, subgroupId: 'crew', title })}
+      onClose={onClose}
+    />,
+  );
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: ' Fair ' } });
+  await press('Next');
+});
+
+it.each([
+  ['onboarding', ['create'], [CHAT_ID]],
+  ['attachment', ['create', 'onboard'], []],
+])('makes no second group when only the %s failed', async (_step, completed, newChatIds) => {
+  commandEnds(completed, 'The backend is away');
+  await press(CREATE);
+  await screen.findByText('Failed to create group chat. Please try again.');
+  expect(onClose).not.toHaveBeenCalled();
+
+  commandEnds(['attach'], null);
+  await press(CREATE);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(commands()).toMatchObject([
+    { kind: 'create', title: 'Fair' },
+    { kind: 'attach', subgroupId: 'crew', chatIds: [CHAT_ID], newChatIds },
+  ]);
+});
+
+it('adds only the missing people at a further try', async () => {
+  commandEnds(['create', 'onboard', 'attach'], null);
+  bridge.answer('td:bulkAddUsersToChats', {
+    failed: 1,
+    outcomes: [
+      { userId: 2, status: 'succeeded' },
+      { userId: 3, status: 'failed' },
+    ],
+  });
+  for (const name of [/Ada/, /Bo/, CREATE]) await press(name);
+  await screen.findByText('Some members could not be added. You can retry from chat info.');
+
+  bridge.answer('td:bulkAddUsersToChats', { failed: 0, outcomes: [{ userId: 3, status: 'succeeded' }] });
+  await press(CREATE);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(commands()).toHaveLength(1);
+  expect(bridge.calls('td:bulkAddUsersToChats').map(({ userIds }) => userIds)).toEqual([[2, 3], [3]]);
+});

@@ -1,0 +1,27 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { crew, enterWorkspace, press } from '../testing';
+import { SubgroupDialog } from './SubgroupDialog';
+
+const bridge = scriptBridge();
+const typeName = (value: string) => fireEvent.change(screen.getByLabelText('Name'), { target: { value } });
+
+it("refuses a blank name and another subgroup's, and saves the subgroup's own", async () => {
+  enterWorkspace('owner', [crew, { ...crew, id: 'galley', name: 'Galley' }]);
+  bridge.answer('org:updateSubgroup', {});
+  const onClose = vi.fn();
+  renderInPage(<SubgroupDialog open subgroup={{ ...crew, avatarType: 'image' }} onClose={onClose} />);
+
+  typeName('  ');
+  await screen.findByText('Team name cannot be empty.');
+  typeName(' GALLEY ');
+  await press('Save');
+  await screen.findByText('A team with the name "GALLEY" already exists in this organization.');
+  typeName('crew ');
+  await press('Save');
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(bridge.calls('org:updateSubgroup')).toMatchObject([
+    { subgroupId: 'crew', name: 'crew', avatarType: 'initials' },
+  ]);
+});

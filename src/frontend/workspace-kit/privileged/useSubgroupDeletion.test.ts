@@ -1,0 +1,73 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { scriptBridge } from '../../foundation/testing';
+import { crew, enterWorkspace, WORKSPACE_ID } from '../testing';
+import { PASSWORD_CONFIRMATION_EXPIRED_TEXT } from './reauthentication';
+import { useSubgroupDeletion } from './useSubgroupDeletion';
+
+vi.mock('aws-amplify/auth', () => ({ getCurrentUser: async () => ({ username: 'ada' }) }));
+
+const bridge = scriptBridge();
+const GENERAL_TEXT = 'Unable to delete subgroup. Please try again.';
+const tokens = { IdToken: 'fresh-id', AccessToken: 'fresh-access', RefreshToken: 'fresh-refresh' };
+
+const poolAnswers = (body: object, status = 200) =>
+  vi.stubGlobal('fetch', async () => Response.json(body, { status }));
+
+beforeEach(() => {
+  enterWorkspace();
+  poolAnswers({ AuthenticationResult: tokens });
+  bridge.answer('account:establish', {});
+  bridge.answer('org:startPrivilegedSession', { id: 'session' });
+  bridge.answer('org:deleteSubgroup', {});
+});
+afterEach(() => void vi.unstubAllGlobals());
+
+/** Returns the deletion once its submit has ended. */
+async function deleteCrew(onDeleted?: () => void) {
+  const { result } = renderHook(() => useSubgroupDeletion(WORKSPACE_ID, 'tab', onDeleted));
+  act(() => result.current.request(crew));
+  act(() => result.current.submit('secret'));
+  await waitFor(() => expect(result.current.submitting).toBe(false));
+  return result.current;
+}
+
+it('deletes with a fresh identity token, and hands on no other', async () => {
+  const onDeleted = vi.fn();
+  expect(await deleteCrew(onDeleted)).toMatchObject({ pending: null, error: '' });
+  expect(onDeleted.mock.calls).toEqual([[crew]]);
+  expect(bridge.calls('account:establish')).toEqual([{ idToken: 'fresh-id' }]);
+  expect(bridge.calls('org:deleteSubgroup')).toEqual([
+    { organizationId: WORKSPACE_ID, subgroupId: 'crew', privSessionId: 'session' },
+  ]);
+});
+
+it.each([
+  [
+    'a refused sign-in',
+    () => poolAnswers({ __type: 'NotAuthorizedException' }, 400),
+    'Incorrect password. Please try again.',
+  ],
+  ['a failing pool', () => poolAnswers({ message: 'Password service down' }, 500), GENERAL_TEXT],
+  ['a refused session', () => bridge.fail('org:startPrivilegedSession', 'Unauthorized'), GENERAL_TEXT],
+  [
+    'an old token',
+    () => bridge.fail('org:deleteSubgroup', 'REAUTH_REQUIRED'),
+    PASSWORD_CONFIRMATION_EXPIRED_TEXT,
+  ],
+])('stays open after %s, and names it', async (_failure, arrange, error) => {
+  arrange();
+  expect(await deleteCrew()).toMatchObject({ pending: crew, error });
+});
+
+it.each([
+  ['the right is lost', 'account:establish', () => enterWorkspace('member')],
+  ['the subgroup goes', 'org:startPrivilegedSession', () => enterWorkspace('owner', [])],
+] as const)('deletes nothing when %s during %s', async (_change, channel, change) => {
+  bridge.answer(channel, () => {
+    change();
+    return { id: 'session' };
+  });
+  expect((await deleteCrew()).error).toBe('Workspace permissions changed. Please try again.');
+  expect(bridge.calls('org:deleteSubgroup')).toEqual([]);
+});

@@ -20,7 +20,7 @@ export function AppearanceSettings() {
           ))}
         </SettingsRow>
       </SettingsCard>
-      <SettingsCard title="Text Size" padded className={styles.greyed}>
+      <SettingsCard title="Text Size" padded>
         <div className={styles.line}>
           <span className={styles.note}>A</span>
           <Slider

@@ -54,7 +54,10 @@ export function DeleteAccountSection() {
           description="Zulvo account info will be removed. Workspace membership and Telegram data will remain on the server. This device will be signed out and Zulvo will close."
         />
         {blocking.length > 0 && (
-          <SettingsRow label="In order to delete your account, you must first transfer ownership of all workspaces that you own." />
+          <SettingsRow
+            label=""
+            description="In order to delete your account, you must first transfer ownership of all workspaces that you own."
+          />
         )}
         {blocking.map(({ id, name }) => (
           <SettingsRow key={id} label={name} value="Manage ownership" onClick={() => manageOwnership(id)} />

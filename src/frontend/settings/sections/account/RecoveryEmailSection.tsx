@@ -11,6 +11,7 @@ import {
   useRecoveryEmailStore,
 } from '../../../foundation/session';
 import { Alert, Badge, Button, FieldInput, SettingsCard } from '../../../foundation/ui';
+import { UNKNOWN } from '../common/reading';
 import styles from '../common/sections.module.css';
 import { INVALID_EMAIL, recoveryEmailErrorText } from './errorTexts';
 
@@ -87,6 +88,8 @@ export function RecoveryEmailSection() {
     },
   });
   const status = isVerified ? 'Verified' : 'Not verified';
+  const isUnreadable = !isLoaded && loading.error !== undefined;
+  const unreadStatus = isUnreadable ? UNKNOWN : 'Loading';
 
   return (
     <SettingsCard title="Password recovery email" padded>
@@ -102,7 +105,7 @@ export function RecoveryEmailSection() {
           <p className={styles.note}>Used only for password recovery.</p>
         </div>
         <Badge variant={isVerified ? 'success' : 'neutral'}>
-          {isLoaded ? (email ? status : 'Not set') : 'Loading'}
+          {isLoaded ? (email ? status : 'Not set') : unreadStatus}
         </Badge>
       </div>
       <div className={styles.line}>
@@ -142,7 +145,7 @@ export function RecoveryEmailSection() {
         </div>
       )}
       {notice && <Alert severity={notice.severity}>{notice.text}</Alert>}
-      {!isLoaded && loading.error !== undefined && (
+      {isUnreadable && (
         <Alert severity="error">
           {recoveryEmailErrorText(loading.error, 'Could not load recovery email.')}
         </Alert>

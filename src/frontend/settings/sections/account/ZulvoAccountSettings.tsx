@@ -1,5 +1,4 @@
 import { useUserStore } from '../../../foundation/stores';
-import { Separator } from '../../../foundation/ui';
 import { DeleteAccountSection } from './DeleteAccountSection';
 import { RecoveryEmailSection } from './RecoveryEmailSection';
 
@@ -8,7 +7,6 @@ export function ZulvoAccountSettings() {
   return (
     <>
       <RecoveryEmailSection />
-      <Separator />
       <DeleteAccountSection key={userId} />
     </>
   );

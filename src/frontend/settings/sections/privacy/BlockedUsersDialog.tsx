@@ -32,7 +32,6 @@ export function BlockedUsersDialog({
   return (
     <Dialog
       isOpen
-      tall
       title="Blocked Users"
       description="Blocked users can't message or call you."
       onClose={onClose}

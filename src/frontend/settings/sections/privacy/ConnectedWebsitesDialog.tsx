@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
-import { Button, ConfirmDialog, Dialog, SettingsRow } from '../../../foundation/ui';
+import { Button, ConfirmDialog, Dialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
 import { logged, UNKNOWN, useReading } from '../common/reading';
 import styles from '../common/sections.module.css';
@@ -70,22 +70,26 @@ export function ConnectedWebsitesDialog({
       }
     >
       <ListStatus reading={websites} isEmpty={rows.length === 0} emptyText="No connected websites." />
-      {rows.map((site) => (
-        <SettingsRow
-          key={site.id}
-          label={site.domain_name}
-          description={<span className={styles.lines}>{detailsOf(site)}</span>}
-        >
-          <Button
-            size="sm"
-            variant="secondary"
-            disabled={disconnect.busy}
-            onClick={() => disconnect.run(site)}
-          >
-            {labelOf(site, 'Disconnect')}
-          </Button>
-        </SettingsRow>
-      ))}
+      {rows.length > 0 && (
+        <SettingsCard>
+          {rows.map((site) => (
+            <SettingsRow
+              key={site.id}
+              label={site.domain_name}
+              description={<span className={styles.lines}>{detailsOf(site)}</span>}
+            >
+              <Button
+                size="sm"
+                variant="secondary"
+                disabled={disconnect.busy}
+                onClick={() => disconnect.run(site)}
+              >
+                {labelOf(site, 'Disconnect')}
+              </Button>
+            </SettingsRow>
+          ))}
+        </SettingsCard>
+      )}
       <ConfirmDialog
         isOpen={isConfirming}
         heading="Disconnect all websites?"

@@ -3,6 +3,7 @@ import { useAsyncAction } from '../../../foundation/kit';
 import { Button, Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { usePremiumPromptStore } from '../../../telegram/preferences';
 import { logged, SAVE_FAILED, showKnown, useReading } from '../common/reading';
+import styles from '../common/sections.module.css';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
   type MessagesPrivacyState,
@@ -104,6 +105,7 @@ function MessagesPrivacyDialog({
               <Button
                 size="sm"
                 variant="secondary"
+                className={styles.step}
                 aria-label="Decrease stars"
                 disabled={save.busy || stars <= 1}
                 onClick={() => setStars(stars - 1)}
@@ -114,6 +116,7 @@ function MessagesPrivacyDialog({
               <Button
                 size="sm"
                 variant="secondary"
+                className={styles.step}
                 aria-label="Increase stars"
                 disabled={save.busy || stars >= starMax}
                 onClick={() => setStars(stars + 1)}

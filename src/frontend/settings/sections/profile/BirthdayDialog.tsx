@@ -2,9 +2,9 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
-import { Button, classNames, Dialog, Select } from '../../../foundation/ui';
+import { Button, Dialog, Select } from '../../../foundation/ui';
 import { logged, REMOVE_FAILED, SAVE_FAILED } from '../common/reading';
-import styles from '../common/sections.module.css';
+import styles from './profile.module.css';
 import { saveBirthdate } from './requests';
 
 const LEAP_YEAR = 2024;
@@ -62,7 +62,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
         )
       }
     >
-      <div className={classNames(styles.line, styles.wrapping)}>
+      <div className={styles.date}>
         <Select aria-label="Month" {...bind('month', countTo(12), monthName)} />
         <Select aria-label="Day" {...bind('day', countTo(daysInMonth(date)), String)} />
         <Select

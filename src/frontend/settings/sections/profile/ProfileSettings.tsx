@@ -126,6 +126,7 @@ function Identity({ user, name }: { user: Td.user; name: string }) {
       <div className={styles.photo}>
         <AvatarTelegram user={user} size={128} />
         <IconButton
+          size="md"
           aria-label="Change photo"
           className={styles.camera}
           disabled={upload.busy}

@@ -1,0 +1,47 @@
+import { screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { expect, it } from 'vitest';
+import { deferred, renderInPage, scriptBridge } from '../../../foundation/testing';
+import { ActiveSessionsSettings } from './ActiveSessionsSettings';
+
+const bridge = scriptBridge();
+const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
+
+it('does not call sessions that it could not read absent', async () => {
+  const answer = deferred<{ error: string }>();
+  bridge.answerTelegram('getActiveSessions', answer.promise);
+  renderInPage(<ActiveSessionsSettings />);
+  const expectUnknown = () => {
+    expect(screen.queryByText('No other active sessions.')).toBeNull();
+    expect(screen.getByRole('button', { name: /^If Inactive For ?—/ })).toHaveProperty('disabled', true);
+  };
+  expectUnknown();
+  answer.resolve({ error: 'Timeout' });
+  await screen.findByText('Failed to load sessions.');
+  expectUnknown();
+});
+
+it('ends sessions only when confirmed, and keeps listing those that Telegram would not end', async () => {
+  bridge.answerTelegram('getActiveSessions', {
+    inactive_session_ttl_days: 180,
+    sessions: [
+      { id: '1', is_current: true, device_model: 'Desk' },
+      { id: '2', device_model: 'Phone' },
+      { id: '3', application_name: 'Reader' },
+    ],
+  });
+  bridge.answerTelegram('terminateSession', { _: 'ok' });
+  bridge.answerTelegram('terminateAllOtherSessions', { error: 'FRESH_RESET_AUTHORISATION_FORBIDDEN' });
+  renderInPage(<ActiveSessionsSettings />);
+  await press(/^Reader/);
+  await press('Cancel');
+  await press(/^Phone/);
+  await press('Terminate');
+  await waitFor(() => expect(screen.queryByText('Phone')).toBeNull());
+  expect(bridge.telegramCalls('terminateSession')).toEqual([{ session_id: '2' }]);
+
+  await press('Terminate all other sessions');
+  await press('Terminate');
+  await screen.findByText(/must be at least 24 hours old/);
+  await screen.findByRole('button', { name: /^Reader/ });
+});

@@ -59,6 +59,7 @@ async function measureSwitching(app: App): Promise<BenchResult[]> {
       ({ lastMessageId, chatTypeMeta, lastMessageText }) =>
         lastMessageId && !chatTypeMeta?.isForum && !/Photo|Video/.test(lastMessageText ?? ''),
     )
+    .filter(({ chatId }) => chatId !== app.world.world.landmarks.largeGroup)
     .slice(0, CHATS);
   const visit = async (count: number, among: number) => {
     const frames: number[] = [];
@@ -110,6 +111,11 @@ async function measureList(app: App): Promise<BenchResult[]> {
       index % 5 === 0 ? { kind: mixedKinds[(index / 5) % mixedKinds.length]! } : `Message ${index}`,
     ),
   );
+  // All of them have reached the page once the mirror has the last.
+  const lastMessageId = async () =>
+    (await app.invoke('td:getChatSummaries', { chatIds: [chatId] })).items[0]?.lastMessageId;
+  while ((await lastMessageId()) !== String(sent.at(-1)!.id)) await page.waitForTimeout(SETTLE_MS);
+  await page.waitForTimeout(SETTLE_MS);
   await open(app, chatId, String(sent.at(-1)!.id));
   await page.waitForTimeout(SETTLE_MS);
 

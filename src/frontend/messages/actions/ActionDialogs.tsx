@@ -39,10 +39,13 @@ export function ActionDialogs({ controller }: { controller: ActionsController })
   useEffect(() => {
     if (!isSelecting) return;
     const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key === 'Escape' && !event.defaultPrevented) controller.cancelSelection();
+      if (event.key !== 'Escape' || event.defaultPrevented) return;
+      // The key is used up: it must not close the chat as well.
+      event.preventDefault();
+      controller.cancelSelection();
     };
-    window.addEventListener('keydown', onKeyDown);
-    return () => window.removeEventListener('keydown', onKeyDown);
+    document.addEventListener('keydown', onKeyDown);
+    return () => document.removeEventListener('keydown', onKeyDown);
   }, [controller, isSelecting]);
 
   return (

@@ -25,7 +25,7 @@ function useExport(fileId: number, name: string) {
   async function saveAs() {
     try {
       const destination = await window.api.saveFile({
-        defaultPath: defaultDownloadFolder || undefined,
+        defaultDirectory: defaultDownloadFolder || undefined,
         defaultFileName: name,
       });
       if (!destination) return;

@@ -1,0 +1,15 @@
+import type { Tour } from './tour';
+
+export const tour: Tour = {
+  // Whoever owns a workspace does not get this far.
+  world: { workspaceSizes: [] },
+  async walk({ page, button, show }) {
+    await page.getByRole('button', { name: /^Settings/ }).click();
+    await page.getByRole('button', { name: /^Zulvo Account/ }).click();
+    await page.getByRole('textbox', { name: 'Recovery email' }).fill('new@example.com');
+    await button('Save').click();
+    await button('Verify').waitFor();
+    await show('section');
+    await show('dialog', () => button('Delete account').click());
+  },
+};

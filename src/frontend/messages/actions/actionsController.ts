@@ -59,8 +59,12 @@ export class ActionsController {
   /** Keeps the selected messages as they are in the chat: edited, sent or gone. */
   follow(update: HistoryUpdate): void {
     const selected = applyUpdate(this.selected, update, false);
-    if (selected.length === 0) this.cancelSelection();
-    else if (selected !== this.selected) this.set({ selected: [...selected] });
+    if (selected === this.selected) return;
+    const keys = new Set(selected.map(messageKey));
+    this.set(({ deletable }) => ({
+      selected: [...selected],
+      deletable: deletable.filter((deletion) => keys.has(messageKey(deletion))),
+    }));
   }
 
   async copySelection(): Promise<void> {

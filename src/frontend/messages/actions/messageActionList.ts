@@ -103,7 +103,7 @@ const ACTIONS = {
     label: 'Stop Poll',
     when: whenSent((facts) => {
       const { content, forward_info } = facts.message;
-      const isOpenPoll = content._ === 'messagePoll' && !content.poll.is_closed;
+      const isOpenPoll = content._ === 'messagePoll' && content.poll?.is_closed === false;
       return isOpenPoll && isEditable(facts) && (facts.properties !== undefined || !forward_info);
     }),
   },

@@ -1,6 +1,6 @@
 import { avatarColors, avatarInitials } from '../../foundation/avatars';
 import { useFollow } from '../../foundation/kit';
-import { Button } from '../../foundation/ui';
+import { Button, classNames } from '../../foundation/ui';
 import { fullName, MessageBubble, useOptionalMessageActions } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
@@ -17,7 +17,7 @@ export function ContactMessage(props: ContentProps<'messageContact'>) {
 
   return (
     <MessageBubble {...props}>
-      <div className={styles.card}>
+      <div className={classNames(styles.card, styles.contact)}>
         <span className={styles.contactAvatar} style={{ background, color }} aria-hidden="true">
           {avatarInitials(name)}
         </span>

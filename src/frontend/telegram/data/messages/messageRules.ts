@@ -26,7 +26,7 @@ export function isMediaMessage({ content }: Pick<Td.message, 'content'>): boolea
 
 /** Whether the message has a text or a caption that is not empty. */
 export function hasMessageText({ content }: Pick<Td.message, 'content'>): boolean {
-  if (content._ === 'messageText') return Boolean(content.text.text);
+  if (content._ === 'messageText') return Boolean(content.text?.text);
   return MEDIA_CONTENTS.has(content._) && 'caption' in content && Boolean(content.caption?.text);
 }
 

@@ -1,0 +1,105 @@
+import type { Locator } from 'playwright-core';
+import type { Guide, Tour } from './tour';
+
+/** Of the list's height: pictures overlap a little, so that every row is whole in one of them. */
+const PAGE_SHARE = 0.85;
+const CONTENT_PAGES = 13;
+const MAX_SKIPPED_PAGES = 60;
+const SKIP_PAUSE_MS = 100;
+
+const listOf = ({ page }: Guide) => page.getByRole('log', { name: 'Messages' });
+
+async function openShowcase(guide: Guide, bubbleMode: boolean): Promise<void> {
+  const { app, page } = guide;
+  await page.evaluate((prefs) => localStorage.setItem('zulvo.settings.appearance', JSON.stringify(prefs)), {
+    bubbleMode,
+  });
+  await page.reload();
+  await page.locator('[data-chat-id]').first().waitFor();
+  await page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, app.world.world.landmarks.showcase);
+  await listOf(guide).getByText('Seven it is.').waitFor();
+}
+
+const pageUp = (list: Locator) =>
+  list.evaluate((element, share) => element.scrollBy(0, -element.clientHeight * share), PAGE_SHARE);
+
+async function showHistory(guide: Guide, layout: string): Promise<void> {
+  const list = listOf(guide);
+  for (let place = 1; place <= CONTENT_PAGES; place += 1) {
+    await guide.show(`${layout}-${String(place).padStart(2, '0')}`);
+    await pageUp(list);
+  }
+  // Dozens of link previews, all much alike, lie between these and the service lines.
+  for (let left = MAX_SKIPPED_PAGES; left > 0; left -= 1) {
+    if (await list.getByText('Photo has expired').isVisible()) break;
+    await pageUp(list);
+    await guide.page.waitForTimeout(SKIP_PAUSE_MS);
+  }
+  await guide.show(`${layout}-service-lines`);
+}
+
+async function showActions(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
+  const item = (name: string | RegExp) => page.getByRole('menuitem', { name, exact: true });
+  const openMenu = (text: string) => listOf(guide).getByText(text).last().click({ button: 'right' });
+
+  await show('menu', async () => {
+    await openMenu('Seven it is.');
+    await item('Show more reactions').click();
+  });
+  await show('own-menu', () => openMenu('Then let us start at seven.'));
+  await openMenu('Seven it is.');
+  await item('Select').click();
+  await listOf(guide).getByText('Then let us start at seven.').click();
+  await show('selection');
+  await page.getByRole('toolbar', { name: 'Selected messages' }).getByText('Delete').click();
+  await show('delete');
+  await button('Cancel').click();
+  await button('Cancel selection').click();
+
+  await openMenu('Seven it is.');
+  await item('Report').click();
+  await show('report');
+  await page.keyboard.press('Escape');
+  await button(/^Forwarded from/).click();
+  await show('profile');
+  await page.keyboard.press('Escape');
+  await page.getByTitle('Pinned messages').click();
+  await show('pinned');
+  await page.keyboard.press('Escape');
+}
+
+async function showOwnMessages(guide: Guide): Promise<void> {
+  const { app, page, button, show } = guide;
+  const { userId, landmarks } = app.world.world;
+  const me = app.telegram.as(userId);
+  for (const kind of ['link', 'poll', 'audio', 'photo'] as const) {
+    const { id } = me.send(landmarks.showcase, { kind });
+    await page.locator(`[data-message-id="${id}"]`).waitFor();
+    await show(`own-${kind}`);
+  }
+  await button('View photo').last().click();
+  await show('full-size');
+  await page.keyboard.press('Escape');
+
+  app.telegram.sending.fail({ code: 403, message: 'CHAT_WRITE_FORBIDDEN' });
+  await page.locator('.ProseMirror').fill('Can anybody hear me?');
+  await page.keyboard.press('Enter');
+  await button('Failed to send. Retry').waitFor();
+  await show('failed', () => listOf(guide).getByText('Can anybody hear me?').click({ button: 'right' }));
+}
+
+export const tour: Tour = {
+  async walk(guide) {
+    await openShowcase(guide, true);
+    await showActions(guide);
+    await openShowcase(guide, true);
+    await showHistory(guide, 'bubbles');
+    await openShowcase(guide, false);
+    await showHistory(guide, 'list');
+    await openShowcase(guide, true);
+    await showOwnMessages(guide);
+  },
+};

@@ -1,0 +1,114 @@
+import { fireEvent, screen, waitFor } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
+import { expect, it, vi } from 'vitest';
+import { renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
+import { MessageContextMenuManager } from '../actions';
+import type { RowChat } from '../bubble';
+import { MessageRow } from './MessageRow';
+
+const bridge = scriptBridge();
+const chat = { id: -1005, title: 'Choir', type: { _: 'chatTypeSupergroup' } } as RowChat;
+const words = (text: string): Sample<Td.MessageContent> => ({
+  _: 'messageText',
+  text: { text, entities: [] },
+});
+const choose = async (name: string) => fireEvent.click(await screen.findByRole('menuitem', { name }));
+
+function show(content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {}) {
+  const sender_id = { _: 'messageSenderUser', user_id: 9 };
+  const message = { chat_id: chat.id, id: 1, date: 1, sender_id, content, ...fields } as Td.message;
+  bridge.answer('entity:user', { _: 'user', id: 9, first_name: 'Ann', last_name: 'Lee' });
+  renderInPage(
+    <MessageContextMenuManager setSelectedReplyMessage={vi.fn()} setEditingMessage={vi.fn()}>
+      <MessageRow
+        initialMessage={message}
+        isMyMessage={false}
+        isRead
+        chat={chat}
+        setSelectedReplyMessage={vi.fn()}
+      />
+    </MessageContextMenuManager>,
+  );
+}
+
+it.each(['messageText', 'messagePoll'] as const)(
+  'keeps a %s that cannot be drawn inside its row, with a menu, until new content comes',
+  async (type) => {
+    const quiet = vi.spyOn(console, 'error').mockImplementation(() => {});
+    show({ _: type, link_preview: {} } as Sample<Td.MessageContent>);
+    fireEvent.contextMenu(screen.getByText(`(Unsupported message type: ${type})`));
+    await choose('Select');
+    screen.getByText('1 message selected');
+
+    bridge.emitUpdate({
+      _: 'updateMessageContent',
+      chat_id: chat.id,
+      message_id: 1,
+      new_content: words('Mended'),
+    });
+    await screen.findByText('Mended');
+    quiet.mockRestore();
+  },
+);
+
+it('deletes a message from before an upgrade in its own chat, and only as far as is allowed', async () => {
+  bridge.answerTelegram('getMessageProperties', {
+    can_be_deleted_only_for_self: true,
+    can_be_deleted_for_all_users: false,
+  });
+  bridge.answerTelegram('deleteMessages', { _: 'ok' });
+  show(words('Long ago'), { chat_id: -5 });
+  fireEvent.contextMenu(screen.getByText('Long ago'));
+  await choose('Delete');
+  await waitFor(() =>
+    expect(bridge.telegramCalls('deleteMessages')).toEqual([
+      { chat_id: -5, message_ids: [1], revoke: false },
+    ]),
+  );
+});
+
+it('offers to open or save a video whose picture cannot be decoded, instead of playing its sound', async () => {
+  const local = { path: '/files/clip.mp4', is_downloading_completed: true };
+  bridge.answer('media:saveAs', undefined as never);
+  show({ _: 'messageVideo', video: { width: 640, height: 360, video: { id: 4, size: 10, local } } });
+  const video = await waitFor(() => document.querySelector('video') ?? expect.unreachable());
+  Object.defineProperty(video, 'videoWidth', { value: 0 });
+  fireEvent.loadedData(video);
+
+  screen.getByText('Error loading media');
+  expect(document.querySelector('video')).toBeNull();
+  screen.getByRole('button', { name: 'Open' });
+  fireEvent.click(screen.getByRole('button', { name: 'Save As...' }));
+  expect(bridge.calls('media:saveAs')).toHaveLength(1);
+});
+
+it('shows why a vote was refused, and lets the user vote again', async () => {
+  bridge.answerTelegram('setPollAnswer', { error: 'MESSAGE_POLL_CLOSED' });
+  const options = ['Tea', 'Coffee'].map((text) => ({ text: { text } }));
+  show({ _: 'messagePoll', poll: { question: { text: 'Which?' }, type: { _: 'pollTypeRegular' }, options } });
+  fireEvent.click(screen.getByRole('radio', { name: 'Coffee' }));
+  expect((await screen.findByRole('alert')).textContent).toContain('MESSAGE_POLL_CLOSED');
+  expect(screen.getByRole('radio', { name: 'Coffee', checked: false })).toHaveProperty('disabled', false);
+});
+
+it("can't message a contact who has no account", () => {
+  show({ _: 'messageContact', contact: { first_name: ' ', last_name: '', phone_number: '', user_id: 0 } });
+  screen.getByText('Unknown Contact');
+  expect(screen.getByRole('button', { name: 'MESSAGE' })).toHaveProperty('disabled', true);
+});
+
+it.each<[Sample<Td.MessageContent>, string]>([
+  [{ _: 'messageChatDeleteMember', user_id: 9 }, 'Ann Lee left the group'],
+  [{ _: 'messageVideoChatEnded', duration: 3725 }, 'Choir ended the video chat (1h 2m 5s)'],
+  [
+    { _: 'messageCall', duration: 125, discard_reason: { _: 'callDiscardReasonDeclined' } },
+    '📞 Call declined 2:05',
+  ],
+  [
+    { _: 'messageChatSetMessageAutoDeleteTime', message_auto_delete_time: 86_400 },
+    'Ann Lee set message auto-delete in 1 day',
+  ],
+])('words the event %j', async (content, line) => {
+  show(content);
+  await screen.findByText(line);
+});

@@ -1,0 +1,137 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Locator } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { watchFaults } from '../sandbox/faults';
+import type { Words } from '../sandbox/telegram/acts';
+import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
+
+const folder = mkdtempSync(join(tmpdir(), 'zulvo-messages-'));
+let outside: Outside;
+let app: SandboxApp;
+let faults: () => Promise<string[]>;
+
+const list = () => app.page.getByRole('log', { name: 'Messages' });
+const button = (row: Locator, name: string) => row.getByRole('button', { name, exact: true });
+
+beforeAll(async () => {
+  outside = await createOutside({ world: { workspaceSizes: [40] } });
+  app = await launchApp({ world: outside });
+  await app.signIn();
+  await app.page.setViewportSize({ width: 1200, height: 800 });
+  await app.page.locator('[data-chat-id]').first().waitFor();
+  faults = watchFaults(app);
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, outside.world.landmarks.showcase);
+  await list().getByText('Seven it is.').waitFor();
+});
+afterEach(async () => expect(await faults()).toEqual([]));
+afterAll(async () => {
+  await app.kill();
+  await outside.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** Writes into the open chat from the user's phone. */
+async function receive(words: Words) {
+  const message = app.telegram.as(outside.world.userId).send(outside.world.landmarks.showcase, words);
+  const row = list().locator(`[data-message-id="${message.id}"]`);
+  await row.waitFor();
+  return { message, row };
+}
+
+/** The stretches that have been played stay on record, however late a busy machine looks. */
+const hasPlayed = (media: Locator) =>
+  expect.poll(() => media.evaluate(({ played }: HTMLMediaElement) => played.length > 0)).toBe(true);
+const rewind = (media: Locator) =>
+  media.evaluate((element: HTMLMediaElement) => {
+    element.pause();
+    element.currentTime = 0;
+  });
+/** In tenths of the whole. */
+const position = (media: Locator) =>
+  expect.poll(() =>
+    media.evaluate(({ currentTime, duration, seeking }: HTMLMediaElement) =>
+      seeking ? null : Math.round((currentTime / duration) * 10),
+    ),
+  );
+
+it.each([
+  ['audio', 'Seek'],
+  ['voiceNote', 'Seek'],
+  ['videoNote', 'Position'],
+] as const)('plays and seeks: %s', async (kind, sliderName) => {
+  const { row } = await receive({ kind });
+  const media = row.locator('audio, video');
+  await media.waitFor({ state: 'attached' });
+  await button(row, 'Play').click();
+  await hasPlayed(media);
+  await rewind(media);
+
+  const slider = row.getByRole('slider', { name: sliderName });
+  // A click on the thumb moves nothing, so that has to be out of the way first.
+  await expect
+    .poll(() => slider.evaluate((input: HTMLInputElement) => input.ariaValueNow ?? input.value))
+    .toBe('0');
+  await slider.click();
+  await position(media).toBe(5);
+});
+
+it('plays a video by itself, and seeks in it', async () => {
+  const { row } = await receive({ kind: 'video' });
+  const video = row.locator('video');
+  await video.waitFor();
+  await hasPlayed(video);
+  await rewind(video);
+  await video.evaluate((element: HTMLVideoElement) => {
+    element.currentTime = element.duration / 2;
+  });
+  await position(video).toBe(5);
+});
+
+it('votes in a poll', async () => {
+  const pane = app.page.getByRole('region', { name: 'Conversation' });
+  await button(pane, 'More options').last().click();
+  await app.page.getByRole('menuitem', { name: 'Create poll' }).click();
+  const dialog = app.page.getByRole('dialog');
+  for (const [place, text] of ['Lunch?', 'Soup', 'Salad'].entries()) {
+    await dialog.getByRole('textbox').nth(place).fill(text);
+  }
+  await button(dialog, 'Create').click();
+
+  await list().getByRole('radio', { name: 'Salad' }).click();
+  const result = list().getByRole('listitem', { name: 'Salad: 100%, 1 vote' });
+  await result.getByRole('img', { name: 'Your vote' }).waitFor();
+  expect(app.telegram.requests('setPollAnswer')).toMatchObject([{ option_ids: [1] }]);
+});
+
+it('saves a file where the user wants it', async () => {
+  const { message, row } = await receive({ kind: 'document' });
+  const size = message.content._ === 'messageDocument' ? message.content.document.document.size : 0;
+  const path = join(folder, 'saved');
+  app.dialogs.next({ path });
+  await row.getByRole('button', { name: /^(DOWNLOAD|SAVE AS)$/ }).click();
+  await expect.poll(() => readFileSync(path).length).toBe(size);
+  expect(size).toBeGreaterThan(0);
+});
+
+it('sends a failed message again, once however often it is asked', async () => {
+  const delivered: unknown[] = [];
+  app.telegram.onSent(({ content }) => delivered.push(content));
+  app.telegram.sending.fail({ code: 500, message: 'Internal Server Error' });
+  await app.page.locator('.ProseMirror').fill('Second time lucky');
+  await app.page.keyboard.press('Enter');
+
+  const row = list().locator('[data-message-id]', { hasText: 'Second time lucky' });
+  const release = app.telegram.hold('resendMessages');
+  await button(row, 'Failed to send. Retry').dblclick();
+  await button(row, 'Retrying…').waitFor();
+  release();
+
+  await expect.poll(() => delivered).toMatchObject([{ text: { text: 'Second time lucky' } }]);
+  await button(row, 'Retrying…').waitFor({ state: 'detached' });
+  await expect.poll(() => row.count()).toBe(1);
+  expect(app.telegram.requests('resendMessages')).toHaveLength(1);
+});

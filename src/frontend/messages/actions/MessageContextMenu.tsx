@@ -141,9 +141,12 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
   return (
     <div className={menuStyles.menuSurface}>
       {note && (
-        <p role="note" className={styles.note}>
-          {note}
-        </p>
+        // A screen reader finds nothing in a menu but its items.
+        <ContextMenu.Item disabled>
+          <p role="note" className={styles.note}>
+            {note}
+          </p>
+        </ContextMenu.Item>
       )}
       {offersReactions && <QuickReactions message={message} reactions={reactions} />}
       {(note || offersReactions) && <ContextMenu.Separator className={menuStyles.menuSeparator} />}

@@ -17,8 +17,13 @@ const newest = message(SUPERGROUP, 2, 30);
 
 let controller: ActionsController;
 const state = () => controller.state.getState();
-const deleted = (chat_id: number, id: number) =>
-  ({ _: 'updateDeleteMessages', chat_id, message_ids: [id], is_permanent: true, from_cache: false }) as const;
+const deleted = (chat_id: number, id: number): Td.updateDeleteMessages => ({
+  _: 'updateDeleteMessages',
+  chat_id,
+  message_ids: [id],
+  is_permanent: true,
+  from_cache: false,
+});
 
 beforeEach(() => {
   controller = new ActionsController();

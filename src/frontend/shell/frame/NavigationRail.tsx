@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import { useLocation } from 'react-router';
-import { avatarInitials } from '../../foundation/avatars';
 import { LogOut, Message, Settings } from '../../foundation/icons';
 import { navigate, paths } from '../../foundation/routes';
 import { useAuth } from '../../foundation/session';
@@ -8,6 +7,7 @@ import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import { useRecoveryEmailSettingsBadge } from '../../settings/recovery-badge';
 import { useFolderUnreadCounts } from '../../telegram/data';
+import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { NavigationRibbon } from './NavigationRibbon';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem } from './navigationSlots';
 
@@ -26,7 +26,8 @@ export function NavigationRail() {
     {
       key: 'org',
       title: workspace ? `Organization dashboard (${workspace.name})` : 'Workspaces',
-      label: avatarInitials(workspace?.name ?? '') || 'Z',
+      label: 'Z',
+      avatarNode: workspace && <OrganizationAvatar organization={workspace} size={48} />,
       ...leadingTo(paths.workspace),
     },
     { key: 'all-chats', title: 'All Chats', icon: <Message />, badge: unread, ...leadingTo(paths.chats) },

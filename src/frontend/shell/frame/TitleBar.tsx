@@ -1,9 +1,15 @@
 import { isProductionChannel } from '../../foundation/config';
+import { lazyScreen } from '../../foundation/ui';
 import { useTelegramReadyStore } from '../../telegram/data';
 import { FeedbackButton } from './FeedbackButton';
 import { HelpMenu } from './HelpMenu';
 import { OperationReportsButton } from './OperationReportsButton';
 import styles from './TitleBar.module.css';
+
+const WorkspaceSwitcherButton = lazyScreen(
+  async () => (await import('../switcher')).WorkspaceSwitcherButton,
+  null,
+);
 
 const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
 
@@ -12,7 +18,7 @@ export function TitleBar() {
   const telegramReady = useTelegramReadyStore((state) => state.telegramReady);
   return (
     <header className={styles.bar} data-platform={isMac ? 'mac' : undefined}>
-      <div className={styles.group} />
+      <div className={styles.group}>{telegramReady && <WorkspaceSwitcherButton />}</div>
       <div className={styles.group}>
         <FeedbackButton />
         {telegramReady && <OperationReportsButton />}

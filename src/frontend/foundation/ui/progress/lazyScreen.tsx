@@ -13,6 +13,7 @@ export interface LazyScreen<Props> {
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
+  fallback: ReactNode = <FullPageLoader />,
 ): LazyScreen<Props> {
   let outcome: { Screen: ComponentType<Props> } | { error: unknown } | null = null;
   const loadOutcome = async () => {
@@ -27,7 +28,7 @@ export function lazyScreen<Props extends object>(
   function Lazy(props: Props) {
     const [loaded, setLoaded] = useState(outcome);
     useEffect(() => void loadOutcome().then(setLoaded), []);
-    if (!loaded) return <FullPageLoader />;
+    if (!loaded) return fallback;
     if ('error' in loaded) throw loaded.error;
     return <loaded.Screen {...props} />;
   }

@@ -1,0 +1,32 @@
+import { useOrganizationsStore } from '../../foundation/stores';
+import type { EntityDetailsValues } from '../../workspace-kit/entity-details';
+import { useWorkspaceSave } from './useWorkspaceSave';
+import { WorkspaceForm } from './WorkspaceForm';
+
+interface CreateWorkspaceDialogProps {
+  open: boolean;
+  onClose(): void;
+  /** Completes when the workspace exists. */
+  onCreateOrganization(values: EntityDetailsValues): Promise<void>;
+}
+
+export function CreateWorkspaceDialog({ open, onClose, onCreateOrganization }: CreateWorkspaceDialogProps) {
+  const save = useWorkspaceSave(
+    onCreateOrganization,
+    'Failed to create workspace. Please try again.',
+    onClose,
+  );
+
+  function submit(values: EntityDetailsValues): void {
+    const name = values.name.trim();
+    const isTaken = useOrganizationsStore
+      .getState()
+      .organizations.some((other) => (other.name ?? '').toLowerCase() === name.toLowerCase());
+    if (isTaken) save.setError(`An organization named "${name}" already exists.`);
+    else save.run({ ...values, name });
+  }
+
+  return (
+    open && <WorkspaceForm onSubmit={submit} onCancel={save.close} isLoading={save.busy} error={save.error} />
+  );
+}

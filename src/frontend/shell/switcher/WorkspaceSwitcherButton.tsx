@@ -1,0 +1,77 @@
+import { useState } from 'react';
+import { CaretDown } from '../../foundation/icons';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { PasswordPromptDialog } from '../../foundation/ui';
+import { OrganizationAvatar } from '../../workspace-kit/avatar';
+import { useCreateOrganization } from '../../workspace-kit/client';
+import { useWorkspacePermissions } from '../../workspace-kit/permissions';
+import { CreateWorkspaceDialog } from './CreateWorkspaceDialog';
+import { DeletionAnimation } from './DeletionAnimation';
+import { EditWorkspaceDialog } from './EditWorkspaceDialog';
+import { useWorkspaceDeletion } from './useWorkspaceDeletion';
+import styles from './WorkspaceSwitcherButton.module.css';
+import { WorkspaceSwitcherMenu } from './WorkspaceSwitcherMenu';
+
+/** Shows the selected workspace, and hosts the menu and the dialogs that it leads to. */
+export function WorkspaceSwitcherButton() {
+  const workspace = useSelectedWorkspaceStore((state) => state.organization);
+  const { canUpdateOrganization, isOwner } = useWorkspacePermissions();
+  const createOrganization = useCreateOrganization();
+  const deletion = useWorkspaceDeletion();
+  const [isCreating, setIsCreating] = useState(false);
+  const [editedId, setEditedId] = useState<string | null>(null);
+  if (editedId !== null && editedId !== workspace?.id) setEditedId(null);
+
+  return (
+    <>
+      <WorkspaceSwitcherMenu
+        trigger={
+          <button
+            type="button"
+            className={styles.button}
+            aria-label="Switch Organization"
+            title="Switch Organization"
+          >
+            {workspace ? <OrganizationAvatar organization={workspace} size={20} /> : <b>Z</b>}
+            <span className={styles.name} dir="auto">
+              {workspace?.name || 'Select Workspace'}
+            </span>
+            <CaretDown size={14} className={styles.chevron} />
+          </button>
+        }
+        onNewWorkspace={() => setIsCreating(true)}
+        onEditWorkspace={workspace && canUpdateOrganization ? () => setEditedId(workspace.id) : undefined}
+        onDeleteWorkspace={workspace && isOwner ? () => deletion.request(workspace) : undefined}
+      />
+      <CreateWorkspaceDialog
+        open={isCreating}
+        onClose={() => setIsCreating(false)}
+        onCreateOrganization={createOrganization}
+      />
+      {workspace && (
+        <EditWorkspaceDialog
+          key={workspace.id}
+          open={editedId !== null}
+          onClose={() => setEditedId(null)}
+          organization={workspace}
+        />
+      )}
+      <PasswordPromptDialog
+        open={deletion.stage === 'asking'}
+        title="Confirm Workspace Deletion"
+        description="Please enter your password to confirm deleting this workspace."
+        errorMessage={deletion.error}
+        submitDisabled={deletion.busy}
+        onSubmit={deletion.submit}
+        onClose={deletion.close}
+      />
+      {(deletion.stage === 'deleting' || deletion.stage === 'deleted') && (
+        <DeletionAnimation
+          itemName={deletion.name}
+          isDeleted={deletion.stage === 'deleted'}
+          onAnimationComplete={deletion.close}
+        />
+      )}
+    </>
+  );
+}

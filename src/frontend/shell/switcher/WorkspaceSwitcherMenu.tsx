@@ -1,0 +1,154 @@
+import { type ReactElement, useState } from 'react';
+import type { Organization } from '../../../shared/workspace-records';
+import { Add, Delete, Edit, Settings } from '../../foundation/icons';
+import {
+  useOrganizationsStore,
+  useSelectedWorkspaceStore,
+  useWorkspaceSnapshot,
+} from '../../foundation/stores';
+import {
+  Alert,
+  BasicMenu,
+  type BasicMenuItem,
+  Button,
+  Popover,
+  RoleTag,
+  SearchBar,
+  Tabs,
+} from '../../foundation/ui';
+import { OrganizationAvatar } from '../../workspace-kit/avatar';
+import { useInvitationAnswers } from './useInvitationAnswers';
+import { WorkspaceInvitationCard } from './WorkspaceInvitationCard';
+import styles from './WorkspaceSwitcherMenu.module.css';
+
+interface WorkspaceSwitcherMenuProps {
+  /** The button that opens and closes the menu. */
+  trigger: ReactElement;
+  onNewWorkspace(): void;
+  /** Absent for somebody who may not; the control is then hidden. */
+  onEditWorkspace?(): void;
+  onDeleteWorkspace?(): void;
+}
+
+/** The user's workspaces and invitations. Its search, tab and error outlive closing. */
+export function WorkspaceSwitcherMenu({
+  trigger,
+  onNewWorkspace,
+  onEditWorkspace,
+  onDeleteWorkspace,
+}: WorkspaceSwitcherMenuProps) {
+  const selected = useSelectedWorkspaceStore((state) => state.organization);
+  const setOrganization = useSelectedWorkspaceStore((state) => state.setOrganization);
+  const allWorkspaces = useOrganizationsStore((state) => state.organizations);
+  const allInvitations = useOrganizationsStore((state) => state.workspaceInvitations);
+  const roles = useWorkspaceSnapshot(selected?.id)?.workspaceRoles;
+  const { running, error, respondToInvitation } = useInvitationAnswers();
+  const [open, setOpen] = useState(false);
+  const [search, setSearch] = useState('');
+  const [tab, setTab] = useState('workspaces');
+
+  const query = search.trim().toLowerCase();
+  const matches = ({ name }: Organization) => (name ?? '').toLowerCase().includes(query);
+  const workspaces = allWorkspaces.filter(matches);
+  const invitations = allInvitations.filter(({ organization }) => matches(organization));
+  const closing = (action: () => void) => () => {
+    action();
+    setOpen(false);
+  };
+
+  const settings: BasicMenuItem[] = [];
+  if (onEditWorkspace)
+    settings.push({ label: 'Edit Workspace', icon: <Edit />, onClick: closing(onEditWorkspace) });
+  if (onDeleteWorkspace)
+    settings.push({
+      label: 'Delete Workspace',
+      icon: <Delete />,
+      destructive: true,
+      onClick: closing(onDeleteWorkspace),
+    });
+  const invitationsLabel = (
+    <>
+      Invitations {allInvitations.length > 0 && <span className={styles.count}>{allInvitations.length}</span>}
+    </>
+  );
+
+  return (
+    <Popover
+      trigger={trigger}
+      label="Switch organization"
+      align="start"
+      open={open}
+      onOpenChange={setOpen}
+      className={styles.menu}
+    >
+      <div className={styles.row}>
+        {selected && <OrganizationAvatar organization={selected} size={48} />}
+        <h2 className={styles.name} dir="auto">
+          {selected?.name || 'Workspace'}
+        </h2>
+        {onEditWorkspace && (
+          <BasicMenu icon={<Settings size={18} />} ariaLabel="Workspace settings" menuItems={settings} />
+        )}
+      </div>
+      <SearchBar
+        autoFocus
+        fullWidth
+        showClearButton
+        placeholder="Search"
+        aria-label="Search"
+        value={search}
+        onSearch={setSearch}
+        onClear={() => setSearch('')}
+      />
+      <Button variant="secondary" fullWidth icon={<Add size={16} />} onClick={closing(onNewWorkspace)}>
+        New workspace
+      </Button>
+      <Tabs
+        aria-label="Workspace lists"
+        tabs={[
+          { id: 'workspaces', label: 'Workspaces' },
+          { id: 'invitations', label: invitationsLabel },
+        ]}
+        activeTab={tab}
+        onChange={setTab}
+      />
+      {tab === 'workspaces' ? (
+        <div className={styles.list}>
+          {workspaces.length === 0 && <p className={styles.empty}>No workspaces available</p>}
+          {workspaces.map((workspace) => (
+            <button
+              key={workspace.id}
+              type="button"
+              className={styles.workspace}
+              aria-current={workspace.id === selected?.id}
+              onClick={closing(() => setOrganization(workspace))}
+            >
+              <OrganizationAvatar organization={workspace} size={48} />
+              <span className={styles.name} dir="auto">
+                {workspace.name}
+              </span>
+              <RoleTag variant={roles?.[workspace.id] ?? 'member'} />
+            </button>
+          ))}
+        </div>
+      ) : (
+        <div className={styles.list}>
+          {invitations.length === 0 && <p className={styles.empty}>No pending invitations</p>}
+          {invitations.map((invitation) => {
+            const { id } = invitation.organization;
+            return (
+              <WorkspaceInvitationCard
+                key={id}
+                invitation={invitation}
+                busyAction={running?.organizationId === id ? running.action : null}
+                onAccept={() => respondToInvitation(id, 'accept')}
+                onIgnore={() => respondToInvitation(id, 'ignore')}
+              />
+            );
+          })}
+        </div>
+      )}
+      {error && <Alert severity="error">{error}</Alert>}
+    </Popover>
+  );
+}

@@ -1,0 +1,63 @@
+import { useState } from 'react';
+import type { Organization } from '../../../shared/workspace-records';
+import { useAsyncAction, useScopeGuard } from '../../foundation/kit';
+import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { deleteOrganizationWithSession } from '../../workspace-kit/client';
+import { openPrivilegedSession, privilegedFailureText } from '../../workspace-kit/privileged';
+
+type Stage = 'asking' | 'deleting' | 'deleted';
+
+export interface WorkspaceDeletion {
+  /** Null while nothing is being deleted. */
+  stage: Stage | null;
+  /** The workspace's name, which outlives the workspace. */
+  name: string;
+  busy: boolean;
+  error: string | null;
+  /** Opens the prompt. */
+  request(workspace: Organization): void;
+  submit(password: string): void;
+  /** Gives the deletion up, unless it has been sent already. */
+  close(): void;
+}
+
+/** The password-confirmed deletion of a workspace. Another Telegram user ends it without a word. */
+export function useWorkspaceDeletion(): WorkspaceDeletion {
+  const userId = useUserStore((state) => state.user_id);
+  const [asked, setAsked] = useState<{ userId: typeof userId; workspace: Organization } | null>(null);
+  if (asked && asked.userId !== userId) setAsked(null);
+  const [stage, setStage] = useState<Stage>('asking');
+  const guard = useScopeGuard(asked);
+
+  async function deleteSelectedWorkspace(organizationId: string, password: string): Promise<void> {
+    const isCurrent = guard.begin();
+    const sessionId = await openPrivilegedSession(password, { scope: 'ORG_DELETE', organizationId }, () => {
+      const { organization, myRole } = useSelectedWorkspaceStore.getState();
+      return isCurrent() && organization?.id === organizationId && myRole === 'owner';
+    });
+    setStage('deleting');
+    await deleteOrganizationWithSession(organizationId, sessionId);
+  }
+
+  const { run, busy, error } = useAsyncAction(deleteSelectedWorkspace, {
+    scope: asked,
+    describeError: (failure) => privilegedFailureText(failure, 'Something went wrong. Please try again.'),
+    onSuccess: () => setStage('deleted'),
+  });
+  if (error && stage !== 'asking') setStage('asking');
+
+  return {
+    stage: asked && stage,
+    name: asked?.workspace.name || 'Workspace',
+    busy,
+    error,
+    request(workspace) {
+      setAsked({ userId, workspace });
+      setStage('asking');
+    },
+    submit(password) {
+      if (asked) run(asked.workspace.id, password);
+    },
+    close: () => setAsked(null),
+  };
+}

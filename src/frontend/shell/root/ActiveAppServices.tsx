@@ -4,9 +4,12 @@ import {
   refreshMembershipPresence,
   subscribeGridDbChanges,
 } from '../../foundation/stores';
+import { lazyScreen } from '../../foundation/ui';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
 import { watchWorkspacePresentation } from './workspacePresentation';
+
+const OperationReportsHost = lazyScreen(async () => (await import('../reports')).OperationReportsHost, null);
 
 /** What runs behind the screens while the account is active, and ends when it is not. */
 export function ActiveAppServices() {
@@ -16,6 +19,7 @@ export function ActiveAppServices() {
       <GridDbChangeBinding />
       <WorkspacePresentationWatcher />
       <NotificationClickRouter />
+      <OperationReportsHost />
     </>
   );
 }

@@ -17,6 +17,7 @@ import {
   Tabs,
 } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
+import { isWorkspaceRole } from '../../workspace-kit/permissions';
 import { useInvitationAnswers } from './useInvitationAnswers';
 import { WorkspaceInvitationCard } from './WorkspaceInvitationCard';
 import styles from './WorkspaceSwitcherMenu.module.css';
@@ -51,6 +52,10 @@ export function WorkspaceSwitcherMenu({
   const matches = ({ name }: Organization) => (name ?? '').toLowerCase().includes(query);
   const workspaces = allWorkspaces.filter(matches);
   const invitations = allInvitations.filter(({ organization }) => matches(organization));
+  const roleIn = ({ id }: Organization) => {
+    const role = roles?.[id];
+    return isWorkspaceRole(role) ? role : 'member';
+  };
   const closing = (action: () => void) => () => {
     action();
     setOpen(false);
@@ -127,7 +132,7 @@ export function WorkspaceSwitcherMenu({
               <span className={styles.name} dir="auto">
                 {workspace.name}
               </span>
-              <RoleTag variant={roles?.[workspace.id] ?? 'member'} />
+              <RoleTag variant={roleIn(workspace)} />
             </button>
           ))}
         </div>

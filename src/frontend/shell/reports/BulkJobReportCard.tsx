@@ -1,0 +1,82 @@
+import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
+import { chatProjectionClient as client } from '../../foundation/clients';
+import { Alert, Button, ProgressBar } from '../../foundation/ui';
+import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
+import { ReportCard } from './ReportCard';
+import styles from './reports.module.css';
+import { humanizeCode, percentOf } from './reportTexts';
+import { useJobAction } from './useJobAction';
+
+interface BulkJobReportCardProps {
+  job: Job;
+  /** Null unless this job's results are open. */
+  view: ResultsView | null;
+  onViewChange(view: ResultsView | null): void;
+}
+
+const hasEnded = ({ status }: Job) => status === 'completed' || status === 'cancelled' || status === 'failed';
+const isPaused = ({ status }: Job) => status === 'paused';
+
+const jobActions = [
+  {
+    label: 'Pause',
+    when: (job: Job) => !hasEnded(job) && !isPaused(job),
+    request: client.pauseBulkMembershipJob,
+  },
+  { label: 'Resume', when: isPaused, request: client.resumeBulkMembershipJob },
+  { label: 'Cancel', when: (job: Job) => !hasEnded(job), request: client.cancelBulkMembershipJob },
+  {
+    label: 'Retry failed',
+    isPrimary: true,
+    when: (job: Job) => job.status === 'completed' && job.retryableFailedAssignments > 0,
+    request: client.retryBulkMembershipJobFailures,
+  },
+];
+
+export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCardProps) {
+  const { jobId, succeededAssignments: succeeded, failedAssignments: failed, totalAssignments: total } = job;
+  const { run, error } = useJobAction(jobId);
+  const done = succeeded + failed + job.cancelledAssignments;
+  const title = job.action === 'add' ? 'Add members to chats' : 'Offboard member from chats';
+
+  return (
+    <ReportCard
+      title={title}
+      status={`Telegram chats · ${humanizeCode(job.status)} · ${job.completedTasks}/${job.totalTasks} requests`}
+      onDismiss={hasEnded(job) ? () => run(client.dismissBulkMembershipJob) : undefined}
+    >
+      <p className={styles.counts}>
+        <span>
+          {done}/{total} assignments
+        </span>
+        <span data-tone="success">{succeeded} succeeded</span>
+        <span data-tone={failed > 0 ? 'error' : undefined}>{failed} failed</span>
+      </p>
+      <ProgressBar label={title} value={percentOf(done, total)} />
+      <div className={styles.actions}>
+        {jobActions
+          .filter(({ when }) => when(job))
+          .map(({ label, isPrimary, request }) => (
+            <Button
+              key={label}
+              size="sm"
+              variant={isPrimary ? 'primary' : 'secondary'}
+              onClick={() => run(request)}
+            >
+              {label}
+            </Button>
+          ))}
+        <Button
+          size="sm"
+          variant="secondary"
+          aria-expanded={view !== null}
+          onClick={() => onViewChange(view ? null : { jobId, mode: 'failures', search: '' })}
+        >
+          {view ? 'Hide details' : 'View details'}
+        </Button>
+      </div>
+      {error && <Alert severity="error">{error}</Alert>}
+      {view && <JobResultsPanel job={job} view={view} onViewChange={onViewChange} />}
+    </ReportCard>
+  );
+}

@@ -1,0 +1,99 @@
+import { Virtuoso } from 'react-virtuoso';
+import type { BulkMembershipJobRecord, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
+import { Alert, Button, SearchBar } from '../../foundation/ui';
+import styles from './reports.module.css';
+import { humanizeCode, needsManualRerun } from './reportTexts';
+import { useJobResults } from './useJobResults';
+
+/** Whose results are open, and which of them. */
+export interface ResultsView {
+  jobId: string;
+  mode: 'failures' | 'all';
+  search: string;
+}
+
+interface JobResultsPanelProps {
+  job: BulkMembershipJobRecord;
+  view: ResultsView;
+  onViewChange(view: ResultsView): void;
+}
+
+const modes = [
+  { mode: 'failures', label: 'Failures' },
+  { mode: 'all', label: 'All results' },
+] as const;
+const emptyTexts = { failures: 'No failures for this operation.', all: 'No results for this operation.' };
+
+export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProps) {
+  const { items, loading, error, loadMore } = useJobResults(
+    job,
+    view.mode === 'failures',
+    view.search.trim(),
+  );
+  return (
+    <div className={styles.results}>
+      <fieldset className={styles.actions} aria-label="Report result type">
+        {modes.map(({ mode, label }) => (
+          <Button
+            key={mode}
+            size="sm"
+            variant={mode === view.mode ? 'secondary' : 'tertiary'}
+            aria-pressed={mode === view.mode}
+            onClick={() => onViewChange({ ...view, mode })}
+          >
+            {label}
+          </Button>
+        ))}
+      </fieldset>
+      <SearchBar
+        fullWidth
+        placeholder="Filter results"
+        aria-label="Filter operation results"
+        value={view.search}
+        onSearch={(search) => onViewChange({ ...view, search })}
+      />
+      {error && <Alert severity="error">{error}</Alert>}
+      {!loading && !error && items.length === 0 && <p className={styles.note}>{emptyTexts[view.mode]}</p>}
+      {items.length > 0 && (
+        <div className={styles.frame} data-long-list>
+          <Virtuoso
+            data={items}
+            computeItemKey={(_, task) => task.taskId}
+            itemContent={(_, task) => <TaskRow task={task} />}
+            endReached={loadMore}
+          />
+        </div>
+      )}
+      {loading && <p className={styles.note}>Loading results…</p>}
+    </div>
+  );
+}
+
+function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
+  const failed = task.failedUsers.length;
+  return (
+    <div className={styles.task}>
+      <strong>
+        {task.chatTitle || `Chat ${task.chatId}`} · chunk {task.chunkIndex + 1}
+      </strong>
+      <p className={styles.counts}>
+        <span>
+          {task.successCount}/{task.logicalCount} succeeded ·{' '}
+          {failed > 0 ? `${failed} failed` : humanizeCode(task.status)}
+        </span>
+        <span>Attempt {task.attemptCount}</span>
+      </p>
+      {task.failedUsers.map(({ userId, userLabel, errorCode, errorMessage }) => (
+        <div key={userId} className={styles.outcome}>
+          <span>{userLabel || `User ${userId}`}</span>
+          <p>{errorMessage}</p>
+          {needsManualRerun(errorCode) ? (
+            <small data-tone="warning">Rerun subgroup action</small>
+          ) : (
+            <small>Retry available</small>
+          )}
+        </div>
+      ))}
+    </div>
+  );
+}

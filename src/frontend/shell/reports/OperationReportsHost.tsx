@@ -1,0 +1,25 @@
+import { useEffect } from 'react';
+import { guardSession, useBulkMembershipJobsStore, useOperationProgressStore } from '../../foundation/stores';
+import { workspaceClient } from '../../workspace-kit/client';
+import { OperationReportsDrawer } from './OperationReportsDrawer';
+import { syncMembershipOperations } from './syncMembershipOperations';
+
+function followRepairReports(): () => void {
+  const { applyRepairReport } = useOperationProgressStore.getState();
+  const inSession = guardSession();
+  const unsubscribe = workspaceClient.onLegacyChatRepairReport(applyRepairReport);
+  workspaceClient.listLegacyChatRepairReports({}).then(
+    (reports) => inSession() && reports.forEach(applyRepairReport),
+    () => {}, // earlier reports are listed again at the next start; new ones are pushed
+  );
+  return unsubscribe;
+}
+
+/** Feeds the stores of background work while the account is active, and draws the drawer. */
+export function OperationReportsHost() {
+  useEffect(syncMembershipOperations, []);
+  useEffect(() => workspaceClient.onBulkProgress(useOperationProgressStore.getState().applyProgress), []);
+  useEffect(followRepairReports, []);
+  useEffect(() => useBulkMembershipJobsStore.getState().initialize(), []);
+  return <OperationReportsDrawer />;
+}

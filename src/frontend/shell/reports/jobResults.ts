@@ -1,0 +1,102 @@
+import { errorMessage } from '../../../shared/error-text';
+import type {
+  BulkMembershipJobReport,
+  BulkMembershipReportRequest,
+  BulkMembershipTaskRecord as Task,
+} from '../../../shared/membership-jobs';
+
+const PAGE_SIZE = 100;
+
+export interface ReportPage extends BulkMembershipJobReport {
+  loading: boolean;
+  error: string | null;
+}
+
+export const emptyReportPage: ReportPage = {
+  items: [],
+  total: 0,
+  nextOffset: null,
+  loading: true,
+  error: null,
+};
+
+export function dedupeFailedUsers(task: Task): Task {
+  const failedUsers = [...new Map(task.failedUsers.map((user) => [user.userId, user])).values()];
+  return failedUsers.length === task.failedUsers.length ? task : { ...task, failedUsers };
+}
+
+/** Known tasks keep their place and take the new content; the others follow. */
+export function mergeTaskReports(shown: readonly Task[], read: readonly Task[]): Task[] {
+  return [...new Map([...shown, ...read.map(dedupeFailedUsers)].map((task) => [task.taskId, task])).values()];
+}
+
+export interface JobResults {
+  /** The job has changed: reads the first page again, after the read that is under way. */
+  refresh(): void;
+  loadMore(): void;
+  /** Nothing is delivered afterwards. */
+  dispose(): void;
+}
+
+/** Pages through one view (job, mode and search) of a job's results. */
+export function openJobResults(
+  read: (page: Pick<BulkMembershipReportRequest, 'offset' | 'limit'>) => Promise<BulkMembershipJobReport>,
+  onPage: (page: ReportPage) => void,
+): JobResults {
+  let page = emptyReportPage;
+  let disposed = false;
+  let isReading = false;
+  let isStale = false;
+  let isLoadingMore = false;
+
+  function show(changes: Partial<ReportPage>): void {
+    page = { ...page, loading: false, error: null, ...changes };
+    if (!disposed) onPage(page);
+  }
+
+  async function readFirstPage(): Promise<void> {
+    try {
+      const answer = await read({ limit: PAGE_SIZE });
+      // An answer that holds everything replaces the rows: a failure that was retried with success must go.
+      const shown = answer.nextOffset === null ? [] : page.items;
+      const afterShown = shown.length < answer.total ? shown.length : null;
+      const nextOffset = shown.length === 0 ? answer.nextOffset : (page.nextOffset ?? afterShown);
+      show({ items: mergeTaskReports(shown, answer.items), total: answer.total, nextOffset });
+    } catch (error) {
+      // A failed refresh leaves the rows as they are; the job's next change tries again.
+      if (page.loading) show({ error: errorMessage(error) });
+    }
+  }
+
+  async function refresh(): Promise<void> {
+    isStale = true;
+    if (isReading) return;
+    isReading = true;
+    while (isStale && !disposed) {
+      isStale = false;
+      await readFirstPage();
+    }
+    isReading = false;
+  }
+
+  async function loadMore(): Promise<void> {
+    if (page.nextOffset === null || isLoadingMore) return;
+    isLoadingMore = true;
+    try {
+      const answer = await read({ offset: page.nextOffset, limit: PAGE_SIZE });
+      show({ ...answer, items: mergeTaskReports(page.items, answer.items) });
+    } catch (error) {
+      show({ error: errorMessage(error) });
+    }
+    isLoadingMore = false;
+  }
+
+  void refresh();
+  return {
+    refresh: () => void refresh(),
+    loadMore: () => void loadMore(),
+    dispose() {
+      disposed = true;
+    },
+  };
+}

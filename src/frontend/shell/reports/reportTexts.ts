@@ -1,0 +1,17 @@
+/** Failures that a retry of the job cannot mend. */
+const MANUAL_RERUN_CODES = new Set([
+  'supergroup_upgrade_failed',
+  'managed_chat_not_supergroup',
+  'legacy_repair_deferred',
+  'legacy_repair_failed',
+  'legacy_offboard_failed',
+  'canonical_onboard_failed',
+  'subgroup_restore_failed',
+]);
+
+export const needsManualRerun = (errorCode: string) => MANUAL_RERUN_CODES.has(errorCode);
+
+export const humanizeCode = (code: string) => code.replaceAll('_', ' ');
+
+export const percentOf = (done: number, total: number) =>
+  Math.min(100, Math.round((done / Math.max(1, total)) * 100));

@@ -1,0 +1,49 @@
+import type { MembershipWorkflow } from '../../../shared/membership-workflows';
+import { useMembershipOperationsStore, useUserStore } from '../../foundation/stores';
+
+/** Keeps the viewer's membership workflows current until the returned function is called. */
+export function syncMembershipOperations(): () => void {
+  const { membershipWorkflows, account } = window.zulvo;
+  let active = true;
+  let listSequence = 0;
+  const clear = () => useMembershipOperationsStore.setState({ operations: [] });
+
+  function accept(record: MembershipWorkflow): void {
+    if (!active || record.viewerId !== String(useUserStore.getState().user_id)) return;
+    const { operations } = useMembershipOperationsStore.getState();
+    const held = operations.find(({ id }) => id === record.id);
+    if (held && held.revision >= record.revision) return;
+    useMembershipOperationsStore.setState({
+      operations: [record, ...operations.filter((other) => other !== held)],
+    });
+  }
+
+  function reload(): void {
+    const sequence = ++listSequence;
+    membershipWorkflows.list().then(
+      (records) => sequence === listSequence && records.forEach(accept),
+      (error) => console.warn('Operation reports unavailable', error),
+    );
+  }
+
+  const subscriptions = [
+    membershipWorkflows.onChanged(accept),
+    account.onLifecycleChanged(({ state }) => {
+      listSequence++;
+      active = state === 'active';
+      if (active) reload();
+      else clear();
+    }),
+    useUserStore.subscribe((user, before) => {
+      if (user.user_id === before.user_id) return;
+      clear();
+      reload();
+    }),
+  ];
+  reload();
+
+  return () => {
+    active = false;
+    for (const unsubscribe of subscriptions) unsubscribe();
+  };
+}

@@ -1,0 +1,10 @@
+import { useAsyncAction } from '../../foundation/kit';
+import { useBulkMembershipJobsStore } from '../../foundation/stores';
+
+/** Runs a card's request for the given id, and then reads the jobs again. */
+export function useJobAction(id: string) {
+  return useAsyncAction(async (request: (id: string) => Promise<unknown>) => {
+    await request(id);
+    await useBulkMembershipJobsStore.getState().refresh();
+  });
+}

@@ -82,7 +82,7 @@ export interface LegacyChatRepairOutcome {
 export interface LegacyChatRepairReport {
   operationId: string;
   organizationId: string;
-  status: 'completed' | 'completed_with_failures';
+  status: 'running' | 'completed' | 'completed_with_failures';
   total: number;
   processed: number;
   /** One entry for each chat whose repair state changed. */

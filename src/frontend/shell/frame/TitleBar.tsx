@@ -10,6 +10,10 @@ const WorkspaceSwitcherButton = lazyScreen(
   async () => (await import('../switcher')).WorkspaceSwitcherButton,
   null,
 );
+const WorkspaceNotificationsButton = lazyScreen(
+  async () => (await import('./WorkspaceNotificationsButton')).WorkspaceNotificationsButton,
+  null,
+);
 
 const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
 
@@ -22,6 +26,7 @@ export function TitleBar() {
       <div className={styles.group}>
         <FeedbackButton />
         {telegramReady && <OperationReportsButton />}
+        {telegramReady && <WorkspaceNotificationsButton />}
         {!isProductionChannel && <HelpMenu />}
       </div>
     </header>

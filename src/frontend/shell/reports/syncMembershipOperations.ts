@@ -28,7 +28,7 @@ export function syncMembershipOperations(): () => void {
 
   const subscriptions = [
     membershipWorkflows.onChanged(accept),
-    account.onLifecycleChanged(({ state }) => {
+    account.onStateChanged(({ state }) => {
       listSequence++;
       active = state === 'active';
       if (active) reload();

@@ -6,6 +6,7 @@ import { QuickLinksGrid } from '../quick-links';
 import { OverviewStatCard } from './OverviewStatCard';
 import styles from './overview.module.css';
 import { useDashboardOverview } from './useDashboardOverview';
+import { WorkspaceChangesSection } from './WorkspaceChangesSection';
 
 const NO_FIGURES: DashboardOverview = {
   people: { total: 0, owners: 0, admins: 0, teamLeads: 0, members: 0, pending: 0 },
@@ -102,6 +103,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
         />
       </div>
       <div className={styles.sections}>
+        <WorkspaceChangesSection orgId={orgId} enabled={activeTab === 'stats'} />
         <section className={styles.section} aria-label="Health Check">
           <header>
             <h2>Health Check</h2>

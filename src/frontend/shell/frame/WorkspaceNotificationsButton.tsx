@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { Notification } from '../../foundation/icons';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { useOrganizationActivity, WorkspaceNotificationsDialog } from '../../workspace/activity';
+import { TitleBarButton } from './TitleBarButton';
+
+/** Counts what is unread in the selected workspace. Only its dialog marks anything read. */
+export function WorkspaceNotificationsButton() {
+  const workspace = useSelectedWorkspaceStore((state) => state.organization);
+  const { state } = useOrganizationActivity(workspace?.id ?? '', workspace !== null);
+  const [isOpen, setIsOpen] = useState(false);
+  if (!workspace) return null;
+  return (
+    <>
+      <TitleBarButton
+        aria-label="Open workspace notifications"
+        tooltip="Workspace Notifications"
+        count={state.unreadCount}
+        tone="error"
+        onClick={() => setIsOpen(true)}
+      >
+        <Notification size={18} />
+      </TitleBarButton>
+      <WorkspaceNotificationsDialog
+        orgId={workspace.id}
+        orgName={workspace.name}
+        isOpen={isOpen}
+        onClose={() => setIsOpen(false)}
+      />
+    </>
+  );
+}

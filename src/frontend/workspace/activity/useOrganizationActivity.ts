@@ -1,0 +1,94 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { errorMessage } from '../../../shared/error-text';
+import type { ActivityCacheView } from '../../../shared/workspace-records';
+import { subscribeDbChanged } from '../../foundation/clients';
+import { type Follower, follow, useAsyncAction } from '../../foundation/kit';
+import { useQuickLinksStore, useUserStore } from '../../foundation/stores';
+import { type ActivityFeedItem, itemOfEntry, itemOfQuickLinkEvent } from './activityItems';
+
+const EMPTY_ACTIVITY_CACHE: ActivityCacheView = {
+  entries: [],
+  cursor: null,
+  olderCursor: null,
+  unreadCount: 0,
+};
+
+/** The feed itself, and what decides which of its entries the viewer may see. */
+const FEED_TABLES = new Set([
+  'workspace_activity_cache',
+  'memberships',
+  'org_sync_state',
+  'workspace_contacts',
+  'contact_projection_state',
+]);
+
+/** A workspace's feed. While it is not enabled it keeps what it has, and reads nothing. */
+export function useOrganizationActivity(orgId: string, enabled: boolean) {
+  const identity = `${useUserStore((state) => state.user_id)}:${orgId}`;
+  const [held, setHeld] = useState<{ identity: string; cache: ActivityCacheView } | null>(null);
+  const [readError, setReadError] = useState<string | null>(null);
+  const follower = useRef<Follower>(null);
+  const cache = held?.identity === identity ? held.cache : EMPTY_ACTIVITY_CACHE;
+
+  useEffect(() => {
+    setReadError(null);
+    if (!enabled || !orgId) return;
+    follower.current = follow(
+      {
+        read: () => window.zulvo.orgs.activityCache({ orgId }),
+        subscribe: ({ refresh }) =>
+          subscribeDbChanged((event) => {
+            if ((event.orgId ?? orgId) === orgId && event.tables?.some((table) => FEED_TABLES.has(table)))
+              refresh();
+          }),
+      },
+      (read) => {
+        setHeld({ identity, cache: read });
+        setReadError(null);
+      },
+      (error) => setReadError(errorMessage(error)),
+    );
+    return follower.current.dispose;
+  }, [orgId, identity, enabled]);
+
+  const refresh = useCallback(async () => follower.current?.refresh(), []);
+  const hasMore = Boolean(cache.olderCursor);
+  const more = useAsyncAction(
+    async () => {
+      await window.zulvo.orgs.activityMore({ orgId });
+      await refresh();
+    },
+    { scope: `${identity}:${enabled}` },
+  );
+  const markReadThrough = useCallback(
+    async (cursor: string) => {
+      await window.zulvo.orgs.activityRead({ orgId, cursor });
+      await refresh();
+    },
+    [orgId, refresh],
+  );
+
+  return {
+    items: useMemo(() => cache.entries.map((entry) => itemOfEntry(orgId, entry)), [cache, orgId]),
+    state: {
+      unreadCount: cache.unreadCount,
+      readPosition: cache.readPosition ?? '0',
+      newestLoadedCursor: cache.cursor,
+    },
+    isLoading: enabled && !cache.cursor && readError === null,
+    isLoadingMore: more.busy,
+    error: more.error ?? readError,
+    hasMore,
+    fetchMore() {
+      if (hasMore) more.run();
+    },
+    markReadThrough,
+    refresh,
+  };
+}
+
+/** The user's own changes of quick links, which only this device knows. Newest first. */
+export function useLocalQuickLinkEntries(orgId: string): ActivityFeedItem[] {
+  const events = useQuickLinksStore((state) => state.eventsByOrg[orgId]);
+  return useMemo(() => events?.map((event) => itemOfQuickLinkEvent(orgId, event)) ?? [], [events, orgId]);
+}

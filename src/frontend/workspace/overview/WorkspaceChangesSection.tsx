@@ -1,0 +1,56 @@
+import { useMemo, useState } from 'react';
+import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { Button, classNames } from '../../foundation/ui';
+import {
+  describeActivityEntry,
+  formatActivityTime,
+  mergeActivityEntries,
+  useActivityNames,
+  useLocalQuickLinkEntries,
+  useOrganizationActivity,
+  WorkspaceNotificationsDialog,
+} from '../activity';
+import styles from './overview.module.css';
+
+const SHOWN_CHANGES = 5;
+
+/** The latest changes in a workspace, and the way to all of them. */
+export function WorkspaceChangesSection({ orgId, enabled }: { orgId: string; enabled: boolean }) {
+  const orgName = useSelectedWorkspaceStore((state) => state.organization?.name);
+  const { items, isLoading } = useOrganizationActivity(orgId, enabled);
+  const localItems = useLocalQuickLinkEntries(orgId);
+  const shown = useMemo(
+    () => mergeActivityEntries(items, localItems).slice(0, SHOWN_CHANGES),
+    [items, localItems],
+  );
+  const names = useActivityNames(orgId, shown, orgName);
+  const [showsAll, setShowsAll] = useState(false);
+
+  return (
+    <section className={styles.section} aria-label="Workspace Changes">
+      <header>
+        <h2>Workspace Changes</h2>
+        <Button size="sm" variant="tertiary" onClick={() => setShowsAll(true)}>
+          See all
+        </Button>
+      </header>
+      {shown.length === 0 && (
+        <p className={classNames(styles.change, styles.faint)}>
+          {isLoading ? 'Loading recent changes…' : 'No workspace changes yet.'}
+        </p>
+      )}
+      {shown.map((item) => (
+        <p key={item.cursor} className={styles.change}>
+          <span className={styles.grow}>{describeActivityEntry(item, names)}</span>
+          <time className={styles.faint}>{formatActivityTime(item.tsMs)}</time>
+        </p>
+      ))}
+      <WorkspaceNotificationsDialog
+        isOpen={showsAll}
+        orgId={orgId}
+        orgName={orgName}
+        onClose={() => setShowsAll(false)}
+      />
+    </section>
+  );
+}

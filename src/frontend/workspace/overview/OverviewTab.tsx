@@ -103,7 +103,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
         />
       </div>
       <div className={styles.sections}>
-        <WorkspaceChangesSection orgId={orgId} enabled={activeTab === 'stats'} />
+        <WorkspaceChangesSection orgId={orgId} />
         <section className={styles.section} aria-label="Health Check">
           <header>
             <h2>Health Check</h2>

@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { useDashboardTabsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { Button, classNames } from '../../foundation/ui';
 import {
   describeActivityEntry,
@@ -15,7 +15,8 @@ import styles from './overview.module.css';
 const SHOWN_CHANGES = 5;
 
 /** The latest changes in a workspace, and the way to all of them. */
-export function WorkspaceChangesSection({ orgId, enabled }: { orgId: string; enabled: boolean }) {
+export function WorkspaceChangesSection({ orgId }: { orgId: string }) {
+  const enabled = useDashboardTabsStore((state) => state.activeTab === 'stats');
   const orgName = useSelectedWorkspaceStore((state) => state.organization?.name);
   const { items, isLoading } = useOrganizationActivity(orgId, enabled);
   const localItems = useLocalQuickLinkEntries(orgId);

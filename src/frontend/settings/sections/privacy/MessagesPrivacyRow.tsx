@@ -11,7 +11,7 @@ import {
   readMessagesPrivacy,
   saveMessagesPrivacy,
 } from './messagesPrivacy';
-import { exceptedUserIds } from './privacyRules';
+import { exceptedUserIds, type Rules } from './privacyRules';
 import { useRules } from './useRules';
 
 const DEFAULT_PAID_MESSAGE_STAR_COUNT = 10;
@@ -41,7 +41,7 @@ export function MessagesPrivacyRow() {
       {isOpen && privacy.value && unpaid.value && (
         <MessagesPrivacyDialog
           initialState={privacy.value}
-          allowedUserIds={exceptedUserIds(unpaid.value, 'Allow')}
+          unpaidRules={unpaid.value}
           onSaved={takeSaved}
           onClose={() => setIsOpen(false)}
         />
@@ -52,27 +52,23 @@ export function MessagesPrivacyRow() {
 
 interface MessagesPrivacyDialogProps {
   initialState: MessagesPrivacyState;
-  allowedUserIds: number[];
+  /** Who writes for free. */
+  unpaidRules: Rules;
   onSaved(state: MessagesPrivacyState): Promise<void>;
   onClose(): void;
 }
 
-function MessagesPrivacyDialog({
-  initialState,
-  allowedUserIds,
-  onSaved,
-  onClose,
-}: MessagesPrivacyDialogProps) {
+function MessagesPrivacyDialog({ initialState, unpaidRules, onSaved, onClose }: MessagesPrivacyDialogProps) {
   const { starMax, eligibility } = initialState;
   const [choice, setChoice] = useState(initialState.choice);
   const [stars, setStars] = useState(
     Math.min(starMax, Math.max(1, initialState.starCount || DEFAULT_PAID_MESSAGE_STAR_COUNT)),
   );
-  const [allowed, setAllowed] = useState(allowedUserIds);
+  const [allowed, setAllowed] = useState(() => exceptedUserIds(unpaidRules, 'Allow'));
   const save = useAsyncAction(
     async () => {
       const state = { ...initialState, choice, starCount: choice === 'charge' ? stars : 0 };
-      await logged('MessagesPrivacyDialog: save failed', saveMessagesPrivacy(state, allowed));
+      await logged('MessagesPrivacyDialog: save failed', saveMessagesPrivacy(state, allowed, unpaidRules));
       await onSaved(state);
     },
     { describeError: SAVE_FAILED, onSuccess: onClose },

@@ -1,5 +1,6 @@
 import { invokeOrThrow, workflow } from '../../../telegram/data';
 import { loadPremiumOption } from '../../../telegram/preferences';
+import { isUneditable, type Rules } from './privacyRules';
 import { readFlag } from './requests';
 
 const PAID_MESSAGE_STAR_COUNT_MAX_FALLBACK = 10_000;
@@ -37,11 +38,16 @@ export const messagesPrivacySummary = ({ choice, starCount }: MessagesPrivacySta
   ({ everybody: 'Everybody', contacts: 'My Contacts & Premium', charge: `⭐ ${starCount}` })[choice];
 
 /** While everybody may write, Telegram's list of those who write for free is left as it is. */
-export function saveMessagesPrivacy({ choice, starCount }: MessagesPrivacyState, allowedUserIds: number[]) {
-  const rules =
+export function saveMessagesPrivacy(
+  { choice, starCount }: MessagesPrivacyState,
+  allowedUserIds: number[],
+  stored: Rules,
+) {
+  const allowed =
     allowedUserIds.length > 0
       ? [{ _: 'userPrivacySettingRuleAllowUsers', user_ids: allowedUserIds } as const]
       : [];
+  const rules = [...allowed, ...stored.rules.filter(isUneditable)];
   return workflow('messagePrivacy', {
     settings: {
       _: 'newChatPrivacySettings',

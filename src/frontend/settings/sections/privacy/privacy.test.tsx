@@ -131,7 +131,7 @@ it('puts a refused switch back', async () => {
 
 describe('who may write', () => {
   async function openMessages(starCount: number): Promise<void> {
-    bridge.answerTelegram('getUserPrivacySettingRules', rulesOf(allow(4)));
+    bridge.answerTelegram('getUserPrivacySettingRules', rulesOf(allow(4), allowChats(-7), RESTRICT_ALL));
     bridge.answerTelegram('getNewChatPrivacySettings', {
       allow_new_chats_from_unknown_users: true,
       incoming_paid_message_star_count: starCount,
@@ -146,13 +146,18 @@ describe('who may write', () => {
     await open('Messages');
   }
 
-  it('brings a stored star count into its range', async () => {
+  it('brings a stored star count into its range, and keeps the chats that write for free', async () => {
     await openMessages(250);
     expect(screen.getByRole('button', { name: 'Increase stars' })).toHaveProperty('disabled', true);
     await press('Save');
     await screen.findByText('⭐ 100');
     expect(bridge.calls('telegram:workflow')).toMatchObject([
-      { input: { settings: { incoming_paid_message_star_count: 100 }, rules: rulesOf(allow(4)) } },
+      {
+        input: {
+          settings: { incoming_paid_message_star_count: 100 },
+          rules: rulesOf(allow(4), allowChats(-7)),
+        },
+      },
     ]);
   });
 

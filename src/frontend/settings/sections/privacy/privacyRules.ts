@@ -67,6 +67,9 @@ export function privacyRuleSummary(rules: Rules): string {
   return `${PRIVACY_CHOICES[choice]} (${choice === 'nobody' ? '+' : '-'}${count})`;
 }
 
+/** Neither a list of users nor a base rule, such as the members of a chat: no dialog shows it. */
+export const isUneditable = (rule: Rule) => !('user_ids' in rule || CHOICE_OF_RULE[rule._]);
+
 /** Rules that the picker cannot edit stay as they are in `stored`, before the base rule. */
 export function buildPrivacyRules(
   choice: PrivacyChoice,
@@ -79,9 +82,7 @@ export function buildPrivacyRules(
   if (never.length > 0) rules.push({ _: 'userPrivacySettingRuleRestrictUsers', user_ids: never });
   // "Everybody but my contacts" would contradict any other choice.
   const isKept = (rule: Rule) =>
-    rule._ === 'userPrivacySettingRuleRestrictContacts'
-      ? choice === 'everybody'
-      : !('user_ids' in rule || CHOICE_OF_RULE[rule._]);
+    rule._ === 'userPrivacySettingRuleRestrictContacts' ? choice === 'everybody' : isUneditable(rule);
   return {
     _: 'userPrivacySettingRules',
     rules: [...rules, ...stored.rules.filter(isKept), BASE_RULES[choice]],

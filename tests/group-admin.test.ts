@@ -1,3 +1,5 @@
+import { writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type * as Td from 'tdlib-types';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
@@ -33,6 +35,19 @@ const button = (name: string) => app.page.getByRole('button', { name, exact: tru
 const row = (label: string) =>
   app.page.getByRole('dialog').getByRole('button', { name: new RegExp(`^${label}`) });
 
+const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(Chat|Supergroup)/.test(_));
+const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
+const refuse = (method: string, message: string) => app.telegram.fail(method, { code: 400, message });
+
+/** Everything that the action makes the program change in a group, once `last` has reached Telegram. */
+async function sentBy(last: string, action: () => Promise<unknown>) {
+  const before = changes().length;
+  const count = app.telegram.requests(last).length;
+  await action();
+  await app.telegram.arrived(last, count + 1);
+  return changes().slice(before);
+}
+
 async function openInfo(chatId: string) {
   const close = app.page.getByRole('dialog').getByRole('button', { name: /^(Close|Cancel)$/ });
   while (await close.count()) await app.page.keyboard.press('Escape');
@@ -51,7 +66,6 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   const { showcase } = outside.world.landmarks;
   await openInfo(showcase);
   await button('Manage').click();
-  const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(Chat|Supergroup)/.test(_));
   const before = changes().length;
   for (const label of ['Chat History for New Members', 'Topics', 'Reactions', 'Permissions']) {
     await row(label).click();
@@ -159,4 +173,112 @@ it('goes on in the supergroup when a basic group is made public', async () => {
   await app.page.locator('#chat-area').getByRole('button').filter({ hasText: 'Allotment' }).first().click();
   await app.page.getByRole('link', { name: 't.me/allotment_people' }).waitFor();
   expect(await faults()).toEqual([]);
+});
+
+it('changes history, topics and the photo, each alone, and tells of a refusal', async () => {
+  const { id } = (await ask('createNewSupergroupChat', { title: 'Beekeepers' })) as Td.chat;
+  await openInfo(String(id));
+  await button('Manage').click();
+  const wasHidden = (await row('Chat History').getByText(/^(Hidden|Visible)$/).textContent()) === 'Hidden';
+  const choice = wasHidden ? 'Visible' : 'Hidden';
+  const chooseHistory = async () => {
+    await row('Chat History').click();
+    await dialog('Chat History for New Members').getByText(choice, { exact: true }).click();
+    await save('Chat History for New Members');
+  };
+  refuse('toggleSupergroupIsAllHistoryAvailable', 'CHAT_ADMIN_REQUIRED');
+  await chooseHistory();
+  await app.page.getByText("Couldn't save the chat history setting").first().waitFor();
+  expect(await sentBy('toggleSupergroupIsAllHistoryAvailable', chooseHistory)).toMatchObject([
+    { is_all_history_available: wasHidden },
+  ]);
+  await row('Chat History').getByText(choice, { exact: true }).waitFor();
+
+  const topics = await sentBy('toggleSupergroupIsForum', async () => {
+    await row('Topics').click();
+    await dialog('Topics').getByText('Enable Topics').click();
+    await dialog('Topics').getByText('List', { exact: true }).click();
+    await save('Topics');
+  });
+  expect(topics).toMatchObject([{ is_forum: true, has_forum_tabs: false }]);
+  await row('Topics').getByText('On', { exact: true }).waitFor();
+
+  const path = join(app.profile, '..', 'hive.png');
+  writeFileSync(path, await app.page.screenshot());
+  app.dialogs.next({ path });
+  expect(await sentBy('setChatPhoto', () => button('Change group photo').click())).toHaveLength(1);
+  await expect.poll(async () => (await chatOf(String(id))).photo, patience).toBeTruthy();
+});
+
+it('revokes only the chosen link, and erases no history when the deletion is refused', async () => {
+  const { id } = (await ask('createNewSupergroupChat', { title: 'Night market' })) as Td.chat;
+  const link = (await ask('createChatInviteLink', { chat_id: id, name: 'Poster' })) as Td.chatInviteLink;
+  await openInfo(String(id));
+  await button('Manage').click();
+  await row('Invite Links').click();
+  const shownLink = dialog('Invite Links').getByTitle(link.invite_link, { exact: true });
+  await shownLink.locator('..').getByRole('button', { name: 'Link options' }).click();
+  await menuItem('Revoke').click();
+  await shownLink.waitFor({ state: 'detached' });
+  expect(app.telegram.requests('revokeChatInviteLink')).toMatchObject([{ invite_link: link.invite_link }]);
+  await button('Done').click();
+
+  const deleteGroup = async () => {
+    await row('Delete Group').click();
+    await button('Delete').click();
+  };
+  refuse('deleteChat', 'CHANNEL_TOO_LARGE');
+  await deleteGroup();
+  await app.page.getByText("Couldn't delete the group").first().waitFor();
+  expect(app.telegram.requests('deleteChatHistory')).toEqual([]);
+  await deleteGroup();
+  await app.page.getByLabel('Group Name').waitFor({ state: 'detached' });
+  expect(app.telegram.requests('deleteChat')).toMatchObject([{ chat_id: id }, { chat_id: id }]);
+});
+
+it("leaves an untouched administrator alone, and adds an exception that ends", async () => {
+  await openInfo(outside.world.landmarks.showcase);
+  await button('Manage').click();
+  const sent = await sentBy('setChatMemberStatus', async () => {
+    await row('Administrators').click();
+    for (const role of ['Owner', 'Admin']) {
+      await dialog('Administrators').getByText(role, { exact: true }).locator('../..').getByRole('button').click();
+      await save('Add Administrator');
+    }
+    await button('Done').click();
+
+    await row('Permissions').click();
+    await row('Exceptions').click();
+    await button('Add Exception').click();
+    await dialog('Add Exception').getByRole('button').filter({ hasNotText: /^(Back|Load more|)$/ }).first().click();
+    await dialog('Set Permissions').getByText('Send Polls').click();
+    await dialog('Set Permissions').getByText('Custom...').click();
+    expect(await button('Save').isDisabled()).toBe(true);
+    await dialog('Set Permissions').getByText('1 week').click();
+    await save('Set Permissions');
+  });
+  expect(sent).toMatchObject([{ status: { permissions: { can_send_polls: false, can_send_photos: true } } }]);
+  expect(sent).not.toMatchObject([{ status: { restricted_until_date: 0 } }]);
+  await dialog('Exceptions').getByText('Restricted', { exact: true }).first().waitFor();
+});
+
+it('mutes a group without touching its other notification settings, and leaves it', async () => {
+  const chatId = outside.world.landmarks.slowModeGroup;
+  const notification_settings = {
+    ...(await chatOf(chatId)).notification_settings,
+    use_default_mute_for: false,
+    mute_for: 0,
+    use_default_show_preview: false,
+    show_preview: true,
+  };
+  await ask('setChatNotificationSettings', { chat_id: Number(chatId), notification_settings });
+  await openInfo(chatId);
+  expect(await sentBy('setChatNotificationSettings', () => row('Mute').click())).toMatchObject([
+    { notification_settings: { ...notification_settings, mute_for: 31_622_401 } },
+  ]);
+
+  await button('Leave').click();
+  await button('Leave group').click();
+  await dialog('Leave Group?').waitFor({ state: 'detached' });
+  expect(app.telegram.requests('leaveChat')).toMatchObject([{ chat_id: Number(chatId) }]);
 });

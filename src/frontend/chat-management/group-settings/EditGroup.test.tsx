@@ -38,6 +38,7 @@ it("reads an administrator's title from the tag, and sends it only after the rig
   expect(saveButton().disabled).toBe(true);
 
   fireEvent.change(await screen.findByDisplayValue('host'), { target: { value: 'chair' } });
+  fireEvent.click(screen.getByLabelText('Ban users'));
   fireEvent.click(saveButton());
   await screen.findByText('RIGHT_FORBIDDEN');
   expect(bridge.telegramCalls('setChatMemberTag')).toEqual([]);
@@ -47,7 +48,7 @@ it("reads an administrator's title from the tag, and sends it only after the rig
   fireEvent.click(saveButton());
   await waitFor(() => expect(onSave).toHaveBeenCalledOnce());
   expect(bridge.telegramCalls('setChatMemberStatus')[1]).toMatchObject({
-    status: { rights: { can_manage_topics: true } },
+    status: { rights: { can_manage_topics: true, can_restrict_members: true } },
   });
   expect(bridge.telegramCalls('setChatMemberTag')).toEqual([{ chat_id: -100, user_id: 7, tag: 'chair' }]);
 });

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { sameJson } from '../../../../shared/equality';
 import { invokeSetChatMemberStatus, invokeSetChatMemberTag } from '../../../telegram/data';
 
 export type Rights = Partial<Omit<Td.chatAdministratorRights, '_'>>;
@@ -59,7 +60,14 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
   };
 }
 
-/** Sends the rights, and a changed title only once they were accepted. */
+/** A promotion is a change even with the rights that were offered. */
+function changesStatus(member: Td.chatMember, rights: Rights): boolean {
+  const { _: status } = member.status;
+  const isPromoted = status === 'chatMemberStatusAdministrator' || status === 'chatMemberStatusCreator';
+  return !isPromoted || !sameJson(rights, adminDraftOf(member).rights);
+}
+
+/** Sends changed rights, and a changed title only once they were accepted. */
 export async function saveAdminDraft(
   chat: Td.chat,
   userId: number,
@@ -67,7 +75,7 @@ export async function saveAdminDraft(
   { rights, title }: AdminDraft,
 ): Promise<void> {
   try {
-    await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
+    if (changesStatus(member, rights)) await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
     if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);
   } catch (error) {
     console.error('[AdminRights] save error:', error);

@@ -1,0 +1,71 @@
+import type { Guide, Tour } from './tour';
+
+const rowOf = ({ page }: Guide, label: string) =>
+  page.getByRole('dialog').getByRole('button', { name: new RegExp(`^${label}`) });
+
+async function openInfo({ page, button }: Guide, chatId: string): Promise<void> {
+  const title = await page.evaluate(async (id) => {
+    location.assign(`#/?chatId=${id}`);
+    const chat = await window.zulvo.chats.legacy.invoke('getChat', { chat_id: Number(id) });
+    return (chat as { title: string }).title;
+  }, chatId);
+  await page.locator('#chat-area').getByRole('button').filter({ hasText: title }).first().click();
+  await button('Manage').waitFor();
+}
+
+/** Opens a dialog, shows it and what it leads to, and closes it. */
+async function visit(guide: Guide, name: string, opener: { click(): Promise<void> }, inside?: () => Promise<void>) {
+  await opener.click();
+  await guide.show(name);
+  await inside?.();
+  await guide.page.keyboard.press('Escape');
+}
+
+async function showMembers(guide: Guide): Promise<void> {
+  const { page, show } = guide;
+  const member = page.getByRole('dialog').locator('[data-index]').filter({ hasNotText: /Owner|Admin/ }).first();
+  const openMenu = () => member.click({ button: 'right' });
+  await page.getByRole('heading', { name: /\d Members$/ }).scrollIntoViewIfNeeded();
+  await show('member-menu', openMenu);
+  const entries = { profile: 'View profile', promote: 'Promote to admin', tag: 'Edit tag', restrict: 'Restrict user' };
+  for (const [picture, name] of Object.entries(entries)) {
+    await openMenu();
+    await visit(guide, picture, page.getByRole('menuitem', { name }));
+  }
+}
+
+async function showSettings(guide: Guide): Promise<void> {
+  const row = (label: string) => rowOf(guide, label);
+  await guide.button('Manage').click();
+  await guide.show('manage');
+  for (const label of ['Visibility', 'Chat History', 'Topics', 'Appearance', 'Administrators', 'Members', 'Recent Actions', 'Delete Group'])
+    await visit(guide, label.toLowerCase().replace(' ', '-'), row(label));
+  await visit(guide, 'reactions', row('Reactions'), async () => {
+    await guide.page.getByText('Some Reactions').click();
+    await guide.show('some-reactions');
+  });
+  await visit(guide, 'links', row('Invite Links'), () => visit(guide, 'new-link', row('Create A New Link')));
+  await visit(guide, 'permissions', row('Permissions'), async () => {
+    await visit(guide, 'removed', row('Removed Members'));
+    await visit(guide, 'exceptions', row('Exceptions'), () => visit(guide, 'add-exception', row('Add Exception')));
+  });
+}
+
+export const tour: Tour = {
+  world: { workspaceSizes: [40], chats: 60 },
+  async walk(guide) {
+    const { app, page, button, show } = guide;
+    await page.getByRole('navigation', { name: 'Main' }).waitFor();
+    await openInfo(guide, app.world.world.landmarks.showcase);
+    await show('info');
+    const openMenu = () => rowOf(guide, 'More options').click();
+    await show('menu', openMenu);
+    for (const [picture, name] of Object.entries({ 'auto-delete': /auto.delete/i, 'add-to-folder': /folder/i })) {
+      await openMenu();
+      await visit(guide, picture, page.getByRole('menuitem', { name }));
+    }
+    await visit(guide, 'leave', button('Leave'));
+    await showMembers(guide);
+    await showSettings(guide);
+  },
+};

@@ -137,6 +137,54 @@ it('shows the workspace in sections that collapse', async () => {
   await list.getByRole('button', { expanded: false }).waitFor({ state: 'detached' });
 }, 90_000);
 
+it('chooses and deletes a folder, and narrows the list to the workspace, by the keyboard', async () => {
+  const folder = app.page.locator('[data-folder-id]').first();
+  const folderId = await folder.getAttribute('data-folder-id');
+  await folder.press('Enter');
+  await folder.and(app.page.locator('[aria-pressed="true"]')).waitFor();
+  await folder.press('ContextMenu');
+  await menuItem('Delete Folder').press('Enter');
+  await app.page.getByRole('menu').waitFor({ state: 'detached' });
+  await button('Delete').press('Enter');
+  await app.page.locator(`[data-folder-id="${folderId}"]`).waitFor({ state: 'detached' });
+  await app.page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  const workspaceOnly = app.page.getByRole('checkbox', { name: 'Workspace Only' });
+  await viewPill().press('Enter');
+  for (const isScoped of [true, false]) {
+    await workspaceOnly.press('Space');
+    await expect.poll(() => workspaceOnly.isChecked(), PATIENCE).toBe(isScoped);
+  }
+  await workspaceOnly.press('Escape');
+  await workspaceOnly.waitFor({ state: 'detached' });
+}, 90_000);
+
+it("unmutes a chat with its other settings kept, and deletes it for the user's side only", async () => {
+  await chooseView('Direct Messages');
+  const { chatId } = (await listed('direct_messages')).others[0]!;
+  const chat_id = Number(chatId);
+  const own = { _: 'chatNotificationSettings', use_default_show_preview: false, show_preview: true };
+  await app.page.evaluate(
+    (fields) => window.zulvo.chats.legacy.invoke('setChatNotificationSettings', fields),
+    {
+      chat_id,
+      notification_settings: { ...own, use_default_mute_for: false, mute_for: 3600 },
+    },
+  );
+  await row(chatId).click({ button: 'right' });
+  await menuItem('Unmute notifications').click();
+  await expect
+    .poll(() => app.telegram.requests('setChatNotificationSettings').at(-1), PATIENCE)
+    .toMatchObject({ chat_id, notification_settings: { ...own, mute_for: 0 } });
+
+  await row(chatId).click({ button: 'right' });
+  await menuItem('Delete chat').click();
+  await button('Delete').click();
+  await row(chatId).waitFor({ state: 'detached' });
+  expect(app.telegram.requests('deleteChatHistory')).toMatchObject([{ chat_id, revoke: false }]);
+  await chooseView('All Chats');
+}, 90_000);
+
 it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows one pane when narrow', async () => {
   const chatArea = app.page.locator('#chat-area');
   const [first, second] = (await listed()).pinned;

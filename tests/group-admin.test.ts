@@ -179,7 +179,10 @@ it('changes history, topics and the photo, each alone, and tells of a refusal', 
   const { id } = (await ask('createNewSupergroupChat', { title: 'Beekeepers' })) as Td.chat;
   await openInfo(String(id));
   await button('Manage').click();
-  const wasHidden = (await row('Chat History').getByText(/^(Hidden|Visible)$/).textContent()) === 'Hidden';
+  const wasHidden =
+    (await row('Chat History')
+      .getByText(/^(Hidden|Visible)$/)
+      .textContent()) === 'Hidden';
   const choice = wasHidden ? 'Visible' : 'Hidden';
   const chooseHistory = async () => {
     await row('Chat History').click();
@@ -236,13 +239,17 @@ it('revokes only the chosen link, and erases no history when the deletion is ref
   expect(app.telegram.requests('deleteChat')).toMatchObject([{ chat_id: id }, { chat_id: id }]);
 });
 
-it("leaves an untouched administrator alone, and adds an exception that ends", async () => {
+it('leaves an untouched administrator alone, and adds an exception that ends', async () => {
   await openInfo(outside.world.landmarks.showcase);
   await button('Manage').click();
   const sent = await sentBy('setChatMemberStatus', async () => {
     await row('Administrators').click();
     for (const role of ['Owner', 'Admin']) {
-      await dialog('Administrators').getByText(role, { exact: true }).locator('../..').getByRole('button').click();
+      await dialog('Administrators')
+        .getByText(role, { exact: true })
+        .locator('../..')
+        .getByRole('button')
+        .click();
       await save('Add Administrator');
     }
     await button('Done').click();
@@ -250,7 +257,11 @@ it("leaves an untouched administrator alone, and adds an exception that ends", a
     await row('Permissions').click();
     await row('Exceptions').click();
     await button('Add Exception').click();
-    await dialog('Add Exception').getByRole('button').filter({ hasNotText: /^(Back|Load more|)$/ }).first().click();
+    await dialog('Add Exception')
+      .getByRole('button')
+      .filter({ hasNotText: /^(Back|Load more|)$/ })
+      .first()
+      .click();
     await dialog('Set Permissions').getByText('Send Polls').click();
     await dialog('Set Permissions').getByText('Custom...').click();
     expect(await button('Save').isDisabled()).toBe(true);

@@ -32,6 +32,7 @@ async function showList(guide: Guide): Promise<void> {
 }
 
 async function showFolderEditor({ page, button, show }: Guide): Promise<void> {
+  await button('Expand folders').click(); // the small pictures have collapsed the rail
   await button('Create folder').click();
   await page.getByLabel('Folder name').fill('Helpers');
   await show('folder');

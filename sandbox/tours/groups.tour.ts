@@ -14,7 +14,12 @@ async function openInfo({ page, button }: Guide, chatId: string): Promise<void> 
 }
 
 /** Opens a dialog, shows it and what it leads to, and closes it. */
-async function visit(guide: Guide, name: string, opener: { click(): Promise<void> }, inside?: () => Promise<void>) {
+async function visit(
+  guide: Guide,
+  name: string,
+  opener: { click(): Promise<void> },
+  inside?: () => Promise<void>,
+) {
   await opener.click();
   await guide.show(name);
   await inside?.();
@@ -23,11 +28,20 @@ async function visit(guide: Guide, name: string, opener: { click(): Promise<void
 
 async function showMembers(guide: Guide): Promise<void> {
   const { page, show } = guide;
-  const member = page.getByRole('dialog').locator('[data-index]').filter({ hasNotText: /Owner|Admin/ }).first();
+  const member = page
+    .getByRole('dialog')
+    .locator('[data-index]')
+    .filter({ hasNotText: /Owner|Admin/ })
+    .first();
   const openMenu = () => member.click({ button: 'right' });
   await page.getByRole('heading', { name: /\d Members$/ }).scrollIntoViewIfNeeded();
   await show('member-menu', openMenu);
-  const entries = { profile: 'View profile', promote: 'Promote to admin', tag: 'Edit tag', restrict: 'Restrict user' };
+  const entries = {
+    profile: 'View profile',
+    promote: 'Promote to admin',
+    tag: 'Edit tag',
+    restrict: 'Restrict user',
+  };
   for (const [picture, name] of Object.entries(entries)) {
     await openMenu();
     await visit(guide, picture, page.getByRole('menuitem', { name }));
@@ -38,7 +52,16 @@ async function showSettings(guide: Guide): Promise<void> {
   const row = (label: string) => rowOf(guide, label);
   await guide.button('Manage').click();
   await guide.show('manage');
-  for (const label of ['Visibility', 'Chat History', 'Topics', 'Appearance', 'Administrators', 'Members', 'Recent Actions', 'Delete Group'])
+  for (const label of [
+    'Visibility',
+    'Chat History',
+    'Topics',
+    'Appearance',
+    'Administrators',
+    'Members',
+    'Recent Actions',
+    'Delete Group',
+  ])
     await visit(guide, label.toLowerCase().replace(' ', '-'), row(label));
   await visit(guide, 'reactions', row('Reactions'), async () => {
     await guide.page.getByText('Some Reactions').click();
@@ -47,7 +70,9 @@ async function showSettings(guide: Guide): Promise<void> {
   await visit(guide, 'links', row('Invite Links'), () => visit(guide, 'new-link', row('Create A New Link')));
   await visit(guide, 'permissions', row('Permissions'), async () => {
     await visit(guide, 'removed', row('Removed Members'));
-    await visit(guide, 'exceptions', row('Exceptions'), () => visit(guide, 'add-exception', row('Add Exception')));
+    await visit(guide, 'exceptions', row('Exceptions'), () =>
+      visit(guide, 'add-exception', row('Add Exception')),
+    );
   });
 }
 
@@ -60,7 +85,10 @@ export const tour: Tour = {
     await show('info');
     const openMenu = () => rowOf(guide, 'More options').click();
     await show('menu', openMenu);
-    for (const [picture, name] of Object.entries({ 'auto-delete': /auto.delete/i, 'add-to-folder': /folder/i })) {
+    for (const [picture, name] of Object.entries({
+      'auto-delete': /auto.delete/i,
+      'add-to-folder': /folder/i,
+    })) {
       await openMenu();
       await visit(guide, picture, page.getByRole('menuitem', { name }));
     }

@@ -160,7 +160,7 @@ function ScopeSections({ scope }: { scope: ScopeControls }) {
           onChange={scope.setGroupBySubgroup}
         />
       </section>
-      <section className={styles.section} data-dimmed={!scope.workspaceOnly || undefined}>
+      <section className={styles.section}>
         <h3 className={styles.heading}>Workspace classification</h3>
         <RadioGroup
           aria-label="Workspace classification"

@@ -75,7 +75,8 @@ export async function saveAdminDraft(
   { rights, title }: AdminDraft,
 ): Promise<void> {
   try {
-    if (changesStatus(member, rights)) await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
+    if (changesStatus(member, rights))
+      await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
     if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);
   } catch (error) {
     console.error('[AdminRights] save error:', error);

@@ -1,6 +1,6 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Db } from '../../services/sqlite';
+import { type Db, eraseDeletedRows } from '../../services/sqlite';
 import { accountFolders } from '../account';
 import {
   clearDeletionCleanupMarker,
@@ -50,6 +50,7 @@ export class AccountFiles {
 /** Empties the account's tables and caches; Telegram's own data stays. */
 export async function purgeLocalAccount(db: Db, files: AccountFiles): Promise<void> {
   purgeLocalAccountTables(db);
+  eraseDeletedRows(db);
   await files.clearImageCaches();
   await files.clearPastedMedia();
 }

@@ -55,3 +55,9 @@ export function durably<T>(db: Db, fn: () => T): T {
     db.pragma('synchronous = NORMAL');
   }
 }
+
+/** Deleted rows stay readable in free pages and in the write-ahead log; this writes the file anew without them. */
+export function eraseDeletedRows(db: Db): void {
+  db.exec('VACUUM');
+  db.pragma('wal_checkpoint(TRUNCATE)');
+}

@@ -6,7 +6,7 @@
 // - Booleans cannot be bound: write `Number(flag)`, read with `flag`.
 // - SQLite's own `lower` and LIKE know only ASCII: names are searched and sorted by `fold(column)`.
 
-export { type Db, durably, releaseMemory, transaction } from './connection';
+export { type Db, durably, eraseDeletedRows, releaseMemory, transaction } from './connection';
 export {
   closeDatabase,
   getDb,

@@ -2,6 +2,7 @@ import type { Account } from '../account';
 import type { Chat } from '../account/chats';
 import { messageIdStep } from '../account/history';
 import { isOrdinary } from '../account/mail';
+import { isService } from '../account/message-parts';
 import { threadRootOf } from '../account/past';
 import { hasRight, type Right } from '../account/rights';
 import type { Device } from '../device';
@@ -97,7 +98,7 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
       ordinary && (group === null || may('can_pin_messages') || chat.record.permissions.can_pin_messages),
     can_be_replied: !message.sending_state && !isChannel,
     can_be_replied_in_another_chat: ordinary && !isProtected,
-    can_be_saved: ordinary && !isProtected,
+    can_be_saved: !isService(message.content) && !isProtected,
     can_be_shared_in_story: false,
     can_edit_media: canBeEdited && 'caption' in message.content,
     can_edit_scheduling_state: false,
@@ -111,7 +112,12 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
     can_get_statistics: false,
     can_get_video_advertisements: false,
     can_get_viewers:
-      isOwn && group !== null && !isChannel && group.memberCount <= viewersGroupSize && age < viewersPeriod,
+      !message.sending_state &&
+      isOwn &&
+      group !== null &&
+      !isChannel &&
+      group.memberCount <= viewersGroupSize &&
+      age < viewersPeriod,
     can_mark_tasks_as_done: false,
     can_recognize_speech:
       message.content._ === 'messageVoiceNote' || message.content._ === 'messageVideoNote',

@@ -123,6 +123,7 @@ export class TelegramFileManager extends PageService {
     return this.downloads.run(`${fileId}:${synchronous}`, async () => {
       const isCurrent = this.epoch.begin();
       this.publish(fileId, { downloading: true, error: null });
+      const askedAt = this.revision;
       try {
         const file = await this.send('downloadFile', {
           file_id: fileId,
@@ -132,7 +133,7 @@ export class TelegramFileManager extends PageService {
           synchronous,
         });
         if (!isCurrent()) throw accountChanged();
-        this.take(file);
+        this.takeAnswer(file, askedAt);
         return file;
       } catch (error) {
         if (isCurrent()) this.publish(fileId, { downloading: false, error: errorMessage(error) });
@@ -188,16 +189,23 @@ export class TelegramFileManager extends PageService {
   private read(fileId: number): Promise<Td.file | null> {
     return this.reads.run(fileId, async () => {
       const isCurrent = this.epoch.begin();
+      const askedAt = this.revision;
       try {
         const file = await this.send('getFile', { file_id: fileId });
         if (!isCurrent()) return null;
-        this.take(file);
+        this.takeAnswer(file, askedAt);
         return file;
       } catch (error) {
         if (isCurrent()) this.publish(fileId, { downloading: false, error: errorMessage(error) });
         return null;
       }
     });
+  }
+
+  /** Updates can overtake an answer, and after the one that completes a file none follows to put it right. */
+  private takeAnswer(file: Td.file, askedAt: number): void {
+    const known = this.snapshots.get(file.id);
+    if (!(known?.complete && known.revision > askedAt)) this.take(file);
   }
 
   private take({ id, size = 0, local }: Loose<Td.file> = {}): void {

@@ -113,6 +113,24 @@ describe("a chat's photo", () => {
 });
 
 describe('watching files', () => {
+  it.each(['getFile', 'downloadFile'])(
+    'keeps a file complete when that news overtakes the answer to %s',
+    async (method) => {
+      const { telegram } = page;
+      const path = page.writeFile('userData/tdlib-files/photos/1.jpg', 'the photo');
+      const answer = laterAnswer();
+      telegram.answers.getFile = () => madeFile(7);
+      telegram.answers[method] = () => answer.promise;
+      await watch(7);
+      await settled();
+      telegram.emit({ _: 'updateFile', file: madeFile(7, path) });
+      telegram.answers.downloadFile = () => laterAnswer().promise;
+      answer.give(madeFile(7));
+      await settled();
+      expect(snapshots().at(-1)).toMatchObject({ localPath: path, complete: true });
+    },
+  );
+
   it('costs one request for all windows, and ends with the window', async () => {
     const { shell, telegram } = page;
     const answer = laterAnswer();

@@ -13,19 +13,22 @@ export function RecentActionsView({ chat, onClose }: SettingsViewProps) {
   return (
     <SettingsFrame title="Recent Actions" surface="dark" tall reading={readingOf(log)} onBack={onClose}>
       {log.value?.length ? (
-        <SettingsCard>
-          {log.value.map(({ id, action, userName, date }) => (
-            <SettingsRow
-              key={id}
-              label={action}
-              description={
-                <>
-                  by <bdi>{userName}</bdi> · {fromUnixTime(date).toLocaleString()}
-                </>
-              }
-            />
-          ))}
-        </SettingsCard>
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the log once it has the focus
+        <section aria-label="Event log" tabIndex={0}>
+          <SettingsCard>
+            {log.value.map(({ id, action, userName, date }) => (
+              <SettingsRow
+                key={id}
+                label={action}
+                description={
+                  <>
+                    by <bdi>{userName}</bdi> · {fromUnixTime(date).toLocaleString()}
+                  </>
+                }
+              />
+            ))}
+          </SettingsCard>
+        </section>
       ) : (
         <Notice>No recent actions found.</Notice>
       )}

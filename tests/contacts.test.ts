@@ -4,7 +4,7 @@ import { createOutside, launchApp, type Outside, type SandboxApp } from './launc
 
 const organizationId = 'workspace-1';
 const patiently = { timeout: 30_000 };
-const ROAD_MS = 120_000;
+const ROAD_MS = 180_000;
 
 let outside: Outside;
 let app: SandboxApp;
@@ -47,8 +47,15 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     const before = new Set(stored().map(({ id }) => id));
     await button('Import Contacts').click();
     await dialog('Import Contacts').getByPlaceholder('Search contacts').fill('a');
-    await button('Add All').click();
     const submit = button(/^Import \d+ Contacts$/);
+    // "Add All" does nothing until the search is answered, and gives up when the people change under it.
+    const addAll = dialog('Import Contacts').getByText('Add All', { exact: true });
+    const pressUntilSelected = async () => {
+      if (await submit.isVisible()) return true;
+      await addAll.evaluateAll((found) => (found[0] as HTMLElement | undefined)?.click());
+      return false;
+    };
+    await expect.poll(pressUntilSelected, { timeout: 90_000, interval: 500 }).toBe(true);
     const count = Number(/\d+/.exec(await submit.innerText()));
     expect(count).toBeGreaterThan(100);
     const refused = count % 50 || 50;

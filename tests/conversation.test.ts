@@ -1,13 +1,17 @@
+import { execFileSync, spawnSync } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
+import type * as Td from 'tdlib-types';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
+import { messageIdStep } from '../sandbox/telegram/account/history';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 const folder = mkdtempSync(join(tmpdir(), 'zulvo-conversation-'));
 const profile = mkdtempSync(join(folder, 'profile-'));
+const hasFfprobe = spawnSync('ffprobe', ['-version']).status === 0;
 let outside: Outside;
 let app: SandboxApp;
 let faults: () => Promise<string[]>;
@@ -48,6 +52,16 @@ async function open(chatId: string): Promise<void> {
   await pane().locator('header').first().getByText(title, { exact: true }).waitFor();
 }
 
+async function choose(entry: string): Promise<void> {
+  await button('More options').first().click();
+  await menuItem(entry).click();
+}
+
+const confirm = (name: string | RegExp) =>
+  app.page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
+const ask = <Answer>(method: string, params: Record<string, unknown>) =>
+  app.invoke('tdlib-invoke', { method, params }) as Promise<Answer>;
+
 async function send(text: string): Promise<void> {
   await editor().click();
   await app.page.keyboard.type(text);
@@ -71,6 +85,30 @@ it('sends formatted text with entities counted in UTF-16 units', async () => {
   await message('loud').waitFor();
 });
 
+it('sends a mention of a member and a link under its own words', async () => {
+  const { keyboard } = app.page;
+  await editor().click();
+  await keyboard.type('@');
+  await pane()
+    .getByRole('option')
+    .filter({ hasText: /@\w+_\d+$/ })
+    .first()
+    .click();
+  await draft().toMatch(/^@\w+$/);
+  const mention = (await editor().innerText()).trim();
+  await keyboard.press('Control+k');
+  await pane().getByLabel('Link text').fill('the plan');
+  await pane().getByLabel('Link URL').fill('https://plan.invalid/a');
+  await button('Add').click();
+  await button('Send message').click();
+  const type = { _: 'textEntityTypeTextUrl', url: 'https://plan.invalid/a' };
+  await lastRequest('sendMessage').toMatchObject({
+    input_message_content: {
+      text: { text: `${mention} the plan`, entities: [{ offset: mention.length + 1, length: 8, type }] },
+    },
+  });
+});
+
 it('sends a poll and a sticker', async () => {
   const { keyboard } = app.page;
   await button('More options').last().click();
@@ -85,6 +123,11 @@ it('sends a poll and a sticker', async () => {
   await dialog.getByRole('button', { name: 'Create', exact: true }).click();
   await message('Lunch?').waitFor();
 
+  await button('Toggle emoji picker').click();
+  await app.page.getByRole('tab', { name: 'Stickers' }).waitFor();
+  await app.page.evaluate(() => (document.activeElement as HTMLElement).blur());
+  await keyboard.press('Escape'); // closes the picker, not the chat
+  await app.page.getByRole('tab', { name: 'Stickers' }).waitFor({ state: 'hidden' });
   await button('Toggle emoji picker').click();
   await app.page.getByRole('tab', { name: 'Stickers' }).click();
   await app.page.getByRole('tabpanel').getByRole('button').first().click();
@@ -118,9 +161,19 @@ it('sends a voice note as mono Opus in OGG', async () => {
   await button('Send voice message').click();
   await lastRequest('sendMessage').toMatchObject({ input_message_content: { _: 'inputMessageVoiceNote' } });
   const sent = app.telegram.requests('sendMessage').at(-1)?.input_message_content;
-  const bytes = readFileSync((sent as { voice_note: { path: string } }).voice_note.path);
+  const { path } = (sent as { voice_note: { path: string } }).voice_note;
+  const bytes = readFileSync(path);
   const channelCount = bytes[bytes.indexOf('OpusHead') + 'OpusHead'.length + 1];
   expect([bytes.toString('latin1', 0, 4), channelCount]).toEqual(['OggS', 1]);
+
+  // A second opinion, on machines that have one.
+  if (!hasFfprobe) return;
+  const entries = 'stream=codec_name,channels:format=format_name';
+  const report = execFileSync('ffprobe', ['-v', 'error', '-show_entries', entries, '-of', 'json', path]);
+  expect(JSON.parse(report.toString())).toMatchObject({
+    streams: [{ codec_name: 'opus', channels: 1 }],
+    format: { format_name: 'ogg' },
+  });
 });
 
 it('finds a message by its text, and shows what is pinned', async () => {
@@ -147,6 +200,29 @@ it('says so when a chosen day has no messages', async () => {
   await button('Close search').click();
 });
 
+it('jumps to the day on which a group began', async () => {
+  const { fewRightsGroup } = outside.world.landmarks;
+  const first = await ask<Td.message>('getMessage', {
+    chat_id: Number(fewRightsGroup),
+    message_id: messageIdStep,
+  });
+  const day = new Date(first.date * 1000);
+  await open(fewRightsGroup);
+  await button('Search').click();
+  await button('Jump to date').click();
+  const month = pane()
+    .locator('search')
+    .getByText(day.toLocaleDateString('en-US', { month: 'long', year: 'numeric' }));
+  await button('Previous month').waitFor();
+  while (!(await month.isVisible())) await button('Previous month').press('Enter');
+  await pane()
+    .locator('search')
+    .getByRole('button', { name: String(day.getDate()), exact: true })
+    .click();
+  await pane().locator(`[data-message-id="${first.id}"]`).waitFor();
+  await button('Close search').click();
+});
+
 it('answers a bot through its keyboard', async () => {
   const { keyboardBot } = outside.world.landmarks;
   await open(keyboardBot);
@@ -162,8 +238,7 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   const topics = pane().getByRole('navigation', { name: 'Topics' });
   await open(forumId);
   await topics.waitFor();
-  await button('More options').first().click();
-  await menuItem('Create Topic').click();
+  await choose('Create Topic');
   await app.page.getByPlaceholder('Enter topic name...').fill('  Regatta ');
   await app.page.keyboard.press('Enter');
   await topics
@@ -185,6 +260,62 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   await draft().toBe('only here');
 });
 
+it('renames the open topic, and deletes it', async () => {
+  const topics = pane().getByRole('navigation', { name: 'Topics' });
+  await button('Topic options').click();
+  await menuItem('Manage').click();
+  await app.page.getByLabel('Topic name').fill('Harbour day');
+  await confirm('Save');
+  await button('Topic options').getByText('# Harbour day').waitFor();
+
+  await topics.getByRole('button', { name: /^Harbour day/ }).click({ button: 'right' });
+  await menuItem('Delete').click();
+  await confirm('Delete');
+  await topics.getByText('Harbour day', { exact: true }).waitFor({ state: 'hidden' });
+  await button('Topic options').waitFor({ state: 'hidden' });
+});
+
+it('mutes a chat without undoing its other settings, clears it and deletes it', async () => {
+  const chat_id = Number(outside.world.landmarks.keyboardBot);
+  await open(String(chat_id));
+  await choose('Mute notifications');
+  await menuItem('Disable sound').click();
+  await lastRequest('setChatNotificationSettings').toMatchObject({
+    notification_settings: { use_default_sound: false },
+  });
+  await choose('Mute notifications');
+  await menuItem('Mute for 1 hour').click();
+  await lastRequest('setChatNotificationSettings').toMatchObject({
+    chat_id,
+    notification_settings: { mute_for: 3600, use_default_sound: false, use_default_show_preview: true },
+  });
+
+  await choose('Clear history');
+  await confirm('Delete');
+  await lastRequest('deleteChatHistory').toMatchObject({
+    chat_id,
+    remove_from_chat_list: false,
+    revoke: false,
+  });
+  await message('Plan a meetup').waitFor({ state: 'hidden' });
+  await choose('Delete chat');
+  await confirm('Delete');
+  await pane().waitFor({ state: 'hidden' });
+  await lastRequest('deleteChatHistory').toMatchObject({ chat_id, remove_from_chat_list: true });
+});
+
+it('stays in a group until Telegram has let the user go', async () => {
+  const { slowModeGroup } = outside.world.landmarks;
+  await open(slowModeGroup);
+  app.telegram.fail('leaveChat', { code: 400, message: 'Not just now' });
+  await choose('Leave group');
+  await confirm(/^Leave/);
+  await app.page.getByRole('dialog').getByText('Not just now').waitFor();
+  await confirm(/^Leave/);
+  await pane().waitFor({ state: 'hidden' });
+  await lastRequest('leaveChat').toMatchObject({ chat_id: Number(slowModeGroup) });
+});
+
 it('comments under a channel post', async () => {
   const { channelId, groupId } = outside.world.telegram.discussions[0]!;
   app.telegram.as(outside.world.userId).send(channelId, 'News of the day');
@@ -201,7 +332,7 @@ it('comments under a channel post', async () => {
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
 });
 
-it('keeps a draft in its chat through a switch, an edit, a reload and a restart', async () => {
+it('keeps a draft in its chat through a switch, a notification, an edit, a reload and a restart', async () => {
   const { showcase, fewRightsGroup } = outside.world.landmarks;
   await open(showcase);
   await send('A tpyo');
@@ -215,7 +346,21 @@ it('keeps a draft in its chat through a switch, an edit, a reload and a restart'
   await app.page.locator(`[data-chat-id="${showcase}"]`).first().click();
   await draft().toBe('half a thought');
 
+  const { mutedChatIds, archivedChatIds, privateChatIds } = outside.world.telegram;
+  const { draftChats, blockedPeople } = outside.world.landmarks;
+  const unsuitable = [...mutedChatIds, ...archivedChatIds, ...draftChats, ...blockedPeople];
+  const friendId = outside.world.contactIds.find(
+    (id) => privateChatIds.includes(id) && !unsuitable.includes(id),
+  )!;
+  const notification = () => app.notifications.shown.findIndex(({ body }) => body === 'Are you there?');
+  app.telegram.as(friendId).send(friendId, 'Are you there?');
+  await expect.poll(notification).not.toBe(-1);
+  app.notifications.click(notification());
+  await message('Are you there?').waitFor();
+  await draft().toBe('');
   await open(showcase);
+  await draft().toBe('half a thought');
+
   await message('A tpyo').click({ button: 'right' });
   await menuItem('Edit').click();
   await draft().toBe('A tpyo');
@@ -232,4 +377,4 @@ it('keeps a draft in its chat through a switch, an edit, a reload and a restart'
   await launch();
   await open(showcase);
   await draft().toBe('half a thought');
-}, 120_000);
+}, 180_000);

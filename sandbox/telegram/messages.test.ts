@@ -161,6 +161,22 @@ it('a post of a channel is discussed in its group, and counts the comments', asy
   ]);
 });
 
+it('every past post that announces comments has them', async () => {
+  const chat_id = Number(world.telegram.discussions[0]!.channelId);
+  const { last_message } = await client.send('getChat', { chat_id });
+  const history = await client.send('getChatHistory', {
+    chat_id,
+    from_message_id: last_message!.id,
+    limit: 20,
+  });
+  const posts = history.messages.filter((post) => post?.interaction_info?.reply_info);
+  expect(posts).not.toEqual([]);
+  for (const post of posts) {
+    const thread = await client.send('getMessageThread', { chat_id, message_id: post!.id });
+    expect(thread.messages[0]?.forward_info?.source?.message_id).toBe(post!.id);
+  }
+});
+
 describe('a group', () => {
   it('becomes a supergroup with its people, and leaves its messages behind', async () => {
     const { chatId, groupId, memberIds } = ownGroup('basicGroup');

@@ -53,9 +53,9 @@ export function tellPast(chat: ToldChat): Past {
   if (chatId === Number(landmarks.showcase))
     return scriptedPast(chat, showcaseScript(Number(landmarks.keyboardBot)), 30);
   const now = Math.floor(nowMs / 1000);
-  const lastDate = now - 60 - Math.floor(traits.fraction() ** 4 * quietDays * day);
+  const { quietSeconds, count } = drawExtent(traits);
+  const lastDate = now - 60 - quietSeconds;
   const firstDate = Math.min(lastDate - day, group?.createdDate ?? now - acquaintanceDays * day);
-  const count = 5 + Math.floor(traits.fraction() ** 3 * longestHistory);
   const isOwn = chatId === people.viewerId;
   const unreadCount = isOwn || traits.chance(0.7) ? 0 : Math.min(count - 1, traits.between(1, 40));
 
@@ -77,6 +77,38 @@ export function tellPast(chat: ToldChat): Past {
         date: dateOf(number),
       }).tell(),
   };
+}
+
+/** How long a chat has been quiet and how many messages it has: the first draws from its history's traits. */
+function drawExtent(traits: Random): { quietSeconds: number; count: number } {
+  return {
+    quietSeconds: Math.floor(traits.fraction() ** 4 * quietDays * day),
+    count: 5 + Math.floor(traits.fraction() ** 3 * longestHistory),
+  };
+}
+
+/** The numbers of a channel's posts that have comments: the newest, as many as its discussion group has room for. */
+function discussedPosts(
+  index: WorldIndex,
+  channelId: number,
+  groupId: number,
+): { first: number; last: number } {
+  const countOf = (chatId: number) => drawExtent(traitsOf(index.world.seed, chatId, aspect.history)).count;
+  const last = countOf(channelId);
+  const room = Math.floor((countOf(groupId) - 2) / threadSize);
+  return { first: Math.max(1, last - room + 1), last };
+}
+
+/** The message of a discussion group under which a channel's past post is commented on, if it has one. */
+export function threadRootOf(
+  index: WorldIndex,
+  channelId: number,
+  groupId: number,
+  postId: number,
+): number | undefined {
+  const { first, last } = discussedPosts(index, channelId, groupId);
+  const number = postId / messageIdStep;
+  return number < first || number > last ? undefined : ((number - first) * threadSize + 2) * messageIdStep;
 }
 
 interface Moment {
@@ -225,7 +257,9 @@ class Storyteller {
         recent_sender_ids: [],
       }),
     );
-    const hasComments = isChannel && chat.group?.linkedChatId !== 0;
+    const discussionId = isChannel ? chat.group?.linkedChatId : undefined;
+    const hasComments =
+      discussionId && threadRootOf(chat.index, chat.chatId, discussionId, moment.number * messageIdStep);
     return {
       _: 'messageInteractionInfo',
       view_count: isChannel ? 100 + ((moment.number * 37) % 900) : 0,
@@ -244,7 +278,7 @@ class Storyteller {
   /** Sorts the message into its forum topic, or under the channel's post that it comments on. */
   private placeInTopic(message: Td.message): void {
     const { group } = this.chat;
-    const { number, count } = this.moment;
+    const { number } = this.moment;
     if (group?.switches.is_forum) {
       const { length } = group.topicStories;
       const forum_topic_id =
@@ -253,10 +287,12 @@ class Storyteller {
       return;
     }
     if (group?.kind !== 'supergroup' || !group.linkedChatId || number === 1) return;
-    const postNumber = Math.floor((number - 2) / threadSize) + 1;
-    const root = (postNumber - 1) * threadSize + 2;
-    const post = this.chat.channel()?.get(postNumber * messageIdStep);
-    if (!post || root + threadSize > count || isService(post.content)) return;
+    const { first, last } = discussedPosts(this.chat.index, group.linkedChatId, this.chat.chatId);
+    const thread = Math.floor((number - 2) / threadSize);
+    if (first + thread > last) return;
+    const root = thread * threadSize + 2;
+    const post = this.chat.channel()?.get((first + thread) * messageIdStep);
+    if (!post || isService(post.content)) return;
     message.topic_id = { _: 'messageTopicThread', message_thread_id: root * messageIdStep };
     if (number !== root) {
       message.reply_to = this.replyTo(number - root);
@@ -297,7 +333,3 @@ class Storyteller {
     } satisfies Partial<Td.message>);
   }
 }
-
-/** The message of a discussion group under which a channel's post is commented on. */
-export const threadRootOf = (postId: number) =>
-  ((postId / messageIdStep - 1) * threadSize + 2) * messageIdStep;

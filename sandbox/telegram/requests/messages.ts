@@ -55,8 +55,11 @@ function findThread(account: Account, chat: Chat, message: Td.message): { chat: 
   const { group } = chat;
   if (group?.kind === 'channel' && group.linkedChatId) {
     const discussion = account.chats.open(group.linkedChatId)!;
-    const rootId = account.threads.get(`${chat.id}:${message.id}`) ?? threadRootOf(message.id);
-    if (isInThread(rootId)(discussion.history.get(rootId) ?? message)) return { chat: discussion, rootId };
+    const rootId =
+      account.threads.get(`${chat.id}:${message.id}`) ??
+      threadRootOf(account.index, chat.id, discussion.id, message.id);
+    if (rootId && isInThread(rootId)(discussion.history.get(rootId) ?? message))
+      return { chat: discussion, rootId };
   }
   if (group?.kind === 'supergroup' && message.topic_id?._ === 'messageTopicThread') {
     return { chat, rootId: message.topic_id.message_thread_id };

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GeneralPreferences } from '../../../../shared/preferences';
 import { formatCountdown } from '../../../foundation/format';
@@ -115,17 +115,22 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
     ? { ...emoji, isRow: true, pick: (index) => pickEmoji(suggestedEmoji(emoji.items[index]!)) }
     : mentions && { ...mentions, isRow: false, pick: pickMember };
 
-  function closePopupsOnEscape(event: KeyboardEvent) {
-    if (event.key !== 'Escape' || !(isPickerOpen || isBotMenuOpen)) return;
-    event.stopPropagation();
-    setIsPickerOpen(false);
-    setIsBotMenuOpen(false);
-    editor.current?.focus();
-  }
+  // Heard on the document: the buttons that open these take no focus, and an Escape that nobody takes closes the chat.
+  useEffect(() => {
+    if (!isPickerOpen && !isBotMenuOpen) return;
+    const closePopupsOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+      event.preventDefault();
+      setIsPickerOpen(false);
+      setIsBotMenuOpen(false);
+      editor.current?.focus();
+    };
+    document.addEventListener('keydown', closePopupsOnEscape);
+    return () => document.removeEventListener('keydown', closePopupsOnEscape);
+  }, [isPickerOpen, isBotMenuOpen]);
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: hears Escape for the controls inside it.
-    <div className={styles.composer} onKeyDown={closePopupsOnEscape}>
+    <div className={styles.composer}>
       <div className={styles.above}>
         {linkForm && (
           <LinkForm

@@ -42,7 +42,7 @@ export function WorkspaceInvitationCard({
       </div>
       <p>Invited by {inviter || 'a workspace admin'}</p>
       {membership.invitationNote && <p dir="auto">{membership.invitationNote}</p>}
-      <div className={styles.row}>
+      <div className={styles.answers}>
         <Button size="sm" variant="primary" fullWidth disabled={busyAction !== null} onClick={onAccept}>
           {busyAction === 'accept' ? 'Accepting...' : 'Accept'}
         </Button>

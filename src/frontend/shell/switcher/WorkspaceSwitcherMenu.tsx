@@ -71,6 +71,12 @@ export function WorkspaceSwitcherMenu({
       destructive: true,
       onClick: closing(onDeleteWorkspace),
     });
+  const panel = {
+    role: 'tabpanel',
+    id: `tabpanel-${tab}`,
+    'aria-labelledby': `tab-${tab}`,
+    className: styles.list,
+  };
   const invitationsLabel = (
     <>
       Invitations {allInvitations.length > 0 && <span className={styles.count}>{allInvitations.length}</span>}
@@ -118,7 +124,7 @@ export function WorkspaceSwitcherMenu({
         onChange={setTab}
       />
       {tab === 'workspaces' ? (
-        <div className={styles.list}>
+        <div {...panel}>
           {workspaces.length === 0 && <p className={styles.empty}>No workspaces available</p>}
           {workspaces.map((workspace) => (
             <button
@@ -137,7 +143,7 @@ export function WorkspaceSwitcherMenu({
           ))}
         </div>
       ) : (
-        <div className={styles.list}>
+        <div {...panel}>
           {invitations.length === 0 && <p className={styles.empty}>No pending invitations</p>}
           {invitations.map((invitation) => {
             const { id } = invitation.organization;

@@ -17,20 +17,20 @@ it.each([
   `file:///photos/${FILE}`,
   `local-file:///data/avatar-cache/${FILE}`,
   `\\\\stranger\\share\\avatar-cache\\${FILE}`,
+  `https://pictures.invalid/${FILE}`,
   'data:image/svg+xml,<svg/>',
 ])('shows initials in place of %s', (source) => {
   expect(show(source).textContent).toBe('PT');
   expect(screen.queryByRole('img')).toBeNull();
 });
 
-it.each([
-  `/data/avatar-cache/${FILE}`,
-  `C:\\data\\avatar-cache\\${FILE}`,
-  `https://pictures.invalid/${FILE}`,
-])('shows %s until it fails to load', (source) => {
-  const avatar = show(source);
-  const picture = screen.getByAltText<HTMLImageElement>('Workspace avatar');
-  expect(picture.src).toContain(FILE);
-  fireEvent.error(picture);
-  expect(avatar.textContent).toBe('PT');
-});
+it.each([`/data/avatar-cache/${FILE}`, `C:\\data\\avatar-cache\\${FILE}`])(
+  'shows %s until it fails to load',
+  (source) => {
+    const avatar = show(source);
+    const picture = screen.getByAltText<HTMLImageElement>('Workspace avatar');
+    expect(picture.src).toContain(FILE);
+    fireEvent.error(picture);
+    expect(avatar.textContent).toBe('PT');
+  },
+);

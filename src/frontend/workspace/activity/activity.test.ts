@@ -1,0 +1,105 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
+import { scriptBridge } from '../../foundation/testing';
+import { computeReadThroughCursor, type Fields, itemOfEntry, mergeActivityEntries } from './activityItems';
+import { type ActivityNames, describeActivityEntry } from './activityTexts';
+import { useOrganizationActivity } from './useOrganizationActivity';
+
+const bridge = scriptBridge();
+
+const entry = (position: string, payload: Fields = {}): WorkspaceActivityEntry => ({
+  id: position,
+  cursor: `at-${position}`,
+  position,
+  tsMs: 1,
+  audience: 'workspace',
+  contactId: null,
+  payload,
+  unread: true,
+});
+const legacy = (legacyEntityType: string, legacyPayload: Fields) => ({
+  legacyEntityType,
+  legacyEntityId: 'x',
+  legacyPayload,
+});
+
+const items = mergeActivityEntries(
+  [entry('9'), entry('10'), entry('11', legacy('subgroup', { activity: [{}, {}] }))].map((it) =>
+    itemOfEntry('w', it),
+  ),
+);
+
+it.each([
+  [['9', '10'], false, '0', 'at-10'],
+  [['10'], false, '0', null],
+  [['9', '10'], true, '0', null],
+  [['9'], true, '9', 'at-9'],
+  [['9', '10', '11:activity:0'], false, '0', 'at-10'],
+  [['9', '10', '11:activity:0', '11:activity:1'], false, '0', 'at-11'],
+])('with %j seen (older pages: %s, read to %s) marks through %s', (seen, hasMore, readPosition, cursor) => {
+  expect(computeReadThroughCursor({ items, seenCursors: new Set(seen), hasMore, readPosition })).toBe(cursor);
+});
+
+const names: ActivityNames = {
+  userNames: new Map([
+    ['1', 'Ada'],
+    ['2', 'Ben'],
+  ]),
+  subgroupNames: new Map([['s', 'Crew']]),
+  chatNames: new Map([['c', 'Lobby']]),
+  groupChatsById: new Map(),
+  orgName: 'Harbour',
+};
+const onBen = { category: 'member', actorId: '1', targetId: '2' };
+const inCrew = { subgroupId: 's', subgroupName: 'Crew' };
+
+it.each<[string, Fields]>([
+  ['Ada assigned Ben as Team Lead in Crew', { ...onBen, ...inCrew, action: 'added', role: 'team_lead' }],
+  ["Ada changed Ben's role to Member", { ...onBen, action: 'role_changed' }],
+  ['Ada left a deleted subgroup', { ...onBen, action: 'left', subgroupId: 's' }],
+  [
+    'System (member departure) removed Ben from Crew',
+    { ...onBen, ...inCrew, action: 'removed', origin: 'system', actorId: 'system:member-departure' },
+  ],
+  ['User 3 added Lobby', { category: 'chat', action: 'onboarded', actorId: '3', targetId: 'group_chat#c' }],
+  ['Someone updated a chat', { category: 'chat', action: 'constructor' }],
+  [
+    'Ben is now Team Lead in Crew',
+    legacy('membership', {
+      telegram_user_id: '2',
+      type: 'subgroup',
+      entity_id: 'subgroup#s',
+      role: 'team_lead',
+    }),
+  ],
+  ['Lobby was removed from the workspace', legacy('group_chat', { id: 'group_chat#c', status: 'removed' })],
+])('says "%s"', (sentence, payload) => {
+  expect(describeActivityEntry(itemOfEntry('w', entry('1', payload)), names)).toBe(sentence);
+});
+
+it('follows its own workspace, keeps the feed while disabled, and never shows it for another', async () => {
+  bridge.answer('org:activityCache', {
+    entries: [entry('1')],
+    cursor: 'at-1',
+    olderCursor: null,
+    unreadCount: 1,
+  });
+  const { result, rerender } = renderHook(({ orgId, enabled }) => useOrganizationActivity(orgId, enabled), {
+    initialProps: { orgId: 'w', enabled: true },
+  });
+  await waitFor(() => expect(result.current.items).toHaveLength(1));
+  for (const [orgId, table] of [
+    ['other', 'memberships'],
+    ['w', 'group_chats'],
+    ['w', 'memberships'],
+  ] as const) {
+    await act(async () => bridge.emit('db:changed', { orgId, tables: [table] }));
+  }
+  expect(bridge.calls('org:activityCache')).toHaveLength(2);
+
+  rerender({ orgId: 'w', enabled: false });
+  expect(result.current.items).toHaveLength(1);
+  rerender({ orgId: 'other', enabled: false });
+  expect(result.current.items).toEqual([]);
+});

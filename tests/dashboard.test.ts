@@ -47,6 +47,7 @@ const card = (name: string) => app.page.getByRole('article', { name, exact: true
 const cards = () => app.page.getByRole('article');
 const sees = (text: string) => app.page.getByText(text).first().waitFor();
 const openTab = (name: string) => app.page.getByRole('tab', { name }).click();
+const closePanel = () => app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click();
 const colleagueDoes = (field: string, input: object) =>
   outside.backend.act(colleagueId, field, { input: { organizationId, ...input } });
 const records = () => outside.backend.world.workspace(organizationId)!;
@@ -164,7 +165,7 @@ it('imports a chat, and shows it move when a colleague puts it into a subgroup',
   await openTab('Group Chats');
   await choose(card(group.title), 'Detach from subgroup');
   await card(group.title).waitFor({ state: 'detached' });
-  await button('Close').click();
+  await closePanel();
 });
 
 it('keeps the chat in view where it is while another one moves to the top', async () => {
@@ -186,6 +187,42 @@ it('keeps the chat in view where it is while another one moves to the top', asyn
   await expect.poll(() => cards().first().getAttribute('aria-label'), PATIENCE).toBe(oldest.title);
   expect(await placeOf(titles[1]!)).toBe(before);
   await app.page.setViewportSize(ROOMY);
+});
+
+it('creates one chat for a subgroup, though its onboarding fails at first', async () => {
+  const subgroup = owned.subgroups[0]!;
+  const chatsOfSubgroup = () => records().active('group_chat').filter(({ subgroupId }) => subgroupId === subgroup.id);
+  const countBefore = chatsOfSubgroup().length;
+  await openTab('Subgroups');
+  await card(subgroup.name).click();
+  await openTab('Group Chats');
+  await button('Create Chat').click();
+  await app.page.getByLabel('Name', { exact: true }).fill('Harvest fair');
+  await button('Next').click();
+  const mend = outside.backend.fail('OnboardChats', { kind: 'graphql', message: 'Not now' }, Number.POSITIVE_INFINITY);
+  await button('Create').click();
+  await sees('Failed to create group chat. Please try again.');
+  mend();
+
+  await button('Create').click();
+  await card('Harvest fair').waitFor();
+  expect(chatsOfSubgroup()).toHaveLength(countBefore + 1);
+  expect(outside.telegram.requests('createNewSupergroupChat')).toHaveLength(1);
+  await closePanel();
+});
+
+it('removes a member from the subgroup and its chats', async () => {
+  const { id: subgroupId, name, members } = owned.subgroups[0]!;
+  const { telegramUserId } = members.find((member) => member.telegramUserId !== userId)!;
+  const isMember = () => records().active('membership').some((row) => row.telegramUserId === telegramUserId && row.entityId === subgroupId);
+  expect(isMember()).toBe(true);
+  await openTab('Subgroups');
+  await card(name).click();
+  await choose(card(nameOf(telegramUserId)), 'Remove from subgroup and all chats');
+  await button('Okay').click();
+  await expect.poll(isMember, PATIENCE).toBe(false);
+  await card(nameOf(telegramUserId)).waitFor({ state: 'detached' });
+  await closePanel();
 });
 
 it('changes roles, takes a refused one back, and assigns a team lead', async () => {

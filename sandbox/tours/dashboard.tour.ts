@@ -68,7 +68,8 @@ async function chats(guide: Guide): Promise<void> {
   await button(/^Create( \(\d+\))?$/).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   await page.getByPlaceholder('Search chats by name').fill('harvest fair');
-  await page.getByRole('article', { name: 'Harvest fair' }).click();
+  await page.getByRole('heading', { name: 'Harvest fair' }).click();
+  await topDialog(guide).getByText('Harvest fair').last().waitFor();
   await show('chat-info');
   await page.keyboard.press('Escape');
   await page.getByPlaceholder('Search chats by name').fill('no such chat');

@@ -41,16 +41,23 @@ interface OrgChatGridProps {
 
 /** The chats of a query as cards, with the information panel that a card opens. Another query starts at the top. */
 export function OrgChatGrid(props: OrgChatGridProps) {
-  return <ChatsOfQuery key={JSON.stringify(props.query)} {...props} />;
+  // Outlives the query: a search that takes effect just after a click must not close the panel.
+  const [chosen, setChosen] = useState<OrgChatPageItem | null>(null);
+  return <ChatsOfQuery key={JSON.stringify(props.query)} {...props} chosen={chosen} setChosen={setChosen} />;
 }
 
-function ChatsOfQuery({ query: givenQuery, emptyText, onNavigateToChat }: OrgChatGridProps) {
+interface ChatsOfQueryProps extends OrgChatGridProps {
+  /** The chat whose information panel is open. */
+  chosen: OrgChatPageItem | null;
+  setChosen(item: OrgChatPageItem | null): void;
+}
+
+function ChatsOfQuery({ query: givenQuery, emptyText, onNavigateToChat, chosen, setChosen }: ChatsOfQueryProps) {
   const [query] = useState(givenQuery);
   const [controller] = useState(() => new OrgChatsController(query));
   useEffect(() => controller.start(), [controller]);
   const sections = useSyncExternalStore(controller.subscribe, controller.getSections);
   const cells = useMemo(() => cellsOf(sections, query), [sections, query]);
-  const [chosen, setChosen] = useState<OrgChatPageItem | null>(null);
 
   const prefetch = ({ startIndex, endIndex }: VisibleRange) => {
     const nearEnd = cells

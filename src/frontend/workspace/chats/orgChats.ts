@@ -1,4 +1,4 @@
-import { sameEntries, sameFields, sameItems } from '../../../shared/equality';
+import { sameEntries, sameFields, sameItems, sameJson } from '../../../shared/equality';
 import type { TdChangeSet } from '../../../shared/events';
 import type { OrgChatCursor } from '../../../shared/telegram-records';
 import type { GroupChat } from '../../../shared/workspace-records';
@@ -170,6 +170,13 @@ export class OrgChatsController {
             console.error(`Organization chat ${isRefresh ? 'refresh' : 'page'} unavailable:`, error);
             throw error;
           });
+        if (cursor && sameJson(cursor, page.nextCursor)) {
+          // The list ends its paging by itself.
+          console.warn('[organization-chats] stopped non-progressing subgroup cursor', {
+            organizationId: orgId,
+            subgroupKey: subgroupId,
+          });
+        }
         const drafts = new Map(list.getState().rows.map((item) => [item.chatId, item.draftJson]));
         const rows = page.items.map((item) => ({ ...item, draftJson: drafts.get(item.chatId) ?? null }));
         return { rows, nextCursor: rows.length > 0 ? page.nextCursor : null };

@@ -113,6 +113,8 @@ export function AvailableList<Item>({
     <div
       ref={listRef}
       className={styles.list}
+      // Without a row that takes the focus, the keyboard could not scroll the list.
+      tabIndex={rows[0]?.action === 'none' ? 0 : undefined}
       onScroll={({ currentTarget: list }) => {
         const distance = list.scrollHeight - list.scrollTop - list.clientHeight;
         if (hasMoreAvailableItems && distance <= END_DISTANCE_PX) onAvailableEndReached?.();

@@ -47,7 +47,8 @@ const card = (name: string) => app.page.getByRole('article', { name, exact: true
 const cards = () => app.page.getByRole('article');
 const sees = (text: string) => app.page.getByText(text).first().waitFor();
 const openTab = (name: string) => app.page.getByRole('tab', { name }).click();
-const closePanel = () => app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click();
+const closePanel = () =>
+  app.page.getByRole('dialog').getByRole('button', { name: 'Close', exact: true }).click();
 const colleagueDoes = (field: string, input: object) =>
   outside.backend.act(colleagueId, field, { input: { organizationId, ...input } });
 const records = () => outside.backend.world.workspace(organizationId)!;
@@ -191,7 +192,10 @@ it('keeps the chat in view where it is while another one moves to the top', asyn
 
 it('creates one chat for a subgroup, though its onboarding fails at first', async () => {
   const subgroup = owned.subgroups[0]!;
-  const chatsOfSubgroup = () => records().active('group_chat').filter(({ subgroupId }) => subgroupId === subgroup.id);
+  const chatsOfSubgroup = () =>
+    records()
+      .active('group_chat')
+      .filter(({ subgroupId }) => subgroupId === subgroup.id);
   const countBefore = chatsOfSubgroup().length;
   await openTab('Subgroups');
   await card(subgroup.name).click();
@@ -199,7 +203,11 @@ it('creates one chat for a subgroup, though its onboarding fails at first', asyn
   await button('Create Chat').click();
   await app.page.getByLabel('Name', { exact: true }).fill('Harvest fair');
   await button('Next').click();
-  const mend = outside.backend.fail('OnboardChats', { kind: 'graphql', message: 'Not now' }, Number.POSITIVE_INFINITY);
+  const mend = outside.backend.fail(
+    'OnboardChats',
+    { kind: 'graphql', message: 'Not now' },
+    Number.POSITIVE_INFINITY,
+  );
   await button('Create').click();
   await sees('Failed to create group chat. Please try again.');
   mend();
@@ -214,7 +222,10 @@ it('creates one chat for a subgroup, though its onboarding fails at first', asyn
 it('removes a member from the subgroup and its chats', async () => {
   const { id: subgroupId, name, members } = owned.subgroups[0]!;
   const { telegramUserId } = members.find((member) => member.telegramUserId !== userId)!;
-  const isMember = () => records().active('membership').some((row) => row.telegramUserId === telegramUserId && row.entityId === subgroupId);
+  const isMember = () =>
+    records()
+      .active('membership')
+      .some((row) => row.telegramUserId === telegramUserId && row.entityId === subgroupId);
   expect(isMember()).toBe(true);
   await openTab('Subgroups');
   await card(name).click();

@@ -52,7 +52,13 @@ interface ChatsOfQueryProps extends OrgChatGridProps {
   setChosen(item: OrgChatPageItem | null): void;
 }
 
-function ChatsOfQuery({ query: givenQuery, emptyText, onNavigateToChat, chosen, setChosen }: ChatsOfQueryProps) {
+function ChatsOfQuery({
+  query: givenQuery,
+  emptyText,
+  onNavigateToChat,
+  chosen,
+  setChosen,
+}: ChatsOfQueryProps) {
   const [query] = useState(givenQuery);
   const [controller] = useState(() => new OrgChatsController(query));
   useEffect(() => controller.start(), [controller]);

@@ -141,7 +141,12 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
           ))
         }
       />
-      <div role="tabpanel" id={`tabpanel-${tab}`} aria-label={TABS.find(({ id }) => id === tab)?.label} className={styles.body}>
+      <div
+        role="tabpanel"
+        id={`tabpanel-${tab}`}
+        aria-label={TABS.find(({ id }) => id === tab)?.label}
+        className={styles.body}
+      >
         {tab === 'members' && <SubgroupMembersPanel subgroup={subgroup} onNavigateToChat={onClose} />}
         {tab === 'group-chats' && <SubgroupChatsPanel subgroup={subgroup} onNavigateToChat={onClose} />}
         {tab === 'contacts' && (

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
@@ -8,7 +9,7 @@ const ROAD_MS = 180_000;
 
 let outside: Outside;
 let app: SandboxApp;
-let faults: Awaited<ReturnType<typeof watchFaults>>;
+let faults: ReturnType<typeof watchFaults>;
 
 const button = (name: string | RegExp) => app.page.getByRole('button', { name, exact: true });
 const dialog = (name: string | RegExp) => app.page.getByRole('dialog', { name });
@@ -19,15 +20,41 @@ const search = (text: string) =>
 
 const hasOneMatch = (text: string) => stored().filter(({ name }) => name.includes(text)).length === 1;
 
+/**
+ * Presses a control if it is there and enabled, in one step. Each refresh disables the controls for a moment, and an
+ * ordinary click, which looks first and presses afterwards, is lost when a refresh begins in between.
+ */
+const pressIfEnabled = (control: Locator) =>
+  control.evaluateAll(([element]) => {
+    if (!element || element.matches(':disabled, [aria-disabled="true"]')) return false;
+    (element as HTMLElement).click();
+    return true;
+  });
+const press = (control: Locator) =>
+  expect.poll(() => pressIfEnabled(control), { ...patiently, message: `pressing ${control}` }).toBe(true);
+
+/** A refresh can also undo a choice, so it is made until `outcome` shows. */
+const chooseUntil = (choice: Locator, outcome: () => Promise<boolean>) =>
+  expect
+    .poll(
+      async () => {
+        if (await outcome()) return true;
+        await pressIfEnabled(choice);
+        return false;
+      },
+      { ...patiently, message: `choosing ${choice}` },
+    )
+    .toBe(true);
+
 async function chooseAction(name: string): Promise<void> {
   await button('More actions').click();
-  await app.page.getByRole('menuitem', { name }).click();
+  await press(app.page.getByRole('menuitem', { name }));
 }
 
 beforeAll(async () => {
   outside = await createOutside({ world: { workspaceSizes: [12], chats: 500 } });
   app = await launchApp({ world: outside });
-  faults = await watchFaults(app);
+  faults = watchFaults(app);
   await app.signIn();
   await app.page.setViewportSize({ width: 1280, height: 900 });
   await button(/Organization dashboard/).click();
@@ -45,27 +72,20 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
 
   it('is imported with more than a hundred others, of whom the last batch is refused', async () => {
     const before = new Set(stored().map(({ id }) => id));
-    await button('Import Contacts').click();
+    await press(button('Import Contacts'));
     await dialog('Import Contacts').getByPlaceholder('Search contacts').fill('a');
     const submit = button(/^Import \d+ Contacts$/);
-    // "Add All" does nothing until the search is answered, and gives up when the people change under it.
-    const addAll = dialog('Import Contacts').getByText('Add All', { exact: true });
-    const pressUntilSelected = async () => {
-      if (await submit.isVisible()) return true;
-      await addAll.evaluateAll((found) => (found[0] as HTMLElement | undefined)?.click());
-      return false;
-    };
-    await expect.poll(pressUntilSelected, { timeout: 90_000, interval: 500 }).toBe(true);
+    await chooseUntil(button('Add All'), () => submit.isVisible());
     const count = Number(/\d+/.exec(await submit.innerText()));
     expect(count).toBeGreaterThan(100);
     const refused = count % 50 || 50;
     app.backend.answer('ImportContacts', ({ proceed }) => proceed(), (count - refused) / 50);
     app.backend.fail('ImportContacts', { kind: 'graphql', message: 'Throttled' });
-    await submit.click();
+    await press(submit);
 
     await sees(/Some contacts need attention: \d+: Throttled/);
     expect(stored()).toHaveLength(before.size + count - refused);
-    await button(new RegExp(`^Import ${refused} Contacts?$`)).click();
+    await press(button(new RegExp(`^Import ${refused} Contacts?$`)));
     await dialog('Import Contacts').waitFor({ state: 'hidden' });
     expect(stored()).toHaveLength(before.size + count);
     contactId = stored().find(
@@ -76,17 +96,17 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
   it('is named and labelled', async () => {
     const { name } = contact()!;
     await search(name);
-    await expect.poll(() => app.page.locator('tbody tr').count(), patiently).toBe(1);
+    await expect.poll(() => app.page.locator('tbody tr').allInnerTexts(), patiently).toEqual([expect.stringContaining(name)]);
     await button(`Actions for ${name}`).click();
-    await app.page.getByRole('menuitem', { name: 'Edit fields' }).click();
+    await press(app.page.getByRole('menuitem', { name: 'Edit fields' }));
     await app.page.getByLabel('First name').fill('Zenobia');
     await app.page.getByLabel('Last name').fill('Quill');
-    await button('Company').click();
+    await press(button('Company'));
     await app.page.getByLabel('Search or create company').fill('Inkworks');
     await app.page.getByText('Create:').click();
     await button('Remove Inkworks').first().waitFor();
     await app.page.getByLabel('Search or create company').press('Escape');
-    await button('Save').click();
+    await press(button('Save'));
     await button('Save').waitFor({ state: 'hidden' });
     await dialog('Zenobia Quill contact details').getByText('Inkworks').waitFor();
     expect([contact()?.name, contact()?.labelIds.company.length]).toEqual(['Zenobia Quill', 1]);
@@ -97,10 +117,10 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     const composer = app.page.getByPlaceholder('Add a note…');
     await composer.fill('Met at the fair');
     app.backend.fail('AddContactNote', { kind: 'graphql', message: 'CONTACT_SHARED_NOTE_LIMIT_EXCEEDED' });
-    await button('Post').click();
+    await press(button('Post'));
     await sees('This contact already has 20 shared notes.');
     expect(await composer.inputValue()).toBe('Met at the fair');
-    await button('Post').click();
+    await press(button('Post'));
     await app.page.getByRole('article').getByText('Met at the fair').waitFor();
 
     const colleague = outside.world.workspaces[0]!.members.find(
@@ -126,16 +146,14 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await chooseAction('Manage access…');
     await app.page.getByRole('combobox', { name: 'Visibility' }).click();
     await app.page.getByRole('option', { name: /^Limited/ }).click();
-    await app.page.getByRole('checkbox', { checked: false, disabled: false }).first().click();
-    await button('Save changes').click();
+    await press(dialog(/^Manage access/).getByRole('checkbox', { checked: false, disabled: false }));
+    await press(button('Save changes'));
+    await dialog(/^Manage access/).waitFor({ state: 'hidden' });
     await sees('Limited access · 2 people');
 
     await chooseAction('Transfer ownership');
-    await dialog(/^Transfer ownership/)
-      .getByRole('button', { name: /Workspace member/ })
-      .first()
-      .click();
-    await button('Transfer').click();
+    const colleagues = dialog(/^Transfer ownership/).getByRole('button', { name: /Workspace member/ });
+    await chooseUntil(colleagues, () => pressIfEnabled(button('Transfer')));
     await dialog(/^Transfer ownership/).waitFor({ state: 'hidden' });
     expect(contact()?.ownerId).not.toBe(outside.world.userId);
 

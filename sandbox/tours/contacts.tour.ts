@@ -1,66 +1,94 @@
 import type { Guide, Tour } from './tour';
 
 const topDialog = ({ page }: Guide) => page.getByRole('dialog').last();
+const press = (guide: Guide, name: string) =>
+  topDialog(guide).getByRole('button', { name, exact: true }).click();
+const choose = ({ page }: Guide, name: string | RegExp) => page.getByRole('menuitem', { name }).click();
+const search = ({ page }: Guide, text: string) =>
+  page.getByPlaceholder('Search contacts by name or username...').fill(text);
+
+async function importing(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
+  await button('Import Contacts').click();
+  await topDialog(guide).getByPlaceholder('Search contacts').fill('an');
+  await button('Add All').click();
+  await button(/^Import \d+ Contacts?$/).waitFor();
+  await show('import');
+  await page.keyboard.press('Escape');
+}
 
 async function drawer(guide: Guide): Promise<void> {
-  const { app, page, button, show } = guide;
-  const { name } = app.backend.contacts
-    .of(app.world.world.workspaces[0]!.id)
-    .visibleTo(app.world.world.userId)
-    .find(({ ownerId }) => ownerId === app.world.world.userId)!;
-  await page.getByLabel('Search contacts').fill(name);
-  await show('row-menu', () => button(`Actions for ${name}`).first().click());
-  await page.locator('tbody').getByText(name).first().click();
+  const { page, button, show } = guide;
+  // Somebody with a last message has a chat, and so media.
+  const row = page.locator('tbody tr').filter({ has: page.locator('td:nth-child(7) small') }).first();
+  await show('list', () => row.getByRole('button', { name: /^Actions for/ }).click());
+  await row.getByRole('button', { name: /^Actions for/ }).click();
+  await choose(guide, /subgroup$/);
+  await show('subgroup-choice');
+  await press(guide, 'Cancel');
+
+  await row.getByRole('button').first().click();
+  await button(/^Photos/).waitFor();
   await show('drawer');
-  await button('Edit Zulvo Contact').click();
-  await show('edit');
-  await button('Edit Zulvo Contact').click();
+  await button(/^Photos/).click();
+  await show('media');
+  await page.keyboard.press('Escape');
 
   await button(/^Notes/).click();
-  await page.getByPlaceholder('Add a note…').fill('Met at the spring fair; happy to help with the stalls.');
+  await page.getByPlaceholder('Add a note…').fill('Brings the tents on Friday.');
   await button('Post').click();
+  await page.getByRole('article').getByText('Brings the tents').waitFor();
   await show('notes');
   await button('Back to contact').click();
 
-  const questions = {
-    access: 'Manage access…',
-    transfer: 'Transfer ownership',
-    delete: 'Delete from workspace',
-  };
-  for (const [picture, entry] of Object.entries(questions)) {
-    await button('More actions').click();
-    await page.getByRole('menuitem', { name: entry }).click();
-    await show(picture);
-    await page.keyboard.press('Escape');
-  }
-  await topDialog(guide).getByRole('button', { name: 'Close', exact: true }).click();
+  await button('More actions').click();
+  await choose(guide, 'Manage access…');
+  await page.getByRole('combobox', { name: 'Visibility' }).click();
+  await page.getByRole('option', { name: /^Limited/ }).click();
+  await show('access');
+  await press(guide, 'Cancel');
+  await button('More actions').click();
+  await choose(guide, 'Transfer ownership');
+  await show('transfer');
+  await press(guide, 'Cancel');
+  await button('More actions').click();
+  await choose(guide, 'Delete from workspace');
+  await show('delete');
+  await press(guide, 'Cancel');
+
+  await button('Edit Zulvo Contact').click();
+  await page.getByLabel('Last name').fill('Quill');
+  await show('edit', () => button('Company').click());
+  await press(guide, 'Close');
+  await show('unsaved');
+  await button('Yes').click();
+
+  await search(guide, 'nobody at all');
+  await page.getByText(/^No contacts match/).waitFor();
+  await show('no-match');
 }
 
-async function subgroup({ page, button, show }: Guide): Promise<void> {
+async function subgroup(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
   await page.getByRole('tab', { name: 'Subgroups' }).click();
   await page.getByRole('article').first().click();
-  await page
-    .getByRole('tab', { name: /^Contacts/ })
-    .nth(1)
-    .click();
-  await show('subgroup');
-  await button('Add Contacts').first().click();
+  await topDialog(guide).getByRole('tab', { name: 'Contacts' }).click();
+  await show('subgroup-rows');
+  await button('Add Contacts').click();
+  await button('Add All').click();
   await show('subgroup-add');
+  await button(/^Add \d+ Contacts$/).click();
+  await show('subgroup-move');
+  await button('Move contacts').click();
+  await button('Expand subgroup panel').click();
+  await show('subgroup-cards');
 }
 
 export const tour: Tour = {
-  world: { workspaceSizes: [40] },
+  world: { workspaceSizes: [12] },
   async walk(guide) {
-    const { page, button, show } = guide;
-    await button(/Organization dashboard/).click();
-    await page.getByRole('tab', { name: 'Contacts' }).click();
-    await page.locator('tbody tr').first().waitFor();
-    await show('list');
-    await button('Import Contacts').click();
-    await topDialog(guide).getByRole('button', { name: /@/ }).first().click();
-    await show('import');
-    await page.keyboard.press('Escape');
-    await drawer(guide);
-    await subgroup(guide);
+    await guide.button(/Organization dashboard/).click();
+    await guide.page.getByRole('tab', { name: 'Contacts' }).click();
+    for (const visit of [importing, drawer, subgroup]) await visit(guide);
   },
 };

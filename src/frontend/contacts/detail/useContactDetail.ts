@@ -102,7 +102,7 @@ export function useContactDetail({
     ),
     ...notes.items.map((note) => note.authorTelegramUserId),
     ...knownByUserIds(contact),
-  ]);
+  ], 'Unknown member');
   const { displayContact, knownUserIds } = useTelegramUsernames([contact.telegramUserId]);
   const state = contactAccessState(contact, currentUserId, memberNames);
 

@@ -34,6 +34,9 @@ export function useContactImport(organizationId: string, presentation: ContactIm
     [candidates, selection],
   );
 
+  // A search that has settled is drawn once before its load begins; a press on that picture would be lost.
+  const awaitsSearch = search.trim() !== debouncedSearch || (state.loaded?.search !== debouncedSearch && !state.error);
+
   return {
     ...state,
     ...lists,
@@ -45,8 +48,7 @@ export function useContactImport(organizationId: string, presentation: ContactIm
     },
     accessDenied: access === 'denied',
     canSubmit: online && allowsImport(presentation) && isSettled(state),
-    countIncomplete:
-      state.reading !== null || search.trim() !== debouncedSearch || state.readiness !== 'ready',
+    countIncomplete: state.reading !== null || awaitsSearch || state.readiness !== 'ready',
     error: presentation?.error ?? state.error ?? state.importError,
   };
 }

@@ -16,11 +16,11 @@ function displayName({ firstName, lastName, username }: UserSummary): string | n
   return `${firstName ?? ''} ${lastName ?? ''}`.trim() || username || null;
 }
 
-/** Users who are unknown or have no name are left out; the caller chooses what stands for them. */
-export async function readDisplayNames(userIds: readonly string[]): Promise<NameMap> {
+/** Unknown users are left out, and so are those without a name unless `nameless` stands for them. */
+export async function readDisplayNames(userIds: readonly string[], nameless?: string): Promise<NameMap> {
   const names = new Map<string, string>();
   for (const user of await chatProjectionClient.getUsers({ userIds })) {
-    const name = displayName(user);
+    const name = displayName(user) ?? nameless;
     if (name) names.set(user.userId, name);
   }
   return names;
@@ -38,10 +38,10 @@ function useFactsById<Fact>(
   return unique.length === 0 ? NOTHING : (value ?? kept);
 }
 
-export function useUserDisplayNames(userIds: readonly string[]): NameMap {
+export function useUserDisplayNames(userIds: readonly string[], nameless?: string): NameMap {
   return useFactsById(userIds, (ids) => ({
     subscribe: ({ refresh }) => onProjectionChange({ usersChanged: ids }, refresh),
-    read: () => readDisplayNames(ids),
+    read: () => readDisplayNames(ids, nameless),
   }));
 }
 

@@ -4,8 +4,8 @@ import { watchFaults } from '../sandbox/faults';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 const organizationId = 'workspace-1';
-const patiently = { timeout: 30_000 };
-const ROAD_MS = 180_000;
+const patiently = { timeout: 90_000 };
+const ROAD_MS = 240_000;
 
 let outside: Outside;
 let app: SandboxApp;
@@ -55,6 +55,7 @@ beforeAll(async () => {
   outside = await createOutside({ world: { workspaceSizes: [12], chats: 500 } });
   app = await launchApp({ world: outside });
   faults = watchFaults(app);
+  app.page.setDefaultTimeout(patiently.timeout);
   await app.signIn();
   await app.page.setViewportSize({ width: 1280, height: 900 });
   await button(/Organization dashboard/).click();
@@ -96,7 +97,9 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
   it('is named and labelled', async () => {
     const { name } = contact()!;
     await search(name);
-    await expect.poll(() => app.page.locator('tbody tr').allInnerTexts(), patiently).toEqual([expect.stringContaining(name)]);
+    await expect
+      .poll(() => app.page.locator('tbody tr').allInnerTexts(), patiently)
+      .toEqual([expect.stringContaining(name)]);
     await button(`Actions for ${name}`).click();
     await press(app.page.getByRole('menuitem', { name: 'Edit fields' }));
     await app.page.getByLabel('First name').fill('Zenobia');

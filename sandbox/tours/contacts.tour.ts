@@ -20,7 +20,10 @@ async function importing(guide: Guide): Promise<void> {
 async function drawer(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
   // Somebody with a last message has a chat, and so media.
-  const row = page.locator('tbody tr').filter({ has: page.locator('td:nth-child(7) small') }).first();
+  const row = page
+    .locator('tbody tr')
+    .filter({ has: page.locator('td:nth-child(7) small') })
+    .first();
   await show('list', () => row.getByRole('button', { name: /^Actions for/ }).click());
   await row.getByRole('button', { name: /^Actions for/ }).click();
   await choose(guide, /subgroup$/);

@@ -140,12 +140,12 @@ export function ManageContactAccessDialog({
                   : 'Workspace members will appear after synchronization finishes.'}
               </p>
             )}
-            <PeopleList people={members} renderRow={renderMember} />
             {membersReady && lacksPeople && (
               <Alert severity="info">
                 Choose at least one active workspace member for Limited visibility.
               </Alert>
             )}
+            <PeopleList people={members} renderRow={renderMember} />
           </>
         )}
       </section>

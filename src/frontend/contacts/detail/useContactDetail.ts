@@ -96,13 +96,16 @@ export function useContactDetail({
   );
   const members = watch.snapshot?.members ?? [];
   // A workspace has thousands of members, and only the access dialog lists them.
-  const memberNames = useUserDisplayNames([
-    ...[...relationships, ...(dialog?.kind === 'access' ? members : [])].map(
-      (person) => person.telegramUserId,
-    ),
-    ...notes.items.map((note) => note.authorTelegramUserId),
-    ...knownByUserIds(contact),
-  ], 'Unknown member');
+  const memberNames = useUserDisplayNames(
+    [
+      ...[...relationships, ...(dialog?.kind === 'access' ? members : [])].map(
+        (person) => person.telegramUserId,
+      ),
+      ...notes.items.map((note) => note.authorTelegramUserId),
+      ...knownByUserIds(contact),
+    ],
+    'Unknown member',
+  );
   const { displayContact, knownUserIds } = useTelegramUsernames([contact.telegramUserId]);
   const state = contactAccessState(contact, currentUserId, memberNames);
 

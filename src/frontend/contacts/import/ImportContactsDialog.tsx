@@ -3,16 +3,9 @@ import type * as Td from 'tdlib-types';
 import type { ContactImportAvailability } from '../../../shared/people-directory';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
-import {
-  Alert,
-  Button,
-  GradientSurface,
-  MemberRow,
-  ModalDialog,
-  Select,
-  TwoColumnPicker,
-} from '../../foundation/ui';
+import { Alert, Button, MemberRow, Select, TwoColumnPicker } from '../../foundation/ui';
 import { parseRawJson } from '../../telegram/data';
+import { PickerDialog } from '../../workspace-kit/picking';
 import { formatUsername } from '../model';
 import type { Person, SharingMode } from './contactImport';
 import styles from './ImportContactsDialog.module.css';
@@ -62,8 +55,9 @@ export function ImportContactsDialog({
     >
       {person.sharingMode && (
         // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the choice's events from the row, which would remove the person
-        <span onClick={keepFromRow} onKeyDown={keepFromRow}>
+        <span className={styles.sharing} onClick={keepFromRow} onKeyDown={keepFromRow}>
           <Select
+            fullWidth
             aria-label={`Sharing for ${person.name}`}
             options={SHARING_OPTIONS}
             value={person.sharingMode}
@@ -76,14 +70,8 @@ export function ImportContactsDialog({
   );
 
   return (
-    <ModalDialog
-      isOpen
-      onClose={onClose}
-      title={TITLE}
-      description="Import Telegram contacts into the workspace"
-      enableVerticalScroll
-    >
-      <GradientSurface className={styles.surface}>
+    <PickerDialog onClose={onClose} title={TITLE} description="Import Telegram contacts into the workspace">
+      <div className={styles.body}>
         <TwoColumnPicker<Person>
           title={TITLE}
           description="Organize your DMs by importing contacts to the workspace"
@@ -141,7 +129,7 @@ export function ImportContactsDialog({
             <div className={styles.error}>{error}</div>
           </Alert>
         )}
-      </GradientSurface>
-    </ModalDialog>
+      </div>
+    </PickerDialog>
   );
 }

@@ -35,7 +35,8 @@ export function useContactImport(organizationId: string, presentation: ContactIm
   );
 
   // A search that has settled is drawn once before its load begins; a press on that picture would be lost.
-  const awaitsSearch = search.trim() !== debouncedSearch || (state.loaded?.search !== debouncedSearch && !state.error);
+  const awaitsSearch =
+    search.trim() !== debouncedSearch || (state.loaded?.search !== debouncedSearch && !state.error);
 
   return {
     ...state,

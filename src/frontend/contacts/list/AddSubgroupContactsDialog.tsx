@@ -3,14 +3,8 @@ import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { type AsyncAction, usePageOnline } from '../../foundation/kit';
-import {
-  Badge,
-  ConfirmDialog,
-  GradientSurface,
-  MemberRow,
-  ModalDialog,
-  TwoColumnPicker,
-} from '../../foundation/ui';
+import { Badge, ConfirmDialog, MemberRow, TwoColumnPicker } from '../../foundation/ui';
+import { PickerDialog } from '../../workspace-kit/picking';
 import { formatLabelSummary, formatUsername, type NameMap } from '../model';
 import styles from './lists.module.css';
 
@@ -75,38 +69,36 @@ export function AddSubgroupContactsDialog({
   }
 
   return (
-    <ModalDialog
-      isOpen
+    <PickerDialog
       onClose={onClose}
       title={TITLE}
       description="Select workspace contacts to add to this subgroup"
     >
-      <GradientSurface className={styles.pickerSurface}>
-        <TwoColumnPicker
-          title={TITLE}
-          description="Select workspace contacts to add to this subgroup. This does not change their sharing settings."
-          availableLabel="Available Contacts"
-          selectedLabel="Selected Contacts"
-          availableItems={available}
-          selectedItems={selected}
-          virtualizeAvailableItems
-          getItemKey={({ id }) => id}
-          renderItem={renderPerson}
-          searchQuery={search}
-          onSearchChange={setSearch}
-          searchPlaceholder="Search contacts"
-          onAddItem={(contact) => check([contact])}
-          onAddAll={() => check(available)}
-          onRemoveItem={(contact) => setChecked(new Set([...checked].filter((id) => id !== contact.id)))}
-          onRemoveAll={() => setChecked(new Set())}
-          selectionError={adding.error}
-          onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
-          submitButtonLabel={adding.busy ? 'Adding…' : submitLabel}
-          isSubmitDisabled={adding.busy || !online || selected.length === 0}
-          availableEmptyMessage={`Every workspace contact is already in ${subgroupName}.`}
-          selectedEmptyMessage="Click people on the left to add them"
-        />
-      </GradientSurface>
+      <TwoColumnPicker
+        title={TITLE}
+        description="Select workspace contacts to add to this subgroup. This does not change their sharing settings."
+        availableLabel="Available Contacts"
+        selectedLabel="Selected Contacts"
+        availableItems={available}
+        selectedItems={selected}
+        virtualizeAvailableItems
+        getItemKey={({ id }) => id}
+        renderItem={renderPerson}
+        searchQuery={search}
+        onSearchChange={setSearch}
+        searchPlaceholder="Search contacts"
+        onAddItem={(contact) => check([contact])}
+        onAddAll={() => check(available)}
+        onRemoveItem={(contact) => setChecked(new Set([...checked].filter((id) => id !== contact.id)))}
+        onRemoveAll={() => setChecked(new Set())}
+        selectionError={adding.error}
+        onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
+        submitButtonLabel={adding.busy ? 'Adding…' : submitLabel}
+        isSubmitDisabled={adding.busy || !online || selected.length === 0}
+        availableEmptyMessage={`Every workspace contact is already in ${subgroupName}.`}
+        selectedEmptyMessage="Click people on the left to add them"
+      />
+
       <ConfirmDialog
         isOpen={isAsking}
         title="Move selected contacts?"
@@ -121,6 +113,6 @@ export function AddSubgroupContactsDialog({
         onClose={() => setAsking(false)}
         onConfirm={add}
       />
-    </ModalDialog>
+    </PickerDialog>
   );
 }

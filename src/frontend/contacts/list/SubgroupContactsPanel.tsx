@@ -1,6 +1,6 @@
 import { Virtuoso, VirtuosoGrid } from 'react-virtuoso';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { Alert, EmptyState } from '../../foundation/ui';
+import { Alert, classNames, EmptyState } from '../../foundation/ui';
 import { AddSubgroupContactsDialog } from './AddSubgroupContactsDialog';
 import { ContactCard, ContactRow } from './ContactCard';
 import { ContactOverlays } from './ContactOverlays';
@@ -56,7 +56,7 @@ function SubgroupContacts({
   }
 
   return (
-    <div className={styles.page}>
+    <div className={classNames(styles.page, styles.inPanel)}>
       {list.message && <Alert severity="error">{list.message}</Alert>}
       {renderContacts()}
       {list.addCandidates && (

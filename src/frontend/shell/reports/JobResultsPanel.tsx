@@ -37,7 +37,8 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
           <Button
             key={mode}
             size="sm"
-            variant={mode === view.mode ? 'secondary' : 'tertiary'}
+            variant="secondary"
+            selected={mode === view.mode}
             aria-pressed={mode === view.mode}
             onClick={() => onViewChange({ ...view, mode })}
           >

@@ -37,7 +37,7 @@ export const tour: Tour = {
     await show('edit');
     await page.keyboard.press('Escape');
     await chooseSetting(page, 'Delete Workspace');
-    const release = app.world.backend.hold('deleteOrganization');
+    const release = app.world.backend.hold('DeleteOrganization');
     await confirmWith(page, app.world.credentials.password);
     await page.getByText('Deleting...').waitFor();
     await show('deleting');

@@ -1,4 +1,3 @@
-import type { SyntheticEvent } from 'react';
 import type * as Td from 'tdlib-types';
 import type { ContactImportAvailability } from '../../../shared/people-directory';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -25,8 +24,6 @@ export interface ImportContactsDialogProps {
   onImported(): void;
 }
 
-const keepFromRow = (event: SyntheticEvent) => event.stopPropagation();
-
 export function ImportContactsDialog({
   organizationId,
   presentation,
@@ -52,22 +49,18 @@ export function ImportContactsDialog({
       }
       name={person.name}
       detail={[formatUsername(person.username), person.disabledReason].filter(Boolean).join(' · ')}
-    >
-      {person.sharingMode && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the choice's events from the row, which would remove the person
-        <span className={styles.sharing} onClick={keepFromRow} onKeyDown={keepFromRow}>
-          <Select
-            fullWidth
-            aria-label={`Sharing for ${person.name}`}
-            options={SHARING_OPTIONS}
-            value={person.sharingMode}
-            disabled={isAddingAll}
-            onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
-          />
-        </span>
-      )}
-    </MemberRow>
+    />
   );
+  const renderSharing = (person: Person) =>
+    person.sharingMode && (
+      <span className={styles.sharing}><Select fullWidth
+        aria-label={`Sharing for ${person.name}`}
+        options={SHARING_OPTIONS}
+        value={person.sharingMode}
+        disabled={isAddingAll}
+        onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
+      /></span>
+    );
 
   return (
     <PickerDialog onClose={onClose} title={TITLE} description="Import Telegram contacts into the workspace">
@@ -90,6 +83,7 @@ export function ImportContactsDialog({
           selectedItems={items}
           getItemKey={(person) => person.telegramUserId}
           renderItem={renderPerson}
+          renderSelectedControl={renderSharing}
           availableLabel="Available Contacts"
           selectedLabel="Selected Contacts"
           searchQuery={model.search}

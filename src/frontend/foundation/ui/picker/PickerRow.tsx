@@ -12,11 +12,21 @@ export interface PickerRowProps {
   onPress: () => void;
   /** For a virtualised list, which draws its rows later than the component around it. */
   onDrawn?: () => void;
+  /** Stands beside the row, since a button can hold no other control. */
+  control?: ReactNode;
   children: ReactNode;
 }
 
 /** A row that moves to the other column when pressed. */
-export function PickerRow({ index, isInert, isGreyed = false, onPress, onDrawn, children }: PickerRowProps) {
+export function PickerRow({
+  index,
+  isInert,
+  isGreyed = false,
+  onPress,
+  onDrawn,
+  control,
+  children,
+}: PickerRowProps) {
   useLayoutEffect(() => onDrawn?.());
   const press = () => {
     if (!isInert) onPress();
@@ -26,7 +36,7 @@ export function PickerRow({ index, isInert, isGreyed = false, onPress, onDrawn, 
     event.preventDefault();
     press();
   };
-  return (
+  const row = (
     // biome-ignore lint/a11y/useSemanticElements: the caller's row may hold controls of its own.
     <div
       role="button"
@@ -38,6 +48,13 @@ export function PickerRow({ index, isInert, isGreyed = false, onPress, onDrawn, 
       onKeyDown={onKeyDown}
     >
       {children}
+    </div>
+  );
+  if (!control) return row;
+  return (
+    <div className={styles.withControl}>
+      {row}
+      {control}
     </div>
   );
 }

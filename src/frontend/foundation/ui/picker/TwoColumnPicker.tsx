@@ -23,6 +23,8 @@ export interface TwoColumnPickerProps<Item> {
   getItemKey: (item: Item) => ItemKey;
   /** Draws one row for what a press on it does. */
   renderItem: (item: Item, action: ItemAction) => ReactNode;
+  /** Draws a control beside a selected row; using it does not remove the item. */
+  renderSelectedControl?: (item: Item) => ReactNode;
 
   title?: ReactNode;
   description?: ReactNode;
@@ -250,6 +252,7 @@ function SelectedColumn<Item>({
   onRemoveAll,
   onRemoveItem,
   renderItem,
+  renderSelectedControl,
   getItemKey,
   selectedEmptyMessage = 'No items selected',
   selected,
@@ -261,6 +264,7 @@ function SelectedColumn<Item>({
       key={String(getItemKey(item))}
       index={index}
       isInert={isBusy}
+      control={renderSelectedControl?.(item)}
       onDrawn={handOverFocus}
       onPress={() => {
         rememberRow(index);

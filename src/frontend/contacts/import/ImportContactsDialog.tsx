@@ -53,13 +53,16 @@ export function ImportContactsDialog({
   );
   const renderSharing = (person: Person) =>
     person.sharingMode && (
-      <span className={styles.sharing}><Select fullWidth
-        aria-label={`Sharing for ${person.name}`}
-        options={SHARING_OPTIONS}
-        value={person.sharingMode}
-        disabled={isAddingAll}
-        onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
-      /></span>
+      <span className={styles.sharing}>
+        <Select
+          fullWidth
+          aria-label={`Sharing for ${person.name}`}
+          options={SHARING_OPTIONS}
+          value={person.sharingMode}
+          disabled={isAddingAll}
+          onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
+        />
+      </span>
     );
 
   return (

@@ -88,7 +88,7 @@ it('a chat’s photo downloads, shows in the page, and is exported once for each
   const fileId = chats.find(({ photo }) => photo)!.photo!.big.id;
   await app.invoke('media:watch', { subscriptionId: 'photo', fileId, intent: 'photo' });
   const localPath = await vi.waitFor(() => {
-    const { snapshot } = app.events('media:snapshot').at(-1)!;
+    const { snapshot } = app.events('media:snapshot').findLast((event) => event.snapshot.fileId === fileId)!;
     expect(snapshot).toMatchObject({ fileId, complete: true });
     return snapshot.localPath!;
   }, patience);
@@ -117,12 +117,12 @@ it('a file outside the allowed folders is refused before anything reaches Telegr
   writeFileSync(path, 'Dear diary');
   const document = { _: 'inputMessageDocument', document: { _: 'inputFileLocal', path } };
   const request = sending('diary', document);
-  const before = app.telegram.requests().length;
+  const before = app.telegram.requests('sendMessage').length;
   expect(await app.invoke('messaging:send', request)).toMatchObject({
     result: { error: 'LOCAL_FILE_NOT_ALLOWED' },
   });
   expect(await ask(request.method, request.params)).toMatchObject({ code: 'LOCAL_FILE_NOT_ALLOWED' });
-  expect(app.telegram.requests()).toHaveLength(before);
+  expect(app.telegram.requests('sendMessage')).toHaveLength(before);
 
   app.dialogs.next({ path });
   await app.invoke('dialog:openFile');

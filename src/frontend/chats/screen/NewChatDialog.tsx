@@ -20,19 +20,20 @@ async function createChannel(title: string, description: string) {
 }
 
 const KINDS = {
-  group: { title: 'New Group', create: createGroup },
-  channel: { title: 'New Channel', create: createChannel },
+  group: { title: 'New Group', description: 'Create a new group chat', create: createGroup },
+  channel: { title: 'New Channel', description: 'Create a new channel', create: createChannel },
 };
 
 /** Creates a group or a channel of the user's own, outside any workspace. */
 export function NewChatDialog({ kind, onClose }: { kind: NewChatKind; onClose(): void }) {
-  const { title, create } = KINDS[kind];
+  const { title, description, create } = KINDS[kind];
   return (
     <CreateGroupChatDialog
       title={title}
+      description={description}
       memberSelectionDescription={`Search and select members to add to this new ${kind}.`}
-      onCreate={async (name, description) => {
-        const chatId = await create(name, description);
+      onCreate={async (name, about) => {
+        const chatId = await create(name, about);
         if (!chatId) throw new Error('Chat creation returned no identity');
         return { chatId };
       }}

@@ -9,6 +9,8 @@ import { ChatCreation, type CreatedChat } from './chatCreation';
 export interface CreateGroupChatDialogProps {
   /** The title of the first step. */
   title: string;
+  /** A line under that title. */
+  description?: string;
   /** Not called again once it has succeeded, or has failed with an `UnfinishedChatError`. */
   onCreate(name: string, description: string): Promise<CreatedChat>;
   memberSelectionTitle?: string;
@@ -20,6 +22,7 @@ export interface CreateGroupChatDialogProps {
 /** Open while it is mounted. Nothing is created before the second step is submitted. */
 export function CreateGroupChatDialog({
   title,
+  description,
   onCreate,
   memberSelectionTitle = 'Add Members',
   memberSelectionDescription = 'Search and select members to add to this new chat.',
@@ -37,6 +40,7 @@ export function CreateGroupChatDialog({
       <EntityDetailsDialog
         type="chat"
         titleOverride={title}
+        description={description}
         submitLabel="Next"
         onSubmit={(values) => setName(values.name.trim())}
         onCancel={onClose}

@@ -5,6 +5,8 @@ import { type EntityDetailsOptions, useEntityDetailsForm } from './useEntityDeta
 export interface EntityDetailsDialogProps extends EntityDetailsOptions {
   onCancel(): void;
   titleOverride?: string;
+  /** A line under the title of a dialog that creates. */
+  description?: string;
   submitLabel?: string;
 }
 
@@ -24,6 +26,7 @@ const fieldLabels = { type: 'Avatar Type', color: 'Colors', icon: 'Choose Icon',
 export function EntityDetailsDialog({
   onCancel,
   titleOverride,
+  description,
   submitLabel = 'Save',
   ...options
 }: EntityDetailsDialogProps) {
@@ -35,7 +38,7 @@ export function EntityDetailsDialog({
       isOpen
       disableOutsideClose
       title={titleOverride ?? (isEdit ? heading.edit : heading.create)}
-      description={isEdit && heading.editSubtitle}
+      description={isEdit ? heading.editSubtitle : description}
       error={form.error}
       busy={options.isLoading}
       busyLabel="Saving..."

@@ -53,6 +53,8 @@ const flags = [
   '--disable-features=Translate,MediaRouter,AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints',
   // A message's tone sounds without a click before it, as in any program.
   '--autoplay-policy=no-user-gesture-required',
+  // Drafts and preferences lie in web storage, which would else reach the disk only many seconds later.
+  '--enable-aggressive-domstorage-flushing',
   // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
   '--password-store=basic',
   '--use-mock-keychain',

@@ -109,6 +109,9 @@ export const botRequests = {
       is_secret: false,
     };
     const viaBotId = request.hide_via_bot ? 0 : account.index.userIdByName('gif');
-    return account.mail.send(chat, { content, topic: topicOf(chat, request), viaBotId });
+    const topic = topicOf(chat, request);
+    const message = account.mail.send(chat, { content, topic, viaBotId });
+    account.setDraft(chat, topic, undefined);
+    return message;
   },
 } satisfies Handlers;

@@ -4,7 +4,7 @@ import { Add, Folder, Link, Message } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import type { ChatFolderRecord } from '../../foundation/stores';
 import { SettingsCard, SettingsRow } from '../../foundation/ui';
-import { invokeGetChatFolder, useChatFolders } from '../../telegram/data';
+import { invokeGetChatFolder, onProjectionChange, useChatFolders } from '../../telegram/data';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
 import { logFailure, logged } from './common/reading';
 import styles from './common/sections.module.css';
@@ -37,18 +37,7 @@ export function ChatFoldersSettings() {
       <SettingsCard title="Folders" footnote="Click a folder to edit it.">
         <SettingsRow icon={<Message size={18} />} label="All Chats" />
         {[...folders].map(([id, folder]) => (
-          <SettingsRow
-            key={id}
-            icon={<Folder size={18} />}
-            label={folder.name?.text?.text ?? 'Folder'}
-            value={folder.included_chat_ids?.length || undefined}
-            onClick={() => setEditing(id)}
-          >
-            {folder.is_shareable && <Link size={16} />}
-            {folderColor(folder) && (
-              <span className={styles.dot} style={{ background: folderColor(folder) }} />
-            )}
-          </SettingsRow>
+          <FolderRow key={id} id={id} listed={folder} onClick={() => setEditing(id)} />
         ))}
         <SettingsRow icon={<Add size={18} />} label="Create Folder" chevron={false} onClick={create} />
       </SettingsCard>
@@ -63,5 +52,25 @@ export function ChatFoldersSettings() {
         onFolderEdited={reload}
       />
     </>
+  );
+}
+
+/** The list knows only a folder's name; its colour, link and chats show once Telegram has told them. */
+function FolderRow({ id, listed, onClick }: { id: number; listed: ChatFolderRecord; onClick(): void }) {
+  const { value: whole } = useFollow(id, {
+    subscribe: ({ refresh }) => onProjectionChange({ foldersChanged: true }, refresh),
+    read: () => logged('ChatFoldersSettings: getChatFolder failed', invokeGetChatFolder(id)),
+  });
+  const color = whole && folderColor(whole);
+  return (
+    <SettingsRow
+      icon={<Folder size={18} />}
+      label={listed.name?.text?.text ?? 'Folder'}
+      value={whole?.included_chat_ids?.length || undefined}
+      onClick={onClick}
+    >
+      {whole?.is_shareable && <Link size={16} />}
+      {color && <span className={styles.dot} style={{ background: color }} />}
+    </SettingsRow>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { useTelegramFile } from '../data';
 import type { MediaFileRef } from './messageMedia';
+import { useDownloadBrokeOff } from './useDownloadBrokeOff';
 
 export interface SystemOpener {
   /** Opens the file now, or as soon as its download completes, unless the caller has gone by then. */
@@ -36,6 +37,7 @@ export function useOpenWithSystem(
   useEffect(() => {
     if (isWanted && localPath) openWanted(localPath);
   }, [isWanted, localPath]);
+  useDownloadBrokeOff(isDownloading, localPath, () => setWantedId(undefined));
 
   return {
     open() {

@@ -80,6 +80,17 @@ it('keeps on the device what Telegram has not confirmed, and saves it after a re
   expect(after.device.text).toBe('');
 });
 
+it.each([
+  ['a draft that was there before', 'half a thought', [['half a thought', null]]],
+  ['no draft where there was none', '', []],
+])("leaves %s after a request that clears Telegram's", async (_case, remote, saves) => {
+  const { clock, draft, hear, shown, saveRemote } = openDraft({ remote });
+  await draft.keepThrough(async () => hear(''));
+  await clock.advance(0);
+  expect(shown()).toBe(remote);
+  expect(saveRemote.mock.calls).toEqual(saves);
+});
+
 it("writes a topic's draft to the device at once, and never an edit", () => {
   const { draft, type, device, shown } = openDraft({ isTopic: true });
   type('unsent');

@@ -67,6 +67,18 @@ export class Draft {
     if (this.state.getState().isTouched) this.scheduleSave();
   }
 
+  /** Runs a request with which Telegram clears the chat's draft, and saves the text again behind it. */
+  async keepThrough(request: () => Promise<void>): Promise<void> {
+    this.dispatch({ type: 'remoteDropped' });
+    try {
+      await request();
+    } finally {
+      // Once more: a save that ended meanwhile has gone the same way.
+      this.dispatch({ type: 'remoteDropped' });
+      if (!this.isDisposed && this.state.getState().isUnsaved) void this.save();
+    }
+  }
+
   /** Runs a scheduled save now. */
   flush(): void {
     if (this.cancelSave) void this.save();

@@ -33,6 +33,8 @@ export type DraftEvent =
   | { type: 'returned'; text: DraftText }
   /** The draft that Telegram holds was read. */
   | { type: 'remoteRead'; text: string }
+  /** Telegram's draft is about to go, or has gone, although the text is still wanted. */
+  | { type: 'remoteDropped' }
   /** This version of the unsent message is stored. */
   | { type: 'saved'; text: DraftText }
   | { type: 'editStarted'; messageId: number; content: Td.formattedText }
@@ -77,6 +79,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent): DraftState {
       // Telegram keeps plain text only: the echo of a save must not strip the formats.
       if (state.isTouched || state.isUnsaved || event.text === content.text) return state;
       return { ...state, unsent: fromOutside(event.text) };
+    case 'remoteDropped':
+      return isBlank(content.text) ? state : { ...state, isUnsaved: true };
     case 'saved':
       return event.text === state.unsent ? { ...state, isUnsaved: false } : state;
     case 'editStarted':

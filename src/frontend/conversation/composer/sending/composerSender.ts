@@ -91,7 +91,9 @@ export class ComposerSender {
     if (!this.ensureMediaRight('GIFs')) return;
     this.actions.cancelAction();
     const { target } = this.context();
-    await this.attempt(target, () => sendInlineResult(target, queryId, resultId));
+    await this.attempt(target, () =>
+      this.draft.keepThrough(() => sendInlineResult(target, queryId, resultId)),
+    );
   }
 
   async sendBotCommand(command: string): Promise<void> {

@@ -72,6 +72,7 @@ export async function sendBesideDraft(target: SendTarget, content: { _: string }
   });
 }
 
+/** Telegram clears the chat's draft with it, and can't be asked not to. */
 export async function sendInlineResult(target: SendTarget, queryId: string, resultId: string): Promise<void> {
   await invokeOrThrow('sendInlineQueryResultMessage', {
     ...address(target),

@@ -1,8 +1,10 @@
 import { screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
 import { deferred, renderInPage, scriptBridge } from '../../../foundation/testing';
 import { ActiveSessionsSettings } from './ActiveSessionsSettings';
+import { sessionDetails } from './sessions';
 
 const bridge = scriptBridge();
 const press = async (name: string | RegExp) => userEvent.click(await screen.findByRole('button', { name }));
@@ -44,4 +46,13 @@ it('ends sessions only when confirmed, and keeps listing those that Telegram wou
   await press('Terminate');
   await screen.findByText(/must be at least 24 hours old/);
   await screen.findByRole('button', { name: /^Reader/ });
+});
+
+it.each([
+  ['Windows', '11', 'Desk 5.0, Windows 11'],
+  ['Linux', 'Linux 6.1', 'Desk 5.0, Linux 6.1'],
+  ['', '11', 'Desk 5.0, 11'],
+])('names the platform "%s" with the version "%s" once', (platform, system_version, line) => {
+  const session = { application_name: 'Desk', application_version: '5.0', platform, system_version };
+  expect(sessionDetails(session as Td.session)).toBe(line);
 });

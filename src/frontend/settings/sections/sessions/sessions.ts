@@ -58,6 +58,8 @@ const joinPresent = (separator: string, ...parts: string[]) => parts.filter(Bool
 export function sessionDetails(session: Td.session): string {
   const program =
     session.application_name && joinPresent(' ', session.application_name, session.application_version);
-  const system = joinPresent(' ', session.platform, session.system_version);
+  const system = session.system_version?.startsWith(session.platform)
+    ? session.system_version // some programs, this one too, name the system in its version
+    : joinPresent(' ', session.platform, session.system_version);
   return joinPresent('\n', joinPresent(', ', program, system), session.location);
 }

@@ -35,6 +35,7 @@ export function AudioPlayer({
 }: AudioPlayerProps) {
   const { isPlaying, isWaiting, playedSeconds, progress, toggle, seek, element } = useAudioPlayback(
     src,
+    loading,
     onRequestSource,
   );
   const isBusy = loading || isWaiting;

@@ -44,6 +44,17 @@ it.each([
   expect(buttonNames()).toEqual([name]);
 });
 
+it('stops waiting when the download breaks off, and asks again at the next press', () => {
+  const onRequestSource = vi.fn();
+  const { rerender } = render(<AudioPlayer onRequestSource={onRequestSource} />);
+  fireEvent.click(screen.getByRole('button'));
+  rerender(<AudioPlayer loading onRequestSource={onRequestSource} />);
+  rerender(<AudioPlayer onRequestSource={onRequestSource} />);
+  expect(buttonNames()).toEqual(['Play']);
+  fireEvent.click(screen.getByRole('button'));
+  expect(onRequestSource).toHaveBeenCalledTimes(2);
+});
+
 it('shows the played time, and the whole duration again at the end', () => {
   const { container } = render(<AudioPlayer src="a.ogg" duration={100} timeSuffix="1 KB" waveformData="!" />);
   const audio = container.querySelector('audio')!;

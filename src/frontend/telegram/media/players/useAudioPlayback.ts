@@ -1,6 +1,7 @@
 import { type ComponentProps, useEffect, useRef, useState } from 'react';
 import { errorName } from '../../../../shared/error-text';
 import { rendererLog } from '../../../foundation/observability';
+import { useDownloadBrokeOff } from '../useDownloadBrokeOff';
 
 export interface AudioPlayback {
   isPlaying: boolean;
@@ -35,6 +36,7 @@ function start(audio: HTMLAudioElement, onFailure: () => void): void {
 
 export function useAudioPlayback(
   src: string | null | undefined,
+  isLoading: boolean,
   onRequestSource?: () => void,
 ): AudioPlayback {
   const ref = useRef<HTMLAudioElement>(null);
@@ -58,6 +60,8 @@ export function useAudioPlayback(
     setWantsToPlay(false);
     start(ref.current, () => setPlaying(false));
   }, [src, wantsToPlay]);
+
+  useDownloadBrokeOff(isLoading, src, () => setWantsToPlay(false));
 
   const readPosition = (audio: HTMLAudioElement) => {
     if (knowsDuration(audio))

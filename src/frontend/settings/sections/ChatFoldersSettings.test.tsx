@@ -1,0 +1,31 @@
+import { screen, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { ChatFoldersSettings } from './ChatFoldersSettings';
+
+const bridge = scriptBridge();
+
+function row(name: string) {
+  const button = screen.getByRole('button', { name: new RegExp(`^${name}`) });
+  const dot = button.querySelector<HTMLElement>('[style*="background"]');
+  return { text: button.textContent.trim(), dot: dot?.style.background };
+}
+
+it("shows each folder's own colour and count, and neither for one that cannot be read", async () => {
+  const folders = [
+    { color_id: 1, included_chat_ids: [7, 8] },
+    { color_id: -1, included_chat_ids: [7] },
+  ];
+  bridge.answer('td:listFolders', {
+    items: ['Work', 'Plain', 'Unreadable'].map((title, folderId) => ({ title, folderId })),
+  });
+  bridge.answerTelegram('getChatFolder', ({ chat_folder_id }) => folders[chat_folder_id!] ?? { error: 'No' });
+  renderInPage(<ChatFoldersSettings />);
+  await waitFor(() => expect(row('Work')).toEqual({ text: 'Work 2', dot: 'rgb(34, 197, 94)' }));
+  await waitFor(() => expect(row('Plain')).toEqual({ text: 'Plain 1' }));
+  expect(row('Unreadable')).toEqual({ text: 'Unreadable' });
+
+  folders[1] = { color_id: -1, included_chat_ids: [] };
+  bridge.emit('td:changed', { foldersChanged: true });
+  await waitFor(() => expect(row('Plain')).toEqual({ text: 'Plain' }));
+});

@@ -1,0 +1,15 @@
+import { useEffect, useEffectEvent, useRef } from 'react';
+
+/** Calls back when a download stops without its file, so that nothing goes on waiting for it. */
+export function useDownloadBrokeOff(
+  isDownloading: boolean,
+  file: string | null | undefined,
+  onBrokeOff: () => void,
+): void {
+  const wasDownloading = useRef(false);
+  const report = useEffectEvent(onBrokeOff);
+  useEffect(() => {
+    if (wasDownloading.current && !isDownloading && !file) report();
+    wasDownloading.current = isDownloading;
+  }, [isDownloading, file]);
+}

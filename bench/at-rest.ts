@@ -1,8 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
-import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { pathToFileURL } from 'node:url';
-import type * as Sandbox from '../sandbox/launch';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited } from './result';
 
 const WATCH_MS = 10_000;
@@ -30,8 +28,7 @@ export async function run(): Promise<BenchResult[]> {
 }
 
 async function rest(chats: number): Promise<{ kb: number; percent: number }> {
-  const sandbox = pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href;
-  const { createOutside, launchApp } = (await import(sandbox)) as typeof Sandbox;
+  const { createOutside, launchApp } = await loadSandbox();
   const world = await createOutside({ world: { chats, workspaceSizes: [40] } });
   const app = await launchApp({ world });
   try {

@@ -1,7 +1,6 @@
 /** How long the Contacts tab takes to open in the real window, in a large directory against a small one. */
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const FEW_CONTACTS = 50;
@@ -12,8 +11,7 @@ const ROUNDS = 9;
 const FIRST_LOAD_MS = 180_000;
 
 export async function run(): Promise<BenchResult[]> {
-  const built = pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href;
-  const sandbox = (await import(built)) as typeof Sandbox;
+  const sandbox = await loadSandbox();
   const few = await measureOpening(sandbox, FEW_CONTACTS);
   const many = await measureOpening(sandbox, MANY_CONTACTS);
   return [limited('Opening the tab with 10,000 contacts, against 50', many / few, 'x', 1.5, few)];

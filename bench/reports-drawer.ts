@@ -1,8 +1,7 @@
 /** How the reports drawer opens and scrolls in the real window, over a huge job against a small one. */
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
 import type { BulkMembershipJobInput } from '../src/shared/membership-jobs';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const ROUNDS = 9;
@@ -16,8 +15,7 @@ interface JobBridge {
 }
 
 export async function run(): Promise<BenchResult[]> {
-  const built = pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href;
-  const sandbox = (await import(built)) as typeof Sandbox;
+  const sandbox = await loadSandbox();
   const few = await measure(sandbox, FEW_PEOPLE);
   const many = await measure(sandbox, MANY_PEOPLE);
   return (['opening', 'scrolling'] as const).map((what) =>

@@ -1,8 +1,6 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
 import type { Td } from '../src/telegram/mirror';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const messagesPerPage = 50;
@@ -10,12 +8,7 @@ const rounds = 300;
 
 /** What the page in its real window waits for while the user scrolls back in a chat. */
 export async function run(): Promise<BenchResult[]> {
-  const launcher = join(process.cwd(), 'dist/sandbox/launch.js');
-  if (!existsSync(launcher)) {
-    console.log('skipped: the program is not built, run `npm run build` first');
-    return [];
-  }
-  const { launchApp } = (await import(pathToFileURL(launcher).href)) as typeof Sandbox;
+  const { launchApp } = await loadSandbox();
   const app = await launchApp();
   try {
     await app.signIn();

@@ -1,8 +1,6 @@
 /** What a keystroke in the composer costs beside a long history, against an empty one. */
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const LOADED_MESSAGES = 2_000;
@@ -12,12 +10,7 @@ const MAX_SCROLLS = 600;
 const FRAME_MS = 16.7;
 
 export async function run(): Promise<BenchResult[]> {
-  const launcher = join(process.cwd(), 'dist/sandbox/launch.js');
-  if (!existsSync(launcher)) {
-    console.log('skipped: the program is not built, run `npm run build` first');
-    return [];
-  }
-  const { launchApp } = (await import(pathToFileURL(launcher).href)) as typeof Sandbox;
+  const { launchApp } = await loadSandbox();
   const app = await launchApp();
   try {
     await app.signIn();

@@ -9,6 +9,7 @@ import { pathToFileURL } from 'node:url';
 import { ensureDisplay } from '../sandbox/display';
 import type * as Sandbox from '../sandbox/launch';
 import { findBrowser } from '../src/platform/chromium/find-browser';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const ROUNDS = 5;
@@ -22,9 +23,7 @@ type Page = Sandbox.SandboxApp['page'];
 
 /** The program in its real window: how soon it answers, what a call costs, and what seeking in a large file reads. */
 export async function run(): Promise<BenchResult[]> {
-  // built by `npm run build`; taken as it is, since it starts the built program beside it
-  const sandbox = pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href;
-  const { launchApp, createOutside } = (await import(sandbox)) as typeof Sandbox;
+  const { launchApp, createOutside } = await loadSandbox();
   const display = await ensureDisplay();
   Object.assign(process.env, display.env);
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));

@@ -5,9 +5,10 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'esbuild';
 import { readBuildDefines } from './build-values.mjs';
+import { prepare, run as runTool } from './prepare.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const helpers = new Set(['result', 'made-account']);
+const helpers = new Set(['result', 'made-account', 'real-window']);
 const chosen = process.argv.slice(2);
 
 if (process.env.BENCH_MODULE) {
@@ -37,6 +38,8 @@ const keepPlaces = {
     });
   },
 };
+prepare({ forTests: true });
+runTool('node', ['scripts/build.mjs']);
 const out = `${root}/dist/bench`;
 rmSync(out, { recursive: true, force: true });
 await build({

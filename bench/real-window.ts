@@ -1,7 +1,7 @@
 /** What the measurements in the real window share. */
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Page } from 'playwright-core';
+import type { CDPSession, Page } from 'playwright-core';
 import type * as Sandbox from '../sandbox/launch';
 import { type BenchResult, limited } from './result';
 
@@ -16,6 +16,8 @@ export function loadSandbox(): Promise<typeof Sandbox> {
 /** What a page holds on to once its garbage is gone. */
 export interface PageWeight {
   heapBytes: number;
+  /** The part of the heap that is the engine's compiled code: it grows while functions get hot, and then stops. */
+  codeBytes: number;
   elements: number;
   listeners: number;
 }
@@ -26,14 +28,36 @@ export async function weighPage(page: Page): Promise<PageWeight> {
   await session.send('HeapProfiler.collectGarbage');
   const { usedSize } = await session.send('Runtime.getHeapUsage');
   const { nodes, jsEventListeners } = await session.send('Memory.getDOMCounters');
+  const codeBytes = await weighCode(session);
   await session.detach();
-  return { heapBytes: usedSize, elements: nodes, listeners: jsEventListeners };
+  return { heapBytes: usedSize, codeBytes, elements: nodes, listeners: jsEventListeners };
+}
+
+interface HeapSnapshot {
+  snapshot: { meta: { node_fields: string[]; node_types: [string[]] } };
+  nodes: number[];
+}
+
+async function weighCode(session: CDPSession): Promise<number> {
+  const chunks: string[] = [];
+  session.on('HeapProfiler.addHeapSnapshotChunk', ({ chunk }) => chunks.push(chunk));
+  await session.send('HeapProfiler.takeHeapSnapshot');
+  const { snapshot, nodes } = JSON.parse(chunks.join('')) as HeapSnapshot;
+  const { node_fields: fields, node_types: types } = snapshot.meta;
+  const [type, size, code] = [fields.indexOf('type'), fields.indexOf('self_size'), types[0].indexOf('code')];
+  let bytes = 0;
+  for (let at = 0; at < nodes.length; at += fields.length) {
+    if (nodes[at + type] === code) bytes += nodes[at + size]!;
+  }
+  return bytes;
 }
 
 /** The limits on what a long day may leave behind; `when` ends the name of each. */
 export function growth(when: string, early: PageWeight, late: PageWeight): BenchResult[] {
+  const dataBytes = ({ heapBytes, codeBytes }: PageWeight) => heapBytes - codeBytes;
   return [
-    limited(`the heap ${when}`, late.heapBytes / early.heapBytes, 'x', 1.2),
+    { name: `the whole heap ${when}`, value: late.heapBytes / early.heapBytes, unit: 'x', ok: true },
+    limited(`the heap without compiled code ${when}`, dataBytes(late) / dataBytes(early), 'x', 1.2),
     limited(`elements ${when}`, late.elements / early.elements, 'x', 1.05),
     limited(`listeners ${when}`, late.listeners / early.listeners, 'x', 1.05),
   ];

@@ -21,7 +21,8 @@ export async function run(): Promise<BenchResult[]> {
         const [go, shown] = round[index % round.length]!;
         await go();
         // Not `waitFor`, whose handle would keep the element, and with it its whole screen.
-        while (!(await shown.first().isVisible())) await app.page.evaluate(() => new Promise(requestAnimationFrame));
+        while (!(await shown.first().isVisible()))
+          await app.page.evaluate(() => new Promise(requestAnimationFrame));
       }
     };
     await change(EARLY_CHANGES);

@@ -46,7 +46,13 @@ export const tour: Tour = {
     await page.getByPlaceholder('Reset code').waitFor();
     await show('reset-password');
 
-    await app.signIn();
+    await button('Back to sign in').click();
+    app.backend.signIn.accounts.named(credentials.phone)!.mustAcceptLegal = true;
+    await submit(guide, 'Zulvo password', credentials.password);
+    await page.getByRole('link', { name: 'Privacy Policy' }).waitFor();
+    await show('terms');
+    await button('Accept and continue').click();
+
     await button('Sign Out').click();
     await show('sign-out');
     await page.keyboard.press('Escape');

@@ -197,6 +197,12 @@ function clearOverlay(db: Db, key: ContactKey, rev: string): void {
   ).run(...key, { rev });
 }
 
+/** Whether both paths have a revision, as they do for every contact that is shown or was hidden since the baseline. */
+export function knowsAccessOf(db: Db, key: ContactKey): boolean {
+  const known = `SELECT 1 FROM workspace_contact_access_paths WHERE ${ofContact} AND workspace_rev <> '' AND viewer_rev <> ''`;
+  return prepared(db, known).get(...key) !== undefined;
+}
+
 /** Whether one of the two paths is granted; undefined while neither is known. */
 function isReachable(db: Db, key: ContactKey): boolean | undefined {
   const row = prepared<{ granted: number }>(

@@ -2,7 +2,7 @@ import { type Db, prepared, transaction } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
 import type { ContactChangeKind, ContactProjectionEvent } from '../../../shared/contact-records';
 import { type ContactAccessStore, createContactAccessStore } from './access-store';
-import { applyEvent } from './apply-event';
+import { applyEvent, knowsAccessOf } from './apply-event';
 import { type ContactBaseline, createContactBaseline } from './baseline';
 import { cacheTables } from './caches';
 import { type ContactListReads, createContactListReads } from './list-reads';
@@ -32,11 +32,15 @@ export interface WorkspaceContactRepository
     cursor: string | null,
     policyRevision: string,
   ): void;
-  /** Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair instead. */
+  /**
+   * Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair instead.
+   * With `knownOnly`, events are passed over unless the stored revisions can tell whether they are late.
+   */
   applyLiveBatch(
     viewerId: string,
     organizationId: string,
     events: readonly ContactProjectionEvent[],
+    options?: { knownOnly?: boolean },
   ): Set<ContactChangeKind>;
   /** Rises with every live batch, so that an audit can tell that the rows have moved under it. */
   liveWriteCount(): number;
@@ -97,7 +101,7 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
       });
     },
 
-    applyLiveBatch(viewerId, organizationId, events) {
+    applyLiveBatch(viewerId, organizationId, events, { knownOnly = false } = {}) {
       const db = getDb();
       const policyRevision = contactStates.read(db, viewerId, organizationId)?.policy_revision;
       if (policyRevision && carriesOtherPolicy(events, policyRevision)) {
@@ -107,7 +111,10 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
       const contactEvents = events.filter(({ changeKind }) => changeKind !== 'attributes');
       liveWrites += 1;
       transaction(db, () => {
-        for (const event of contactEvents) applyEvent(db, viewerId, organizationId, event, true);
+        for (const event of contactEvents) {
+          if (knownOnly && !knowsAccessOf(db, [viewerId, organizationId, event.contactId])) continue;
+          applyEvent(db, viewerId, organizationId, event, true);
+        }
       });
       return new Set(contactEvents.map(({ changeKind }) => changeKind));
     },

@@ -215,6 +215,31 @@ it('applies the labels of a live batch, removed ones as deleted, and names what 
   expect([world.labels.integrityRows(viewer, org), world.contacts.get(viewer, org, 'c')]).toEqual([[], null]);
 });
 
+it('shows no hidden contact for a live event that a baseline overtook, and new ones by the catch-up', async () => {
+  const run = () => world.sync.runContacts(org, viewer, world.token, () => true);
+  const names = () =>
+    world.contacts.listPage({ viewerId: viewer, organizationId: org }).items.map(({ name }) => name);
+  const upsert = (id: string, fields: object) => ({
+    ...eventOf(id, 2, fields),
+    eventKind: 'SHARED_CORE_UPSERT',
+  });
+  const created = upsert('new', { bundle: bundleOf('new') });
+  await run();
+  const events = [
+    upsert('hidden', { bundle: bundleOf('hidden') }),
+    upsert('deleted', { sharedCore: bundleOf('deleted').sharedCore }),
+    { ...eventOf('c', 2, { granted: false }), eventKind: 'WORKSPACE_ACCESS_SET' },
+    upsert('c', { bundle: bundleOf('c', { name: 'changed' }, 3) }),
+    created,
+  ];
+  world.sync.applyLiveBatch(viewer, org, { organizationId: org, events });
+  expect(names()).toEqual(['changed']);
+
+  world.next.sync = [{ ...tip, events: [created], nextCursor: 'c2', tipCursor: 'c2' }];
+  await run();
+  expect(names()).toEqual(['changed', 'new']);
+});
+
 it('hashes the contacts as the backend sent them, in the English order of their ids', async () => {
   const sha256 = (text: string) => createHash('sha256').update(text).digest('hex');
   const bundles = ['a', 'B', 'c'].map((id) =>

@@ -57,8 +57,8 @@ export function openJobResults(
   async function readFirstPage(): Promise<void> {
     try {
       const answer = await read({ limit: PAGE_SIZE });
-      // An answer that holds everything replaces the rows: a failure that was retried with success must go.
-      const shown = answer.nextOffset === null ? [] : page.items;
+      // A failure that was retried must go: the rows start over when the answer holds everything or some are gone.
+      const shown = answer.nextOffset === null || answer.total < page.total ? [] : page.items;
       const afterShown = shown.length < answer.total ? shown.length : null;
       const nextOffset = shown.length === 0 ? answer.nextOffset : (page.nextOffset ?? afterShown);
       show({ items: mergeTaskReports(shown, answer.items), total: answer.total, nextOffset });
@@ -80,11 +80,13 @@ export function openJobResults(
   }
 
   async function loadMore(): Promise<void> {
-    if (page.nextOffset === null || isLoadingMore) return;
+    const offset = page.nextOffset;
+    if (offset === null || isLoadingMore) return;
     isLoadingMore = true;
     try {
-      const answer = await read({ offset: page.nextOffset, limit: PAGE_SIZE });
-      show({ ...answer, items: mergeTaskReports(page.items, answer.items) });
+      const answer = await read({ offset, limit: PAGE_SIZE });
+      // Rows that have started over meanwhile would get a gap.
+      if (page.nextOffset === offset) show({ ...answer, items: mergeTaskReports(page.items, answer.items) });
     } catch (error) {
       show({ error: errorMessage(error) });
     }

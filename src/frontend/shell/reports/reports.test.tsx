@@ -32,8 +32,8 @@ function openResults() {
     },
   );
   /** Answers the latest read, and returns the rows shown after it. */
-  async function answer(ids: string, nextOffset: number | null) {
-    await act(async () => reads.at(-1)?.resolve({ items: [...ids].map(task), total: 9, nextOffset }));
+  async function answer(ids: string, nextOffset: number | null, total = 9) {
+    await act(async () => reads.at(-1)?.resolve({ items: [...ids].map(task), total, nextOffset }));
     return page.items.map(({ taskId }) => taskId).join('');
   }
   return { results, reads, answer };
@@ -50,6 +50,18 @@ it('keeps later pages through a refresh, and drops rows that a whole answer lack
   expect(await answer('ab', 2)).toBe('abcd');
   results.refresh();
   expect(await answer('d', null)).toBe('d');
+});
+
+it('starts over when a retry has taken failures out of a long list, and drops the page then under way', async () => {
+  const { results, reads, answer } = openResults();
+  await answer('ab', 2);
+  results.loadMore();
+  await answer('cd', 4);
+  results.loadMore();
+  results.refresh();
+  expect(await answer('bd', 2, 5)).toBe('bd');
+  reads.pop();
+  expect(await answer('ef', 6)).toBe('bd');
 });
 
 it('reads once more for changes during a read, and shows nothing after disposal', async () => {

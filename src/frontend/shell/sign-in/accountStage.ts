@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
-import { authErrorMessage, isSignInRequiredError } from './authErrors';
+import { AUTH_ERROR_MESSAGES, authErrorMessage, isSignInRequiredError, toAuthErrorCode } from './authErrors';
 import { withPlus } from './authVerificationClient';
 import { askTelegram, type FlowContext } from './flowContext';
 import { noMessages } from './flowState';
@@ -59,11 +59,7 @@ export class AccountStage {
       if (!isCurrent()) return;
       console.warn('Telegram account readiness check failed');
       auth.setVerified(false);
-      this.lastErrorSignInRequired = isSignInRequiredError(error);
-      set({
-        step: this.lastErrorSignInRequired ? 'signin_password' : 'account_recovery',
-        flowError: authErrorMessage(error, 'Telegram is signed in, but Zulvo could not verify your account.'),
-      });
+      this.stopAt(error, 'Telegram is signed in, but Zulvo could not verify your account.');
     }
   }
 
@@ -76,6 +72,23 @@ export class AccountStage {
     if (!auth.getState().isAuthenticated) await auth.recheckIdentity();
     await this.checkAccountReadiness();
     if (!this.working) set({ busy: false });
+  };
+
+  /** Accepts the terms that the recovery screen shows, and goes on from where they stopped the sign-in. */
+  acceptTerms = async (): Promise<void> => {
+    const { get, set } = this.flow;
+    set({ flowError: null });
+    await this.work(
+      async () => {
+        await confirmLegalAcceptance(this.flow);
+        set({ mustAcceptLegal: false });
+      },
+      (error) => {
+        this.stopAt(error, AUTH_ERROR_MESSAGES.invalid_legal_acceptance);
+        set({ mustAcceptLegal: true });
+      },
+    );
+    if (!get().mustAcceptLegal) await this.retryReadiness();
   };
 
   createAccount = async (): Promise<void> => {
@@ -119,13 +132,7 @@ export class AccountStage {
         }
         await beginLinkAttempt(this.flow, 'login_reverify');
       },
-      (error) => {
-        this.lastErrorSignInRequired = isSignInRequiredError(error);
-        set({
-          step: this.lastErrorSignInRequired || !isSignedIn ? 'signin_password' : 'account_recovery',
-          flowError: authErrorMessage(error, 'Could not verify this device.'),
-        });
-      },
+      (error) => this.stopAt(error, 'Could not verify this device.', !isSignedIn),
     );
   };
 
@@ -185,6 +192,16 @@ export class AccountStage {
   private async confirmLink(telegramUserId: string): Promise<void> {
     const account = await this.flow.functions.fetchAccountStatus();
     if (account.telegramUserId !== telegramUserId) throw new Error('telegram_mismatch');
+  }
+
+  /** Shows a failure on the screen from which the user can get past it. */
+  private stopAt(error: unknown, fallback: string, needsPassword = false): void {
+    this.lastErrorSignInRequired = isSignInRequiredError(error);
+    this.flow.set({
+      step: this.lastErrorSignInRequired || needsPassword ? 'signin_password' : 'account_recovery',
+      flowError: authErrorMessage(error, fallback),
+      mustAcceptLegal: toAuthErrorCode(error) === 'legal_acceptance_required',
+    });
   }
 
   private async work(steps: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {

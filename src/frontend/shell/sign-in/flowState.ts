@@ -55,6 +55,8 @@ export interface SignInState {
   zulvoPasswordConfirm: string;
   legalDocuments: LegalDocuments | null;
   legalLoadFailed: boolean;
+  /** The backend lets the account in only once it has accepted the current terms. */
+  mustAcceptLegal: boolean;
 
   resetDelivery: ResetDelivery | null;
   resetCode: string;
@@ -94,6 +96,7 @@ export const initialSignInState: SignInState = {
   zulvoPasswordConfirm: '',
   legalDocuments: null,
   legalLoadFailed: false,
+  mustAcceptLegal: false,
   resetDelivery: null,
   linkNonce: null,
   linkMode: null,

@@ -191,6 +191,38 @@ describe('the Zulvo account', () => {
     expect([state().step, auth().isVerified]).toEqual([step, false]);
   });
 
+  it('gets past new terms by accepting them, and reads them anew when they changed meanwhile', async () => {
+    let current = 'r1';
+    let accepted = '';
+    const { auth, controller, settle, state } = await startFlow(
+      {},
+      { isAuthenticated: true, linkedTelegramId: '7' },
+      {
+        fetchLegalDocuments: async () => ({ ...legal, releaseId: current }),
+        async fetchAccountStatus() {
+          if (accepted !== current) throw new Error('legal_acceptance_required');
+          return { telegramUserId: '7' };
+        },
+        async acceptLegal({ legal: { releaseId } }) {
+          if (releaseId !== current) throw new Error('legal_version_outdated');
+          accepted = releaseId;
+        },
+      },
+    );
+    expect(state()).toMatchObject({ mustAcceptLegal: true, legalDocuments: { releaseId: 'r1' } });
+    current = 'r2';
+    await controller.account.acceptTerms();
+    await settle();
+    expect(state()).toMatchObject({
+      mustAcceptLegal: true,
+      legalDocuments: { releaseId: 'r2' },
+      flowError: expect.stringContaining('just updated'),
+    });
+    expect(auth().isVerified).toBe(false);
+    await controller.account.acceptTerms();
+    expect([accepted, auth().isVerified, state().flowError]).toEqual(['r2', true, null]);
+  });
+
   it('is created and linked once although the answer was lost and the sign-in state changes on the way', async () => {
     const requestSignup = () => Promise.reject(new TypeError('Failed to fetch'));
     const proof = deferred<object>();

@@ -92,10 +92,10 @@ export class SignInController {
 
   /** Starts and stops what runs by itself during a step. */
   private runStep(): void {
-    const { step, linkNonce, legalDocuments, legalLoadFailed } = this.flow.get();
+    const { step, linkNonce, legalDocuments, legalLoadFailed, mustAcceptLegal } = this.flow.get();
     this.pollFor(step === 'linking' && !this.isBlocked() ? linkNonce : null);
-    if (step === 'signup_password' && !legalDocuments && !legalLoadFailed)
-      void this.account.loadLegalDocuments();
+    const showsTerms = step === 'signup_password' || (step === 'account_recovery' && mustAcceptLegal);
+    if (showsTerms && !legalDocuments && !legalLoadFailed) void this.account.loadLegalDocuments();
   }
 
   private pollFor(nonce: string | null): void {

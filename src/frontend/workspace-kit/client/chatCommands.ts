@@ -45,24 +45,37 @@ export async function runChatCommand<Kind extends ChatCommand['kind']>(
   return result;
 }
 
+type Destination = Pick<CommandFields<'create'>, 'organizationId' | 'subgroupId'>;
+
 /** Creates a group in Telegram and places it in the workspace; see `UnfinishedChatError`. */
 export async function createWorkspaceChat(fields: CommandFields<'create'>): Promise<{ chatId: number }> {
-  const { organizationId, subgroupId } = fields;
   const created = await send('create', fields);
-  const { chatId } = created;
-  if (!chatId) throw new Error(created.error || 'Chat creation returned no identity');
-  let isOnboarded = false;
+  if (!created.chatId) throw new Error(created.error || 'Chat creation returned no identity');
+  return settlePlacement(fields, created.chatId, created, false);
+}
 
-  const settle = ({ error, upgradeFailures, completed }: ChatCommandResult): { chatId: number } => {
-    isOnboarded ||= completed.includes('onboard') && upgradeFailures.length === 0;
-    const reason = error || upgradeFailures[0]?.error;
-    if (!reason) return { chatId };
-    const newChatIds = isOnboarded ? [] : [chatId];
-    throw new UnfinishedChatError(reason, chatId, async () =>
-      settle(await send('attach', { organizationId, subgroupId, chatIds: [chatId], newChatIds })),
-    );
-  };
-  return settle(created);
+/** The same for a group that Telegram has already. */
+export async function placeWorkspaceChat(
+  { organizationId, subgroupId }: Destination,
+  chatId: number,
+  isOnboarded = false,
+): Promise<{ chatId: number }> {
+  const destination = { organizationId, subgroupId };
+  const newChatIds = isOnboarded ? [] : [chatId];
+  const result = await send('attach', { ...destination, chatIds: [chatId], newChatIds });
+  return settlePlacement(destination, chatId, result, isOnboarded);
+}
+
+function settlePlacement(
+  destination: Destination,
+  chatId: number,
+  { error, upgradeFailures, completed }: ChatCommandResult,
+  wasOnboarded: boolean,
+): { chatId: number } {
+  const reason = error || upgradeFailures[0]?.error;
+  if (!reason) return { chatId };
+  const isOnboarded = wasOnboarded || (completed.includes('onboard') && upgradeFailures.length === 0);
+  throw new UnfinishedChatError(reason, chatId, () => placeWorkspaceChat(destination, chatId, isOnboarded));
 }
 
 export function onboardOrganizationChats({

@@ -1,13 +1,14 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
-import { createWorkspaceChat } from '../client';
+import { createWorkspaceChat, placeWorkspaceChat } from '../client';
 import { press, WORKSPACE_ID } from '../testing';
 import { CreateGroupChatDialog } from './CreateGroupChatDialog';
 
 const bridge = scriptBridge();
 const CHAT_ID = -1007;
 const CREATE = /^Create\b/;
+const destination = { organizationId: WORKSPACE_ID, subgroupId: 'crew' };
 const onClose = vi.fn();
 const commands = () => bridge.calls('org:chatWorkflow');
 const commandEnds = (completed: string[], error: string | null) =>
@@ -24,7 +25,8 @@ beforeEach(async () => {
   renderInPage(
     <CreateGroupChatDialog
       title="Create Group Chat"
-      onCreate={(title) => createWorkspaceChat({ organizationId: WORKSPACE_ID, subgroupId: 'crew', title })}
+      onCreate={(title) => createWorkspaceChat({ ...destination, title })}
+      onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
       onClose={onClose}
     />,
   );
@@ -48,6 +50,28 @@ it.each([
     { kind: 'create', title: 'Fair' },
     { kind: 'attach', subgroupId: 'crew', chatIds: [CHAT_ID], newChatIds },
   ]);
+});
+
+it.each([
+  ['takes the group that was made', {}, { kind: 'attach', subgroupId: 'crew', newChatIds: [CHAT_ID] }],
+  ['passes over an older group of that name', { date: 1 }, { kind: 'create' }],
+  ['passes over somebody else’s', { is_outgoing: false }, { kind: 'create' }],
+])('after a creation without an answer, %s', async (_case, fields, command) => {
+  bridge.answer('org:chatWorkflow', { completed: [], error: 'Request aborted', upgradeFailures: [] });
+  await press(CREATE);
+  await screen.findByText('Failed to create group chat. Please try again.');
+
+  const notice = { date: Math.ceil(Date.now() / 1000), is_outgoing: true, ...fields };
+  bridge.answerTelegram('searchChats', { chat_ids: [CHAT_ID] });
+  bridge.answerTelegram('getChat', {
+    id: CHAT_ID,
+    title: 'Fair',
+    last_message: { ...notice, content: { _: 'messageSupergroupChatCreate' } },
+  });
+  commandEnds(['onboard', 'attach'], null);
+  await press(CREATE);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(commands()).toMatchObject([{ kind: 'create' }, command]);
 });
 
 it('adds only the missing people at a further try', async () => {

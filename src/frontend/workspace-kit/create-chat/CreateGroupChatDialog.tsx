@@ -13,6 +13,8 @@ export interface CreateGroupChatDialogProps {
   description?: string;
   /** Not called again once it has succeeded, or has failed with an `UnfinishedChatError`. */
   onCreate(name: string, description: string): Promise<CreatedChat>;
+  /** Takes the place of `onCreate` when Telegram has made the chat although that failed. Default: nothing is left to do. */
+  onAdopt?(chatId: number): Promise<CreatedChat>;
   memberSelectionTitle?: string;
   memberSelectionDescription?: string;
   memberSelectionSubmitLabel?: string;
@@ -24,6 +26,7 @@ export function CreateGroupChatDialog({
   title,
   description,
   onCreate,
+  onAdopt = async (chatId) => ({ chatId }),
   memberSelectionTitle = 'Add Members',
   memberSelectionDescription = 'Search and select members to add to this new chat.',
   memberSelectionSubmitLabel = 'Create',
@@ -54,7 +57,7 @@ export function CreateGroupChatDialog({
     setError(null);
     try {
       const isWhole = await creation.attempt(
-        () => onCreate(name, ''),
+        { name, create: () => onCreate(name, ''), adopt: onAdopt },
         members.map(({ id }) => id),
       );
       if (!isWhole) setError('Some members could not be added. You can retry from chat info.');

@@ -1,5 +1,5 @@
 import type { Subgroup } from '../../../shared/workspace-records';
-import { createWorkspaceChat } from '../../workspace-kit/client';
+import { createWorkspaceChat, placeWorkspaceChat } from '../../workspace-kit/client';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import { ChatOnboardingWizard } from '../../workspace-kit/onboarding';
 
@@ -26,6 +26,7 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
     );
   }
   if (open !== 'create') return null;
+  const destination = { organizationId: orgId, subgroupId: subgroup?.id };
   return (
     <CreateGroupChatDialog
       title="Create Group Chat"
@@ -36,9 +37,8 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
           : 'Search and select members to add to this new chat.'
       }
       memberSelectionSubmitLabel="Create"
-      onCreate={(title, description) =>
-        createWorkspaceChat({ organizationId: orgId, subgroupId: subgroup?.id, title, description })
-      }
+      onCreate={(title, description) => createWorkspaceChat({ ...destination, title, description })}
+      onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
       onClose={onClose}
     />
   );

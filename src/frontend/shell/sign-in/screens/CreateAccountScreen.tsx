@@ -1,36 +1,29 @@
-import { legalDocumentLinks, pageConfig } from '../../../foundation/config';
-import { type LegalDocuments, SIGNUP_CONSENT_METHOD } from '../authVerificationClient';
+import { pageConfig } from '../../../foundation/config';
 import { isPasswordValid } from '../passwordRules';
+import { LegalConsentCard, type LegalConsentCardProps } from './LegalConsentCard';
 import { PasswordField } from './PasswordField';
 import { PasswordMismatch, PasswordRequirementList } from './PasswordRequirementList';
-import styles from './panels.module.css';
 import {
   DifferentNumberButton,
-  ExternalLink,
   FormError,
   FormLinks,
   FormNote,
   PhoneNumber,
   SignInForm,
   SubmitButton,
-  TextButton,
 } from './SignInForm';
 
-export interface CreateAccountScreenProps {
+export interface CreateAccountScreenProps extends LegalConsentCardProps {
   busy: boolean;
   resolvedPhoneNumber: string;
   zulvoPassword: string;
   zulvoPasswordConfirm: string;
   error: string | null;
-  /** Null until they have loaded. */
-  legalDocuments: LegalDocuments | null;
   setZulvoPassword(password: string): void;
   setZulvoPasswordConfirm(password: string): void;
   /** Pressing the button is what accepts the terms. */
   onContinue(): void;
   onResetLogin(): void;
-  /** Given only after loading has failed. */
-  onRetryLegalDocuments?(): void;
 }
 
 export function CreateAccountScreen(props: CreateAccountScreenProps) {
@@ -75,43 +68,11 @@ export function CreateAccountScreen(props: CreateAccountScreenProps) {
         To link your accounts, Zulvo sends a one-time verification message and your Telegram contact card to{' '}
         <strong>@{pageConfig.authBotUsername}</strong>.
       </FormNote>
-      <div className={styles.consent}>
-        {legalDocuments ? (
-          <LegalConsentText legal={legalDocuments} method={SIGNUP_CONSENT_METHOD} />
-        ) : (
-          <p role="status">
-            {onRetryLegalDocuments ? (
-              <>
-                Couldn't load the Terms of Service.{' '}
-                <TextButton onClick={onRetryLegalDocuments}>Try again</TextButton>
-              </>
-            ) : (
-              'Loading the Terms of Service…'
-            )}
-          </p>
-        )}
-      </div>
+      <LegalConsentCard legalDocuments={legalDocuments} onRetryLegalDocuments={onRetryLegalDocuments} />
       <SubmitButton disabled={!canCreate}>{busy ? 'Creating account…' : 'Create account'}</SubmitButton>
       <FormLinks>
         <DifferentNumberButton disabled={busy} onClick={props.onResetLogin} />
       </FormLinks>
     </SignInForm>
-  );
-}
-
-/** The server's sentence of consent, with its documents as links. */
-function LegalConsentText({ legal, method }: { legal: LegalDocuments; method: string }) {
-  return (
-    <p>
-      {legal.consents[method]?.segments.map((segment) =>
-        'text' in segment ? (
-          segment.text
-        ) : (
-          <ExternalLink key={segment.document} href={legalDocumentLinks[segment.document]}>
-            {legal.documents[segment.document]?.title}
-          </ExternalLink>
-        ),
-      )}
-    </p>
   );
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import type { SignInState, SignInStep } from '../flowState';
 import type { SignInController } from '../signInController';
+import { AcceptTermsScreen } from './AcceptTermsScreen';
 import { AccountPasswordScreen } from './AccountPasswordScreen';
 import { AccountRecoveryScreen } from './AccountRecoveryScreen';
 import { AccountSwitchBlockScreen } from './AccountSwitchBlockScreen';
@@ -114,6 +115,10 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
     error: state.flowError,
     onResetLogin: resetTelegramLogin,
   };
+  const terms = {
+    legalDocuments: state.legalDocuments,
+    onRetryLegalDocuments: state.legalLoadFailed ? account.loadLegalDocuments : undefined,
+  };
   const withWayOut = (panel: ReactNode) => (
     <>
       {panel}
@@ -133,6 +138,8 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
         <SignInStatusPanel title="Checking your Zulvo account…" subtitle="This takes a few seconds." />,
       );
     case 'account_recovery':
+      if (state.mustAcceptLegal)
+        return withWayOut(<AcceptTermsScreen {...terms} onAccept={account.acceptTerms} />);
       return withWayOut(<AccountRecoveryScreen onRetry={account.retryReadiness} />);
     case 'linking':
       return withWayOut(<LinkingProgressScreen mode={state.linkMode} />);
@@ -140,14 +147,13 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
       return (
         <CreateAccountScreen
           {...form}
+          {...terms}
           busy={state.busy}
           zulvoPassword={state.zulvoPassword}
           zulvoPasswordConfirm={state.zulvoPasswordConfirm}
-          legalDocuments={state.legalDocuments}
           setZulvoPassword={account.editPassword}
           setZulvoPasswordConfirm={account.editPasswordConfirm}
           onContinue={account.createAccount}
-          onRetryLegalDocuments={state.legalLoadFailed ? account.loadLegalDocuments : undefined}
         />
       );
     case 'signin_password':

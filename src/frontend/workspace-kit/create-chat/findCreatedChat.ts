@@ -1,0 +1,22 @@
+import type * as Td from 'tdlib-types';
+import { invokeOrThrow } from '../../telegram/data';
+
+const SEARCH_LIMIT = 50;
+const creationNotices: ReadonlyArray<Td.MessageContent['_']> = [
+  'messageBasicGroupChatCreate',
+  'messageSupergroupChatCreate',
+];
+
+/** The chat of this title that the user has created since then and that nobody has written in; null without one. */
+export async function findCreatedChat(title: string, sinceMs: number): Promise<number | null> {
+  const { chat_ids } = await invokeOrThrow('searchChats', { query: title, limit: SEARCH_LIMIT });
+  const chats = await Promise.all(chat_ids.map((chat_id) => invokeOrThrow('getChat', { chat_id })));
+  const isOwnCreation = ({ content, date, is_outgoing, is_channel_post }: Td.message) =>
+    creationNotices.includes(content._) &&
+    (is_outgoing || is_channel_post) &&
+    date >= Math.floor(sinceMs / 1000);
+  const found = chats.find(
+    (chat) => chat.title === title && chat.last_message && isOwnCreation(chat.last_message),
+  );
+  return found?.id ?? null;
+}

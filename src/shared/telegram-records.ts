@@ -108,6 +108,8 @@ export interface ChatListRequest {
   /** `both` narrows nothing. */
   kind?: ChatKind | 'both';
   query?: string;
+  /** Only those of these chats that the list holds. A workspace's view does not know this narrowing. */
+  among?: readonly string[];
   cursor?: ChatListCursor | null;
   limit?: number;
 }

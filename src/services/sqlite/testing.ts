@@ -1,13 +1,15 @@
+import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { applyConnectionPragmas, type Db, openConnection } from './connection';
 import { ensureSchema, type SchemaSource } from './schema';
 
+// Not `new URL(…)`, which a test of the page would take for the address of an asset.
+const here = dirname(fileURLToPath(import.meta.url));
+
 /** The schema files of the source tree. */
 export const testSchemaSource: SchemaSource = {
-  schemaFile: fileURLToPath(new URL('./schema.sql', import.meta.url)),
-  contactsSchemaFile: fileURLToPath(
-    new URL('../../domains/contacts/persistence/contacts-schema.sql', import.meta.url),
-  ),
+  schemaFile: join(here, 'schema.sql'),
+  contactsSchemaFile: join(here, '../../domains/contacts/persistence/contacts-schema.sql'),
   beforeReset: () => {},
 };
 

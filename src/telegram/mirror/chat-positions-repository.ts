@@ -24,15 +24,15 @@ export interface ChatPositionsRepository {
   /** The given chats, in their order, that the list does not hold. */
   findMissingSnapshotChatIds(list: ParsedChatList, chatIds: readonly string[]): string[];
   /**
-   * Takes every chat out of the list that Telegram's complete snapshot of it does not name, and answers how many
-   * these were. `assertCurrent` may refuse the whole by throwing.
+   * Takes every chat out of the list that Telegram's complete snapshot of it does not name, and returns their
+   * ids. `assertCurrent` may refuse the whole by throwing.
    */
   reconcileAuthoritativeSnapshot(
     list: ParsedChatList,
     snapshotChatIds: readonly string[],
     hydrationGeneration: string,
     assertCurrent?: () => void,
-  ): number;
+  ): string[];
 }
 
 export function createChatPositionsRepository(db: Db): ChatPositionsRepository {
@@ -67,10 +67,11 @@ export function createChatPositionsRepository(db: Db): ChatPositionsRepository {
     `UPDATE td_chat_positions SET hydration_generation = ?
      WHERE list_kind = ? AND folder_id = ? AND chat_id IN (SELECT chat_id FROM td_chat_reconcile_ids)`,
   );
-  const prune = prepared(
+  const prune = prepared<{ chat_id: string }>(
     db,
     `DELETE FROM td_chat_positions
-     WHERE list_kind = ? AND folder_id = ? AND chat_id NOT IN (SELECT chat_id FROM td_chat_reconcile_ids)`,
+     WHERE list_kind = ? AND folder_id = ? AND chat_id NOT IN (SELECT chat_id FROM td_chat_reconcile_ids)
+     RETURNING chat_id`,
   );
 
   const upsertPosition: ChatPositionsRepository['upsertPosition'] = (
@@ -124,9 +125,9 @@ export function createChatPositionsRepository(db: Db): ChatPositionsRepository {
         forgetSnapshot.run();
         rememberSnapshot.run(JSON.stringify(snapshotChatIds));
         confirm.run(hydrationGeneration, list.listKind, folderId);
-        const { changes } = prune.run(list.listKind, folderId);
+        const pruned = prune.all(list.listKind, folderId);
         forgetSnapshot.run();
-        return changes;
+        return pruned.map(({ chat_id }) => chat_id);
       });
     },
   };

@@ -74,12 +74,12 @@ describe('chat positions', () => {
       'account changed',
     );
     expect(keysOf('main')).toHaveLength(3);
-    expect(positions.reconcileAuthoritativeSnapshot(main, ['3', '1', '3'], 'new')).toBe(1);
+    expect(positions.reconcileAuthoritativeSnapshot(main, ['3', '1', '3'], 'new')).toEqual(['2']);
     expect(keysOf('main')).toEqual([
       ['1', '1', null, 'new'],
       ['3', '3', null, 'new'],
     ]);
-    expect(positions.reconcileAuthoritativeSnapshot(main, [], 'newer')).toBe(2);
+    expect(positions.reconcileAuthoritativeSnapshot(main, [], 'newer').sort()).toEqual(['1', '3']);
     expect(keysOf('archive')).toHaveLength(1);
   });
 });

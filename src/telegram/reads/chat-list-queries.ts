@@ -60,8 +60,9 @@ export function createChatListQueries(db: Db, viewerId: string | null = null): C
       if (!request.filters?.workspaceId) {
         // A kind or text narrows a category, never the whole list.
         const whole = isNarrowed(request.filters) ? {} : { kind: undefined, query: undefined };
+        const among = request.among && [...new Set(request.among.map(String))];
         const { rows, hasMore } = readPage(limit, (rowCount) =>
-          readChatList(db, { ...withLimit(rowCount), ...whole }),
+          readChatList(db, { ...withLimit(rowCount), ...whole }, among),
         );
         const items = rows.flatMap((row) => row.chat ?? []);
         return { items, nextCursor: (hasMore && rows.at(-1)?.place) || null };

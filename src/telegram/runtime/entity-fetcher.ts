@@ -71,7 +71,7 @@ export class EntityFetcher {
     const id = idText(chatId);
     const hold = this.options.connection.hold();
     if (!hold || !id) return unanswered;
-    const { accountStore, clock, getDb } = this.options;
+    const { accountStore, changeBus, clock, getDb } = this.options;
     const db = getDb();
     const now = clock.now();
     const chats = createChatsRepository(db);
@@ -92,6 +92,7 @@ export class EntityFetcher {
       if (!hold.isCurrent()) return stale;
       if (errorMessage(error).includes('Chat not found')) {
         accountStore.commit(db, () => chats.markAccessUnavailable(id, now));
+        changeBus.markChatChanged(id); // the lists no longer hold it
         if (tracing) logEvent('debug', 'td.chat_not_found');
         return { ok: false, access_state: 'unavailable', error: 'chat_not_found' };
       }

@@ -191,6 +191,7 @@ export class MirrorBinding {
         db,
         accountStore,
         send: requestsTo(client),
+        changeBus,
         gateway: boundGateway,
         isCurrent: isLoading,
       }),

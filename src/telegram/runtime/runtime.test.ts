@@ -299,6 +299,9 @@ describe('the projection', () => {
     telegram.emit(...chats.slice(0, 2).map((chat) => ({ _: 'updateNewChat', chat })));
     await clock.advance(1_000);
     expect(storedMainList()).toEqual(['1', '2', '3']);
+    expect(test.page.received('td:changed')).toContainEqual(
+      expect.objectContaining({ chatsChanged: expect.arrayContaining(['9']), listsChanged: ['main'] }),
+    );
     expect(telegram.sent('getChat')).toEqual([{ _: 'getChat', chat_id: 3 }]);
     expect(['main', 'archive'].map((key) => test.tdListPrimer.isReconciled(key as 'main'))).toEqual([
       true,

@@ -8,6 +8,7 @@ import {
   formatChatListKey,
   type ProjectionGateway,
   parseChatList,
+  type TdChangeBus,
 } from '../mirror';
 import type { SendRequest } from '../requests';
 import type { SnapshotReconciler } from './list-primer';
@@ -16,6 +17,7 @@ export interface SnapshotReconcilerOptions {
   db: Db;
   accountStore: AccountStoreGuard;
   send: SendRequest;
+  changeBus: TdChangeBus;
   /** The gateway of this binding; null once it has been given up. */
   gateway: () => ProjectionGateway | null;
   /** Asked again after every wait. */
@@ -27,7 +29,7 @@ export interface SnapshotReconcilerOptions {
  * that the mirror lacks are fetched, then the chats that have left the list are taken out.
  */
 export function createSnapshotReconciler(options: SnapshotReconcilerOptions): SnapshotReconciler {
-  const { db, accountStore, send, gateway, isCurrent } = options;
+  const { db, accountStore, send, changeBus, gateway, isCurrent } = options;
 
   return async (chatList, hydrationGeneration, snapshotChatIds, batchCount) => {
     if (!isCurrent() || gateway()?.hasOverflowed() !== false) return false;
@@ -59,17 +61,19 @@ export function createSnapshotReconciler(options: SnapshotReconcilerOptions): Sn
       return false;
     }
 
-    const prunedCount = accountStore.commit(db, () =>
+    const prunedIds = accountStore.commit(db, () =>
       positions.reconcileAuthoritativeSnapshot(listKey, snapshotChatIds, hydrationGeneration, () =>
         accountStore.assertActive(),
       ),
     );
+    for (const chatId of prunedIds) changeBus.markChatChanged(chatId);
+    if (prunedIds.length > 0) changeBus.markListChanged(list);
     console.info('[td:catalog] reconciliation complete', {
       event: 'tdlib.catalog.reconciliation_complete',
       ...counts,
       projected_count: snapshotChatIds.length,
       backfilled_count: backfill.backfilled,
-      pruned_count: prunedCount,
+      pruned_count: prunedIds.length,
     });
     return true;
   };

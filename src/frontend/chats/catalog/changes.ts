@@ -24,3 +24,12 @@ export function changesRows(change: TdChangeSet, listKey: ChatListKey, filters: 
       change.supergroupsChanged.length > 0)
   );
 }
+
+/** The chats whose rows a change may concern. A private chat has the id of its user. */
+export function chatsNamedBy(change: TdChangeSet, { category }: ChatListFilters): string[] {
+  return [
+    ...change.chatsChanged,
+    ...change.forumTopicsChanged,
+    ...(category === 'bots' ? change.usersChanged : []),
+  ];
+}

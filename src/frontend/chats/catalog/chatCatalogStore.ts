@@ -7,6 +7,7 @@ import type {
   ChatSummary,
 } from '../../../shared/telegram-records';
 import {
+  chatListPageSize,
   chatProjectionClient,
   fetchChatListWindow,
   isAccountIdentityPending,
@@ -16,7 +17,8 @@ import {
   sameIdList,
 } from '../../foundation/clients';
 import { registerReset } from '../../foundation/stores';
-import { changesRows } from './changes';
+import { changesRows, chatsNamedBy } from './changes';
+import { appendRows, placeOf, type RowPlace, readListedChats, replaceRows } from './rowPlaces';
 
 /** One for each kind of request: an answer is written only while the counter is still what its request made it. */
 interface RequestCounters {
@@ -45,7 +47,7 @@ export interface ChatCatalogState extends RequestCounters {
   refreshList(): Promise<void>;
   /** Reads the summaries of some chats again. */
   refreshVisible(chatIds: readonly (string | number)[]): Promise<void>;
-  /** Reads the least that a change requires. */
+  /** Reads the least that a change requires. One change at a time: the next waits for this one's end. */
   applyChangedEvent(changeSet: TdChangeSet, visibleChatIds: readonly string[]): Promise<void>;
 }
 
@@ -66,11 +68,19 @@ function unlessPending<Answer>(request: Promise<Answer>): Promise<Answer | null>
   });
 }
 
-const idsOf = (summaries: readonly ChatSummary[]) => summaries.map(({ chatId }) => chatId);
-
 export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
   /** The chats of the summary read that is in flight, with that read's counter. */
   let summaryRead = { requestId: -1, chatIds: [] as string[] };
+
+  /** Where each row stood when it was placed. Its summary may since have been read again, and say otherwise. */
+  let places: readonly RowPlace[] = [];
+  /** The chats that have changed since the rows were last placed. */
+  let unplaced = new Set<string>();
+  /** Resolves when the next page that was last asked for has been written, or has failed. */
+  let pageEnd: Promise<unknown> = Promise.resolve();
+
+  const placesOf = (summaries: readonly ChatSummary[]) =>
+    summaries.map((summary) => placeOf(summary, get().currentListKey));
 
   const guard = (counter: keyof RequestCounters) => {
     const requestId = get()[counter];
@@ -80,17 +90,53 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
   /** Writes summaries, and rows if given. What is equal keeps its object; without a change nothing is written. */
   const write = (
     summaries: readonly ChatSummary[],
-    rows?: Pick<ChatCatalogState, 'chatIds' | 'nextCursor'>,
+    rows?: { places: readonly RowPlace[]; nextCursor: ChatListCursor | null },
   ) => {
     const held = get();
     const chatSummaryById = mergeChatSummaries(held.chatSummaryById, summaries);
-    const { chatIds, nextCursor } = rows ?? held;
+    const { nextCursor } = rows ?? held;
+    const chatIds = rows?.places.map(({ chatId }) => chatId) ?? held.chatIds;
+    places = rows?.places ?? places;
     const change = {
       ...(chatSummaryById !== held.chatSummaryById && { chatSummaryById }),
       ...(!sameIdList(chatIds, held.chatIds) && { chatIds }),
       ...(!sameChatOrderEntry(nextCursor, held.nextCursor) && { nextCursor }),
     };
     if (Object.keys(change).length > 0) set(change);
+  };
+
+  /** Runs a read that places the rows. The chats that it was meant for stay unplaced unless it returns true. */
+  const placing = async (read: (changedIds: ReadonlySet<string>) => Promise<boolean>) => {
+    const changedIds = unplaced;
+    unplaced = new Set();
+    let isPlaced = false;
+    try {
+      isPlaced = await read(changedIds);
+    } finally {
+      if (!isPlaced) for (const chatId of changedIds) unplaced.add(chatId);
+    }
+  };
+
+  /** Moves the chats that have changed to their places, at a cost that does not grow with the loaded rows. */
+  const placeChangedRows = async (changedIds: ReadonlySet<string>) => {
+    const { currentListKey, filters } = get();
+    const isCurrent = guard('catalogRequestId');
+    // A page that was read before the change must not be written after it.
+    const [listed] = await Promise.all([
+      unlessPending(readListedChats(currentListKey, filters, [...changedIds])),
+      pageEnd,
+    ]);
+    if (!listed || !isCurrent()) return false;
+    const { nextCursor } = get();
+    write(listed, { places: replaceRows(places, changedIds, placesOf(listed), nextCursor), nextCursor });
+    return true;
+  };
+
+  /** A single page is read again as fast, and a workspace's view has an order of its own. */
+  const isPlacingCheaper = () => {
+    const { chatIds, filters, isLoadingInitial } = get();
+    if (isLoadingInitial || filters.workspaceId || chatIds.length <= chatListPageSize) return false;
+    return unplaced.size > 0 && unplaced.size < chatIds.length;
   };
 
   return {
@@ -124,9 +170,12 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
       });
       const isCurrent = guard('catalogRequestId');
       try {
-        const page = await unlessPending(readChatListPage(listKey, filters, null));
-        if (page && isCurrent())
-          write(page.items, { chatIds: idsOf(page.items), nextCursor: page.nextCursor });
+        await placing(async () => {
+          const page = await unlessPending(readChatListPage(listKey, filters, null));
+          if (!page || !isCurrent()) return false;
+          write(page.items, { places: placesOf(page.items), nextCursor: page.nextCursor });
+          return true;
+        });
       } finally {
         if (isCurrent()) {
           set({ isLoadingInitial: false });
@@ -141,14 +190,17 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
       if (isLoadingInitial || isLoadingMore || !nextCursor) return;
       set({ isLoadingMore: true, paginationRequestId: paginationRequestId + 1 });
       const isCurrent = guard('paginationRequestId');
-      try {
-        const page = await unlessPending(readChatListPage(currentListKey, filters, nextCursor));
-        if (!page || !isCurrent()) return;
-        const chatIds = [...new Set([...get().chatIds, ...idsOf(page.items)])];
-        write(page.items, { chatIds, nextCursor: page.nextCursor });
-      } finally {
-        if (isCurrent()) set({ isLoadingMore: false });
-      }
+      const load = unlessPending(readChatListPage(currentListKey, filters, nextCursor))
+        .then((page) => {
+          if (page && isCurrent())
+            write(page.items, {
+              places: appendRows(places, placesOf(page.items)),
+              nextCursor: page.nextCursor,
+            });
+        })
+        .finally(() => isCurrent() && set({ isLoadingMore: false }));
+      pageEnd = Promise.allSettled([load]);
+      await load;
     },
 
     async refreshList() {
@@ -156,11 +208,15 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
       if (isLoadingInitial) return set({ refreshPending: true });
       set({ refreshPending: false, refreshRequestId: refreshRequestId + 1 });
       const [isCurrent, noPageBegun] = [guard('refreshRequestId'), guard('paginationRequestId')];
-      const top = await unlessPending(fetchChatListWindow(currentListKey, chatIds.length, filters));
-      if (!top || !isCurrent()) return;
-      // Rows from before a next page would cut that page off again.
-      const mayWriteRows = !isLoadingMore && noPageBegun() && get().chatIds.length <= chatIds.length;
-      write(top.items, mayWriteRows ? { chatIds: idsOf(top.items), nextCursor: top.nextCursor } : undefined);
+      await placing(async (changedIds) => {
+        const top = await unlessPending(fetchChatListWindow(currentListKey, chatIds.length, filters));
+        if (!top || !isCurrent()) return false;
+        // Rows from before a next page would cut that page off again.
+        const mayWriteRows = !isLoadingMore && noPageBegun() && get().chatIds.length <= chatIds.length;
+        const rows = { places: appendRows([], placesOf(top.items)), nextCursor: top.nextCursor };
+        write(top.items, mayWriteRows ? rows : undefined);
+        return mayWriteRows || (!filters.workspaceId && placeChangedRows(changedIds));
+      });
     },
 
     async refreshVisible(asked) {
@@ -179,7 +235,9 @@ export const useChatCatalogStore = create<ChatCatalogState>((set, get) => {
 
     async applyChangedEvent(changeSet, visibleChatIds) {
       const { currentListKey, filters, refreshList, refreshVisible } = get();
-      if (changesRows(changeSet, currentListKey, filters)) return refreshList();
+      for (const chatId of chatsNamedBy(changeSet, filters)) unplaced.add(chatId);
+      if (changesRows(changeSet, currentListKey, filters))
+        return isPlacingCheaper() ? placing(placeChangedRows) : refreshList();
       const changed = new Set(changeSet.chatsChanged);
       const stale = visibleChatIds.filter((chatId) => changed.has(chatId));
       if (stale.length > 0) await refreshVisible(stale);

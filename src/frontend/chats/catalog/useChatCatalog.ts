@@ -2,12 +2,13 @@ import { useCallback, useEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useShallow } from 'zustand/shallow';
 import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
+import { sameItems } from '../../../shared/equality';
 import type { TdChangeSet } from '../../../shared/events';
 import type { ChatListFilters, ChatListKey } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
 import { useAccountLifecycle } from '../../foundation/session';
 import { mergeChangeSets } from './changes';
-import { useChatCatalogStore } from './chatCatalogStore';
+import { type ChatCatalogState, useChatCatalogStore } from './chatCatalogStore';
 import { chatOfSummary } from './chatOfSummary';
 
 const CHANGE_BATCH_MS = 50;
@@ -75,6 +76,23 @@ function feedChanges(view: RowsInView): () => void {
   };
 }
 
+/** A selector runs at every write and every redraw; this one walks the rows only when they or their chats are others. */
+function createChatsSelector(): (state: ChatCatalogState) => Td.chat[] {
+  let source: ChatCatalogState | undefined;
+  let chats: Td.chat[] = [];
+  return (state) => {
+    const { chatIds, chatSummaryById } = state;
+    if (chatIds === source?.chatIds && chatSummaryById === source.chatSummaryById) return chats;
+    source = state;
+    const next = chatIds
+      .map((chatId) => chatSummaryById[chatId])
+      .filter((summary) => summary !== undefined)
+      .map(chatOfSummary);
+    if (!sameItems(next, chats)) chats = next;
+    return chats;
+  };
+}
+
 /** Binds the catalog to one list for as long as it is enabled and the account is active. */
 export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalogOptions): ChatCatalog {
   const isLive = useAccountLifecycle().active && enabled;
@@ -89,11 +107,8 @@ export function useChatCatalog({ listKey, enabled = true, filters }: ChatCatalog
 
   useEffect(() => (isLive ? feedChanges(view) : undefined), [isLive, view]);
 
-  const chats = useChatCatalogStore(
-    useShallow(({ chatIds, chatSummaryById }) =>
-      chatIds.flatMap((chatId) => chatSummaryById[chatId] ?? []).map(chatOfSummary),
-    ),
-  );
+  const [selectChats] = useState(createChatsSelector);
+  const chats = useChatCatalogStore(selectChats);
   const paging = useChatCatalogStore(
     useShallow(({ isLoadingInitial, isLoadingMore, nextCursor, loadMore }) => ({
       isLoadingInitial,

@@ -10,7 +10,8 @@ import { chatProjectionClient } from './chatProjectionClient';
 
 /** Rows of a page, and the least that a re-read brings. */
 export const chatListPageSize = 50;
-const MAX_WINDOW_PAGE_ROWS = 200;
+/** The main process answers no more at once. */
+export const MAX_PAGE_ROWS = 200;
 
 /** One page of a chat list. Filters that name neither a category nor a workspace are not sent. */
 export function readChatListPage(
@@ -33,7 +34,7 @@ export async function fetchChatListWindow(
   const items: ChatSummary[] = [];
   let nextCursor: ChatListCursor | null = null;
   while (items.length < wanted) {
-    const limit = Math.min(MAX_WINDOW_PAGE_ROWS, wanted - items.length);
+    const limit = Math.min(MAX_PAGE_ROWS, wanted - items.length);
     const page: ChatListPage = await readChatListPage(listKey, filters, nextCursor, limit);
     items.push(...page.items);
     nextCursor = page.nextCursor;

@@ -3,6 +3,7 @@ export { isAccountIdentityPending, isAccountSwitchRequired } from './accountErro
 export {
   chatListPageSize,
   fetchChatListWindow,
+  MAX_PAGE_ROWS,
   mergeChatSummaries,
   readChatListPage,
   sameChatOrderEntry,

@@ -16,7 +16,7 @@ import {
   useUserDisplayNames,
 } from '../model';
 import { type ContactIntent, type DrawerDialog, INTENT_EFFECTS } from './intents';
-import { offeredItems } from './rowMenu';
+import { menuIcons, offeredItems } from './rowMenu';
 import { useContactDetailWatch } from './useContactDetailWatch';
 import { useContactEdits } from './useContactEdits';
 import { useContactNotes } from './useContactNotes';
@@ -153,17 +153,29 @@ export function useContactDetail({
       }),
     headerMenu: offeredItems(
       [
-        { when: capabilities.canManageVisibility, label: 'Manage access…', onClick: show('access') },
-        { when: capabilities.canTransferOwnership, label: 'Transfer ownership', onClick: show('transfer') },
+        {
+          when: capabilities.canManageVisibility,
+          label: 'Manage access…',
+          icon: menuIcons.access,
+          onClick: show('access'),
+        },
+        {
+          when: capabilities.canTransferOwnership,
+          label: 'Transfer ownership',
+          icon: menuIcons.transfer,
+          onClick: show('transfer'),
+        },
         {
           when: capabilities.canRemoveSelf,
           label: 'Remove my access',
+          icon: menuIcons.giveUpAccess,
           onClick: show('remove_my_access'),
           ...final,
         },
         {
           when: capabilities.canDeleteFromWorkspace,
           label: 'Delete from workspace',
+          icon: menuIcons.delete,
           onClick: show('delete_workspace_contact'),
           ...final,
         },

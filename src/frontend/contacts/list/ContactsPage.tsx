@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { ContactBook } from '../../foundation/icons';
+import { ContactBook, Search } from '../../foundation/icons';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { Alert, Button, EmptyState, SearchBar, SkeletonRows, Tooltip } from '../../foundation/ui';
 import { ActionBar } from '../../workspace-kit/action-bar';
@@ -95,7 +95,7 @@ function Contacts({ page }: { page: ContactsPageModel }) {
   if (page.loading) return <SkeletonRows count={3} rowHeight={56} avatarSize={34} label="Loading contacts" />;
   if (page.contacts.length > 0) return <ContactsTable page={page} />;
   return page.debouncedSearch ? (
-    <EmptyState title={`No contacts match “${page.debouncedSearch}”.`} />
+    <EmptyState icon={<Search />} title={`No contacts match “${page.debouncedSearch}”.`} />
   ) : (
     <NoContacts />
   );

@@ -105,6 +105,16 @@ export function LeaveGroupView({
       );
     return `Are you sure you want to leave this ${kind}?`;
   };
+  const choices = (
+    <>
+      <Button type="button" variant="secondary" disabled={isLeaving} onClick={() => onBack()}>
+        Cancel
+      </Button>
+      <Button type="button" variant="danger" busy={isLeaving} onClick={() => onConfirm()}>
+        {`Leave ${kind}`}
+      </Button>
+    </>
+  );
   return (
     <Dialog
       isOpen
@@ -129,22 +139,16 @@ export function LeaveGroupView({
         </>
       }
       actions={
-        <div className={nextOwner ? styles.stacked : styles.sideBySide}>
-          {nextOwner && (
+        nextOwner ? (
+          <div className={styles.stacked}>
             <Button type="button" disabled={isLeaving} onClick={() => setAppointing(true)}>
               Appoint Another Owner
             </Button>
-          )}
-          <Button type="button" variant="secondary" disabled={isLeaving} onClick={() => onBack()}>
-            Cancel
-          </Button>
-          <Button
-            type="button"
-            variant="danger"
-            busy={isLeaving}
-            onClick={() => onConfirm()}
-          >{`Leave ${kind}`}</Button>
-        </div>
+            {choices}
+          </div>
+        ) : (
+          choices
+        )
       }
     />
   );

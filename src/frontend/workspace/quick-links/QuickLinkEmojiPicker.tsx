@@ -1,18 +1,16 @@
 import { useState } from 'react';
-import groups from 'unicode-emoji-json/data-by-group.json';
 import { SearchBar } from '../../foundation/ui';
+import { EMOJI_GROUPS } from '../../telegram/emoji';
 import styles from './quick-links.module.css';
 
 /** The system's own emoji glyphs by group, with a search over their names. */
 export function QuickLinkEmojiPicker({ onEmojiSelect }: { onEmojiSelect(emoji: string): void }) {
   const [text, setText] = useState('');
   const query = text.trim().toLowerCase();
-  const found = groups
-    .map(({ name, emojis }) => ({
-      name,
-      emojis: emojis.filter((emoji) => emoji.name.toLowerCase().includes(query)),
-    }))
-    .filter(({ emojis }) => emojis.length > 0);
+  const found = EMOJI_GROUPS.map(({ name, emojis }) => ({
+    name,
+    emojis: emojis.filter((emoji) => emoji.name.toLowerCase().includes(query)),
+  })).filter(({ emojis }) => emojis.length > 0);
   return (
     <>
       {/* Enter here must not save the link. */}

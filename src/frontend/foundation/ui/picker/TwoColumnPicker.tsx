@@ -175,7 +175,7 @@ function Header<Item>({
               </Text>
             )}
             {title && (
-              <Text variant="h3" weight="medium">
+              <Text variant="h4" as="h3" weight="semibold">
                 {title}
               </Text>
             )}

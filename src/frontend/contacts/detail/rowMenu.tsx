@@ -1,10 +1,23 @@
 import type { ContactRecord } from '../../../shared/contact-records';
+import { Delete, Edit, Lock, LogOut, MinusCircleIcon, Owner, User, Users } from '../../foundation/icons';
 import type { BasicMenuItem } from '../../foundation/ui';
 import { getContactCapabilities } from '../model';
 import type { ContactIntent } from './intents';
 
 /** A menu entry, and whether it is offered. */
 export type MenuEntry = BasicMenuItem & { when: boolean };
+
+/** One icon for one action, in a row's menu and in the drawer's. */
+export const menuIcons = {
+  edit: <Edit />,
+  open: <User />,
+  subgroup: <Users />,
+  access: <Lock />,
+  transfer: <Owner />,
+  leaveSubgroup: <MinusCircleIcon />,
+  giveUpAccess: <LogOut />,
+  delete: <Delete />,
+};
 
 export function offeredItems(entries: readonly MenuEntry[], disabled: boolean): BasicMenuItem[] {
   return entries.filter(({ when }) => when).map(({ when: _, ...item }) => ({ disabled, ...item }));
@@ -35,16 +48,50 @@ export function contactRowMenuItems({
   const access = contact.visibilityMode === 'workspace' ? 'Manage workspace access' : 'Manage access';
   return offeredItems(
     [
-      { when: can.canEditFields, label: 'Edit fields', onClick: open('edit_fields') },
-      { when: !!subgroup, label: 'Open full contact', onClick: open('view'), disabled: false },
-      { when: !subgroup && canAssign, label: contact.subgroupId ? move : 'Add to subgroup', onClick: assign },
-      { when: can.canManageVisibility, label: access, onClick: open('manage_access'), separatorBefore: true },
-      { when: can.canTransferOwnership, label: 'Transfer ownership', onClick: open('transfer_ownership') },
-      { when: !!subgroup && canAssign, label: move, onClick: assign, separatorBefore: true },
-      { when: !!subgroup && canRemove, label: 'Remove from subgroup', onClick: subgroup?.onRemove },
+      { when: can.canEditFields, label: 'Edit fields', icon: menuIcons.edit, onClick: open('edit_fields') },
+      {
+        when: !!subgroup,
+        label: 'Open full contact',
+        icon: menuIcons.open,
+        onClick: open('view'),
+        disabled: false,
+      },
+      {
+        when: !subgroup && canAssign,
+        label: contact.subgroupId ? move : 'Add to subgroup',
+        icon: menuIcons.subgroup,
+        onClick: assign,
+      },
+      {
+        when: can.canManageVisibility,
+        label: access,
+        icon: menuIcons.access,
+        onClick: open('manage_access'),
+        separatorBefore: true,
+      },
+      {
+        when: can.canTransferOwnership,
+        label: 'Transfer ownership',
+        icon: menuIcons.transfer,
+        onClick: open('transfer_ownership'),
+      },
+      {
+        when: !!subgroup && canAssign,
+        label: move,
+        icon: menuIcons.subgroup,
+        onClick: assign,
+        separatorBefore: true,
+      },
+      {
+        when: !!subgroup && canRemove,
+        label: 'Remove from subgroup',
+        icon: menuIcons.leaveSubgroup,
+        onClick: subgroup?.onRemove,
+      },
       {
         when: can.canDeleteFromWorkspace,
         label: 'Delete from workspace',
+        icon: menuIcons.delete,
         onClick: open('delete_from_workspace'),
         destructive: true,
         separatorBefore: true,

@@ -83,6 +83,11 @@ export class Membership {
     const group = groupOf(chat);
     const { viewerId } = account;
     if (group.upgradedToId) throw invalid('Chat is deactivated');
+    if (userId === viewerId && status._ === 'chatMemberStatusCreator' && group.status._ === status._) {
+      group.setStatus(userId, status, account.now()); // an owner chooses whether to be anonymous
+      account.tellGroup(group);
+      return;
+    }
     if (userId === viewerId) {
       if (isInside(status)) throw invalid("Can't change own status");
       account.leave(chat);

@@ -86,7 +86,8 @@ function toStatus(input: Td.ChatMemberStatus$Input | undefined): Td.ChatMemberSt
     return { _: 'chatMemberStatusBanned', banned_until_date: input.banned_until_date ?? 0 };
   }
   if (input._ === 'chatMemberStatusMember') return { _: 'chatMemberStatusMember', member_until_date: 0 };
-  return input._ === 'chatMemberStatusCreator' ? creator : { _: 'chatMemberStatusLeft' };
+  if (input._ === 'chatMemberStatusCreator') return { ...creator, is_anonymous: input.is_anonymous ?? false };
+  return { _: 'chatMemberStatusLeft' };
 }
 
 const failures = (failed: Td.failedToAddMember[]): Td.failedToAddMembers => ({

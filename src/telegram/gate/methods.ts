@@ -62,6 +62,7 @@ export const searchingMethods: ReadonlySet<string> = new Set([
 export const memberChangingMethods: ReadonlySet<string> = new Set([
   'setChatMemberStatus',
   'setChatMemberTag',
+  'transferChatOwnership',
 ]);
 
 /** After these the chat and its group are read anew. */

@@ -2,6 +2,7 @@
 
 export {
   type GroupMember,
+  type GroupMembers,
   readKnownUsers,
   useAdministrators,
   useGroupMembers,

@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
 import {
@@ -20,6 +21,11 @@ export interface GroupMember {
   user: Td.user;
   /** The text beside the name; empty for none. */
   tag: string;
+}
+
+export interface GroupMembers extends PagedRows<GroupMember> {
+  /** Takes out a member whom Telegram has removed. */
+  drop(userId: number): void;
 }
 
 /** 0 for a sender that is a chat. */
@@ -64,11 +70,18 @@ async function readSupergroupMembers(
 }
 
 /** A basic group's members at once, a supergroup's page by page. Users who change are replaced in place. */
-export function useGroupMembers(chat: Group, isWanted = true): PagedRows<GroupMember> {
+export function useGroupMembers(chat: Group, isWanted = true): GroupMembers {
   const { basicGroupId } = groupIdsOf(chat);
+  // Each removal moves Telegram's later members up by one, so the next page starts that much earlier.
+  const removedSincePage = useRef(0);
   const members = usePagedList<GroupMember, number>(isWanted ? chat.id : null, {
-    readPage: (offset, limit) =>
-      basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit),
+    async readPage(offset, limit) {
+      if (basicGroupId) return readBasicGroupMembers(basicGroupId);
+      const removed = removedSincePage.current;
+      const page = await readSupergroupMembers(chat, Math.max(0, (offset ?? 0) - removed), limit);
+      removedSincePage.current -= removed;
+      return page;
+    },
     keyOf: ({ user }) => user.id,
     pageSize: MEMBER_PAGE_SIZE,
     maxPageSize: MEMBER_REFRESH_LIMIT,
@@ -94,7 +107,13 @@ export function useGroupMembers(chat: Group, isWanted = true): PagedRows<GroupMe
     ({ usersChanged }) => void replaceUsers(new Set(usersChanged.map(Number))),
   );
 
-  return members;
+  return {
+    ...members,
+    drop(userId) {
+      removedSincePage.current += 1;
+      members.update((rows) => rows.filter(({ user }) => user.id !== userId));
+    },
+  };
 }
 
 async function readAdministrators(chat: Group): Promise<Td.chatAdministrator[]> {

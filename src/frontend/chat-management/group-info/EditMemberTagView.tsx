@@ -18,7 +18,9 @@ interface EditMemberTagViewProps {
 }
 
 export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMemberTagViewProps) {
-  const [tag, setTag] = useState(member.tag);
+  // Undefined until typed in: an untouched tag is not sent, since another administrator may have changed it.
+  const [typed, setTyped] = useState<string>();
+  const tag = typed ?? member.tag;
   const save = useAsyncAction(() => invokeSetChatMemberTag(chatId, member.user.id, tag), {
     onSuccess: () => onSaved(tag),
     describeError: (error) => errorMessage(error) || 'Failed to set tag',
@@ -36,7 +38,7 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
       }
       busy={save.busy}
       holdWhileBusy
-      onSubmit={save.run}
+      onSubmit={typed === undefined ? onCancel : save.run}
       onClose={onCancel}
     >
       <FieldInput
@@ -48,7 +50,7 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
         value={tag}
         error={save.error}
         onChange={(event) => {
-          setTag(event.target.value.slice(0, MEMBER_TAG_MAX_LENGTH));
+          setTyped(event.target.value.slice(0, MEMBER_TAG_MAX_LENGTH));
           save.setError(null);
         }}
       />

@@ -44,6 +44,7 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
   const leave = useAsyncAction(() =>
     partWith(leaveGroup).then(onClose, report('[GroupInfo] leaveChat error:', "Couldn't leave the chat")),
   );
+  const currentTime = chat.message_auto_delete_time ?? 0;
   const setTimer = useAsyncAction((seconds: number) => invokeSetChatMessageAutoDeleteTime(chat.id, seconds), {
     scope: open,
     onSuccess: onClose,
@@ -53,8 +54,9 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
     case 'auto_delete':
       return (
         <AutoDeleteTimerView
-          currentTime={chat.message_auto_delete_time ?? 0}
-          onSave={setTimer.run}
+          currentTime={currentTime}
+          canSave={group.isChatRead}
+          onSave={(seconds) => (seconds === currentTime ? onClose() : setTimer.run(seconds))}
           isSaving={setTimer.busy}
           error={setTimer.error}
           onBack={onClose}

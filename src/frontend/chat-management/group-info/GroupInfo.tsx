@@ -39,7 +39,8 @@ function GroupPanel({
   hasAccess = true,
 }: GroupInfoProps) {
   const viewerId = useUserStore((state) => state.user?.id);
-  const { chat = given, supergroup, fullInfo } = useGroupRecords(given);
+  const { chat: read, supergroup, fullInfo } = useGroupRecords(given);
+  const chat = read ?? given;
   const capabilities = useChatCapabilities(chat, viewerId);
   const members = useGroupMembers(given);
   const administrators = useAdministrators(given);
@@ -47,6 +48,7 @@ function GroupPanel({
   const memberCount = supergroup?.member_count || fullCount || members.total || members.rows.length;
   const group: ShownGroup = {
     chat,
+    isChatRead: read !== undefined,
     supergroup,
     fullInfo,
     viewerId,

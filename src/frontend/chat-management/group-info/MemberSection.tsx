@@ -1,12 +1,13 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
+import type * as Td from 'tdlib-types';
 import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
 import { BasicMenu, IconButton, ModalDialog } from '../../foundation/ui';
-import { invokeSetChatMemberStatus } from '../../telegram/data';
+import { invokeSetChatMemberStatus, lookupUser } from '../../telegram/data';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import type { GroupMember } from '../group-data';
 import { AdminRights, RestrictUserDialog } from '../group-settings';
-import { useFailureReport } from '../panel';
+import { fullName, useFailureReport } from '../panel';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
 import styles from './groupInfo.module.css';
@@ -53,7 +54,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     const userId = from.member.user.id;
     setRemoval(from);
     await invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusLeft' }).then(
-      () => members.update((rows) => rows.filter(({ user }) => user.id !== userId)),
+      () => members.drop(userId),
       report('[GroupInfo] remove member error:', "Couldn't remove the member"),
     );
     setRemoval(null);
@@ -126,6 +127,9 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
   );
 }
 
+const titleOf = (administrators: readonly Td.chatAdministrator[] | undefined, userId: number) =>
+  administrators?.find(({ user_id }) => user_id === userId)?.custom_title;
+
 function MemberDialogs({
   kind,
   member,
@@ -152,7 +156,8 @@ function MemberDialogs({
       return (
         <EditMemberTagView
           chatId={chat.id}
-          member={member}
+          // A title that was given with an administrator's rights is newer than the tag of the row.
+          member={{ user, tag: titleOf(administrators.value, user.id) ?? member.tag }}
           onCancel={onClose}
           onSaved={(tag) => {
             members.update((rows) => rows.map((row) => (row.user.id === user.id ? { ...row, tag } : row)));
@@ -167,6 +172,7 @@ function MemberDialogs({
 function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 'group'>) {
   const users = useMemo(() => members.rows.map(({ user }) => user), [members.rows]);
   const isReloadDue = useRef(false);
+  const report = useFailureReport();
 
   /** The flow reports each user; those of one turn share a reload. */
   function reloadOnce() {
@@ -178,8 +184,20 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
     });
   }
 
+  /** The flow closes whatever Telegram has answered, so a refusal would pass for a success. */
+  async function tellRefusal(userId: string, error: unknown) {
+    const user = await lookupUser(Number(userId)).catch(() => null); // the refusal is told without the name
+    report('[GroupInfo] addChatMember error:', `Couldn't add ${fullName(user ?? {}) || 'the member'}`)(error);
+  }
+
   return (
-    <AddMembersFlow type="chat" entity_id={String(chat.id)} existingContacts={users} onUserAdded={reloadOnce}>
+    <AddMembersFlow
+      type="chat"
+      entity_id={String(chat.id)}
+      existingContacts={users}
+      onUserAdded={reloadOnce}
+      onUserAddError={(userId, error) => void tellRefusal(userId, error)}
+    >
       <IconButton type="button" size="sm" aria-label="Add member">
         <TeamLead size={18} />
       </IconButton>

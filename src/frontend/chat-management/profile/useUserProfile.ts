@@ -7,6 +7,7 @@ import {
   onProjectionChange,
   onTelegramUpdate,
   setChatMuted,
+  TelegramRefusal,
 } from '../../telegram/data';
 import { useFailureReport } from '../panel';
 
@@ -91,7 +92,10 @@ export function useUserProfile(given: Td.user): UserProfile {
         share_phone_number: false,
       }).then(
         () => setPatch({ base, changes: { first_name, last_name, is_contact: true } }),
-        report('Error editing contact:', "Couldn't save the contact"),
+        (error) => {
+          const logLine = error instanceof TelegramRefusal ? 'addContact failed:' : 'Error editing contact:';
+          report(logLine, "Couldn't save the contact")(error);
+        },
       ),
 
     deleteContact(onDeleted) {

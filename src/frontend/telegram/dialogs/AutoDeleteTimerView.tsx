@@ -20,6 +20,8 @@ export interface AutoDeleteTimerViewProps {
   /** `onBack` unless given. */
   onCancel?: () => void;
   onSave?: (seconds: number) => void;
+  /** False while `currentTime` is not known to be the chat's. */
+  canSave?: boolean;
   /** The host's request is under way. */
   isSaving?: boolean;
   /** Why it failed. */
@@ -32,6 +34,7 @@ export function AutoDeleteTimerView({
   onBack,
   onCancel = onBack,
   onSave,
+  canSave = true,
   isSaving = false,
   error,
 }: AutoDeleteTimerViewProps) {
@@ -52,7 +55,7 @@ export function AutoDeleteTimerView({
           <Button type="button" variant="secondary" disabled={isSaving} onClick={() => onCancel()}>
             Cancel
           </Button>
-          <Button type="button" busy={isSaving} onClick={() => onSave?.(choice.seconds)}>
+          <Button type="button" busy={isSaving} disabled={!canSave} onClick={() => onSave?.(choice.seconds)}>
             Save
           </Button>
         </>

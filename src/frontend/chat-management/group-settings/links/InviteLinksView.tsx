@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { Add, Copy, Delete } from '../../../foundation/icons';
+import { Add, Copy, Delete, Info } from '../../../foundation/icons';
 import { useAsyncAction, useFollow } from '../../../foundation/kit';
 import { useUserStore } from '../../../foundation/stores';
 import { Button, FieldInput, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
@@ -97,7 +97,14 @@ export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boo
       ))}
       {links.length === 0 && <Notice>No invite links</Notice>}
       <SettingsCard>
-        <SettingsRow icon={<Add size={18} />} label="Create A New Link" onClick={() => setShowsForm(true)} />
+        <SettingsRow
+          icon={<Info size={18} />}
+          label="Create A New Link"
+          chevron={false}
+          onClick={() => setShowsForm(true)}
+        >
+          <Add size={18} />
+        </SettingsRow>
       </SettingsCard>
     </SettingsFrame>
   );

@@ -59,11 +59,15 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
         cancelLabel="Back"
         saveLabel={null}
       >
-        <UserList
-          users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
-          emptyText={members.loading ? 'Loading...' : 'No members available.'}
-          onChoose={setChosen}
-        />
+        {!members.loaded && members.error ? (
+          <ReadFailure onRetry={members.reload} />
+        ) : (
+          <UserList
+            users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
+            emptyText={members.loading ? 'Loading...' : 'No members available.'}
+            onChoose={setChosen}
+          />
+        )}
         <LoadMoreButton list={members} />
       </SettingsFrame>
     );

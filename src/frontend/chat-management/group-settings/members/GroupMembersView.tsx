@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { useDebouncedValue, useFollow } from '../../../foundation/kit';
 import { searchMembersByName } from '../../../telegram/data';
 import { groupIdsOf, useGroupMembers } from '../../group-data';
-import { SettingsFrame } from '../frame/SettingsFrame';
+import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
 import { LoadMoreButton, matchesName, UserList, UserSearch } from './userRows';
 
@@ -28,7 +28,11 @@ export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
   return (
     <SettingsFrame title="Members" tall onBack={onClose}>
       <UserSearch placeholder="Search members..." value={search} onChange={setSearch} />
-      <UserList users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
+      {!query && !members.loaded && members.error ? (
+        <ReadFailure onRetry={members.reload} />
+      ) : (
+        <UserList users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
+      )}
       {!query && <LoadMoreButton list={members} />}
     </SettingsFrame>
   );

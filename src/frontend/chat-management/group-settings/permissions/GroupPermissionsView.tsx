@@ -2,7 +2,7 @@ import { Info } from '../../../foundation/icons';
 import { SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
 import { workflow } from '../../../telegram/data';
 import { useFailureReport } from '../../panel';
-import { PresetButtons, Switches, SwitchGroup } from '../frame/controls';
+import { PresetButtons, Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
 import { GROUP_PERMISSIONS, MEDIA_PERMISSIONS, MESSAGE_PERMISSION, SLOW_MODE_PRESETS } from './permissions';
@@ -61,6 +61,11 @@ export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: 
           </SettingsCard>
           <SettingsCard
             title="Slow mode"
+            action={
+              <Quiet>
+                <Info size={16} />
+              </Quiet>
+            }
             padded
             footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}
           >

@@ -73,6 +73,8 @@ export interface ShellApp {
   quit(): void;
   /** Starts the program again once this process has ended. */
   relaunch(): void;
+  /** At the next quit, wipes what the page has removed from web storage, and its history, off the disk. */
+  eraseTracesAtQuit(): void;
   /** Ends the process at once, without the events of a quit. */
   exit(code: number): void;
 }

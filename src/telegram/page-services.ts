@@ -45,6 +45,7 @@ export function registerTelegramIpc(options: TelegramIpcOptions): Undo {
   const allowEmbeddedLocalFiles = (value: unknown) => guard.allowEmbeddedLocalFiles(value);
 
   const files = new TelegramFileManager({
+    clock,
     send: invokeDirect,
     account,
     allowEmbeddedLocalFiles,

@@ -73,7 +73,7 @@ export interface AccountResetOptions {
   /** Stops every attempt to open a session. */
   onBegin: () => void;
   quitTriggers: { mark(type: 'explicit-sign-out'): void };
-  app: Pick<ShellApp, 'quit' | 'relaunch'>;
+  app: Pick<ShellApp, 'quit' | 'relaunch' | 'eraseTracesAtQuit'>;
   clock: Clock;
 }
 
@@ -176,7 +176,10 @@ export class AccountReset {
     return db.transaction(() => {
       const deletionPending = isDeletionCleanupPending(db);
       const resetCompleted = consumeRendererResetPending(db, acknowledge);
-      if (resetCompleted && acknowledge) clearDeletionCleanupMarker(db);
+      if (resetCompleted && acknowledge) {
+        clearDeletionCleanupMarker(db);
+        this.options.app.eraseTracesAtQuit();
+      }
       return { resetCompleted, deletionPending };
     })();
   }

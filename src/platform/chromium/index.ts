@@ -9,6 +9,7 @@ import { MessageRouter } from '../message-router';
 import { QuitSequence } from '../quit-sequence';
 import type { DesktopShell, ShellApp, ShellAppEvents, ShellPath, ShellWindows, Undo } from '../shell';
 import type { BrowserExit } from './browser';
+import { BrowsingTraces } from './browsing-traces';
 import { createClipboard } from './clipboard';
 import { createCredentials, systemKeyStore } from './credentials';
 import { createDialogs } from './dialogs';
@@ -62,6 +63,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   let lastWindowId = 0;
   let releaseProfile: Undo | null = null;
   let relaunches = false;
+  let erasesTraces = false;
 
   // --------------------------------------------------------------------------------------------- the browser
 
@@ -76,6 +78,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     return temporaryFolder;
   };
 
+  const traces = new BrowsingTraces(browserFolder);
   const pages = new BrowserPages({
     options: () => {
       const executable = findBrowser();
@@ -116,6 +119,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
       const opened = new ChromiumWindow(++lastWindowId, page, windowOptions, {
         router,
         rules,
+        traces,
         appEvents: events,
         pageMemoryKb: () => pageMemoryKb(page.browser),
         onNotification: notifications.hear,
@@ -151,14 +155,23 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     endProcess(exitCode);
   }
 
+  async function carryWebStorage(): Promise<void> {
+    try {
+      if (windows[0]) traces.carry(await windows[0].readLocalStorage());
+    } catch (error) {
+      console.warn('The web storage stays as it is:', error);
+    }
+  }
+
   const quitting = new QuitSequence(events, {
     closeWindows(done) {
       const overdue = setTimeout(() => pages.kill(), CLOSE_TIMEOUT_MS);
+      const carried = erasesTraces ? carryWebStorage() : Promise.resolve();
       const closing = windows.map(
         ({ window }) =>
           new Promise<void>((resolve) => {
             window.on('closed', resolve);
-            window.close();
+            void carried.then(window.close);
           }),
       );
       void Promise.all(closing).then(() => {
@@ -166,7 +179,11 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
         done();
       });
     },
-    end: (exitCode) => void pages.close().then(() => leave(exitCode)),
+    end: (exitCode) =>
+      void pages.close().then(() => {
+        if (erasesTraces) traces.erase();
+        leave(exitCode);
+      }),
   });
 
   const meter = new ProcessMeter();
@@ -183,8 +200,10 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
         await dialogs.error(`${productName} needs a browser`, explanation).catch(() => {}); // nor a dialog tool
         return leave(1);
       }
+      if (!releaseProfile) return;
+      traces.erase(); // the last run may not have come to it
       // It starts while the program prepares itself, and is there when the first window is wanted.
-      if (releaseProfile) pages.start().catch(() => {}); // whoever wants a window hears of it
+      pages.start().catch(() => {}); // whoever wants a window hears of it
     },
     getPath,
     setPath: (name, path) => {
@@ -207,6 +226,9 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     quit: () => quitting.quit(),
     relaunch: () => {
       relaunches = true;
+    },
+    eraseTracesAtQuit: () => {
+      erasesTraces = true;
     },
     exit(exitCode) {
       pages.kill();

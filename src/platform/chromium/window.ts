@@ -12,6 +12,7 @@ import type {
   ShellWindowOptions,
 } from '../shell';
 import type { BrowserExit } from './browser';
+import type { BrowsingTraces } from './browsing-traces';
 import { buildPageScript, type PageSignal } from './in-page/page-script';
 import { browserKeys, droppedKeys } from './keys';
 import { PageChannel } from './page-channel';
@@ -40,6 +41,7 @@ interface WindowEvents {
 export interface WindowSurroundings {
   router: MessageRouter;
   rules: SessionRules;
+  traces: BrowsingTraces;
   appEvents: Listeners<ShellAppEvents>;
   pageMemoryKb(): Promise<number>;
   onNotification(signal: Extract<PageSignal, { type: 'notification' }>): void;
@@ -124,6 +126,7 @@ export class ChromiumWindow {
         color: parseColor(this.options.backgroundColor),
       }),
       requests.open(),
+      this.restoreLocalStorage(),
       session.send('Runtime.runIfWaitingForDebugger'),
       rules.applyPermissions(browser.connection.browser, this.pageUrl),
       this.setSize(this.options.width, this.options.height),
@@ -131,6 +134,29 @@ export class ChromiumWindow {
     // Only now: a page that is on its way does not wait for what is still being said about it.
     const { errorText } = await session.send('Page.navigate', { url: this.pageUrl });
     if (errorText) this.reportFailure(errorText, this.pageUrl);
+  }
+
+  /** What was carried over an erasure is back before the page's first script, and only that once. */
+  private async restoreLocalStorage(): Promise<void> {
+    const { session } = this.page;
+    const { traces } = this.surroundings;
+    const source = traces.restoringScript();
+    if (source === null) return;
+    const { identifier } = await session.send('Page.addScriptToEvaluateOnNewDocument', { source });
+    const stop = this.pageEvents.on('load-finished', () => {
+      stop();
+      traces.restored();
+      session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier }).catch(() => {}); // closed meanwhile
+    });
+  }
+
+  /** Its entries as JSON. */
+  async readLocalStorage(): Promise<string> {
+    const { result } = await this.page.session.send('Runtime.evaluate', {
+      expression: 'JSON.stringify({ ...localStorage })',
+    });
+    if (typeof result.value !== 'string') throw new Error('The page has no local storage');
+    return result.value;
   }
 
   get allowsDeveloperTools(): boolean {

@@ -160,6 +160,7 @@ export function createScriptedShell(options: ScriptedShellOptions = {}): Scripte
     processMetrics: async () => [{ pid: process.pid, type: 'main', privateKb: 102_400, cpuPercent: 1 }],
     on: (event, listener) => events.on(event, listener),
     quit: () => quitting.quit(),
+    eraseTracesAtQuit: () => {}, // no page of this shell leaves any
     relaunch: () => {
       relaunched = true;
     },

@@ -3,7 +3,7 @@ import { type ChannelRegistry, WatchRegistry } from '../../core/ipc';
 import type { DataStorageSettingsService } from '../../core/settings';
 import type { ShellContents } from '../../platform/shell';
 import { codedError } from '../../shared/coded-error';
-import { Epoch, SingleFlight } from '../../shared/concurrency';
+import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import { type AutoDownloadSettings, autoDownloadDefaultOf } from '../../shared/preferences';
 import type { DownloadIntent, FileSnapshot } from '../../shared/telegram-files';
@@ -16,6 +16,8 @@ import type { SendRequest } from '../requests';
 const keptSnapshots = 2_000;
 /** Of 1 to 32: what the user looks at comes before what Telegram fetches by itself. */
 const downloadPriority = 2;
+/** The page shows a watched file as loading, so one that was refused is asked for again after these pauses. */
+const retryPausesMs = [1_000, 3_000, 10_000, 30_000, 120_000];
 
 /** The setting that limits what is downloaded unasked, in bytes. Everything else counts as a document. */
 const sizeLimits = new Map<
@@ -34,10 +36,12 @@ interface FileWatch {
   fileId: number;
   intent: DownloadIntent;
   emit(snapshot: FileSnapshot): void;
+  cancelRetry?(): void;
 }
 
 export interface TelegramFileManagerOptions {
   send: SendRequest;
+  clock: Clock;
   account: Pick<AccountStoreGuard, 'assertActive'>;
   /** Lets the page load the files that a Telegram object names. */
   allowEmbeddedLocalFiles: (value: unknown) => void;
@@ -176,13 +180,29 @@ export class TelegramFileManager extends PageService {
     return this.preset;
   }
 
-  private async serve(watch: FileWatch): Promise<void> {
+  private async serve(watch: FileWatch, failures = 0): Promise<void> {
+    const isServed = await this.tryToServe(watch);
+    watch.cancelRetry?.();
+    const pauseMs = retryPausesMs[failures];
+    if (isServed || pauseMs === undefined || !this.isWatching(watch)) return;
+    watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.serve(watch, failures + 1));
+  }
+
+  /** False when Telegram has refused; the snapshot tells why. */
+  private async tryToServe(watch: FileWatch): Promise<boolean> {
     const snapshot = this.snapshots.get(watch.fileId);
     if (snapshot) watch.emit(snapshot);
     const file = await this.read(watch.fileId);
-    if (!file || isComplete(file) || !(await this.allowed(watch.intent, file))) return;
-    if (!this.watchesOf.get(watch.fileId)?.has(watch)) return;
-    await this.download(watch.fileId).catch(() => {}); // the snapshot tells of the failure
+    if (!file) return false;
+    if (isComplete(file) || !(await this.allowed(watch.intent, file)) || !this.isWatching(watch)) return true;
+    return this.download(watch.fileId).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  private isWatching(watch: FileWatch): boolean {
+    return this.watchesOf.get(watch.fileId)?.has(watch) ?? false;
   }
 
   /** Asks Telegram how the file stands, once for all who want to know; a failure becomes the snapshot's. */
@@ -241,6 +261,7 @@ export class TelegramFileManager extends PageService {
   }
 
   private forgetWatch(watch: FileWatch): void {
+    watch.cancelRetry?.();
     const others = this.watchesOf.get(watch.fileId);
     others?.delete(watch);
     if (others?.size === 0) this.watchesOf.delete(watch.fileId);

@@ -131,6 +131,32 @@ describe('watching files', () => {
     },
   );
 
+  it.each(['getFile', 'downloadFile'])(
+    'asks again after a refused %s, while it is watched',
+    async (method) => {
+      const { telegram, clock } = page;
+      const path = page.writeFile('userData/tdlib-files/photos/1.jpg', 'the photo');
+      const answers = { getFile: () => madeFile(7), downloadFile: () => madeFile(7, path) };
+      const refuse = () => Promise.reject(telegramError(400, 'FILE_REFERENCE_EXPIRED'));
+      Object.assign(telegram.answers, answers, { [method]: refuse });
+      await watch(7);
+      await watch(8, 'photo', 'b');
+      await settled();
+      expect(snapshots().at(-1)).toMatchObject({ complete: false, error: expect.any(String) });
+      await page.ask('media:unwatch', 'b');
+      const told = snapshots().length;
+
+      Object.assign(telegram.answers, answers);
+      await clock.advance(1_000);
+      expect(snapshots().at(-1)).toMatchObject({ fileId: 7, complete: true, error: null });
+      expect(
+        snapshots()
+          .slice(told)
+          .map(({ fileId }) => fileId),
+      ).not.toContain(8);
+    },
+  );
+
   it('costs one request for all windows, and ends with the window', async () => {
     const { shell, telegram } = page;
     const answer = laterAnswer();
@@ -257,6 +283,7 @@ describe("a sticker's still picture", () => {
     ['none', undefined, 'stickerFormatTgs', null],
   ])('is %s', async (_case, thumbnail, format, expected) => {
     const files = new TelegramFileManager({
+      clock: page.clock,
       send: (async () => madeFile(2, '/downloaded')) as never,
       account: page.account.accountStore,
       allowEmbeddedLocalFiles: () => {},

@@ -8,6 +8,7 @@ import { includeChatInFolder } from '../../telegram/data';
 import type { ChatDrop } from '../folder-rail';
 import type { ChatCategory, SelectedCategory } from '../panel';
 import { type ActivePane, computeChatPageLayout, isSinglePaneMode, usePageMode } from './chatPageLayout';
+import { useUpgradeRedirect } from './useUpgradeRedirect';
 
 interface Notice {
   message: string;
@@ -51,6 +52,8 @@ export function useMainChatViewState() {
     setSnapshot(chat);
     setActivePane(chatId === null ? 'list' : 'chat');
   }, []);
+
+  useUpgradeRedirect(selectedChatId, selectChat);
 
   // Every navigation counts, also one to the address that is already shown.
   const location = useLocation();

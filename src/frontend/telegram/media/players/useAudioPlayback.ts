@@ -37,7 +37,7 @@ function start(audio: HTMLAudioElement, onFailure: () => void): void {
 export function useAudioPlayback(
   src: string | null | undefined,
   isLoading: boolean,
-  onRequestSource?: () => void,
+  onRequestSource?: () => unknown,
 ): AudioPlayback {
   const ref = useRef<HTMLAudioElement>(null);
   const [isPlaying, setPlaying] = useState(false);
@@ -76,7 +76,7 @@ export function useAudioPlayback(
       const audio = ref.current;
       if (!audio) {
         setWantsToPlay(!wantsToPlay);
-        if (!wantsToPlay) onRequestSource?.();
+        if (!wantsToPlay) Promise.resolve(onRequestSource?.()).catch(() => setWantsToPlay(false));
       } else if (isPlaying) audio.pause();
       else start(audio, () => setPlaying(false));
     },

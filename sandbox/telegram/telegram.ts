@@ -156,7 +156,11 @@ export class Telegram {
   async travel(cargo: Cargo): Promise<void> {
     await new Promise((resolve) => setImmediate(resolve));
     await this.script.released(cargo);
-    await this.script.take(cargo)?.({ request: { _: cargo }, proceed: async () => ({ _: 'ok' }) });
+    const answer = await this.script.take(cargo)?.({
+      request: { _: cargo },
+      proceed: async () => ({ _: 'ok' }),
+    });
+    if (answer) unlessRefused(answer);
   }
 
   /** Lets a test's script answer the request, or Telegram itself. */
@@ -166,10 +170,13 @@ export class Telegram {
     if (device.isClosed()) throw new Refusal(500, 'Request aborted'); // it never got here
     const scripted = this.script.take(request._);
     if (!scripted) return work();
-    const answer = await scripted({ request, proceed: async () => (await work()) as TelegramObject });
-    if (answer._ === 'error') throw new Refusal(Number(answer.code), String(answer.message));
-    return answer;
+    return unlessRefused(await scripted({ request, proceed: async () => (await work()) as TelegramObject }));
   }
+}
+
+function unlessRefused(answer: TelegramObject): TelegramObject {
+  if (answer._ === 'error') throw new Refusal(Number(answer.code), String(answer.message));
+  return answer;
 }
 
 const sandboxSession = {

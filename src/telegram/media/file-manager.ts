@@ -16,7 +16,7 @@ import type { SendRequest } from '../requests';
 const keptSnapshots = 2_000;
 /** Of 1 to 32: what the user looks at comes before what Telegram fetches by itself. */
 const downloadPriority = 2;
-/** The page shows a watched file as loading, so one that was refused is asked for again after these pauses. */
+/** The page shows a watched file as loading, so one that was refused or broke off is asked for again after these pauses. */
 const retryPausesMs = [1_000, 3_000, 10_000, 30_000, 120_000];
 
 /** The setting that limits what is downloaded unasked, in bytes. Everything else counts as a document. */
@@ -36,6 +36,7 @@ interface FileWatch {
   fileId: number;
   intent: DownloadIntent;
   emit(snapshot: FileSnapshot): void;
+  failures: number;
   cancelRetry?(): void;
 }
 
@@ -98,7 +99,12 @@ export class TelegramFileManager extends PageService {
 
   /** Takes an update of Telegram; to be called while the account is active. Only the progress of files counts. */
   update(update: TelegramObject): void {
-    if (update._ === 'updateFile') this.take(update.file as Td.file | undefined);
+    const file = update._ === 'updateFile' && (update.file as Td.file | undefined);
+    if (!file) return;
+    const wasDownloading = this.snapshots.get(file.id)?.downloading;
+    this.take(file);
+    if (!wasDownloading || file.local?.is_downloading_active || isComplete(file)) return;
+    for (const watch of this.watchesOf.get(file.id) ?? []) this.serveLater(watch);
   }
 
   /** Keeps a window informed of a file, and downloads it where the intent and the user's settings allow. */
@@ -107,6 +113,7 @@ export class TelegramFileManager extends PageService {
     const watch: FileWatch = {
       fileId,
       intent,
+      failures: 0,
       emit(snapshot) {
         if (!contents.isDestroyed()) contents.send('media:snapshot', { subscriptionId, snapshot });
       },
@@ -180,12 +187,15 @@ export class TelegramFileManager extends PageService {
     return this.preset;
   }
 
-  private async serve(watch: FileWatch, failures = 0): Promise<void> {
-    const isServed = await this.tryToServe(watch);
+  private async serve(watch: FileWatch): Promise<void> {
+    if (!(await this.tryToServe(watch))) this.serveLater(watch);
+  }
+
+  private serveLater(watch: FileWatch): void {
     watch.cancelRetry?.();
-    const pauseMs = retryPausesMs[failures];
-    if (isServed || pauseMs === undefined || !this.isWatching(watch)) return;
-    watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.serve(watch, failures + 1));
+    const pauseMs = retryPausesMs[watch.failures++];
+    if (pauseMs === undefined || !this.isWatching(watch)) return;
+    watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.serve(watch));
   }
 
   /** False when Telegram has refused; the snapshot tells why. */

@@ -157,6 +157,23 @@ describe('watching files', () => {
     },
   );
 
+  it('takes up a download that has broken off', async () => {
+    const { telegram, clock } = page;
+    const absent = madeFile(7);
+    telegram.answers.getFile = () => absent;
+    telegram.answers.downloadFile = () => ({
+      ...absent,
+      local: { ...absent.local, is_downloading_active: true },
+    });
+    await watch(7);
+    await settled();
+    telegram.emit({ _: 'updateFile', file: absent });
+    await settled();
+    expect(snapshots().at(-1)).toMatchObject({ downloading: false });
+    await clock.advance(1_000);
+    expect(snapshots().at(-1)).toMatchObject({ downloading: true });
+  });
+
   it('costs one request for all windows, and ends with the window', async () => {
     const { shell, telegram } = page;
     const answer = laterAnswer();

@@ -1,0 +1,112 @@
+/** The single things that a restless user does. */
+import type { Page } from 'playwright-core';
+import type { Random } from '../world/random';
+
+/** What would end the run: the controls that leave the account or the program. */
+const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
+const CONTROLS = `button, a[href], input, textarea, summary, [contenteditable=true], [tabindex="0"], [data-message-id],
+  [role=button], [role=tab], [role=option], [role=row], [role=switch], [role=checkbox], [role^=menuitem]`;
+/** The controls inside these are as many as the data, so they count by their look and not by their names. */
+const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
+/** Of so many controls the least tried is pressed, which leads deeper than plain chance does. */
+const CANDIDATES = 3;
+
+const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'PageUp', 'End', 'Backspace'];
+const texts = ['a', 'an', 'Hello', '@', '/', ':)', '42', 'مرحبا 👋', 'https://example.org', '%_\\', ' '];
+const sizes = [
+  { width: 640, height: 600 },
+  { width: 800, height: 600 },
+  { width: 1440, height: 900 },
+];
+
+interface Target {
+  name: string;
+  /** What controls that do the same have in common. */
+  kind: string;
+  x: number;
+  y: number;
+}
+
+/** Does one thing and says what it was. */
+type Deed = (page: Page, random: Random, tried: Tried) => Promise<string>;
+
+/** How often each kind of control has been pressed. */
+export type Tried = Map<string, number>;
+
+const deeds: ReadonlyArray<[weight: number, deed: Deed]> = [
+  [56, (page, random, tried) => press(page, random, tried, 'left')],
+  [8, (page, random, tried) => press(page, random, tried, 'right')],
+  [
+    14,
+    async (page, random) => {
+      const key = random.pick(keys);
+      await page.keyboard.press(key);
+      return `key ${key}`;
+    },
+  ],
+  [
+    12,
+    async (page, random) => {
+      const [text, submits] = [random.pick(texts), random.chance(0.5)];
+      const isTyping = await page.evaluate(() => document.activeElement?.matches(':read-write'));
+      if (!isTyping) return 'nowhere to type';
+      await page.keyboard.insertText(text);
+      if (submits) await page.keyboard.press('Enter');
+      return `type ${text}${submits ? ' and Enter' : ''}`;
+    },
+  ],
+  [
+    8,
+    async (page, random) => {
+      const distance = random.pick([-2_000, -400, 400, 2_000]);
+      await page.mouse.wheel(0, distance);
+      return `scroll by ${distance}`;
+    },
+  ],
+  [
+    2,
+    async (page, random) => {
+      const size = random.pick(sizes);
+      await page.setViewportSize(size);
+      return `resize to ${size.width}`;
+    },
+  ],
+];
+const weightedDeeds = deeds.flatMap(([weight, deed]) => Array<Deed>(weight).fill(deed));
+
+export const doSomething: Deed = (page, random, tried) => random.pick(weightedDeeds)(page, random, tried);
+
+async function press(page: Page, random: Random, tried: Tried, button: 'left' | 'right'): Promise<string> {
+  const groups = await page.evaluate(findTargets, [CONTROLS, SPARED_NAMES, LIST_ITEMS] as const);
+  if (groups.length === 0) {
+    await page.keyboard.press('Escape');
+    return 'nothing to press';
+  }
+  const timesTried = ({ kind }: Target) => tried.get(`${button} ${kind}`) ?? 0;
+  const target = Array.from({ length: CANDIDATES }, () => random.pick(random.pick(groups))).reduce(
+    (least, next) => (timesTried(next) < timesTried(least) ? next : least),
+  );
+  const { name, kind, x, y } = target;
+  tried.set(`${button} ${kind}`, timesTried(target) + 1);
+  await page.mouse.click(x, y, { button });
+  return `${button} click on ${name}`;
+}
+
+/** Runs in the page: the controls that a pointer can reach, grouped by kind so that a long list counts once. */
+function findTargets([selector, spared, listItems]: readonly [string, string, string]): Target[][] {
+  const groups = new Map<string, Target[]>();
+  for (const control of document.querySelectorAll(selector)) {
+    const { left, top, width, height } = control.getBoundingClientRect();
+    const [x, y] = [left + width / 2, top + height / 2];
+    if (width === 0 || control.matches(':disabled')) continue;
+    const hit = document.elementFromPoint(x, y);
+    if (!hit || !control.contains(hit)) continue;
+    const nearest = hit.closest(selector) ?? control;
+    const name = (nearest.getAttribute('aria-label') ?? nearest.textContent).slice(0, 60);
+    if (new RegExp(spared, 'i').test(name)) continue;
+    const isOneOfMany = control.closest(listItems) || control.matches('article') || !/\p{L}/u.test(name);
+    const kind = isOneOfMany ? control.className.toString() : name;
+    groups.set(kind, [...(groups.get(kind) ?? []), { name, kind, x, y }]);
+  }
+  return [...groups.values()];
+}

@@ -1,0 +1,61 @@
+/** Where a restless user starts anew: left to chance, they would spend the whole run in one corner. */
+import type { Locator, Page } from 'playwright-core';
+import type { SandboxApp } from '../launch';
+import type { Random } from '../world/random';
+
+/** What lies on the way may have been refused or deleted; the user then goes on from wherever they are. */
+const WAY_TIMEOUT_MS = 3_000;
+const DEEPEST_LAYERS = 6;
+const LAYERS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
+
+type Way = (app: SandboxApp, random: Random) => Promise<void>;
+
+const click = (control: Locator) => control.first().click({ timeout: WAY_TIMEOUT_MS });
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const goTo = (page: Page, name: string | RegExp) =>
+  click(page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }));
+/** As a click on a notification does. */
+const openChat = (page: Page, chatId: string) =>
+  page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+
+const toTab =
+  (names: string[]): Way =>
+  async ({ page }, random) => {
+    const name = random.pick(names);
+    await goTo(page, /^Organization dashboard/);
+    await click(page.getByRole('tab', { name }));
+  };
+
+const ways = {
+  chats: ({ page }) => goTo(page, 'All Chats'),
+  conversation({ page, world: { world } }, random) {
+    const { showcase, keyboardBot, slowModeGroup, readOnlyChannel } = world.landmarks;
+    const chatIds = [showcase, showcase, keyboardBot, slowModeGroup, readOnlyChannel];
+    return openChat(page, random.pick([...chatIds, ...random.sample(world.chats, 3).map(({ id }) => id)]));
+  },
+  async groupSettings({ page, world: { world } }, random) {
+    const { id, title } = random.pick(world.chats.filter(({ creatorId }) => creatorId === world.userId));
+    await openChat(page, id);
+    await click(page.locator('#chat-area').getByRole('button').filter({ hasText: title }));
+    await click(button(page, 'Manage'));
+  },
+  dashboard: toTab(['Overview', 'Team', 'Subgroups', 'Group Chats']),
+  contacts: toTab(['Contacts']),
+  settings: ({ page }) => goTo(page, 'Settings'),
+} satisfies Record<string, Way>;
+
+export type Place = keyof typeof ways;
+export const places = Object.keys(ways) as Place[];
+
+/** Answers whether the user has arrived. */
+export async function goToPlace(app: SandboxApp, place: Place, random: Random): Promise<boolean> {
+  const { page } = app;
+  for (let layer = 0; layer < DEEPEST_LAYERS && (await page.locator(LAYERS).count()) > 0; layer++) {
+    await page.keyboard.press('Escape');
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  return ways[place](app, random).then(
+    () => true,
+    () => false,
+  );
+}

@@ -2,6 +2,7 @@ import { createRandom } from '../sandbox/world/random';
 import { createScriptedShell } from '../src/platform/scripted';
 import type { ShellContents } from '../src/platform/shell';
 import { nodeValues } from '../src/platform/values';
+import { systemClock } from '../src/shared/concurrency';
 import { createTestPage } from '../src/telegram/gate/testing';
 import { TelegramFileManager } from '../src/telegram/media';
 import { ObjectMaker } from './made-account';
@@ -41,6 +42,7 @@ async function measureFileNews(): Promise<BenchResult> {
 
 function createFileManager(contents: ShellContents, watches: number): TelegramFileManager {
   const files = new TelegramFileManager({
+    clock: systemClock,
     send: (async (_method: string, { file_id }: { file_id: number }) => madeFile(file_id)) as never,
     account: { assertActive() {} },
     allowEmbeddedLocalFiles() {},

@@ -41,7 +41,11 @@ export function troubleParties(
   const undo = [
     telegram.answer(
       '*',
-      unreliable(random, troubles.telegram, () => ({ _: 'error', code: 500, message: 'Request aborted' })),
+      unreliable(random, troubles.telegram, async () => ({
+        _: 'error',
+        code: 500,
+        message: 'Request aborted',
+      })),
     ),
     backend.fail('*', random.pick(brokenConnections), breaks),
     backend.answer(
@@ -55,7 +59,7 @@ export function troubleParties(
   };
 }
 
-function unreliable<Refused>(random: Random, mischief: Mischief, refuse: () => Refused) {
+function unreliable<Refused>(random: Random, mischief: Mischief, refuse: () => Promise<Refused>) {
   let latestAnswered = 0;
   return async <Answer>({ proceed }: { proceed(): Promise<Answer> }) => {
     const number = ++mischief.asked;

@@ -79,11 +79,11 @@ function InlineMediaPlayerRow({ item }: { item: Td.message }) {
   const audio = item.content._ === 'messageAudio' ? item.content.audio : undefined;
   const meta = sharedMediaRowMeta(item);
 
-  const requestSource = () =>
-    download().catch((error: unknown) => {
-      rendererLog.error('InlineMediaPlayerRow: download failed', { errorName: errorName(error) });
-      throw error;
-    });
+  const requestSource = () => {
+    download().catch((error: unknown) =>
+      rendererLog.error('InlineMediaPlayerRow: download failed', { errorName: errorName(error) }),
+    );
+  };
   return (
     <div className={styles.playerRow}>
       <AudioPlayer

@@ -14,8 +14,8 @@ export interface AudioPlayerProps {
   performer?: string;
   /** A voice note's samples, drawn in place of the slider. */
   waveformData?: string;
-  /** Play was pressed without a source; playback starts when one arrives, unless the answer rejects. */
-  onRequestSource?: () => unknown;
+  /** Play was pressed without a source; playback starts when one arrives. */
+  onRequestSource?: () => void;
   loading?: boolean;
   hideScrubber?: boolean;
   /** Shown behind the time. */

@@ -37,7 +37,7 @@ function start(audio: HTMLAudioElement, onFailure: () => void): void {
 export function useAudioPlayback(
   src: string | null | undefined,
   isLoading: boolean,
-  onRequestSource?: () => unknown,
+  onRequestSource?: () => void,
 ): AudioPlayback {
   const ref = useRef<HTMLAudioElement>(null);
   const [isPlaying, setPlaying] = useState(false);
@@ -76,7 +76,7 @@ export function useAudioPlayback(
       const audio = ref.current;
       if (!audio) {
         setWantsToPlay(!wantsToPlay);
-        if (!wantsToPlay) Promise.resolve(onRequestSource?.()).catch(() => setWantsToPlay(false));
+        if (!wantsToPlay) onRequestSource?.();
       } else if (isPlaying) audio.pause();
       else start(audio, () => setPlaying(false));
     },

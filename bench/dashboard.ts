@@ -1,127 +1,236 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import type * as Sandbox from '../sandbox/launch';
+import type { SandboxApp } from '../sandbox/launch';
 import { generateWorld, type World } from '../sandbox/world';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
-const TABS = ['Team', 'Group Chats', 'Subgroups', 'Overview'];
-const ROUNDS = 15;
+/** Each tab, with what it shows once its data has come. */
+const TABS = [
+  { name: 'Team', content: '#tabpanel-users article h3' },
+  { name: 'Group Chats', content: '#tabpanel-chats article h3' },
+  { name: 'Contacts', content: '#tabpanel-contacts tbody tr button' },
+  { name: 'Subgroups', content: '#tabpanel-subgroups article h3' },
+  { name: 'Overview', content: '#tabpanel-stats [aria-busy="false"]' },
+];
+const FIRST_OPENINGS = 5;
+const SWITCHES = 15;
 const SCROLL_FRAMES = 240;
 const SCROLL_STEP_PX = 30;
 /** A frame counts as dropped when the next comes this much later, in milliseconds. */
 const DROPPED_AFTER_MS = 28;
+const REORDERED_CHATS = 20;
+const BURST_CHANGES = 100;
+const HANDFUL = 5;
+/** The program is at rest when it has told the page nothing for this long. */
+const QUIET_MS = 2000;
 const LOAD_TIMEOUT_MS = 240_000;
 
 /** The dashboard of a very large workspace against that of a small one, in the real window. */
 export async function run(): Promise<BenchResult[]> {
-  const launcher = join(process.cwd(), 'dist/sandbox/launch.js');
-  if (!existsSync(launcher)) {
-    console.log('skipped: the program is not built, run `npm run build` first');
-    return [];
-  }
-  const sandbox = (await import(pathToFileURL(launcher).href)) as typeof Sandbox;
-  const small = await inDashboard(sandbox, worldWith(40, 8), timeTabs);
-  return inDashboard(sandbox, worldWith(20_000, 2000), async (page) => {
-    const large = await timeTabs(page);
-    const results = TABS.map((tab, index) =>
-      limited(
-        `Opening ${tab} with 20,000 members and 2,000 chats, against 40 and 8`,
-        large[index]! / small[index]!,
+  const small = await inDashboard(worldWith(40, 8), ({ page }) => timeTabs(page));
+  return inDashboard(worldWith(20_000, 2000), async (app) => {
+    const results = [...(await timeTabs(app.page))].map(([what, ms]) => {
+      const baseline = small.get(what)!;
+      return limited(
+        `${what}, 20,000 members and 2,000 chats against 40 and 8`,
+        ms / baseline,
         'x',
         1.5,
-        small[index],
-      ),
-    );
+        baseline,
+      );
+    });
     for (const tab of ['Team', 'Group Chats']) {
+      const dropped = await droppedFrames(app, tab);
       results.push(
-        limited(
-          `Dropped frames of ${SCROLL_FRAMES} while scrolling ${tab}`,
-          await droppedFrames(page, tab),
-          'frames',
-          0,
-        ),
+        limited(`Dropped frames of ${SCROLL_FRAMES} while scrolling ${tab}`, dropped, 'frames', 0),
       );
     }
-    return results;
+    const drift = await driftWhileReordering(app);
+    results.push(limited(`The chat in view moves while ${REORDERED_CHATS} others pass it`, drift, 'px', 0));
+    return [...results, ...(await readsOfChanges(app))];
   });
 }
 
-/** One workspace, which manages further groups of the user until it has enough. */
+/** One workspace, which manages just so many of the user's groups. */
 function worldWith(members: number, chats: number): World {
-  const world = generateWorld({ workspaceSizes: [members], chats: chats * 4 });
+  const world = generateWorld({ workspaceSizes: [members], chats: chats * 5 });
   const managed = world.workspaces[0]!.chats;
   const taken = new Set(managed.map(({ telegramChatId }) => telegramChatId));
   for (const { id, kind } of world.chats) {
-    if (managed.length >= chats || kind !== 'supergroup' || taken.has(id)) continue;
+    if (kind !== 'supergroup' || taken.has(id)) continue;
     managed.push({ ...managed[0]!, id: `managed${id}`, telegramChatId: id });
   }
+  if (managed.length < chats) throw new Error(`The user has only ${managed.length} groups`);
+  managed.length = chats;
   return world;
 }
 
 async function inDashboard<Result>(
-  { createOutside, launchApp }: typeof Sandbox,
   world: World,
-  measure: (page: Page) => Promise<Result>,
+  measure: (app: SandboxApp) => Promise<Result>,
 ): Promise<Result> {
+  const { createOutside, launchApp } = await loadSandbox();
   const outside = await createOutside({ world });
   const app = await launchApp({ world: outside });
   try {
     app.page.setDefaultTimeout(LOAD_TIMEOUT_MS);
     await app.signIn();
-    await app.page.getByRole('button', { name: /Organization dashboard/ }).click();
-    const chats = world.workspaces[0]!.chats.length.toLocaleString('en-US');
-    await app.page.getByRole('button', { name: new RegExp(`^${chats} chats`) }).waitFor();
-    await app.page.getByRole('tab', { name: 'Team' }).click();
-    await app.page
-      .getByRole('region', { name: 'Members', exact: true })
-      .getByRole('heading')
-      .first()
-      .waitFor();
-    return await measure(app.page);
+    await dashboardButton(app.page).click();
+    const { members, chats } = world.workspaces[0]!;
+    for (const figure of [
+      `${members.length.toLocaleString('en-US')} people`,
+      `${chats.length.toLocaleString('en-US')} chats`,
+    ])
+      await app.page.getByRole('button', { name: new RegExp(`^${figure}`) }).waitFor();
+    // A first start goes on loading the whole Telegram account, and that work is not the dashboard's.
+    await untilAtRest(app);
+    return await measure(app);
   } finally {
     await app.kill();
     await outside.close();
   }
 }
 
-/** From the click on each tab until its frame has been drawn. */
-async function timeTabs(page: Page): Promise<number[]> {
-  const times = TABS.map((): number[] => []);
-  for (let round = 0; round < ROUNDS; round++) {
-    for (const [index, name] of TABS.entries()) {
-      const time = await page.getByRole('tab', { name }).evaluate(async (tab: HTMLElement) => {
-        await new Promise(requestAnimationFrame);
-        const begin = performance.now();
-        tab.click();
-        await new Promise(requestAnimationFrame);
-        await new Promise(requestAnimationFrame);
-        return performance.now() - begin;
-      });
-      times[index]!.push(time);
-    }
-  }
-  return times.map(median);
+const dashboardButton = (page: Page) => page.getByRole('button', { name: /Organization dashboard/ });
+const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
+
+async function untilAtRest(app: SandboxApp): Promise<void> {
+  const heard = () =>
+    app.events('tdlib-update').length + app.events('td:changed').length + app.events('db:changed').length;
+  for (let before = -1; before !== heard(); await wait(QUIET_MS)) before = heard();
 }
 
-async function droppedFrames(page: Page, tab: string): Promise<number> {
-  await page.getByRole('tab', { name: tab }).click();
-  return page
-    .getByRole('tabpanel')
-    .getByRole('region')
-    .evaluate(
-      async (grid, { frames, step, late }) => {
-        let dropped = 0;
-        let last = await new Promise(requestAnimationFrame);
-        for (let frame = 0; frame < frames; frame++) {
-          grid.scrollTop += step;
-          const now = await new Promise(requestAnimationFrame);
-          if (now - last > late) dropped += 1;
-          last = now;
-        }
-        return dropped;
-      },
-      { frames: SCROLL_FRAMES, step: SCROLL_STEP_PX, late: DROPPED_AFTER_MS },
-    );
+/** The median milliseconds of each way to a tab: in a page that has not shown the dashboard yet, and from another tab. */
+async function timeTabs(page: Page): Promise<Map<string, number>> {
+  const times = new Map<string, number[]>();
+  const note = (what: string, ms: number) => times.set(what, [...(times.get(what) ?? []), ms]);
+  for (let round = 0; round < FIRST_OPENINGS; round++) {
+    await page.evaluate(() => location.replace('#/'));
+    await page.reload();
+    await dashboardButton(page).waitFor();
+    await wait(QUIET_MS);
+    // These come with the dashboard; Contacts only when it is chosen.
+    const loadedAtOnce = TABS.filter(({ name }) => name !== 'Contacts');
+    const contents = loadedAtOnce.map(({ content }) => content);
+    const arrivals = await dashboardButton(page).evaluate(clickAndWaitFor, contents);
+    for (const [index, { name }] of loadedAtOnce.entries()) note(`Opening ${name} first`, arrivals[index]!);
+  }
+  for (let round = 0; round < SWITCHES; round++) {
+    for (const { name, content } of TABS) {
+      const [ms] = await page.getByRole('tab', { name }).evaluate(clickAndWaitFor, [content]);
+      note(`Switching to ${name}`, ms!);
+    }
+  }
+  return new Map([...times].map(([what, values]) => [what, median(values)]));
+}
+
+/** Runs in the page: the milliseconds from the click until each of the contents has been drawn. */
+async function clickAndWaitFor(control: HTMLElement, contents: string[]): Promise<number[]> {
+  await new Promise(requestAnimationFrame);
+  const begin = performance.now();
+  control.click();
+  return Promise.all(
+    contents.map(async (content) => {
+      do await new Promise(requestAnimationFrame);
+      while (!document.querySelector(content));
+      await new Promise(requestAnimationFrame);
+      return performance.now() - begin;
+    }),
+  );
+}
+
+const shownGrid = (page: Page) => page.getByRole('tabpanel').getByRole('region');
+
+async function droppedFrames(app: SandboxApp, tab: string): Promise<number> {
+  await openTab(app.page, tab);
+  await untilAtRest(app);
+  return shownGrid(app.page).evaluate(
+    async (grid, { frames, step, late }) => {
+      let dropped = 0;
+      let last = await new Promise(requestAnimationFrame);
+      for (let frame = 0; frame < frames; frame++) {
+        const before = grid.scrollTop;
+        grid.scrollTop += step;
+        // Standing at the end of what has been loaded is no better than a late frame.
+        const hasMoved = grid.scrollTop > before;
+        const now = await new Promise(requestAnimationFrame);
+        if (now - last > late || !hasMoved) dropped += 1;
+        last = now;
+      }
+      return dropped;
+    },
+    { frames: SCROLL_FRAMES, step: SCROLL_STEP_PX, late: DROPPED_AFTER_MS },
+  );
+}
+
+/** How far the first card in view strays in any frame while chats from far below it get messages. */
+async function driftWhileReordering(app: SandboxApp): Promise<number> {
+  await untilAtRest(app);
+  const { chats, workspaces } = app.world.world;
+  const managed = new Set(workspaces[0]!.chats.map(({ telegramChatId }) => telegramChatId));
+  const risers = chats.filter(({ id }) => managed.has(id)).slice(-REORDERED_CHATS);
+  const watch = await shownGrid(app.page).evaluateHandle((grid) => {
+    const topOf = (element: Element) => element.getBoundingClientRect().top;
+    const card = [...grid.querySelectorAll('article')].find((each) => topOf(each) >= topOf(grid))!;
+    const [place, scrolled] = [topOf(card), grid.scrollTop];
+    const seen = { drift: 0, hasReordered: false };
+    const look = () => {
+      seen.drift = Math.max(seen.drift, card.isConnected ? Math.abs(topOf(card) - place) : grid.clientHeight);
+      seen.hasReordered ||= grid.scrollTop !== scrolled || seen.drift > 0;
+      requestAnimationFrame(look);
+    };
+    look();
+    return seen;
+  });
+  for (const { id, creatorId } of risers) {
+    app.telegram.as(creatorId).send(id, 'Anybody still here?');
+    await wait(100);
+  }
+  await untilAtRest(app);
+  const { drift, hasReordered } = await watch.jsonValue();
+  if (!hasReordered) throw new Error('No chat has passed the one in view');
+  return drift;
+}
+
+/** Counts the reads of two live lists, the workspace's and a subgroup's, while a colleague changes roles. */
+async function readsOfChanges(app: SandboxApp): Promise<BenchResult[]> {
+  const { page } = app;
+  await openTab(page, 'Subgroups');
+  await page.getByRole('article').first().click();
+  await page.getByRole('dialog').getByRole('article').getByRole('heading').first().waitFor();
+  await untilAtRest(app);
+  const reads = await page.evaluateHandle(() => {
+    const { memberships } = (window as unknown as { zulvo: { db: { memberships: ListReads } } }).zulvo.db;
+    const read = memberships.listEntityCursor;
+    const lists: string[] = [];
+    memberships.listEntityCursor = (orgId, list, ...rest) => {
+      lists.push(list);
+      return read(orgId, list, ...rest);
+    };
+    return lists;
+  });
+
+  const { id: organizationId, members } = app.world.world.workspaces[0]!;
+  const colleague = members.find(({ role }) => role === 'admin')!;
+  const plain = members.filter(({ role, invitation }) => role === 'member' && invitation === 'accepted');
+  const readsAfter = async (changes: number) => {
+    for (const { telegramUserId } of plain.splice(0, changes)) {
+      const input = { organizationId, targetUserTelegramId: telegramUserId, newRole: 'admin' };
+      await app.backend.act(colleague.telegramUserId, 'updateOrgMemberRole', { input });
+    }
+    await untilAtRest(app);
+    const lists = await reads.evaluate((counted) => counted.splice(0));
+    const counts = ['organization', 'subgroup'].map((kind) => lists.filter((list) => list === kind).length);
+    if (counts.includes(0)) throw new Error('A live list was not read again');
+    return Math.max(...counts);
+  };
+  return [
+    limited('Reads of each live list for one changed member', await readsAfter(1), 'reads', 1),
+    limited(`The same for a burst of ${BURST_CHANGES}`, await readsAfter(BURST_CHANGES), 'reads', HANDFUL),
+  ];
+}
+
+interface ListReads {
+  listEntityCursor(orgId: string, list: string, ...rest: unknown[]): Promise<unknown>;
 }

@@ -176,6 +176,8 @@ export interface MembershipPageRequest {
   filter: string | null;
   /** Keeps members unknown to the Telegram client off the pages and lists them apart. */
   collapseUndiscovered?: boolean;
+  /** Only the last page lists them; the others just count them. They can be tens of thousands. */
+  undiscoveredOnLastPage?: boolean;
 }
 
 /** One item of a workspace's change log, as stored. */

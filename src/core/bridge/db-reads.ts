@@ -20,6 +20,7 @@ export function createDbReads(channels: PageChannels) {
     cursor?: Cursor,
     filter?: Filter,
     collapseUndiscovered?: boolean | null,
+    undiscoveredOnLastPage?: boolean,
   ) =>
     read('db:org:memberships:listEntityCursor', {
       orgId,
@@ -30,6 +31,7 @@ export function createDbReads(channels: PageChannels) {
       cursor: cursor ?? null,
       filter: filter ?? null,
       collapseUndiscovered: collapseUndiscovered ?? false,
+      ...(undiscoveredOnLastPage && { undiscoveredOnLastPage }),
     });
 
   const searchEntityCursor = (

@@ -51,7 +51,7 @@ export function queryMembershipPage(
     items: readItems(db, rows),
     nextCursor: hasMore && last ? cursorOf(last, currentUserId) : null,
     undiscoveredCount: undiscovered.length,
-    undiscoveredMembers: undiscovered
+    undiscoveredMembers: (hasMore && request.undiscoveredOnLastPage ? [] : undiscovered)
       .map(({ telegramUserId, role }) => ({ telegramUserId, role }))
       .sort((a, b) => Number(a.telegramUserId) - Number(b.telegramUserId)),
     revision,

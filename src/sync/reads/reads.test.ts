@@ -163,6 +163,22 @@ describe('member lists', () => {
     expect(items.map(({ telegramUserId }) => telegramUserId)).toEqual(expected);
   });
 
+  it('can keep the list of strangers for the last page', async () => {
+    teammate('100', 'team');
+    const request = {
+      ...page,
+      entityType: 'subgroup',
+      entityId: 'team',
+      limit: 1,
+      collapseUndiscovered: true,
+      undiscoveredOnLastPage: true,
+    } as const;
+    const first = await ask('db:org:memberships:listEntityCursor', request);
+    const last = await ask('db:org:memberships:listEntityCursor', { ...request, cursor: first.nextCursor });
+    expect(first).toMatchObject({ undiscoveredCount: 1, undiscoveredMembers: [] });
+    expect(last).toMatchObject({ nextCursor: null, undiscoveredMembers: [{ telegramUserId: '100' }] });
+  });
+
   it('ranks the workspace’s managers first in a subgroup, and lists strangers apart', async () => {
     teammate('100', 'team');
     const answer = await ask('db:org:memberships:listEntityCursor', {

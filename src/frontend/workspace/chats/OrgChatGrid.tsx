@@ -27,7 +27,9 @@ function cellsOf(sections: readonly OrgChatSection[], { sortMode, searchQuery }:
         }))
       : [];
     if (sortMode === 'position') return cards;
-    return [{ key: section.key, isHeader: true, section, remaining: Number.POSITIVE_INFINITY }, ...cards];
+    // A section whose first page failed has only its header by which to be asked for again.
+    const remaining = expanded && rows.length === 0 ? 0 : Number.POSITIVE_INFINITY;
+    return [{ key: section.key, isHeader: true, section, remaining }, ...cards];
   });
 }
 

@@ -29,7 +29,7 @@ function emptyTextOf(searchQuery: string, isFiltered: boolean): string {
 
 /** All members of a workspace. */
 export const OrganizationMembersTab = memo(function OrganizationMembersTab({ orgId }: { orgId: string }) {
-  const { canOnboardUser } = useWorkspacePermissions();
+  const { canOnboardUser, permissionsLoading } = useWorkspacePermissions();
   const isFiltered = useDashboardTabsStore(
     (state) => state.healthFilters.users === 'members_without_subgroup',
   );
@@ -63,23 +63,25 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
     <>
       <TabToolbar
         actions={
-          canOnboardUser && (
-            <AddMembersFlow
-              type="organization"
-              entity_id={orgId}
-              existingContacts={listedUsers}
-              onUserAdding={(id) => markInvited(id, true)}
-              onUserAdded={(id) => markInvited(id, false)}
-              onUserAddError={(id, error) => {
-                console.error('Error adding user:', error);
-                markInvited(id, false);
-              }}
-            >
-              <Button icon={<AddUsersIcon />} busy={isInviting}>
-                {isInviting ? 'Sending Invitations...' : 'Invite Member'}
-              </Button>
-            </AddMembersFlow>
-          )
+          // Stays without the right, so that an open dialog says why it can go no further instead of vanishing.
+          <AddMembersFlow
+            submissionBlockedReason={
+              canOnboardUser || permissionsLoading ? null : 'You no longer have permission to invite members.'
+            }
+            type="organization"
+            entity_id={orgId}
+            existingContacts={listedUsers}
+            onUserAdding={(id) => markInvited(id, true)}
+            onUserAdded={(id) => markInvited(id, false)}
+            onUserAddError={(id, error) => {
+              console.error('Error adding user:', error);
+              markInvited(id, false);
+            }}
+          >
+            <Button icon={<AddUsersIcon />} busy={isInviting}>
+              {isInviting ? 'Sending Invitations...' : 'Invite Member'}
+            </Button>
+          </AddMembersFlow>
         }
         search={field}
         trailing={

@@ -25,19 +25,22 @@ interface QuickLinkEditorDialogProps {
 }
 
 export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickLinkEditorDialogProps) {
-  const [fields, setFields] = useState({
+  // What the user has not touched follows the link, so that saving does not undo a colleague's change.
+  const [edits, setEdits] = useState<Partial<QuickLinkValues>>({});
+  const { icon, ...fields } = {
     displayText: link?.displayText ?? '',
     url: link?.url ?? '',
     description: link?.description ?? '',
-  });
+    icon: link?.icon?.type === 'favicon' ? null : (link?.icon ?? null),
+    ...edits,
+  };
   const [errors, setErrors] = useState<Partial<typeof fields>>({});
-  const [icon, setIcon] = useState(link?.icon?.type === 'favicon' ? null : (link?.icon ?? null));
   const [isPicking, setPicking] = useState(false);
   const fileInput = useRef<HTMLInputElement>(null);
   const url = normalizeQuickLinkUrl(fields.url);
 
   const chooseIcon = (chosen: LinkIcon | null) => {
-    setIcon(chosen);
+    setEdits((last) => ({ ...last, icon: chosen }));
     setPicking(false);
   };
   const upload = useAsyncAction(downscalePngIcon, {
@@ -68,7 +71,7 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
     error: errors[name],
     counter: maxLength && `${fields[name].length}/${maxLength}`,
     onChange({ target }: ChangeEvent<HTMLInputElement>) {
-      setFields({ ...fields, [name]: target.value });
+      setEdits({ ...edits, [name]: target.value });
       setErrors({ ...errors, [name]: undefined });
     },
   });

@@ -19,7 +19,7 @@ import { changeQuickLink, fromStored, type QuickLink } from './quickLinks';
 export function QuickLinksGrid({ orgId }: { orgId: string }) {
   const stored = useSelectedWorkspaceStore((state) => state.organization?.quickLinks);
   const { isOwner, isAdmin } = useWorkspacePermissions();
-  // The link as it was when the editor opened: a colleague's change does not wipe what is being typed.
+  // The link as it was when the editor opened, in case a colleague removes it meanwhile.
   const [editor, setEditor] = useState<{ id: string; link: QuickLink | null } | null>(null);
   const [urlToOpen, setUrlToOpen] = useState<string | null>(null);
   const links = useMemo(() => (stored ?? []).map(fromStored), [stored]);
@@ -75,7 +75,7 @@ export function QuickLinksGrid({ orgId }: { orgId: string }) {
       )}
       {editor && (
         <QuickLinkEditorDialog
-          link={editor.link}
+          link={editor.link && (links.find(({ id }) => id === editor.id) ?? editor.link)}
           onSave={(values) =>
             changeQuickLink(orgId, editor.link ? 'edited' : 'added', { ...values, id: editor.id })
           }

@@ -35,7 +35,8 @@ import type { Figure } from './useSubgroupFigures';
 const TABS = [
   { id: 'members', label: 'Team' },
   { id: 'group-chats', label: 'Group Chats' },
-  { id: 'contacts', label: 'Contacts' },
+  // Element ids are made of these, and the dashboard behind the panel has a tab "contacts" too.
+  { id: 'subgroup-contacts', label: 'Contacts' },
 ];
 
 interface SubgroupSidePanelProps {
@@ -93,7 +94,7 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
       run: () => setFlow('add-chats'),
     },
     {
-      tab: 'contacts',
+      tab: 'subgroup-contacts',
       label: 'Add Contacts',
       icon: <ContactBook />,
       isOffered: canImportChat,
@@ -141,15 +142,10 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
           ))
         }
       />
-      <div
-        role="tabpanel"
-        id={`tabpanel-${tab}`}
-        aria-label={TABS.find(({ id }) => id === tab)?.label}
-        className={styles.body}
-      >
+      <div role="tabpanel" id={`tabpanel-${tab}`} aria-labelledby={`tab-${tab}`} className={styles.body}>
         {tab === 'members' && <SubgroupMembersPanel subgroup={subgroup} onNavigateToChat={onClose} />}
         {tab === 'group-chats' && <SubgroupChatsPanel subgroup={subgroup} onNavigateToChat={onClose} />}
-        {tab === 'contacts' && (
+        {tab === 'subgroup-contacts' && (
           <SubgroupContactsPanel
             subgroup={subgroup}
             expanded={isExpanded}

@@ -40,6 +40,7 @@ export interface MembershipGridContext extends MembershipGridQuery {
   cursor: MembershipCursor | null;
   hasMore: boolean;
   undiscoveredCount: number;
+  /** Empty while the list has more pages. */
   undiscoveredMembers: readonly UndiscoveredMember[];
   loading: boolean;
   /** True once a page has been committed. */

@@ -51,9 +51,19 @@ export function fetchGridPage(
   const { orgId, entityType, entityId, searchQuery, currentUserId, filter, collapseUndiscovered } = context;
   const { searchEntityCursor, listEntityCursor } = localDbClient.memberships;
   const entity = [orgId, entityType, entityId] as const;
+  // Their card stands after the last member; with every page they would cost frames while it scrolls.
+  const undiscoveredOnLastPage = collapseUndiscovered;
   return searchQuery
     ? searchEntityCursor(...entity, searchQuery, currentUserId, limit, cursor, filter)
-    : listEntityCursor(...entity, currentUserId, limit, cursor, filter, collapseUndiscovered);
+    : listEntityCursor(
+        ...entity,
+        currentUserId,
+        limit,
+        cursor,
+        filter,
+        collapseUndiscovered,
+        undiscoveredOnLastPage,
+      );
 }
 
 /** The top of a list. The main process caps a page, and a re-read must not shorten a list that is longer. */

@@ -7,34 +7,27 @@ import { Chip } from './Chip';
 import styles from './TagPicker.module.css';
 import { isArchived, type TagPickerOption } from './tagOptions';
 
-export interface TagOptionRowProps {
+interface TagOptionRowProps {
   id: string;
   option: TagPickerOption;
   isChosen: boolean;
   /** It can't be chosen now. */
   isUnavailable: boolean;
   isHighlighted: boolean;
-  /** The editor of its name is open. */
+  /** The editor of its name stands in its place. */
   isRenaming: boolean;
-  /** Deleting is refused. */
-  disabled: boolean;
   onHighlight: () => void;
   onToggle: () => void;
-  onSaveName: (name: string) => void;
-  onCancelRenaming: () => void;
-  /** The actions on the vocabulary; each is shown when given. */
-  onRename?: () => void;
-  onDelete?: () => void;
-  onSetArchived?: () => void;
 }
 
 export function TagOptionRow(props: TagOptionRowProps) {
   const { id, option, isChosen, isUnavailable, isHighlighted, isRenaming, onHighlight, onToggle } = props;
   return (
-    // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the search field, which names the active row.
+    // biome-ignore lint/a11y/useFocusableInteractive lint/a11y/useKeyWithClickEvents: the search field keeps the focus, hears the keys and names the active row.
     <div
       role="option"
       id={id}
+      aria-label={isRenaming ? option.name : undefined}
       aria-selected={isChosen}
       aria-disabled={isUnavailable}
       className={classNames(
@@ -43,29 +36,51 @@ export function TagOptionRow(props: TagOptionRowProps) {
         isUnavailable && styles.unavailable,
       )}
       onMouseEnter={onHighlight}
+      onClick={onToggle}
     >
-      {isRenaming ? (
-        <NameEditor {...props} />
-      ) : (
-        <>
-          <button
-            type="button"
-            tabIndex={-1}
-            disabled={isUnavailable}
-            className={styles.optionSelect}
-            onClick={onToggle}
-          >
-            <span className={styles.optionCheck}>{isChosen && <CheckMark />}</span>
-            <Chip option={option} />
-          </button>
-          <RowActions {...props} />
-        </>
+      {!isRenaming && (
+        <span className={styles.optionSelect}>
+          <span className={styles.optionCheck}>{isChosen && <CheckMark />}</span>
+          <Chip option={option} />
+        </span>
       )}
     </div>
   );
 }
 
-function NameEditor({ option, onSaveName, onCancelRenaming }: TagOptionRowProps) {
+interface TagOptionToolsProps {
+  option: TagPickerOption;
+  /** The index of its row. */
+  row: number;
+  /** The editor of its name is open. */
+  isRenaming: boolean;
+  /** Deleting is refused. */
+  disabled: boolean;
+  onHighlight: () => void;
+  onSaveName: (name: string) => void;
+  onCancelRenaming: () => void;
+  /** The actions on the vocabulary; each is shown when given. */
+  onRename?: () => void;
+  onDelete?: () => void;
+  onSetArchived?: () => void;
+}
+
+/** The controls of one row. They lie over the list, because a screen reader skips whatever is inside an option. */
+export function TagOptionTools(props: TagOptionToolsProps) {
+  const { row, isRenaming, onHighlight } = props;
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the pointer only moves the highlight.
+    <div
+      className={classNames(styles.tools, isRenaming && styles.renaming)}
+      style={{ top: `calc(${row} * var(--row-height))` }}
+      onMouseEnter={onHighlight}
+    >
+      {isRenaming ? <NameEditor {...props} /> : <RowActions {...props} />}
+    </div>
+  );
+}
+
+function NameEditor({ option, onSaveName, onCancelRenaming }: TagOptionToolsProps) {
   const [text, setText] = useState(option.name);
   return (
     <>
@@ -91,7 +106,7 @@ function NameEditor({ option, onSaveName, onCancelRenaming }: TagOptionRowProps)
   );
 }
 
-function RowActions({ option, disabled, onRename, onDelete, onSetArchived }: TagOptionRowProps) {
+function RowActions({ option, disabled, onRename, onDelete, onSetArchived }: TagOptionToolsProps) {
   return (
     <>
       {onRename && (

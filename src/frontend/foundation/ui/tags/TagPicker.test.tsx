@@ -94,7 +94,7 @@ describe('TagPicker', () => {
     const { user, onChange } = await openPicker({ values: [beta, gamma], maxValues: 2 });
     expect(screen.getByText('Select or create an option (2/2)')).toBeTruthy();
     await user.keyboard('{Enter}');
-    await user.click(screen.getByRole('button', { name: 'Alpha' }));
+    await user.click(screen.getByRole('option', { name: 'Alpha' }));
     await user.keyboard('Delta');
     expect(screen.queryByText('Create:')).toBeNull();
     expect(onChange).not.toHaveBeenCalled();

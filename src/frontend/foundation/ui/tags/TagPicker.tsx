@@ -13,7 +13,7 @@ import { classNames } from '../classNames';
 import floating from '../overlays/floating.module.css';
 import { Chip, NewChip } from './Chip';
 import { type PopoverPlacement, placeOverField } from './popoverPlacement';
-import { TagOptionRow } from './TagOptionRow';
+import { TagOptionRow, TagOptionTools } from './TagOptionRow';
 import styles from './TagPicker.module.css';
 import { isArchived, sortTags, type TagPickerOption, tagChoices } from './tagOptions';
 
@@ -282,51 +282,52 @@ function TagChooser({
           onKeyDown={onSearchKeyDown}
         />
       </div>
-      <div className={styles.body}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard. */}
+      <div className={styles.body} tabIndex={0}>
         {query === '' && (
           <div className={styles.hint}>
             Select or create an option
             {isAtLimit && ` (${values.length}/${maxValues})`}
           </div>
         )}
-        <div
-          id={listId}
-          role="listbox"
-          aria-label={noun}
-          aria-multiselectable="true"
-          tabIndex={-1}
-          className={styles.list}
-        >
-          {matches.map((option, index) => (
-            <TagOptionRow
-              key={option.id}
-              id={rowId(index)}
-              option={option}
-              isChosen={isChosen(option)}
-              isUnavailable={isUnavailable(option)}
-              isHighlighted={index === highlight}
-              isRenaming={option.id === renamingId}
-              disabled={disabled}
-              onHighlight={() => setHighlight(index)}
-              onToggle={() => toggle(option)}
-              onSaveName={(name) => void rename(option, name)}
-              onCancelRenaming={() => setRenamingId(null)}
-              onRename={
-                canManage && onRename && !isArchived(option) ? () => setRenamingId(option.id) : undefined
-              }
-              onDelete={
-                canManage && onDelete
-                  ? () => {
-                      onClose();
-                      onDelete(option);
-                    }
-                  : undefined
-              }
-              onSetArchived={
-                canManage && onSetArchived ? () => onSetArchived(option, !isArchived(option)) : undefined
-              }
-            />
-          ))}
+        <div className={classNames(styles.list, canManage && styles.managed)}>
+          <div id={listId} role="listbox" aria-label={noun} aria-multiselectable="true">
+            {matches.map((option, index) => (
+              <TagOptionRow
+                key={option.id}
+                id={rowId(index)}
+                option={option}
+                isChosen={isChosen(option)}
+                isUnavailable={isUnavailable(option)}
+                isHighlighted={index === highlight}
+                isRenaming={canManage && option.id === renamingId}
+                onHighlight={() => setHighlight(index)}
+                onToggle={() => toggle(option)}
+              />
+            ))}
+          </div>
+          {canManage &&
+            matches.map((option, index) => (
+              <TagOptionTools
+                key={option.id}
+                option={option}
+                row={index}
+                isRenaming={option.id === renamingId}
+                disabled={disabled}
+                onHighlight={() => setHighlight(index)}
+                onSaveName={(name) => void rename(option, name)}
+                onCancelRenaming={() => setRenamingId(null)}
+                onRename={onRename && !isArchived(option) ? () => setRenamingId(option.id) : undefined}
+                onDelete={
+                  onDelete &&
+                  (() => {
+                    onClose();
+                    onDelete(option);
+                  })
+                }
+                onSetArchived={onSetArchived && (() => onSetArchived(option, !isArchived(option)))}
+              />
+            ))}
         </div>
         {hasMore && onLoadMore && (
           <button type="button" className={styles.loadMore} onClick={() => onLoadMore(query)}>

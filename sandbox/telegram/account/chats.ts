@@ -148,6 +148,7 @@ export class Chats {
       background_custom_emoji_id: '0',
       profile_accent_color_id: -1,
       profile_background_custom_emoji_id: '0',
+      block_list: this.parts.people.blocked.has(id) ? { _: 'blockListMain' } : undefined,
       permissions: group ? memberPermissions : allPermissions,
       has_protected_content: false,
       is_translatable: false,

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, statSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileBytes, type LookName, looks } from '../media/looks';
@@ -6,7 +6,7 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 
 /** Where the bytes of a file come from: the sandbox makes them, or the program has sent them. */
-type Source = { look: LookName; variant: number } | { path: string };
+type Source = { look: LookName; variant: number } | { path: string } | { photo: Buffer };
 
 interface Entry {
   file: Td.file;
@@ -32,6 +32,8 @@ const nowhere: Td.localFile = {
   downloaded_prefix_size: 0,
   downloaded_size: 0,
 };
+
+const keptPhoto = { folder: 'profile_photos', extension: 'jpg' };
 
 /** Downloads tell their progress in so many steps. */
 const downloadSteps = 4;
@@ -67,6 +69,14 @@ export class Files {
       downloaded_prefix_size: size,
       downloaded_size: size,
     });
+  }
+
+  /** A picture for a profile or chat. Telegram keeps a copy of its own, so the sent file may go at once. */
+  keepPhoto(input: Td.InputFile$Input | undefined): Td.file {
+    const file = this.resolve(input);
+    const { source } = this.entry(file.id);
+    if (!('path' in source)) return file;
+    return this.enter(`kept-${this.entries.size}`, { photo: readFileSync(source.path) }, file.size, nowhere);
   }
 
   /** The file that a request means by id, by Telegram's lasting id or by its path. */
@@ -116,7 +126,7 @@ export class Files {
 
   /** The device's folder is gone with everything in it. */
   forgetDownloads(): void {
-    for (const { file, source } of this.entries.values()) if ('look' in source) file.local = nowhere;
+    for (const { file, source } of this.entries.values()) if (!('path' in source)) file.local = nowhere;
   }
 
   downloaded(): { count: number; size: number } {
@@ -159,14 +169,14 @@ export class Files {
     this.change(file, { is_downloading_active: true });
     try {
       if ('path' in source) throw invalid('File is gone from this device');
-      const bytes = await fileBytes(source.look, source.variant);
+      const bytes = 'photo' in source ? source.photo : await fileBytes(source.look, source.variant);
       for (let step = 1; step < downloadSteps && !download.cancelled; step += 1) {
         const size = Math.floor((bytes.length * step) / downloadSteps);
         this.change(file, { downloaded_prefix_size: size, downloaded_size: size });
         await this.road.travel();
       }
       if (download.cancelled) throw invalid('Canceled');
-      const { folder: kind, extension } = looks[source.look];
+      const { folder: kind, extension } = 'photo' in source ? keptPhoto : looks[source.look];
       const path = join(folder, kind, `file_${file.id}.${extension}`);
       mkdirSync(join(folder, kind), { recursive: true });
       await writeFile(path, bytes);

@@ -24,7 +24,7 @@ export function toChatPhoto(
 ): { small: Td.file; big: Td.file } | undefined {
   if (!input) return undefined;
   if (input._ !== 'inputChatPhotoStatic') throw invalid('Only static photos are supported by the sandbox');
-  const file = account.files.resolve(input.photo);
+  const file = account.files.keepPhoto(input.photo);
   return { small: file, big: file };
 }
 

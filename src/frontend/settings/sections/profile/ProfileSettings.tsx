@@ -25,6 +25,7 @@ import { NameProfileColorSettings } from './NameProfileColorSettings';
 import { PersonalChannelDialog } from './PersonalChannelDialog';
 import styles from './profile.module.css';
 import { saveBio, uploadPhoto } from './requests';
+import { useLeavingField } from './useLeavingField';
 import { useNameFields } from './useNameFields';
 
 const detailsOf = (info: Td.userFullInfo) => ({
@@ -168,6 +169,7 @@ function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: 
     onSaved(text);
     setTyped((now) => (now === text ? null : now));
   }
+  const leaving = useLeavingField(() => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error)));
   return (
     <TextArea
       fullWidth
@@ -185,7 +187,7 @@ function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: 
         </>
       }
       onChange={({ target }) => type(target.value)}
-      onBlur={() => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error))}
+      {...leaving}
     />
   );
 }

@@ -45,6 +45,17 @@ describe('the names', () => {
   });
 });
 
+it.each([
+  ['Last name', 'setName', { first_name: 'Ann', last_name: 'Lees' }],
+  ['Bio', 'setBio', { bio: 's' }],
+] as const)('saves the %s that is being typed when the screen goes', async (label, method, request) => {
+  const { unmount } = renderInPage(<ProfileSettings />);
+  bridge.emitUpdate({ _: 'updateUserFullInfo', user_id: 7, user_full_info: {} });
+  await userEvent.type(field(label), 's');
+  unmount();
+  await waitFor(() => expect(bridge.telegramCalls(method)).toEqual([request]));
+});
+
 it('lets no answer overwrite a bio that is being typed', async () => {
   const tell = (text: string) =>
     bridge.emitUpdate({ _: 'updateUserFullInfo', user_id: 7, user_full_info: { bio: { text } } });

@@ -2,6 +2,7 @@ import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react';
 import { useUserStore } from '../../../foundation/stores';
 import { logFailure } from '../common/reading';
 import { type Names, saveNames } from './requests';
+import { useLeavingField } from './useLeavingField';
 
 const tidy = (text: string) => text.trim().replace(/\s+/g, ' ');
 
@@ -29,13 +30,15 @@ export function useNameFields({ first_name, last_name }: Names) {
     });
   }
 
+  const leaving = useLeavingField(() => {
+    saves.current = saves.current.then(() => save(typed));
+  });
+
   const bind = (field: keyof Names) => ({
     value: names[field],
     onChange: ({ target: { value } }: ChangeEvent<HTMLInputElement>) =>
       setTyped((now) => ({ ...now, [field]: value })),
-    onBlur() {
-      saves.current = saves.current.then(() => save(typed));
-    },
+    ...leaving,
     onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
       if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
       event.preventDefault();

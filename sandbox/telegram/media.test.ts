@@ -86,6 +86,13 @@ describe('the photo of a chat', () => {
       input: { kind: 'profilePhoto', bytes: new Uint8Array(bytes), fileName: 'me.png' },
     });
     expect([completed, error]).toEqual([['persistPhoto', 'setProfilePhoto', 'getMe'], null]);
-    expect(user?.profile_photo).toBeDefined();
+    // The program has removed the file that it sent by now.
+    const file_id = user?.profile_photo?.small.id;
+    const { local } = (await page.invoke('downloadFile', {
+      file_id,
+      priority: 1,
+      synchronous: true,
+    })) as Td.file;
+    expect(await sharp(local.path).metadata()).toMatchObject({ format: 'jpeg' });
   });
 });

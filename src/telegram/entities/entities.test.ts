@@ -122,6 +122,31 @@ describe('chats and groups', () => {
     expect(sent('getChat')).toBe(2);
   });
 
+  it('show what Telegram has changed since they were stored', async () => {
+    const chat_id = 5;
+    const changed = {
+      title: 'After',
+      has_protected_content: true,
+      message_auto_delete_time: 86_400,
+      photo: { _: 'chatPhotoInfo', small: { id: 9 } },
+      permissions: { _: 'chatPermissions', can_send_basic_messages: true },
+      notification_settings: { _: 'chatNotificationSettings', mute_for: 60 },
+    };
+    const chat = { _: 'chat', id: chat_id, type: { _: 'chatTypePrivate', user_id: chat_id } };
+    store(
+      0,
+      { _: 'updateNewChat', chat: { ...chat, title: 'Before', block_list: { _: 'blockListMain' } } },
+      { _: 'updateChatTitle', chat_id, title: changed.title },
+      { _: 'updateChatPhoto', chat_id, photo: changed.photo },
+      { _: 'updateChatPermissions', chat_id, permissions: changed.permissions },
+      { _: 'updateChatNotificationSettings', chat_id, notification_settings: changed.notification_settings },
+      { _: 'updateChatHasProtectedContent', chat_id, has_protected_content: true },
+      { _: 'updateChatMessageAutoDeleteTime', chat_id, message_auto_delete_time: 86_400 },
+      { _: 'updateChatBlockList', chat_id },
+    );
+    expect(await ask('read', { kind: 'chat', id: chat_id })).toEqual({ ...chat, ...changed });
+  });
+
   it('are refused where they do not exist', async () => {
     test.telegram.answers.getChat = () => {
       throw telegramError(400, 'Chat not found');

@@ -5,6 +5,21 @@ import { describeLastMessage } from './last-message';
 import { idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
 import { type ColumnValue, upsertInto } from './writes';
 
+/**
+ * What an open conversation reads from the stored object. Every write makes a row pass for fresh, so these must
+ * follow their updates there, whether or not they have a column too.
+ */
+const settingFields = [
+  'title',
+  'photo',
+  'permissions',
+  'notification_settings',
+  'block_list',
+  'has_protected_content',
+  'message_auto_delete_time',
+] as const;
+type ChatSettingField = (typeof settingFields)[number];
+
 /** One row a chat: what the lists show in columns, beside the chat as Telegram describes it. Times are milliseconds. */
 export interface ChatsRepository {
   /** Stores a whole chat, which thereby counts as available. */
@@ -32,7 +47,8 @@ export interface ChatsRepository {
   updatePermissions(chatId: string, permissionsJson: string, now: number): void;
   updateMuted(chatId: string, isMuted: 0 | 1, now: number): void;
   updateBlockList(chatId: string, blockList: Td.BlockList | null, now: number): void;
-  /** The four below change one field of the stored Telegram object, where there is one; null removes the field. */
+  /** The five below change one field of the stored Telegram object, where there is one; null removes the field. */
+  updateFieldInRawJson(chatId: string, field: ChatSettingField, value: unknown, now: number): void;
   updateDraftInRawJson(chatId: string, draftJson: string | null, now: number): void;
   updateAvailableReactionsInRawJson(chatId: string, reactionsJson: string | null, now: number): void;
   updateIsForumInRawJson(chatId: string, isForum: boolean, now: number): void;
@@ -101,6 +117,7 @@ export function createChatsRepository(db: Db): ChatsRepository {
   const writeMuted = columnWriter('is_muted');
   const writeBlockList = columnWriter('block_list');
   const writeAccessState = columnWriter('access_state');
+  const settingWriters = new Map(settingFields.map((field) => [field, rawFieldWriter(`$.${field}`)]));
   const writeDraft = rawFieldWriter('$.draft_message');
   const writeAvailableReactions = rawFieldWriter('$.available_reactions');
   const writeIsForum = rawFieldWriter('$.type.is_forum');
@@ -184,6 +201,9 @@ export function createChatsRepository(db: Db): ChatsRepository {
     updateMuted: (chatId, muted, now) => writeMuted(chatId, { is_muted: muted }, now),
     updateBlockList(chatId, blockList, now) {
       if (chatId) writeBlockList(chatId, { block_list: jsonOrNull(blockList) }, now);
+    },
+    updateFieldInRawJson(chatId, field, value, now) {
+      settingWriters.get(field)?.(chatId, value == null ? null : JSON.stringify(value), now);
     },
     updateDraftInRawJson: writeDraft,
     updateAvailableReactionsInRawJson: writeAvailableReactions,

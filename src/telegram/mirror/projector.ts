@@ -68,6 +68,7 @@ const projections: Projections = {
 
   updateChatTitle: ofChat((chatId, { title }, { chatsRepo, now }) => {
     chatsRepo.updateTitle(chatId, title ?? '', now);
+    chatsRepo.updateFieldInRawJson(chatId, 'title', title ?? '', now);
   }),
 
   updateChatLastMessage: ofChat((chatId, update, context) => {
@@ -133,6 +134,7 @@ const projections: Projections = {
   updateChatPhoto: ofChat((chatId, { photo }, { chatsRepo, now }) => {
     const { avatar_small_file_id, avatar_small_local_path } = smallPhoto(photo);
     chatsRepo.updateAvatar(chatId, avatar_small_file_id, avatar_small_local_path, now);
+    chatsRepo.updateFieldInRawJson(chatId, 'photo', photo, now);
   }),
 
   updateChatDraftMessage: ofChat((chatId, { positions, draft_message }, context) => {
@@ -143,7 +145,9 @@ const projections: Projections = {
   }),
 
   updateChatPermissions: ofChat((chatId, { permissions }, { chatsRepo, now }) => {
-    if (permissions) chatsRepo.updatePermissions(chatId, JSON.stringify(permissions), now);
+    if (!permissions) return;
+    chatsRepo.updatePermissions(chatId, JSON.stringify(permissions), now);
+    chatsRepo.updateFieldInRawJson(chatId, 'permissions', permissions, now);
   }),
 
   updateChatAvailableReactions: ofChat((chatId, { available_reactions }, { chatsRepo, now }) => {
@@ -151,11 +155,22 @@ const projections: Projections = {
   }),
 
   updateChatNotificationSettings: ofChat((chatId, { notification_settings }, { chatsRepo, now }) => {
-    if (notification_settings) chatsRepo.updateMuted(chatId, isMuted(notification_settings), now);
+    if (!notification_settings) return;
+    chatsRepo.updateMuted(chatId, isMuted(notification_settings), now);
+    chatsRepo.updateFieldInRawJson(chatId, 'notification_settings', notification_settings, now);
   }),
 
   updateChatBlockList: ofChat((chatId, { block_list }, { chatsRepo, now }) => {
     chatsRepo.updateBlockList(chatId, block_list ?? null, now);
+    chatsRepo.updateFieldInRawJson(chatId, 'block_list', block_list, now);
+  }),
+
+  updateChatHasProtectedContent: ofChat((chatId, { has_protected_content }, { chatsRepo, now }) => {
+    chatsRepo.updateFieldInRawJson(chatId, 'has_protected_content', has_protected_content, now);
+  }),
+
+  updateChatMessageAutoDeleteTime: ofChat((chatId, { message_auto_delete_time }, { chatsRepo, now }) => {
+    chatsRepo.updateFieldInRawJson(chatId, 'message_auto_delete_time', message_auto_delete_time, now);
   }),
 
   updateChatFolders({ chat_folders }, { foldersRepo, changeBus, now }) {

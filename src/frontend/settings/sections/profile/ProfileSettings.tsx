@@ -169,7 +169,9 @@ function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: 
     onSaved(text);
     setTyped((now) => (now === text ? null : now));
   }
-  const leaving = useLeavingField(() => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error)));
+  const leaving = useLeavingField(
+    () => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error)),
+  );
   return (
     <TextArea
       fullWidth

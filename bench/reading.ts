@@ -1,13 +1,13 @@
 /** Reading in the real window: how soon a chat shows, whether the list holds still, and what a long day leaves behind. */
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
+import { growth, loadSandbox, weighPage } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const CHATS = 30;
 /** Fewer than the page keeps the histories of. */
 const REVISITED_CHATS = 10;
 const SWITCHES = 300;
+const MAX_OPENING_FRAMES = 600;
 const MESSAGES = 2_000;
 const SCROLL_PX_PER_FRAME = 60;
 const SCROLLED_FRAMES = 1_200;
@@ -20,9 +20,7 @@ const mixedKinds = ['photo', 'document', 'poll', 'voiceNote'] as const;
 type App = Sandbox.SandboxApp;
 
 export async function run(): Promise<BenchResult[]> {
-  const { launchApp } = (await import(
-    pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href
-  )) as typeof Sandbox;
+  const { launchApp } = await loadSandbox();
   const app = await launchApp();
   try {
     await app.signIn();
@@ -34,69 +32,86 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** Opens a chat and counts the frames until its last message can be seen. */
-function open({ page }: App, chatId: string, lastMessageId: string): Promise<number> {
+interface Opening {
+  /** The frames drawn after the click, up to the first that has the last message in its place. */
+  frames: number;
+  /** From the click until that frame is painted. */
+  ms: number;
+}
+
+/** Clicks a chat in the chat list, and waits until its last message is seen at the bottom. */
+function open({ page }: App, chatId: string, lastMessageId: string): Promise<Opening> {
   return page.evaluate(
-    async ([id, row]) => {
-      await new Promise(requestAnimationFrame);
-      const earlier = document.querySelector(row);
-      location.assign(`#/?chatId=${id}`);
-      for (let frames = 1; frames < 600; frames++) {
+    async ([chatRow, list, messageRow, maxFrames]) => {
+      // A frame's callbacks run before its layout; a task posted from one runs once the frame is painted.
+      const painted = async () => {
         await new Promise(requestAnimationFrame);
-        const shown = document.querySelector(row);
-        if (shown !== earlier && shown?.checkVisibility({ visibilityProperty: true })) return frames;
+        await scheduler.postTask(() => {}, { priority: 'user-blocking' });
+      };
+      const chats = document.querySelector('[data-virtuoso-scroller]')!;
+      if (!document.querySelector(chatRow)) chats.scrollTop = 0;
+      for (let frames = 0; !document.querySelector(chatRow) && frames < maxFrames; frames++) {
+        await painted();
+        if (frames % 2 === 1 && !document.querySelector(chatRow)) chats.scrollTop += chats.clientHeight / 2;
       }
-      throw new Error(`Chat ${id} does not show its last message`);
+      await new Promise((resolve) => requestIdleCallback(resolve));
+      await painted();
+
+      const earlier = document.querySelector(list);
+      const begin = performance.now();
+      document.querySelector<HTMLElement>(chatRow)!.click();
+      for (let frames = 1; frames < maxFrames; frames++) {
+        await painted();
+        const shown = document.querySelector(list);
+        const row = shown?.querySelector(messageRow);
+        if (!shown || shown === earlier || !row?.checkVisibility({ visibilityProperty: true })) continue;
+        const isInView = row.getBoundingClientRect().top < shown.getBoundingClientRect().bottom;
+        if (isInView) return { frames, ms: performance.now() - begin };
+      }
+      throw new Error(`${chatRow} does not show its last message`);
     },
-    [chatId, `${LIST} [data-message-id="${lastMessageId}"]`] as const,
+    [`[data-chat-id="${chatId}"]`, LIST, `[data-message-id="${lastMessageId}"]`, MAX_OPENING_FRAMES] as const,
   );
+}
+
+function openingResults(name: string, openings: Opening[], limit: number): BenchResult[] {
+  return [
+    limited(name, median(openings.map(({ frames }) => frames)), 'frames', limit),
+    {
+      name: `${name}, from click to paint`,
+      value: median(openings.map(({ ms }) => ms)),
+      unit: 'ms',
+      ok: true,
+    },
+  ];
 }
 
 async function measureSwitching(app: App): Promise<BenchResult[]> {
   const { items } = await app.invoke('td:listChats', { listKey: 'main', limit: 200 });
   const chats = items
-    .filter(
-      ({ lastMessageId, chatTypeMeta, lastMessageText }) =>
-        lastMessageId && !chatTypeMeta?.isForum && !/Photo|Video/.test(lastMessageText ?? ''),
-    )
+    .filter(({ lastMessageId, chatTypeMeta }) => lastMessageId && !chatTypeMeta?.isForum)
     .filter(({ chatId }) => chatId !== app.world.world.landmarks.largeGroup)
     .slice(0, CHATS);
   const visit = async (count: number, among: number) => {
-    const frames: number[] = [];
+    const openings: Opening[] = [];
     for (let index = 0; index < count; index++) {
       const chat = chats[index % among]!;
-      frames.push(await open(app, chat.chatId, chat.lastMessageId!));
+      openings.push(await open(app, chat.chatId, chat.lastMessageId!));
     }
-    return frames;
-  };
-  const session = await app.page.context().newCDPSession(app.page);
-  const weigh = async () => {
-    await app.page.waitForTimeout(SETTLE_MS);
-    await session.send('HeapProfiler.collectGarbage');
-    return {
-      ...(await session.send('Runtime.getHeapUsage')),
-      ...(await session.send('Memory.getDOMCounters')),
-    };
+    return openings;
   };
 
   const first = await visit(CHATS, CHATS);
-  const early = await weigh();
+  const early = await weighPage(app.page);
   await visit(SWITCHES - CHATS, CHATS);
-  const late = await weigh();
+  const late = await weighPage(app.page);
   await visit(REVISITED_CHATS, REVISITED_CHATS);
   const again = await visit(3 * REVISITED_CHATS, REVISITED_CHATS);
   return [
-    limited('a chat that was open before shows its messages', median(again), 'frames', 2),
-    // The sandbox's Telegram answers within one frame.
-    limited('another chat shows its messages', median(first), 'frames', 4),
-    limited('the heap after 300 switches, against 30', late.usedSize / early.usedSize, 'x', 1.2),
-    limited('elements after 300 switches, against 30', late.nodes / early.nodes, 'x', 1.05),
-    limited(
-      'listeners after 300 switches, against 30',
-      late.jsEventListeners / early.jsEventListeners,
-      'x',
-      1.05,
-    ),
+    ...openingResults('a chat that was open before shows its messages', again, 2),
+    // Three frames, and one for the answer of the sandbox's Telegram.
+    ...openingResults('another chat shows its messages', first, 4),
+    ...growth('after 300 switches, against 30', early, late),
   ];
 }
 

@@ -52,7 +52,7 @@ it('shows a message, entity, button and preview of every kind in one chat', asyn
     new Set(JSON.stringify(messages).match(new RegExp(`"${prefix}\\w+"`, 'g'))).size;
   expect(new Set(messages.map(({ content }) => content._)).size).toBe(52);
   expect([kinds('textEntityType'), kinds('inlineKeyboardButtonType'), kinds('linkPreviewType')]).toEqual([
-    23, 10, 36,
+    23, 10, 38,
   ]);
 });
 

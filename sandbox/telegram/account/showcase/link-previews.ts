@@ -12,9 +12,12 @@ import {
 } from '../media-objects';
 import type { Line, Props } from '../scripted-past';
 import { plain } from '../text';
+import { auctionedGift, upgradedGift } from './gifts';
 
 type Kind = Td.LinkPreviewType['_'];
 type Fields<Name extends Kind> = Omit<Extract<Td.LinkPreviewType, { _: Name }>, '_'>;
+
+const AUCTION_SECONDS = 24 * 60 * 60;
 
 const photo = ({ files, random }: Props) => photoObject(files, random.between(1, 400));
 const portrait = ({ files, random, date }: Props) => ({
@@ -30,12 +33,7 @@ const player = (props: Props) => ({
 const story = ({ writers }: Props) => ({ story_poster_chat_id: writers[0]!, story_id: 1 });
 const nothing = () => ({});
 
-/** All kinds but the two for collectible gifts, which the sandbox does not have. */
-const kinds: {
-  [Name in Exclude<Kind, 'linkPreviewTypeGiftAuction' | 'linkPreviewTypeUpgradedGift'>]: (
-    props: Props,
-  ) => Fields<Name>;
-} = {
+const kinds: { [Name in Kind]: (props: Props) => Fields<Name> } = {
   linkPreviewTypeArticle: (props) => ({ photo: photo(props) }),
   linkPreviewTypePhoto: (props) => ({ photo: photo(props) }),
   linkPreviewTypeApp: (props) => ({ photo: photo(props) }),
@@ -73,6 +71,11 @@ const kinds: {
   linkPreviewTypeSticker: ({ stickers }) => ({ sticker: stickers.pick(0) }),
   linkPreviewTypeStickerSet: ({ stickers }) => ({ stickers: [stickers.pick(1), stickers.pick(2)] }),
   linkPreviewTypeGiftCollection: ({ stickers }) => ({ icons: [stickers.pick(3)] }),
+  linkPreviewTypeGiftAuction: ({ stickers, date }) => ({
+    gift: auctionedGift(stickers.pick(4), date),
+    auction_end_date: date + AUCTION_SECONDS,
+  }),
+  linkPreviewTypeUpgradedGift: ({ stickers }) => ({ gift: upgradedGift(stickers.pick(4), stickers.pick(5)) }),
   linkPreviewTypeExternalAudio: () => ({
     url: 'https://media.sandbox.invalid/talk.mp3',
     mime_type: 'audio/mpeg',

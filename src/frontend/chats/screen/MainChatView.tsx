@@ -27,7 +27,11 @@ export const MainChatView = memo(function MainChatView() {
         onChatDrop={view.handleChatDrop}
       />
       {/* Hidden rather than removed: the search, the scope and the place in the list are there on return. */}
-      <div className={styles.listColumn} inert={!view.showChatList}>
+      <div
+        className={styles.listColumn}
+        inert={!view.showChatList}
+        onPointerOver={ChatConversationPane.preload}
+      >
         <UnifiedChatPanel
           selectedChatId={selectedChatId}
           selectedFolderId={view.selectedFolderId}

@@ -1,5 +1,6 @@
 /// <reference types="@prebuilt-tdlib/types" />
 import type * as Td from 'tdlib-types';
+import { sameJson } from '../../../shared/equality';
 import { LruMap } from '../../../shared/lru-map';
 import { registerHealthCounter } from '../observability/healthCounters';
 import { registerReset } from '../stores';
@@ -7,6 +8,9 @@ import { registerReset } from '../stores';
 // The people and chats that the page has seen lately, so that names and avatars show without waiting.
 const senderUserCache = new LruMap<number, Td.user>(2000);
 const senderChatCache = new LruMap<number, Td.chat>(500);
+
+/** The requests made in this very turn, by id; those of users and chats are told apart by their cache. */
+const justAsked = new Map<object, Map<number, Promise<unknown>>>();
 
 /** Raised when the caches are cleared, so that an answer for the previous account never enters them. */
 let senderCacheEpoch = 0;
@@ -18,6 +22,7 @@ registerReset('cache', clearSenderCaches);
 export function clearSenderCaches(): void {
   senderUserCache.clear();
   senderCacheEpoch += 1;
+  justAsked.clear();
   senderChatCache.clear();
 }
 
@@ -41,7 +46,20 @@ export async function fetchSenderChat(chatId: number): Promise<Td.chat | null> {
   return fetchSender(senderChatCache, chatId, () => window.zulvo.chats.lookup.getChat({ chatId }));
 }
 
-async function fetchSender<Sender>(
+/** The rows of one render share a request. A later caller asks anew, as it may have heard of a change since. */
+function fetchSender<Sender>(
+  cache: LruMap<number, Sender>,
+  id: number,
+  request: () => Promise<unknown>,
+): Promise<Sender | null> {
+  if (justAsked.size === 0) queueMicrotask(() => justAsked.clear());
+  const requests = justAsked.get(cache) ?? new Map<number, Promise<unknown>>();
+  const answer = requests.get(id) ?? readSender(cache, id, request);
+  justAsked.set(cache, requests.set(id, answer));
+  return answer as Promise<Sender | null>;
+}
+
+async function readSender<Sender>(
   cache: LruMap<number, Sender>,
   id: number,
   request: () => Promise<unknown>,
@@ -50,6 +68,9 @@ async function fetchSender<Sender>(
   try {
     const sender = (await request()) as Sender | null;
     if (!sender || epoch !== senderCacheEpoch) return null;
+    // An unchanged sender stays the same object, so that nothing is drawn again for it.
+    const known = cache.get(id);
+    if (known && sameJson(known, sender)) return known;
     cache.set(id, sender);
     return sender;
   } catch {

@@ -2,25 +2,27 @@ import { ContextMenu } from 'radix-ui';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ChevronRight, MessageBubbleDeliveredIcons } from '../../foundation/icons';
-import { useFollow } from '../../foundation/kit';
 import { classNames, MENU_EDGE_CLEARANCE_PX, menuLayerClass, menuStyles } from '../../foundation/ui';
-import { messageKey } from '../../telegram/data';
 import { useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
-import { formatReadDate, readReadDate, readViewers } from './readInfo';
+import { formatReadDate, type MessageReadInfo, useMessageReadInfo } from './readInfo';
 
 const PREVIEWED_VIEWERS = 3;
 
 interface EntryProps {
   message: Td.message;
+  properties: Td.messageProperties;
 }
 
-export function MessageReadInfoMenuEntry({
-  message,
-  properties,
-}: EntryProps & { properties: Td.messageProperties }) {
-  if (properties.can_get_viewers) return <SeenByMenuItem message={message} />;
-  return properties.can_get_read_date ? <ReadDateMenuItem message={message} /> : null;
+/** Tells who has read a message or when; where nobody has, or it is not known, the menu has no such entry. */
+export function MessageReadInfoMenuEntry({ message, properties }: EntryProps) {
+  const info = useMessageReadInfo(message.chat_id, message.id, {
+    canGetViewers: properties.can_get_viewers,
+    canGetReadDate: properties.can_get_read_date,
+  });
+  if (info.unavailableReason) return null;
+  if (properties.can_get_viewers) return <SeenByMenuItem {...info} />;
+  return info.readDate ? <ReadDateMenuItem readDate={info.readDate} /> : null;
 }
 
 const readTicks = (
@@ -29,9 +31,7 @@ const readTicks = (
   </span>
 );
 
-function ReadDateMenuItem({ message }: EntryProps) {
-  const { value: readDate } = useFollow(messageKey(message), { read: () => readReadDate(message) });
-  if (!readDate) return null;
+function ReadDateMenuItem({ readDate }: { readDate: number }) {
   return (
     <>
       <ContextMenu.Separator className={menuStyles.menuSeparator} />
@@ -43,12 +43,8 @@ function ReadDateMenuItem({ message }: EntryProps) {
   );
 }
 
-function SeenByMenuItem({ message }: EntryProps) {
+function SeenByMenuItem({ entries: viewers, loading }: MessageReadInfo) {
   const { onOpenUser } = useMessageActions();
-  const { value: viewers = [], loading } = useFollow(messageKey(message), {
-    read: () => readViewers(message),
-  });
-  if (!loading && viewers.length === 0) return null;
   return (
     <>
       <ContextMenu.Separator className={menuStyles.menuSeparator} />

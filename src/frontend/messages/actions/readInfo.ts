@@ -1,27 +1,80 @@
-// Who has read an outgoing message, and when. Only good news is shown, so a refusal counts as nothing to tell.
+// Who has read an outgoing message, and when.
+import type * as Td from 'tdlib-types';
 import { fetchSenderUser, senderUserName } from '../../foundation/avatars';
 import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/format';
-import { invokeOrThrow, type MessageRef } from '../../telegram/data';
+import { useFollow } from '../../foundation/kit';
+import { invokeRaw, isRefusal } from '../../telegram/data';
 
-export interface Viewer {
+interface MessageReadInfoEntry {
   userId: number;
   name: string;
+  /** Unix seconds. */
+  viewDate: number;
 }
 
-export async function readViewers({ chat_id, id }: MessageRef): Promise<Viewer[]> {
-  const answer = await invokeOrThrow('getMessageViewers', { chat_id, message_id: id }).catch(() => null);
-  return Promise.all(
-    (answer?.viewers ?? []).map(async ({ user_id: userId }) => ({
-      userId,
-      name: senderUserName(await fetchSenderUser(userId)),
-    })),
-  );
+export interface MessageReadInfo {
+  loading: boolean;
+  /** Those who have seen a group message. */
+  entries: readonly MessageReadInfoEntry[];
+  /** When the other side read a private message, in Unix seconds. */
+  readDate: number | null;
+  /** Why there is neither. */
+  unavailableReason: string | null;
 }
 
-/** In Unix seconds; null while unread, and where it is hidden or too long ago. */
-export async function readReadDate({ chat_id, id }: MessageRef): Promise<number | null> {
-  const answer = await invokeOrThrow('getMessageReadDate', { chat_id, message_id: id }).catch(() => null);
-  return answer?._ === 'messageReadDateRead' ? answer.read_date : null;
+interface ReadInfoOptions {
+  enabled?: boolean;
+  canGetViewers: boolean;
+  canGetReadDate: boolean;
+}
+
+type Subject = { chat_id: number; message_id: number };
+
+const NO_READ_INFO: MessageReadInfo = {
+  loading: false,
+  entries: [],
+  readDate: null,
+  unavailableReason: null,
+};
+
+const NO_READ_TIME = 'Read time unavailable';
+const READ_DATE_UNAVAILABLE_TEXTS: Partial<Record<Td.MessageReadDate['_'], string>> = {
+  messageReadDateUnread: 'Not read yet',
+  messageReadDateTooOld: 'Message is too old',
+  messageReadDateUserPrivacyRestricted: 'Hidden by their privacy settings',
+  messageReadDateMyPrivacyRestricted: 'Hidden by your privacy settings',
+};
+
+async function readViewers(subject: Subject): Promise<Partial<MessageReadInfo>> {
+  const answer = await invokeRaw('getMessageViewers', subject);
+  const viewers = answer && !isRefusal(answer) && answer._ === 'messageViewers' ? answer.viewers : [];
+  if (viewers.length === 0) return { unavailableReason: 'Nobody has seen this message yet' };
+  const entries = viewers.map(async ({ user_id: userId, view_date: viewDate }) => ({
+    userId,
+    name: senderUserName(await fetchSenderUser(userId)),
+    viewDate,
+  }));
+  return { entries: await Promise.all(entries) };
+}
+
+async function readReadDate(subject: Subject): Promise<Partial<MessageReadInfo>> {
+  const answer = await invokeRaw('getMessageReadDate', subject);
+  if (!answer || isRefusal(answer)) return { unavailableReason: NO_READ_TIME };
+  if (answer._ === 'messageReadDateRead') return { readDate: answer.read_date };
+  return { unavailableReason: READ_DATE_UNAVAILABLE_TEXTS[answer._] ?? NO_READ_TIME };
+}
+
+export function useMessageReadInfo(
+  chatId: number,
+  messageId: number,
+  { enabled = true, canGetViewers, canGetReadDate }: ReadInfoOptions,
+): MessageReadInfo {
+  const isAsked = enabled && (canGetViewers || canGetReadDate);
+  const read = canGetViewers ? readViewers : readReadDate;
+  const { value, loading, error } = useFollow(isAsked ? `${chatId}:${messageId}:${canGetViewers}` : null, {
+    read: () => read({ chat_id: chatId, message_id: messageId }),
+  });
+  return { ...NO_READ_INFO, ...(error ? { unavailableReason: 'Read info unavailable' } : value), loading };
 }
 
 export function formatReadDate(unixSeconds: number): string {

@@ -54,7 +54,14 @@ export function MessageBubble(props: MessageBubbleProps) {
       {(showsTime || hasReactions(message)) && (
         <div className={styles.footer}>
           <ReactionChips message={message} />
-          {showsTime && <TimeLine message={message} isRead={isRead} isMyMessage={isMyMessage} />}
+          {showsTime && (
+            <TimeLine
+              message={message}
+              isRead={isRead}
+              isMyMessage={isMyMessage}
+              place={isBare ? 'tag' : undefined}
+            />
+          )}
         </div>
       )}
       {message.sending_state && <UploadProgressBar message={message} />}

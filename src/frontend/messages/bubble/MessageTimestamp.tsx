@@ -21,8 +21,8 @@ export function MessageTimestamp({ message, isRead, isMyMessage }: MessageTimest
 }
 
 interface TimeLineProps extends MessageTimestampProps {
-  /** At the end of a text's last line, or on a tag over a picture; otherwise in a footer. */
-  place?: 'inline' | 'overlay';
+  /** At the end of a text's last line, or on a dark tag over a picture or under a video; otherwise in a footer. */
+  place?: 'inline' | 'overlay' | 'tag';
 }
 
 /** The time with the marks of an edited and of a pinned message. */

@@ -17,7 +17,7 @@ import { BodyText, Quote } from './textParts';
 export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
   const { photo, caption } = props.content;
   const size = largestPhotoSize(photo.sizes);
-  const { url, canDownload, download, downloadProgress } = useMessageFile(size?.photo, 'photo');
+  const { url, partUrl, canDownload, download, downloadProgress } = useMessageFile(size?.photo, 'photo');
   const { decodedSize, onImageLoad } = useDecodedMediaSize(url);
   const [isEnlarged, setEnlarged] = useState(false);
 
@@ -46,6 +46,8 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
           onClick={() => setEnlarged(Boolean(source))}
         >
           {!decodedSize && <Placeholder of={photo.minithumbnail} />}
+          {/* Without a text of its own, a part that cannot be read yet shows as nothing. */}
+          {partUrl && <img className={styles.fill} src={partUrl} alt="" decoding="async" />}
           {url && (
             <img className={styles.fill} src={url} alt="Shared media" decoding="async" onLoad={onImageLoad} />
           )}

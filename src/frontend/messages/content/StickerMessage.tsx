@@ -1,6 +1,5 @@
 import type * as Td from 'tdlib-types';
 import { StickerPicture, stickerFormatKind } from '../../telegram/media';
-import { useAppearanceStore } from '../../telegram/preferences';
 import { type BubbleInputs, logFailure, MessageTimestamp } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
@@ -19,7 +18,6 @@ function StickerBox({
   emoji,
   ...stamp
 }: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
-  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   const kind = sticker && stickerFormatKind(sticker.format);
   const glyph = (
     <span className={styles.fallbackEmoji} role="img" aria-label={sticker ? 'sticker' : 'emoji'}>
@@ -33,6 +31,7 @@ function StickerBox({
           <StickerPicture
             sticker={sticker}
             fallback={glyph}
+            placeholder={null}
             alt={emoji || 'sticker'}
             onError={kind === 'tgs' ? logFailure('Failed to load TGS sticker animation') : undefined}
           />
@@ -40,8 +39,7 @@ function StickerBox({
           glyph
         )}
       </div>
-      {/* The list layout has the time beside every row. */}
-      {bubbleMode && <MessageTimestamp {...stamp} />}
+      <MessageTimestamp {...stamp} />
     </div>
   );
 }

@@ -28,14 +28,18 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
         {!decodedSize && <Placeholder of={video.minithumbnail} />}
         {media.element && (
           <video
+            key={media.url}
             {...media.element}
+            src={undefined}
             className={classNames(styles.fill, !media.isLoaded && styles.hidden)}
             controls
             autoPlay={autoplayVideos}
             muted={autoplayVideos}
             preload={autoplayVideos ? 'auto' : 'metadata'}
             onLoadedMetadata={onVideoMetadata}
-          />
+          >
+            <source src={media.element.src} type={declaredType(video.mime_type)} />
+          </video>
         )}
         <VideoStatus
           media={media}
@@ -47,6 +51,11 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
       <BodyText text={caption} onMentionClick={props.onMentionClick} />
     </MessageBubble>
   );
+}
+
+/** The browser does not even try a source of a type that it does not know, yet plays many of those, such as QuickTime. */
+function declaredType(mimeType: string): string {
+  return mimeType && document.createElement('video').canPlayType(mimeType) ? mimeType : 'video/mp4';
 }
 
 interface VideoStatusProps {

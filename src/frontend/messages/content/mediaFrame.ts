@@ -64,9 +64,15 @@ export const wholeFile = (file: Td.file | undefined) => ({
   initialIsDownloaded: file?.local.is_downloading_completed ?? false,
 });
 
-/** A file of a message. It has an address only once it is whole: an element does not read a file a second time. */
+/** A file of a message. `url` is that of the whole file, `partUrl` that of what a running download has written so far. */
 export function useMessageFile(file: Td.file | undefined, mode: TelegramFileOptions['mode'] = 'auto') {
-  return useTelegramFile(file?.id, file?.local.path, { mode, ...wholeFile(file) });
+  const state = useTelegramFile(file?.id, file?.local.path, {
+    ...wholeFile(file),
+    mode,
+    requireComplete: false,
+  });
+  if (state.isDownloadComplete) return { ...state, partUrl: null };
+  return { ...state, url: null, localPath: null, partUrl: state.isDownloading ? state.url : null };
 }
 
 /** The true size of the picture or video at `url`, which Telegram's figures need not match. */

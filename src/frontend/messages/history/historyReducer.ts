@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { sameJson } from '../../../shared/equality';
 import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
 import { HISTORY_PAGE_SIZE, type HistoryCacheEntry, messageKey } from '../../telegram/data';
 import { applyUpdate, type HistoryUpdate, indexOfMessage, type Messages } from './messageUpdates';
@@ -53,6 +54,15 @@ export function notIn(list: Messages, candidates: Messages): Messages {
   return candidates.filter((message) => !keys.has(messageKey(message)));
 }
 
+/** `next`, with the messages that `shown` has in the same form as the same objects: their rows are not drawn again. */
+function reusing(shown: Messages, next: Messages): Messages {
+  const byKey = new Map(shown.map((message) => [messageKey(message), message]));
+  return next.map((message) => {
+    const known = byKey.get(messageKey(message));
+    return known && sameJson(known, message) ? known : message;
+  });
+}
+
 function positionAfter(page: ChatHistoryPage) {
   const { cursor, migratedFromChatId, fetchingFromMigrated } = page;
   // While the chat could not be looked up, a short page does not prove the end.
@@ -79,7 +89,7 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       if (isJumped) return history;
       const page = caughtUp(event.page.messages, true);
       const front = [...notIn(page, shownNewerThan(event.page.messages)), ...page];
-      const messages = [...front, ...notIn(front, shown)];
+      const messages = reusing(shown, [...front, ...notIn(front, shown)]);
       return { ...history, ...positionAfter(event.page), hasMore: true, messages };
     }
     case 'newest': {
@@ -95,7 +105,7 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
         ...history,
         ...positionAfter(event.page),
         isJumped: false,
-        messages: [...arrived, ...newer, ...messages],
+        messages: reusing(shown, [...arrived, ...newer, ...messages]),
       };
     }
     case 'older': {

@@ -60,6 +60,15 @@ function playTelegram(count: number) {
   return { server, underWay, advance, settle, session, history, close: session.open() };
 }
 
+it('keeps the messages that the newest page only confirms, so that their rows are not drawn again', () => {
+  const shown = { ...initialHistory(CHAT), messages: [made(2), made(1)] };
+  const position = { cursor: 1, migratedFromChatId: null, fetchingFromMigrated: false, identityReady: true };
+  const page = { ...position, messages: [made(2, 'edited'), made(1)] };
+  const { messages } = reduceHistory(shown, { type: 'newest', page, missed: [] });
+  expect(lines(messages)).toEqual(['2 edited', '1 1']);
+  expect(messages[1]).toBe(shown.messages[1]);
+});
+
 it.each(Array.from({ length: 25 }, (_, seed) => seed))(
   'shows one unbroken, current stretch of the chat in any order of pages, jumps and updates (seed %i)',
   async (seed) => {

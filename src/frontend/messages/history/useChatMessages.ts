@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useEffect, useMemo, useState } from 'react';
+import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useLatest } from '../../foundation/kit';
@@ -22,10 +22,6 @@ export interface ChatMessagesState {
   messageHistoryError: string | null;
   /** The signed-in Telegram user; 0 without one. */
   myId: number;
-  isGroupInfoPopupOpen: boolean;
-  setIsGroupInfoPopupOpen(isOpen: boolean): void;
-  isUserInfoPopupOpen: boolean;
-  setIsUserInfoPopupOpen(isOpen: boolean): void;
   /** The message that the composer replies to; it does not follow to another chat or topic. */
   selectedReplyMessage: Td.message | null;
   setSelectedReplyMessage(message: Td.message | null): void;
@@ -61,7 +57,8 @@ export function useChatMessages(
     () => new HistorySession({ chatId, threadId }, () => latestChat.current),
     [chatId, threadId, latestChat],
   );
-  useEffect(() => session.open(), [session]);
+  // A layout effect, so that the history is asked for ahead of all that the header, rows and composer ask.
+  useLayoutEffect(() => session.open(), [session]);
   const { history, isLoading, error, target, listKey } = useStore(session.view);
 
   const [reply, setReply] = useState<{ session: HistorySession; message: Td.message | null }>();
@@ -69,8 +66,6 @@ export function useChatMessages(
     (message: Td.message | null) => setReply({ session, message }),
     [session],
   );
-  const [isGroupInfoPopupOpen, setIsGroupInfoPopupOpen] = useState(false);
-  const [isUserInfoPopupOpen, setIsUserInfoPopupOpen] = useState(false);
 
   return {
     chat,
@@ -79,10 +74,6 @@ export function useChatMessages(
     isMessageHistoryLoading: isLoading,
     messageHistoryError: error,
     myId: useUserStore((state) => state.user?.id ?? Number(state.user_id)),
-    isGroupInfoPopupOpen,
-    setIsGroupInfoPopupOpen,
-    isUserInfoPopupOpen,
-    setIsUserInfoPopupOpen,
     selectedReplyMessage: reply?.session === session ? reply.message : null,
     setSelectedReplyMessage,
     handleLoadMore: session.loadOlder,

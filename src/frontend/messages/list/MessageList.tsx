@@ -8,7 +8,12 @@ import { messageKey } from '../../telegram/data';
 import type { RowChat } from '../bubble';
 import type { ChatMessagesState } from '../history';
 import { AlbumGrid, type InlineKeyboardState, MessageRow } from '../row';
-import { formatDateDividerLabel, groupMessageListItems, type MessageListItem } from './listItems';
+import {
+  formatDateDividerLabel,
+  groupMessageListItems,
+  guessLastScreen,
+  type MessageListItem,
+} from './listItems';
 import styles from './MessageList.module.css';
 import { useSteadyScroll } from './useSteadyScroll';
 
@@ -43,8 +48,10 @@ function Stretch(props: MessageListProps) {
       )
     : -1;
 
+  const lastScreen = useMemo(() => guessLastScreen(items, window.innerHeight), [items]);
   const scroll = useSteadyScroll({
     rows: items,
+    lastScreenRows: lastScreen.rowCount,
     followsEnd: !history.isJumped,
     target:
       jumpTarget && targetIndex >= 0
@@ -128,7 +135,10 @@ function Stretch(props: MessageListProps) {
           scrollRef={scroll.scrollerRef}
           data={items}
           shift={scroll.shift}
+          keepMounted={scroll.keepMounted}
+          itemSize={lastScreen.rowHeight}
           bufferSize={OVERSCAN_PX}
+          onResize={scroll.keepAtEnd}
         >
           {renderItem}
         </Virtualizer>

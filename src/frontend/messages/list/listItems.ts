@@ -52,6 +52,42 @@ export function groupMessageListItems(newestFirst: readonly Td.message[]): Messa
 
 const rowKey = (message: Td.message) => `${message.chat_id}:${resolveMessageId(message)}`;
 
+const TEXT_LINE_PX = 22;
+const CHARACTERS_PER_LINE = 100;
+const SENDER_LINE_PX = 30;
+/** The heights of contents in pixels, on the low side; any other kind counts as a line of text. */
+const CONTENT_HEIGHTS: Partial<Record<Td.MessageContent['_'], number>> = {
+  messagePhoto: 220,
+  messageVideo: 180,
+  messageAnimation: 180,
+  messageSticker: 200,
+  messageAnimatedEmoji: 200,
+  messageVideoNote: 190,
+  messageLocation: 160,
+  messageVenue: 200,
+  messagePoll: 140,
+  messageDocument: 60,
+  messageAudio: 60,
+  messageVoiceNote: 44,
+};
+
+function guessHeight({ primary: { content }, isFirstInGroup }: MessageListItem): number {
+  const lines =
+    content._ === 'messageText' ? Math.ceil((content.text?.text.length || 1) / CHARACTERS_PER_LINE) : 1;
+  return (CONTENT_HEIGHTS[content._] ?? lines * TEXT_LINE_PX) + (isFirstInGroup ? SENDER_LINE_PX : 0);
+}
+
+/** How many of the last rows fill `height` pixels before any is measured, and their mean height. */
+export function guessLastScreen(items: readonly MessageListItem[], height: number) {
+  let rowCount = 0;
+  let filled = 0;
+  for (let item = items.at(-1); item && filled < height; item = items.at(-1 - rowCount)) {
+    filled += guessHeight(item);
+    rowCount += 1;
+  }
+  return { rowCount, rowHeight: rowCount > 0 ? Math.round(filled / rowCount) : undefined };
+}
+
 export function formatDateDividerLabel(date: Date, now = new Date()): string {
   const daysAgo = calendarDaysAgo(date, now);
   if (daysAgo === 0) return 'Today';

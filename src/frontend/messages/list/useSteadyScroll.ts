@@ -9,6 +9,8 @@ interface Row {
 export interface SteadyScrollOptions {
   /** Oldest first. */
   rows: readonly Row[];
+  /** About how many of the last rows fill the window. */
+  lastScreenRows: number;
   /** Rows that come at the end are news, which a reader at the end wants to see. */
   followsEnd: boolean;
   /** The row to scroll to, once for each `jump`. */
@@ -37,7 +39,13 @@ function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: read
 }
 
 /** Keeps the row being read where it is, or the reader at the end, whatever comes, goes or grows. */
-export function useSteadyScroll({ rows, followsEnd, target, ...listeners }: SteadyScrollOptions) {
+export function useSteadyScroll({
+  rows,
+  lastScreenRows,
+  followsEnd,
+  target,
+  ...listeners
+}: SteadyScrollOptions) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);
   const listRef = useRef<VirtualizerHandle>(null);
@@ -47,6 +55,10 @@ export function useSteadyScroll({ rows, followsEnd, target, ...listeners }: Stea
   const before = drawn.current;
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
   const shift = anchor !== null && anchor.moved !== 0;
+
+  // The virtualiser learns of a scroll one frame late. At the end the last rows are drawn regardless, so that
+  // the very first frame shows them in their place.
+  const keepMounted = place.isPinned ? lastIndexes(rows.length, lastScreenRows) : undefined;
 
   function keepAtEnd() {
     const scroller = scrollerRef.current;
@@ -112,8 +124,11 @@ export function useSteadyScroll({ rows, followsEnd, target, ...listeners }: Stea
     keepAtEnd();
   }
 
-  return { scrollerRef, contentRef, listRef, shift, onScroll, scrollToEnd };
+  return { scrollerRef, contentRef, listRef, shift, keepMounted, onScroll, keepAtEnd, scrollToEnd };
 }
 
 const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
   scrollHeight - scrollTop - clientHeight;
+
+const lastIndexes = (length: number, count: number) =>
+  Array.from({ length: Math.min(length, count) }, (_, fromEnd) => length - 1 - fromEnd);

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
-import { useFollow } from '../../foundation/kit';
+import { type FollowSource, follow, useFollow } from '../../foundation/kit';
 import {
   fetchCachedMessage,
   getCachedMessage,
@@ -60,11 +60,17 @@ export function useMessageBubbleData(
 
 function useSenderUser(sender: Td.MessageSender): Td.user | null {
   const userId = sender._ === 'messageSenderUser' ? sender.user_id : 0;
-  const { value } = useFollow(userId || null, {
-    subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
-    read: () => fetchSenderUser(userId),
-  });
-  return value ?? getCachedSenderUser(userId) ?? null;
+  const [loaded, setLoaded] = useState(() => getCachedSenderUser(userId));
+  // Unlike `useFollow`, this does not draw the row again when Telegram only confirms the cached user.
+  useEffect(() => {
+    if (!userId) return;
+    const source: FollowSource<Td.user | null> = {
+      subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
+      read: () => fetchSenderUser(userId),
+    };
+    return follow(source, (user) => user && setLoaded(user)).dispose;
+  }, [userId]);
+  return (loaded?.id === userId ? loaded : getCachedSenderUser(userId)) ?? null;
 }
 
 function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message): Td.message | null {

@@ -6,8 +6,10 @@ import { useAudioPlayback } from './useAudioPlayback';
 import { VoiceWaveform } from './VoiceWaveform';
 
 export interface AudioPlayerProps {
-  /** The address of the whole file, once it is on disk. */
+  /** The address of the file, once it is on disk. */
   src?: string | null;
+  /** `src` is only the beginning of the file: playback goes on in the source that follows it. */
+  isPartial?: boolean;
   /** Seconds; shown before playback. */
   duration?: number;
   title?: string;
@@ -24,6 +26,7 @@ export interface AudioPlayerProps {
 
 export function AudioPlayer({
   src,
+  isPartial = false,
   duration = 0,
   title,
   performer,
@@ -37,6 +40,7 @@ export function AudioPlayer({
     src,
     loading,
     onRequestSource,
+    isPartial ? duration : undefined,
   );
   const isBusy = loading || isWaiting;
   const [action, Glyph] = isPlaying ? (['Pause', Pause] as const) : (['Play', Play] as const);

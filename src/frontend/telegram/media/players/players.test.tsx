@@ -65,6 +65,24 @@ it('shows the played time, and the whole duration again at the end', () => {
   expect(container.textContent).toBe('1:40 · 1 KB');
 });
 
+it.each([
+  ['while it plays', false],
+  ['after it has run out', true],
+])('goes on in the whole file where the beginning left off, when that comes %s', (_when, hasRunOut) => {
+  const { container, rerender } = render(<AudioPlayer src="part" isPartial duration={100} />);
+  const audio = container.querySelector('audio')!;
+  Object.defineProperty(audio, 'duration', { value: 10 });
+  fireEvent.click(screen.getByRole('button'));
+  audio.currentTime = 10;
+  fireEvent.timeUpdate(audio);
+  if (hasRunOut) fireEvent.ended(audio);
+  expect(buttonNames()).toEqual([hasRunOut ? 'Loading audio' : 'Pause']);
+
+  audio.currentTime = 0; // as a browser does for a new source
+  rerender(<AudioPlayer src="whole.ogg" duration={100} />);
+  expect([...buttonNames(), audio.currentTime]).toEqual(['Pause', 10]);
+});
+
 it('unpacks five-bit samples across bytes and averages them into bars', () => {
   const samples = [1, 31, 0, 17, 8, 30, 5, 22];
   const bits = samples.reduceRight((packed, sample) => (packed << 5n) | BigInt(sample), 0n);

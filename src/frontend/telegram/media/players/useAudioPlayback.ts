@@ -1,4 +1,4 @@
-import { type ComponentProps, useEffect, useRef, useState } from 'react';
+import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { errorName } from '../../../../shared/error-text';
 import { rendererLog } from '../../../foundation/observability';
 import { useDownloadBrokeOff } from '../useDownloadBrokeOff';
@@ -34,47 +34,69 @@ function start(audio: HTMLAudioElement, onFailure: () => void): void {
   });
 }
 
+/** `wholeSeconds` is given while `src` is only the beginning of a file, whose own length says nothing. */
 export function useAudioPlayback(
   src: string | null | undefined,
   isLoading: boolean,
   onRequestSource?: () => void,
+  wholeSeconds?: number,
 ): AudioPlayback {
   const ref = useRef<HTMLAudioElement>(null);
   const [isPlaying, setPlaying] = useState(false);
   const [wantsToPlay, setWantsToPlay] = useState(false);
   const [position, setPosition] = useState(AT_START);
+  // A beginning that has been played to its end, or cannot be read: the rest is waited for.
+  const [spentSrc, setSpentSrc] = useState<typeof src>(null);
+  const isPartial = wholeSeconds !== undefined;
+  const playable = isPartial && src === spentSrc ? null : src;
 
+  const leftOffAt = useRef(0);
+  const leaveOff = useEffectEvent(() => {
+    leftOffAt.current = position.playedSeconds;
+    if (isPlaying) setWantsToPlay(true);
+  });
   useEffect(() => {
     const audio = ref.current;
     if (!src || !audio) return;
+    if (leftOffAt.current > 0) audio.currentTime = leftOffAt.current;
+    leftOffAt.current = 0;
     return () => {
+      if (isPartial) leaveOff();
+      else setPosition(AT_START);
       audio.pause();
       if (currentAudioElement === audio) currentAudioElement = null;
       setPlaying(false);
-      setPosition(AT_START);
     };
-  }, [src]);
+  }, [src, isPartial]);
 
   useEffect(() => {
-    if (!src || !wantsToPlay || !ref.current) return;
+    if (!playable || !wantsToPlay || !ref.current) return;
     setWantsToPlay(false);
     start(ref.current, () => setPlaying(false));
-  }, [src, wantsToPlay]);
+  }, [playable, wantsToPlay]);
 
   useDownloadBrokeOff(isLoading, src, () => setWantsToPlay(false));
 
   const readPosition = (audio: HTMLAudioElement) => {
     if (knowsDuration(audio))
-      setPosition({ playedSeconds: audio.currentTime, progress: audio.currentTime / audio.duration });
+      setPosition({
+        playedSeconds: audio.currentTime,
+        progress: audio.currentTime / (wholeSeconds || audio.duration),
+      });
+  };
+  const waitForTheRest = (wasPlaying: boolean) => {
+    setSpentSrc(src);
+    setPlaying(false);
+    if (wasPlaying) setWantsToPlay(true);
   };
 
   return {
     ...position,
     isPlaying,
-    isWaiting: wantsToPlay && !src,
+    isWaiting: wantsToPlay && !playable,
     toggle() {
       const audio = ref.current;
-      if (!audio) {
+      if (!audio || !playable) {
         setWantsToPlay(!wantsToPlay);
         if (!wantsToPlay) onRequestSource?.();
       } else if (isPlaying) audio.pause();
@@ -83,7 +105,7 @@ export function useAudioPlayback(
     seek(fraction) {
       const audio = ref.current;
       if (!audio || !knowsDuration(audio)) return;
-      audio.currentTime = fraction * audio.duration;
+      audio.currentTime = fraction * (wholeSeconds || audio.duration);
       readPosition(audio);
     },
     element: {
@@ -91,7 +113,9 @@ export function useAudioPlayback(
       onPlay: () => setPlaying(true),
       onPause: () => setPlaying(false),
       onTimeUpdate: ({ currentTarget }) => readPosition(currentTarget),
+      onError: () => isPartial && waitForTheRest(isPlaying),
       onEnded({ currentTarget }) {
+        if (isPartial) return waitForTheRest(true);
         currentTarget.currentTime = 0;
         setPlaying(false);
         setPosition(AT_START);

@@ -11,19 +11,28 @@ import type { TgsAnimation } from './tgsAnimation';
 
 export interface StickerPictureProps {
   sticker: Pick<Td.sticker, 'sticker' | 'format'>;
-  /** Shown until the sticker can be drawn, and for good when it cannot. */
+  /** Shown when the sticker cannot be drawn. */
   fallback: ReactNode;
+  /** Shown while it loads; the fallback by default. */
+  placeholder?: ReactNode;
   /** The alternative text of a still sticker. */
   alt?: string;
   onError?: (error: unknown) => void;
 }
 
 /** Downloads a sticker of any format and fills its parent with it. */
-export function StickerPicture({ sticker, fallback, alt = '', onError }: StickerPictureProps) {
+export function StickerPicture({
+  sticker,
+  fallback,
+  placeholder = fallback,
+  alt = '',
+  onError,
+}: StickerPictureProps) {
   // Half a file would fail to unpack, and a failure is final.
   const url = useCompleteFileUrl(mediaFileRef(sticker.sticker));
   const [failedUrl, setFailedUrl] = useState<string>();
-  if (!url || url === failedUrl) return fallback;
+  if (!url) return placeholder;
+  if (url === failedUrl) return fallback;
 
   const fail = (error: unknown) => {
     setFailedUrl(url);
@@ -31,7 +40,7 @@ export function StickerPicture({ sticker, fallback, alt = '', onError }: Sticker
   };
   switch (stickerFormatKind(sticker.format)) {
     case 'tgs':
-      return <VectorSticker key={url} url={url} fallback={fallback} onError={fail} />;
+      return <VectorSticker key={url} url={url} placeholder={placeholder} onError={fail} />;
     case 'webm':
       return (
         <video
@@ -52,11 +61,11 @@ export function StickerPicture({ sticker, fallback, alt = '', onError }: Sticker
 
 interface VectorStickerProps {
   url: string;
-  fallback: ReactNode;
+  placeholder: ReactNode;
   onError: (error: unknown) => void;
 }
 
-function VectorSticker({ url, fallback, onError }: VectorStickerProps) {
+function VectorSticker({ url, placeholder, onError }: VectorStickerProps) {
   const [animation, setAnimation] = useState<TgsAnimation>();
   const fail = useEffectEvent(onError);
   useEffect(() => {
@@ -69,5 +78,5 @@ function VectorSticker({ url, fallback, onError }: VectorStickerProps) {
       isCurrent = false;
     };
   }, [url]);
-  return animation ? <LottiePlayer animationData={animation} onError={onError} /> : fallback;
+  return animation ? <LottiePlayer animationData={animation} onError={onError} /> : placeholder;
 }

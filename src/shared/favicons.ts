@@ -1,3 +1,5 @@
+import { parseAddress } from './web-address';
+
 /** Which icons of web sites may be asked for, and how much of them is kept. */
 export const faviconLimits = {
   /** The largest download and the largest stored icon. */
@@ -23,7 +25,7 @@ const privateTopLevels: ReadonlySet<string> = new Set([
 /** The public host of a web address, whose icon may be asked for; null for anything else. */
 export function faviconHostFromUrl(value: unknown): string | null {
   if (typeof value !== 'string' || value.length > MAX_ADDRESS_LENGTH) return null;
-  const url = parseUrl(value);
+  const url = parseAddress(value);
   if (!url || !['http:', 'https:'].includes(url.protocol)) return null;
   const host = url.hostname.toLowerCase().replace(/\.$/, '');
   if (host.length > MAX_HOST_LENGTH) return null;
@@ -42,7 +44,7 @@ export interface FaviconDomains {
 
 /** Whether an address belongs to the icon service, so that no redirect leads anywhere else. */
 export function isAllowedFaviconUrl(address: string, { service, content }: FaviconDomains): boolean {
-  const url = parseUrl(address);
+  const url = parseAddress(address);
   if (!url) return false;
   return (
     url.protocol === 'https:' &&
@@ -51,8 +53,4 @@ export function isAllowedFaviconUrl(address: string, { service, content }: Favic
     !url.port && // the standard port, 443, reads as none
     [service, content].some((domain) => url.hostname === domain || url.hostname.endsWith(`.${domain}`))
   );
-}
-
-function parseUrl(text: string): URL | null {
-  return URL.canParse(text) ? new URL(text) : null;
 }

@@ -1,4 +1,4 @@
-/** Addresses as people write them in messages. */
+/** Web addresses, as people write them and as the program reads them. */
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
 /** "example.com:8080/x" begins like a scheme and has none. */

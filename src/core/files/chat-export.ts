@@ -1,5 +1,6 @@
 /// <reference types="@prebuilt-tdlib/types" />
 import type * as Td from 'tdlib-types';
+import { escapeHtml } from '../../shared/escape-html';
 import type { ChatExportRequest } from '../bridge/contract/system';
 import { describeMessageForExport } from './message-text';
 
@@ -78,16 +79,4 @@ function formatMessage({ date = 0, sender_id, content }: ExportedMessage): strin
   const sender = sender_id?.user_id ?? sender_id?.chat_id ?? 'Unknown';
   const text = describeMessageForExport(content);
   return `<div class="message"><strong>[${escapeHtml(time)}] ${escapeHtml(String(sender))}:</strong> ${escapeHtml(text)}</div>`;
-}
-
-const htmlEscapes: Readonly<Record<string, string>> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-
-function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => htmlEscapes[character]!);
 }

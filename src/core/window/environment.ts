@@ -1,6 +1,7 @@
 import { join, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { ShellApp } from '../../platform/shell';
+import { parseAddress } from '../../shared/web-address';
 
 const pageName = 'main_window';
 
@@ -36,16 +37,12 @@ export function appIconPath(app: Pick<ShellApp, 'isPackaged' | 'getPath'>): stri
 /** True for the program's own page, the only one that may be shown, use the channels and get permissions. */
 export function isTrustedAppUrl(url: string, { pagePath }: Pick<WindowEnvironment, 'pagePath'>): boolean {
   const own = pathToFileURL(pagePath);
-  const parsed = parseUrl(url);
+  const parsed = parseAddress(url);
   // the host too: a file address may name another machine
   return parsed?.protocol === 'file:' && parsed.host === own.host && parsed.pathname === own.pathname;
 }
 
 /** True for an address that may be handed to the system's handler. */
 export function isExternalUrl(url: string): boolean {
-  return ['https:', 'mailto:'].includes(parseUrl(url)?.protocol ?? '');
-}
-
-function parseUrl(text: string): URL | null {
-  return URL.canParse(text) ? new URL(text) : null;
+  return ['https:', 'mailto:'].includes(parseAddress(url)?.protocol ?? '');
 }

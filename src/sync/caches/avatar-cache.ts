@@ -4,6 +4,7 @@ import { stat } from 'node:fs/promises';
 import { extname, join, resolve, sep } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import { type Clock, Slots } from '../../shared/concurrency';
+import { maxAvatarImageBytes } from '../../shared/images/limits';
 import { logFailure } from '../../shared/log-record';
 import { isRecord } from '../../shared/records';
 import type { OrgPatchEvent } from '../../shared/workspace-records';
@@ -12,7 +13,7 @@ import { DeadlineError, withDeadline } from '../timers';
 import { readLimitedBody } from './limited-body';
 import { storeWhileWanted } from './store-file';
 
-export const avatarMaxBytes = 5 * 1_024 * 1_024;
+export const avatarMaxBytes = maxAvatarImageBytes;
 const DOWNLOAD_TIMEOUT_MS = 15_000;
 const MAX_DOWNLOADS = 8;
 /** A store that let a download run out of time is left alone for so long: workspaces wait for their pictures. */

@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { errorMessage } from '../../../shared/error-text';
+import { fullName } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
 import { Dialog, FieldInput } from '../../foundation/ui';
 import { invokeSetChatMemberTag } from '../../telegram/data';
 import type { GroupMember } from '../group-data';
-import { fullName } from '../panel';
 
 /** In UTF-16 code units. */
 const MEMBER_TAG_MAX_LENGTH = 16;

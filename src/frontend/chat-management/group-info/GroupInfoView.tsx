@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { formatCount, usernameOf } from '../../foundation/format';
 import {
   AutoDelete,
   Delete,
@@ -24,7 +25,6 @@ import {
   PanelInfoRow,
   SharedMediaSection,
   useFailureReport,
-  usernameOf,
 } from '../panel';
 import type { GroupDialogKey } from './GroupDialogs';
 import { GroupPhoto } from './GroupPhoto';
@@ -86,7 +86,7 @@ export function GroupInfoView({
   return (
     <Panel tall actions={actions} onClose={onClose} bodyRef={setScroller}>
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
-        {`${memberCount} member${memberCount === 1 ? '' : 's'}`}
+        {formatCount(memberCount, 'member')}
       </PanelHead>
       {(description || username) && (
         <SettingsCard>

@@ -2,11 +2,11 @@ import { memo, useEffect, useRef } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { usernameOf } from '../../foundation/format';
 import type { PagedRows } from '../../foundation/kit';
 import { MemberRow, RoleTag, SkeletonRows } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import type { GroupMember } from '../group-data';
-import { usernameOf } from '../panel';
 import styles from './groupInfo.module.css';
 
 /** As in the style of a row. */

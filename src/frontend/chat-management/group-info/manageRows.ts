@@ -1,4 +1,5 @@
 import { isProductionChannel } from '../../foundation/config';
+import { usernameOf } from '../../foundation/format';
 import {
   Activity,
   Admin,
@@ -15,7 +16,6 @@ import {
 import { isChannelChat } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX } from '../group-data';
 import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
-import { usernameOf } from '../panel';
 import type { ShownGroup } from './shownGroup';
 
 /** A row of the management view: it sums a setting up and leads to its view. */

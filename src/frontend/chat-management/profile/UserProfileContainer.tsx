@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { useScopeGuard } from '../../foundation/kit';
 import { openChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
-import { fullName, SharedMediaSection } from '../panel';
+import { SharedMediaSection } from '../panel';
 import { UserProfilePanel } from './UserProfilePanel';
 import { useUserProfile } from './useUserProfile';
 

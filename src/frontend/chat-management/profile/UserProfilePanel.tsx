@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { fullName, usernameOf } from '../../foundation/format';
 import {
   Delete,
   Edit,
@@ -21,7 +22,7 @@ import {
 } from '../../foundation/ui';
 import { formatPhoneInternational } from '../../telegram/phone';
 import { PremiumBadge } from '../../telegram/preferences';
-import { fullName, Panel, PanelButtons, PanelHead, SAMPLE_NAME_PLACEHOLDER, usernameOf } from '../panel';
+import { Panel, PanelButtons, PanelHead, SAMPLE_NAME_PLACEHOLDER } from '../panel';
 import { UserInfoSection } from './UserInfoSection';
 import { UserStatusLine } from './UserStatusLine';
 

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import type { UserSearchItem } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { joinNames } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
 import { parseRawJson } from '../../telegram/data';
 import tile from './ChatTile.module.css';
@@ -29,7 +30,7 @@ export const PersonResultRow = memo(function PersonResultRow({
   const name =
     contactDisplay?.name?.trim() ||
     contactDisplay?.username?.trim() ||
-    [user.firstName, user.lastName].filter(Boolean).join(' ') ||
+    joinNames(user.firstName, user.lastName) ||
     user.username ||
     `Member ${userId}`;
   const username = contactDisplay?.username?.trim() || user.username;

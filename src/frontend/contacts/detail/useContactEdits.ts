@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
+import { joinNames } from '../../foundation/format';
 import { contactsClient, countCodePoints } from '../model';
 import { type ContactDraft, changesOf, type DraftLabel, draftOf } from './drafts';
 import type { Operations } from './useOperations';
@@ -31,7 +32,7 @@ export function useContactEdits(
       setTouched((held) => (held?.[type] ? { ...held, [type]: revise(held[type]) } : held)),
 
     async saveEdits(): Promise<void> {
-      const length = countCodePoints(`${draft.firstName.trim()} ${draft.lastName.trim()}`.trim());
+      const length = countCodePoints(joinNames(draft.firstName, draft.lastName));
       if (length === 0 || length > MAX_NAME_CODE_POINTS)
         return operations.setMessage('Enter a name of 1–80 characters.');
       if (operations.busy) return;

@@ -1,6 +1,7 @@
 import { TableVirtuoso } from 'react-virtuoso';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { formatCount } from '../../foundation/format';
 import { Lock } from '../../foundation/icons';
 import { Badge } from '../../foundation/ui';
 import { summaryLastMessagePreview } from '../../telegram/content';
@@ -115,7 +116,7 @@ function Visibility({ contact, list }: RowProps) {
   return (
     <span
       className={styles.restricted}
-      title={count > 0 ? `Visible to ${count} ${count === 1 ? 'person' : 'people'}` : undefined}
+      title={count > 0 ? `Visible to ${formatCount(count, 'person', 'people')}` : undefined}
     >
       <Lock size={14} />
       {state.kind === 'private' ? 'Private' : 'Limited'}

@@ -5,6 +5,7 @@ import type { ContactRecord } from '../../../shared/contact-records';
 import { sliceInto } from '../../../shared/slices';
 import type { ChatSummary, UserSummary } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
+import { joinNames } from '../../foundation/format';
 import { type FollowSource, useFollow } from '../../foundation/kit';
 import { lookupUserFullInfo, onProjectionChange, onTelegramUpdate, parseRawJson } from '../../telegram/data';
 import type { NameMap } from './wording';
@@ -13,7 +14,7 @@ const CHATS_PER_READ = 200;
 const NOTHING: ReadonlyMap<string, never> = new Map<string, never>();
 
 function displayName({ firstName, lastName, username }: UserSummary): string | null {
-  return `${firstName ?? ''} ${lastName ?? ''}`.trim() || username || null;
+  return joinNames(firstName, lastName) || username || null;
 }
 
 /** Unknown users are left out, and so are those without a name unless `nameless` stands for them. */

@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../shared/error-text';
+import { errorMessageOr } from '../../../shared/error-text';
 import { Send } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
 import { Alert, FieldInput, IconButton } from '../../foundation/ui';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
@@ -33,8 +33,8 @@ export function CommentField({ post, thread }: CommentFieldProps) {
     },
     {
       describeError(error) {
-        rendererLog.error('Failed to send comment:', { errorName: errorName(error) });
-        return (error instanceof Error && error.message) || SEND_FAILURE;
+        logFailure('Failed to send comment:', error);
+        return errorMessageOr(error, SEND_FAILURE);
       },
     },
   );

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { Alert, IconButton } from '../../foundation/ui';
@@ -16,7 +17,7 @@ const ignore = () => {};
 
 function commentCountText(count: number): string {
   if (count === 0) return 'No comments yet';
-  return `${count} ${count === 1 ? 'Comment' : 'Comments'}`;
+  return formatCount(count, 'Comment');
 }
 
 /** Key it by the post. */

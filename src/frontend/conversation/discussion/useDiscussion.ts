@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../shared/error-text';
+import { errorMessageOr } from '../../../shared/error-text';
 import { useFollow } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { usePersistentViewActive } from '../../foundation/ui';
 import {
   invokeGetMessageThread,
@@ -53,12 +53,12 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
 
   const error = placeError ?? commentsError;
   useEffect(() => {
-    if (error) rendererLog.error('Failed to load thread:', { errorName: errorName(error) });
+    if (error) logFailure('Failed to load thread:', error);
   }, [error]);
 
   return {
     discussion: place && comments ? { ...place, comments } : null,
-    loadError: error ? (error instanceof Error && error.message) || 'Unable to load this discussion.' : null,
+    loadError: error ? errorMessageOr(error, 'Unable to load this discussion.') : null,
   };
 }
 

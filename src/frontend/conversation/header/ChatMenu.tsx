@@ -13,6 +13,7 @@ import {
   Settings,
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem } from '../../foundation/ui';
 import {
@@ -25,7 +26,7 @@ import {
 import { useDisableSharing } from '../../telegram/dialogs';
 import { CreateTopicDialog } from '../topics';
 import { ClearHistory, DeletePrivateChat, LeaveChat } from './chatDialogs';
-import { logFailure, useDetachedRequest } from './failures';
+import { useDetachedRequest } from './failures';
 import styles from './header.module.css';
 import { type ChatRibbonMenuOption, getChatRibbonMenuOptions } from './menuOptions';
 

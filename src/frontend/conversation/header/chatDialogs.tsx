@@ -2,6 +2,7 @@
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import {
@@ -22,7 +23,7 @@ import {
   LeaveGroupView,
   runDeletePrivateChatWorkflow,
 } from '../../telegram/dialogs';
-import { logFailure, useDetachedRequest } from './failures';
+import { useDetachedRequest } from './failures';
 
 interface QuestionProps {
   chat: Td.chat;

@@ -1,11 +1,7 @@
 import { useContext } from 'react';
-import { errorMessage, errorName } from '../../../shared/error-text';
-import { rendererLog } from '../../foundation/observability';
+import { errorMessage } from '../../../shared/error-text';
+import { logFailure } from '../../foundation/observability';
 import { ToastContext } from '../../foundation/ui';
-
-export function logFailure(event: string, error: unknown): void {
-  rendererLog.error(event, { errorName: errorName(error) });
-}
 
 /** Lets a request run on after its menu or dialog has closed; its failure is logged as `event` and shown as a toast. */
 export function useDetachedRequest(): (event: string, request: Promise<unknown>) => void {

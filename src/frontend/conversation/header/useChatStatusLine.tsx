@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
+import { logFailure, logFailureAs } from '../../foundation/observability';
 import { classNames } from '../../foundation/ui';
 import {
   groupOfChat,
@@ -11,7 +12,6 @@ import {
   useTelegramUpdate,
   useTypingIndicator,
 } from '../../telegram/data';
-import { logFailure } from './failures';
 import styles from './header.module.css';
 
 /** The line under the title: who is typing, else the members of a group or when a partner was last seen. */
@@ -32,10 +32,12 @@ function useMembersText(chat: Td.chat): string | null {
   const { value: count } = useFollow<number | undefined>(group && chat.id, {
     subscribe: ({ push }) =>
       onProjectionChange({ ...group?.interest }, () => {
-        group?.read().then(
-          (row) => typeof row?.memberCount === 'number' && push(row.memberCount),
-          (error) => logFailure('[ChatAreaTopRibbon] member count error:', error),
-        );
+        group
+          ?.read()
+          .then(
+            (row) => typeof row?.memberCount === 'number' && push(row.memberCount),
+            logFailureAs('[ChatAreaTopRibbon] member count error:'),
+          );
       }),
     read: () => fetchInitialCount(chat),
   });

@@ -1,7 +1,6 @@
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../shared/error-text';
 import { useFollow } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { invokeOrThrow, onTelegramUpdate, TelegramRefusal } from '../../telegram/data';
 
 const MAX_PINNED_MESSAGES = 100;
@@ -42,8 +41,7 @@ async function loadPinnedMessages(chatId: number): Promise<Td.message[]> {
     return messages.filter((message) => message !== null);
   } catch (error) {
     // A refusal is ordinary here, as for a group that the user has not joined.
-    if (!(error instanceof TelegramRefusal))
-      rendererLog.error('PinBar: loadPinnedMessages failed', { errorName: errorName(error) });
+    if (!(error instanceof TelegramRefusal)) logFailure('PinBar: loadPinnedMessages failed', error);
     return [];
   }
 }

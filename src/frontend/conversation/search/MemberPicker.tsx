@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { fullName } from '../../foundation/format';
 import { Close, Search } from '../../foundation/icons';
 import { IconButton } from '../../foundation/ui';
 import styles from './search.module.css';
@@ -46,9 +47,7 @@ export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
         {members.map((member) => (
           <button key={member.id} type="button" className={styles.entry} onClick={() => onSelect(member)}>
             <AvatarTelegram user={member} size={28} />
-            <bdi className={styles.name}>
-              {member.first_name} {member.last_name}
-            </bdi>
+            <bdi className={styles.name}>{fullName(member)}</bdi>
           </button>
         ))}
         {isSearching && <p className={styles.hint}>Searching...</p>}

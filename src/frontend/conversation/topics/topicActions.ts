@@ -1,7 +1,6 @@
-import { errorName } from '../../../shared/error-text';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import {
   clearTopicStateOverrideField,
   invokeRaw,
@@ -28,7 +27,7 @@ async function attempt(label: string, write: () => Promise<unknown>): Promise<bo
     if (isRefusal(answer)) throw new Error(answer.error);
     return true;
   } catch (error) {
-    rendererLog.error(`Failed to ${label} topic:`, { errorName: errorName(error) });
+    logFailure(`Failed to ${label} topic:`, error);
     return false;
   }
 }

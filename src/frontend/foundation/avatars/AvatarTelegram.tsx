@@ -1,4 +1,5 @@
 import { memo, useEffect, useState } from 'react';
+import { fullName } from '../format';
 import { classNames } from '../ui/classNames';
 import styles from './Avatar.module.css';
 import { avatarColors, avatarInitials } from './avatarLook';
@@ -61,7 +62,6 @@ export const AvatarTelegram = memo(function AvatarTelegram({
   const owner = user ? `user:${user.id}` : chat ? `chat:${chat.id}` : 'unknown';
   const image = `${owner}:${fileId}:${url}`;
 
-  const fullName = user ? `${user.first_name ?? ''} ${user.last_name ?? ''}`.trim() : '';
   const style = { width: size, height: size, fontSize: size * 0.4 };
   if (url && image !== failedImage) {
     return (
@@ -69,13 +69,13 @@ export const AvatarTelegram = memo(function AvatarTelegram({
         className={classNames(styles.image, styles.square)}
         style={style}
         src={url}
-        alt={fullName || chat?.title || 'Avatar'}
+        alt={fullName(user) || chat?.title || 'Avatar'}
         draggable={false}
         onError={() => setFailedImage(image)}
       />
     );
   }
-  const initials = avatarInitials(user ? fullName : chat?.title);
+  const initials = avatarInitials(user ? fullName(user) : chat?.title);
   const { background, color } = avatarColors({
     id: user?.id ?? chat?.id,
     name: initials,

@@ -2,6 +2,7 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../shared/equality';
 import { LruMap } from '../../../shared/lru-map';
+import { fullName } from '../format';
 import { registerHealthCounter } from '../observability/healthCounters';
 import { registerReset } from '../stores';
 
@@ -83,7 +84,7 @@ async function readSender<Sender>(
 const unknownSender = 'Unknown sender';
 
 export function senderUserName(user: Pick<Td.user, 'first_name' | 'last_name'> | null | undefined): string {
-  const name = [user?.first_name, user?.last_name].filter(Boolean).join(' ').trim();
+  const name = fullName(user);
   return name || unknownSender;
 }
 

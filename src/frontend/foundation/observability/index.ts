@@ -11,4 +11,4 @@ export {
 export { installGlobalErrorHandlers } from './globalErrors';
 export { startRendererHealthBeacon } from './healthBeacon';
 export { collectHealthCounters, registerHealthCounter } from './healthCounters';
-export { rendererLog } from './log';
+export { logFailure, logFailureAs, logged, rendererLog } from './log';

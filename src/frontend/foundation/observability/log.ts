@@ -1,12 +1,8 @@
+import { errorName } from '../../../shared/error-text';
 import { createStructuredLogger } from '../../../shared/log-record';
 import { pageConfig, rendererBuildId } from '../config';
 
-/**
- * The page's one logger; its records end in the main process's log file.
- *
- * Code that reports a failure logs a short message and the field `errorName` only: a failure's own message
- * may hold what people wrote.
- */
+/** The page's one logger; its records end in the main process's log file. */
 export const rendererLog = createStructuredLogger({
   appVersion: 'renderer',
   buildId: rendererBuildId,
@@ -18,3 +14,23 @@ export const rendererLog = createStructuredLogger({
 });
 
 rendererLog.setContext({ channel: pageConfig.channel });
+
+/** Logs a failure by its name only: its own message may hold what people wrote. */
+export function logFailure(text: string, error: unknown): void {
+  rendererLog.error(text, { errorName: errorName(error) });
+}
+
+/** `logFailure` as a handler, for `catch` and `onError`. */
+export function logFailureAs(text: string): (error: unknown) => void {
+  return (error) => logFailure(text, error);
+}
+
+/** Runs the work; its failure is logged and passed on. */
+export async function logged<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    logFailure(text, error);
+    throw error;
+  }
+}

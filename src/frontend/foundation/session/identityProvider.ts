@@ -12,9 +12,8 @@ import {
   signUp,
 } from 'aws-amplify/auth';
 import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
-import { errorName } from '../../../shared/error-text';
 import { pageConfig } from '../config';
-import { rendererLog, withoutTracing } from '../observability';
+import { logged, withoutTracing } from '../observability';
 import { createSecureAuthStorage } from './secureAuthStorage';
 
 const { userPoolId, userPoolClientId, region } = pageConfig;
@@ -142,22 +141,12 @@ export function confirmPasswordReset(confirmation: PasswordResetConfirmation): P
 
 /** Creates a pool user whose name is an e-mail address. */
 export function signUpWithEmail(email: string, password: string): Promise<SignUpOutput> {
-  return logFailure(
-    'Sign-up error:',
+  return logged('Sign-up error:', () =>
     signUp({ username: email, password, options: { userAttributes: { email } } }),
   );
 }
 
 export async function confirmSignUpCode(username: string, confirmationCode: string): Promise<string> {
-  await logFailure('Confirmation error:', confirmSignUp({ username, confirmationCode }));
+  await logged('Confirmation error:', () => confirmSignUp({ username, confirmationCode }));
   return 'User confirmed';
-}
-
-async function logFailure<Result>(message: string, call: Promise<Result>): Promise<Result> {
-  try {
-    return await call;
-  } catch (error) {
-    rendererLog.error(message, { errorName: errorName(error) });
-    throw error;
-  }
 }

@@ -1,3 +1,5 @@
+import { parseAddress } from '../../../shared/web-address';
+
 /** What makes a workspace's quick link. */
 
 export const MAX_QUICK_LINKS = 4;
@@ -8,21 +10,17 @@ export const QUICK_LINK_DESCRIPTION_MAX = 100;
 
 const STARTS_WITH_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
-function parseUrl(text: string): URL | null {
-  return URL.canParse(text) ? new URL(text) : null;
-}
-
 /** The web address that the user meant, in its normal form; null when the text is none. */
 export function normalizeQuickLinkUrl(text: string): string | null {
   const trimmed = text.trim();
   if (!trimmed || /\s/.test(trimmed)) return null;
-  const url = parseUrl(STARTS_WITH_SCHEME.test(trimmed) ? trimmed : `https://${trimmed}`);
+  const url = parseAddress(STARTS_WITH_SCHEME.test(trimmed) ? trimmed : `https://${trimmed}`);
   if (url?.protocol !== 'http:' && url?.protocol !== 'https:') return null;
   return url.hostname.includes('.') || url.hostname === 'localhost' ? url.href : null;
 }
 
 export function quickLinkHostname(url: string): string | null {
-  return parseUrl(url)?.hostname || null;
+  return parseAddress(url)?.hostname || null;
 }
 
 export function newQuickLinkId(): string {

@@ -1,6 +1,5 @@
 import { Epoch } from '../../../shared/concurrency';
-import { errorName } from '../../../shared/error-text';
-import { rendererLog } from '../observability/log';
+import { logFailure } from '../observability';
 
 /**
  * When something that the page remembers must go.
@@ -32,7 +31,7 @@ export function runResets(...scopes: ResetScope[]): void {
     try {
       reset();
     } catch (error) {
-      rendererLog.error('A store could not be reset', { errorName: errorName(error) });
+      logFailure('A store could not be reset', error);
     }
   }
 }

@@ -1,13 +1,13 @@
 import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useLatest } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { copyMessageText } from '../../telegram/content';
 import { invokeGetMessageLink, invokePinChatMessage, invokeUnpinChatMessage } from '../../telegram/data';
 import { mainFileIdOfMessage } from '../../telegram/media';
 import { useGeneralPrefs } from '../../telegram/preferences';
 import {
   chosenEmojiReactions,
-  logFailure,
   type MessageActionHandlers,
   MessageActionsContext,
   toggleReaction,
@@ -34,7 +34,7 @@ const copy = (text: string) => navigator.clipboard.writeText(text);
 function onMainFile(method: 'copyImage' | 'saveAs', failureLine: string) {
   return (message: Td.message) => {
     const fileId = mainFileIdOfMessage(message);
-    if (fileId) window.zulvo.chats.media[method](fileId).catch(logFailure(failureLine));
+    if (fileId) window.zulvo.chats.media[method](fileId).catch(logFailureAs(failureLine));
   };
 }
 
@@ -42,19 +42,19 @@ function onMainFile(method: 'copyImage' | 'saveAs', failureLine: string) {
 const directActions = {
   onPin({ is_pinned, chat_id, id }) {
     const send = is_pinned ? invokeUnpinChatMessage : invokePinChatMessage;
-    send(chat_id, id).catch(logFailure('Failed to change the pin:'));
+    send(chat_id, id).catch(logFailureAs('Failed to change the pin:'));
   },
-  onCopyUsername: (username) => void copy(`@${username}`).catch(logFailure('Failed to copy username:')),
-  onCopyUrl: (url) => void copy(url).catch(logFailure('Failed to copy link:')),
+  onCopyUsername: (username) => void copy(`@${username}`).catch(logFailureAs('Failed to copy username:')),
+  onCopyUrl: (url) => void copy(url).catch(logFailureAs('Failed to copy link:')),
   onCopyMessageLink({ chat_id, id }) {
     invokeGetMessageLink(chat_id, id)
       .then(({ link }) => (link ? copy(link) : undefined))
-      .catch(logFailure('Failed to copy message link:'));
+      .catch(logFailureAs('Failed to copy message link:'));
   },
   onCopyMedia: onMainFile('copyImage', 'Failed to copy media:'),
   onSaveAs: onMainFile('saveAs', 'Failed to save file:'),
   onDelete(message) {
-    planDeletion([message]).then(deleteMessages).catch(logFailure('Failed to delete message:'));
+    planDeletion([message]).then(deleteMessages).catch(logFailureAs('Failed to delete message:'));
   },
   onReaction(message, emoji) {
     toggleReaction(message, { _: 'reactionTypeEmoji', emoji }, chosenEmojiReactions(message).has(emoji));
@@ -80,7 +80,9 @@ export function MessageContextMenuManager(props: MessageContextMenuManagerProps)
       onEdit: (message) => latest.current.setEditingMessage(message),
       onViewInTopic: (message) => latest.current.onViewInTopic?.(message),
       onCopyText(message) {
-        copyMessageText(message, latest.current.copyTextFormatting).catch(logFailure('Failed to copy text:'));
+        copyMessageText(message, latest.current.copyTextFormatting).catch(
+          logFailureAs('Failed to copy text:'),
+        );
       },
       onStopPoll: (stopPollTarget) => controller.set({ stopPollTarget }),
       onReport: (reportTarget) => controller.set({ reportTarget }),

@@ -1,9 +1,9 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
+import { logFailure, logFailureAs } from '../../foundation/observability';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
 import { invokeStopPoll, messageKey } from '../../telegram/data';
-import { logFailure } from '../bubble';
 import { applyUpdate, type HistoryUpdate } from '../history';
 import {
   type Deletion,
@@ -74,7 +74,7 @@ export class ActionsController {
       await navigator.clipboard.writeText(selectedMessagesText(selected));
       if (this.isSelection(selected)) this.cancelSelection();
     } catch (error) {
-      logFailure('Failed to copy selected messages:')(error);
+      logFailure('Failed to copy selected messages:', error);
     }
   }
 
@@ -106,7 +106,7 @@ export class ActionsController {
       await deleteMessages(this.state.getState().deletable);
       this.cancelSelection();
     } catch (error) {
-      logFailure('Failed to delete selected messages:')(error);
+      logFailure('Failed to delete selected messages:', error);
       this.set({ notice: 'Failed to delete the selected messages' });
     }
     this.set({ isConfirming: false, deletable: [] });
@@ -117,7 +117,7 @@ export class ActionsController {
     try {
       await invokeStopPoll(chat_id, id);
     } catch (error) {
-      logFailure('Failed to stop poll:')(error);
+      logFailure('Failed to stop poll:', error);
       this.set({ notice: "Couldn't stop the poll" });
     }
     this.set({ isConfirming: false, stopPollTarget: null });
@@ -126,7 +126,7 @@ export class ActionsController {
   openUser(userId: number): void {
     readUser(userId).then(
       (profileUser) => this.set({ profileUser }),
-      logFailure('Failed to load user profile:'),
+      logFailureAs('Failed to load user profile:'),
     );
   }
 

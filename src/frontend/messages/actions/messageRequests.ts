@@ -2,6 +2,7 @@
 import type * as Td from 'tdlib-types';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { chatProjectionClient } from '../../foundation/clients';
+import { logFailure } from '../../foundation/observability';
 import { sortMessagesById } from '../../telegram/content';
 import {
   invokeDeleteMessages,
@@ -11,7 +12,6 @@ import {
   type MessageRef,
   parseRawJson,
 } from '../../telegram/data';
-import { logFailure } from '../bubble';
 import { mayDelete } from './messageActionList';
 
 const MAX_QUICK_REACTIONS = 48;
@@ -85,7 +85,7 @@ export async function forwardMessages(
       });
       for (const [index, { error }] of outcomes.entries()) if (error !== null) failed.add(index);
     } catch (error) {
-      logFailure('Failed to forward message')(error);
+      logFailure('Failed to forward message', error);
       return destinations.length;
     }
   }

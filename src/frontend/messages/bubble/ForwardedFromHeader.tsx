@@ -1,11 +1,11 @@
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { Forward } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { useMainChatStore } from '../../foundation/stores';
 import { invokeOrThrow } from '../../telegram/data';
 import { useOptionalMessageActions } from './contexts';
 import styles from './MessageBubble.module.css';
-import { fullName } from './senders';
 
 export function ForwardedFromHeader({ message }: { message: Td.message }) {
   const origin = message.forward_info?.origin;

@@ -1,11 +1,12 @@
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { RoleTag } from '../../foundation/ui';
 import { lookupAdministrators } from '../../telegram/data';
 import { useResolvedSenderName } from '../../telegram/media';
 import { PremiumBadge } from '../../telegram/preferences';
 import styles from './MessageBubble.module.css';
-import { fullName, useSenderColor } from './senders';
+import { useSenderColor } from './senders';
 
 interface MessageSenderHeaderProps {
   message: Td.message;

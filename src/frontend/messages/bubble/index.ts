@@ -9,9 +9,8 @@ export {
   useOptionalMessageActions,
 } from './contexts';
 export { ForwardedFromHeader } from './ForwardedFromHeader';
-export { logFailure } from './logFailure';
 export { type BubbleInputs, MessageBubble } from './MessageBubble';
 export { MessageTimestamp, TimeLine } from './MessageTimestamp';
 export { ReactionChips } from './ReactionChips';
 export { chosenEmojiReactions, hasReactions, toggleReaction } from './reactions';
-export { fullName, senderKey, useSenderColor } from './senders';
+export { senderKey, useSenderColor } from './senders';

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
+import { logFailureAs } from '../../foundation/observability';
 import { invokeAddMessageReaction, invokeRemoveMessageReaction } from '../../telegram/data';
-import { logFailure } from './logFailure';
 
 export const reactionsOf = (message: Td.message) => message.interaction_info?.reactions?.reactions ?? [];
 
@@ -22,5 +22,5 @@ export function chosenEmojiReactions(message: Td.message): Set<string> {
 /** Nothing changes on screen until Telegram's update says so. */
 export function toggleReaction(message: Td.message, type: Td.ReactionType, isChosen: boolean): void {
   const send = isChosen ? invokeRemoveMessageReaction : invokeAddMessageReaction;
-  send(message.chat_id, message.id, type).catch(logFailure('Failed to toggle reaction:'));
+  send(message.chat_id, message.id, type).catch(logFailureAs('Failed to toggle reaction:'));
 }

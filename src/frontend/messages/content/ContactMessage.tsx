@@ -1,7 +1,8 @@
 import { avatarColors, avatarInitials } from '../../foundation/avatars';
+import { fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { Button, classNames } from '../../foundation/ui';
-import { fullName, MessageBubble, useOptionalMessageActions } from '../bubble';
+import { MessageBubble, useOptionalMessageActions } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 

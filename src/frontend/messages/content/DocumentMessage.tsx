@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { Document } from '../../foundation/icons';
+import { logFailure, logFailureAs } from '../../foundation/observability';
 import { ProgressBar } from '../../foundation/ui';
 import { useDataStoragePrefs } from '../../telegram/preferences';
-import { logFailure, MessageBubble } from '../bubble';
+import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 import { formatDocumentSize, isUnderWay, useMessageFile } from './mediaFrame';
@@ -33,7 +34,7 @@ function useExport(fileId: number, name: string) {
       setExporting(true);
       setExported({ fileId, path: await window.zulvo.chats.media.exportFile({ fileId, destination }) });
     } catch (error) {
-      logFailure('DocumentMessage: save failed')(error);
+      logFailure('DocumentMessage: save failed', error);
     } finally {
       setExporting(false);
     }
@@ -66,7 +67,7 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
               <button
                 type="button"
                 className={styles.link}
-                onClick={() => void openPath(path).catch(logFailure('DocumentMessage: open failed'))}
+                onClick={() => void openPath(path).catch(logFailureAs('DocumentMessage: open failed'))}
               >
                 OPEN
               </button>

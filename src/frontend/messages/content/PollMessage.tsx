@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { errorMessageOr } from '../../../shared/error-text';
 import { formatCount } from '../../foundation/format';
 import { Check, Close } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
@@ -39,7 +40,7 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
         throw error;
       }
     },
-    { describeError: (error) => (error instanceof Error && error.message) || "Couldn't submit your vote." },
+    { describeError: (error) => errorMessageOr(error, "Couldn't submit your vote.") },
   );
   const isBusy = vote.busy || poll.isBeingChosen;
   const canVote = !isBusy && !message.sending_state;

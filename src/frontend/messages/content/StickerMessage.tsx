@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { logFailureAs } from '../../foundation/observability';
 import { StickerPicture, stickerFormatKind } from '../../telegram/media';
 import { type BubbleInputs, logFailure, MessageTimestamp } from '../bubble';
 import styles from './content.module.css';
@@ -33,7 +34,7 @@ function StickerBox({
             fallback={glyph}
             placeholder={null}
             alt={emoji || 'sticker'}
-            onError={kind === 'tgs' ? logFailure('Failed to load TGS sticker animation') : undefined}
+            onError={kind === 'tgs' ? logFailureAs('Failed to load TGS sticker animation') : undefined}
           />
         ) : (
           glyph

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { Download } from '../../foundation/icons';
+import { logFailureAs } from '../../foundation/observability';
 import { Button, classNames, DialogLayer, ProgressBar } from '../../foundation/ui';
 import { mediaFileRef, useOpenWithSystem } from '../../telegram/media';
-import { logFailure } from '../bubble';
 import styles from './media.module.css';
 import { formatDownloadSize, isUnderWay, minithumbnailUrl } from './mediaFrame';
 
@@ -35,8 +35,8 @@ export function MediaLoadingStatus({ label = 'Loading...', progress = 0 }: Media
 
 /** Stands in for a video that cannot be played here, and offers the system's player instead. */
 export function UnplayableVideo({ file }: { file: Td.file }) {
-  const opener = useOpenWithSystem(mediaFileRef(file), logFailure('Failed to open video:'));
-  const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailure('Failed to save file:'));
+  const opener = useOpenWithSystem(mediaFileRef(file), logFailureAs('Failed to open video:'));
+  const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailureAs('Failed to save file:'));
   return (
     <div className={styles.cover}>
       <span className={styles.error}>Error loading media</span>
@@ -67,7 +67,7 @@ export function ManualDownloadOverlay({ label, size, progress, onDownload }: Man
       <button
         type="button"
         className={styles.download}
-        onClick={() => void onDownload().catch(logFailure('Failed to download media:'))}
+        onClick={() => void onDownload().catch(logFailureAs('Failed to download media:'))}
       >
         <Download size={16} />
         {label}

@@ -1,10 +1,10 @@
 import type * as Td from 'tdlib-types';
 import { Close, Pin } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { EmptyState, IconButton, SkeletonRows } from '../../foundation/ui';
 import { invokeOrThrow, messageForumTopicId, onTelegramUpdate } from '../../telegram/data';
 import { MessageContextMenuManager } from '../actions';
-import { logFailure } from '../bubble';
 import { applyUpdate } from '../history';
 import { MessageRow } from '../row';
 import styles from './PinnedMessages.module.css';
@@ -34,7 +34,7 @@ async function loadPinnedMessages(chatId: number): Promise<readonly Td.message[]
     const { messages } = await invokeOrThrow('getMessages', { chat_id: chatId, message_ids: ids });
     return messages.filter((message) => message !== null);
   } catch (error) {
-    logFailure('PinnedMessages: loadPinnedMessages failed')(error);
+    logFailure('PinnedMessages: loadPinnedMessages failed', error);
     return [];
   }
 }

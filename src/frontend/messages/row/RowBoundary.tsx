@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
-import { logFailure } from '../bubble';
+import { logFailure } from '../../foundation/observability';
 import { UnsupportedMessage } from '../content';
 
 interface RowBoundaryProps {
@@ -26,7 +26,7 @@ export class RowBoundary extends Component<RowBoundaryProps, RowBoundaryState> {
   }
 
   override componentDidCatch(error: unknown) {
-    logFailure('Failed to draw a message:')(error);
+    logFailure('Failed to draw a message:', error);
   }
 
   override render() {

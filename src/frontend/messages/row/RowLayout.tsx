@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { fullName } from '../../foundation/format';
 import { classNames } from '../../foundation/ui';
 import { formatMessageTime } from '../../telegram/media';
 import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
 import { MessageStatusIcon } from '../../telegram/sending';
-import { type BubbleInputs, fullName, type RowChat, useSenderColor } from '../bubble';
+import { type BubbleInputs, type RowChat, useSenderColor } from '../bubble';
 import styles from './Row.module.css';
 
 export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {

@@ -2,11 +2,11 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
-import { formatCount, formatMediaDuration } from '../../foundation/format';
+import { formatCount, formatMediaDuration, fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { isChannelChat } from '../../telegram/data';
 import { durationParts, formatMonthDayTime } from '../../telegram/media';
-import { fullName, type RowChat } from '../bubble';
+import type { RowChat } from '../bubble';
 import type { ContentOf, ContentType } from '../content';
 
 interface ServiceFacts {

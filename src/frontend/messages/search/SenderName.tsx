@@ -5,9 +5,9 @@ import {
   getCachedSenderChat,
   getCachedSenderUser,
 } from '../../foundation/avatars';
+import { fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { contentWording } from '../../telegram/content';
-import { fullName } from '../bubble';
 
 const UNKNOWN = 'Unknown';
 

@@ -1,7 +1,6 @@
 import { useEffect } from 'react';
-import { errorName } from '../../../shared/error-text';
 import { usePageOnline } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailureAs } from '../../foundation/observability';
 import {
   RECOVERY_EMAIL_STATUS_EVENT,
   type RecoveryEmailChange,
@@ -24,11 +23,7 @@ export function useRecoveryEmailSettingsBadge(): boolean {
   useEffect(() => {
     if (!isSignedIn || !isOnline) return;
     const { load } = useRecoveryEmailStore.getState();
-    load().catch((error: unknown) =>
-      rendererLog.error('RecoveryEmailSettingsBadge: failed to load recovery email status', {
-        errorName: errorName(error),
-      }),
-    );
+    load().catch(logFailureAs('RecoveryEmailSettingsBadge: failed to load recovery email status'));
   }, [isSignedIn, isOnline]);
 
   useEffect(() => {

@@ -2,11 +2,11 @@ import { useState } from 'react';
 import { FolderEditorDialog } from '../../chat-management/folders';
 import { Add, Folder, Link, Message } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
+import { logFailureAs, logged } from '../../foundation/observability';
 import type { ChatFolderRecord } from '../../foundation/stores';
 import { SettingsCard, SettingsRow } from '../../foundation/ui';
 import { invokeGetChatFolder, onProjectionChange, useChatFolders } from '../../telegram/data';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
-import { logFailure, logged } from './common/reading';
 import styles from './common/sections.module.css';
 
 /** By Telegram's `color_id`. */
@@ -21,10 +21,10 @@ export function ChatFoldersSettings() {
   const [editing, setEditing] = useState<number | 'new' | null>(null);
   const folderId = typeof editing === 'number' ? editing : null;
   const edited = useFollow(folderId, {
-    read: () => logged('ChatFoldersSettings: getChatFolder failed', invokeGetChatFolder(Number(folderId))),
+    read: () =>
+      logged('ChatFoldersSettings: getChatFolder failed', () => invokeGetChatFolder(Number(folderId))),
   });
-  const reload = () =>
-    void reloadFolders().catch((error) => logFailure('ChatFoldersSettings: reload failed', error));
+  const reload = () => void reloadFolders().catch(logFailureAs('ChatFoldersSettings: reload failed'));
   const create = () =>
     folders.size >= max ? usePremiumPromptStore.getState().show('folders') : setEditing('new');
 
@@ -59,7 +59,7 @@ export function ChatFoldersSettings() {
 function FolderRow({ id, listed, onClick }: { id: number; listed: ChatFolderRecord; onClick(): void }) {
   const { value: whole } = useFollow(id, {
     subscribe: ({ refresh }) => onProjectionChange({ foldersChanged: true }, refresh),
-    read: () => logged('ChatFoldersSettings: getChatFolder failed', invokeGetChatFolder(id)),
+    read: () => logged('ChatFoldersSettings: getChatFolder failed', () => invokeGetChatFolder(id)),
   });
   const color = whole && folderColor(whole);
   return (

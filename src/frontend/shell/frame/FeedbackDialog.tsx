@@ -1,10 +1,9 @@
 import { VisuallyHidden } from 'radix-ui';
 import { useId, useState } from 'react';
 import type { PayloadOf } from '../../../core/bridge/contract';
-import { errorName } from '../../../shared/error-text';
 import { CircleCheck } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { Button, Dialog, FieldInput, Select, Text, TextArea } from '../../foundation/ui';
 import styles from './Feedback.module.css';
 import { feedbackTexts } from './feedbackTexts';
@@ -46,7 +45,7 @@ function OpenFeedbackDialog({ onClose, submit = submitFeedback }: Omit<FeedbackD
     {
       onSuccess: () => setIsSent(true),
       describeError(error) {
-        rendererLog.error('Failed to submit beta feedback', { errorName: errorName(error) });
+        logFailure('Failed to submit beta feedback', error);
         return 'Could not send your feedback. Please try again.';
       },
     },

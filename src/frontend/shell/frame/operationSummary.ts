@@ -1,3 +1,5 @@
+import { formatCount } from '../../foundation/format';
+
 /** What the title bar says about the user's background work. */
 
 const ACTIVE_WORKFLOW_STAGES = new Set(['queued', 'membership', 'repair']);
@@ -41,7 +43,7 @@ export function summarizeOperations({
     runningJobs[0]?.action === 'remove' ? 'Offboarding subgroup member' : 'Adding subgroup members';
   const runningLabel = running > 1 ? `${running} operations running` : (progress[0]?.label ?? ownLabel);
   const label = running > 0 ? runningLabel : null;
-  const waitingLabel = `${waitingJobs} ${waitingJobs === 1 ? 'operation' : 'operations'} paused or waiting`;
+  const waitingLabel = `${formatCount(waitingJobs, 'operation')} paused or waiting`;
 
   return {
     label,

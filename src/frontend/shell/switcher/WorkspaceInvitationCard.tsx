@@ -1,5 +1,5 @@
 import type { WorkspaceInvitation } from '../../../shared/workspace-records';
-import { formatCount } from '../../foundation/format';
+import { formatCount, fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { Button } from '../../foundation/ui';
 import { invokeOrThrow } from '../../telegram/data';
@@ -19,7 +19,7 @@ function useInviterName(inviterId: string | null): string | undefined {
   const { value: user } = useFollow(inviterId || null, {
     read: () => invokeOrThrow('getUser', { user_id: Number(inviterId) }),
   });
-  return user && `${user.first_name ?? ''} ${user.last_name ?? ''}`.trim();
+  return user && fullName(user);
 }
 
 export function WorkspaceInvitationCard({

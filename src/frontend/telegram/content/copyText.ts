@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { escapeHtml } from '../../../shared/escape-html';
 import { isLinkAddress } from '../../../shared/web-address';
 import { entityRanges, type TextWithEntities } from './entityRanges';
 import { formattedTextOrCaption, type MessageWithContent } from './messageText';
@@ -14,18 +15,6 @@ const TAGS_OF_ENTITY: Partial<Record<Td.TextEntityType['_'], Tags>> = {
   textEntityTypePre: ['<pre><code>', '</code></pre>'],
   textEntityTypePreCode: ['<pre><code>', '</code></pre>'],
 };
-
-const HTML_ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-
-export function escapeHtml(text: string): string {
-  return text.replace(/[&<>"']/g, (character) => HTML_ESCAPES[character]!);
-}
 
 function tagsOf(type: Td.TextEntityType): Tags | undefined {
   if (type._ !== 'textEntityTypeTextUrl') return TAGS_OF_ENTITY[type._];

@@ -22,7 +22,7 @@ export {
 } from './chatFromSummary';
 export { botCommandText, filterMentionCandidates } from './completion';
 export { contentWording, type WordingPlace } from './contentWordings';
-export { copyMessageText, escapeHtml, formattedTextToHtml } from './copyText';
+export { copyMessageText, formattedTextToHtml } from './copyText';
 export { FormattedText, type FormattedTextProps, renderSegment } from './FormattedText';
 export { default as formattedTextStyles } from './FormattedText.module.css';
 export { LinkConfirmDialog, type LinkConfirmDialogProps } from './LinkConfirmDialog';

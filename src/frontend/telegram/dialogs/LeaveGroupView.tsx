@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram, type AvatarUser } from '../../foundation/avatars';
+import { fullName } from '../../foundation/format';
 import { ArrowRight, Check } from '../../foundation/icons';
 import { Button, Dialog, FieldInput } from '../../foundation/ui';
 import { invokeGetMe } from '../data';
@@ -28,8 +29,6 @@ export interface LeaveGroupViewProps {
 
 const PAIR_AVATAR_PX = 56;
 const ROW_AVATAR_PX = 40;
-
-const nameOf = ({ first_name = '', last_name = '' }: AvatarUser) => `${first_name} ${last_name}`.trim();
 
 /** The dialog that confirms leaving a group or channel; open for as long as it is mounted. */
 export function LeaveGroupView({
@@ -93,8 +92,8 @@ export function LeaveGroupView({
     if (nextOwner)
       return (
         <>
-          If you leave, <strong dir="auto">{nameOf(nextOwner)}</strong> will immediately become the new owner
-          of {group}.
+          If you leave, <strong dir="auto">{fullName(nextOwner)}</strong> will immediately become the new
+          owner of {group}.
         </>
       );
     if (owns)
@@ -177,13 +176,13 @@ function OwnerChoice({ members, transfer }: OwnerChoiceProps) {
             <button
               type="button"
               className={styles.member}
-              aria-label={nameOf(member)}
+              aria-label={fullName(member)}
               aria-pressed={member.id === selectedId}
               disabled={busy}
               onClick={() => toggle(member.id)}
             >
               <AvatarTelegram user={member} size={ROW_AVATAR_PX} />
-              <span className={styles.name}>{nameOf(member)}</span>
+              <span className={styles.name}>{fullName(member)}</span>
               {member.id === selectedId && <Check size={18} className={styles.check} />}
             </button>
           </li>

@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../shared/error-text';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { invokeOrThrow, parseRawJson, readUsers, useTelegramUpdate } from '../data';
 import {
@@ -67,7 +66,7 @@ export function useDisableSharing(chat: SharedChat | null | undefined): DisableS
         has_protected_content: step.isProtected,
       }).catch((error: unknown) => {
         show(!step.isProtected);
-        rendererLog.error('useDisableSharing: toggle failed', { errorName: errorName(error) });
+        logFailure('useDisableSharing: toggle failed', error);
       });
     },
   };

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { messageKey } from '../data';
 
 type Message = { content?: Td.MessageContent | null } | null | undefined;
 
@@ -240,14 +241,11 @@ export const opensInMediaViewer = (message: Message) =>
 export const isPlayableAudio = (message: Message) =>
   isOfType(message, 'messageVoiceNote', 'messageAudio') || isAudioDocument(message);
 
-/** Message ids repeat from chat to chat, and a list may span a group and the one it was upgraded from. */
-export const mediaMessageKey = ({ chat_id, id }: Pick<Td.message, 'chat_id' | 'id'>) => `${chat_id}:${id}`;
-
 /** Joins two lists; of a message that both hold, the second list's copy stays. */
 export function mergeMessagesNewestFirst(
   first: readonly Td.message[],
   second: readonly Td.message[],
 ): Td.message[] {
-  const byKey = new Map([...first, ...second].map((message) => [mediaMessageKey(message), message]));
+  const byKey = new Map([...first, ...second].map((message) => [messageKey(message), message]));
   return [...byKey.values()].sort((one, other) => other.date - one.date || other.id - one.id);
 }

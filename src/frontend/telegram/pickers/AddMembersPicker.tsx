@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from 'react';
-import { errorName } from '../../../shared/error-text';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { usernameOf } from '../../foundation/format';
 import { useDebouncedValue, useFollow } from '../../foundation/kit';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
 import { hydrateUsers, invokeOrThrow } from '../data';
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
@@ -98,8 +98,7 @@ function useContacts(enabled: boolean) {
     read: async () => hydrateUsers((await invokeOrThrow('getContacts')).user_ids),
   });
   useEffect(() => {
-    if (contacts.error)
-      rendererLog.error('Failed to load contacts:', { errorName: errorName(contacts.error) });
+    if (contacts.error) logFailure('Failed to load contacts:', contacts.error);
   }, [contacts.error]);
   return contacts;
 }
@@ -111,7 +110,7 @@ function emptyMessage(isLoadingContacts: boolean, isSearching: boolean, typed: s
 }
 
 function renderMember(member: MemberItem, action: ItemAction) {
-  const username = member.usernames?.active_usernames[0];
+  const username = usernameOf(member);
   return (
     <EntityRow
       avatar={<AvatarTelegram user={member} size={ROW_AVATAR_PX} />}

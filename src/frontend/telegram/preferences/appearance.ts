@@ -1,7 +1,6 @@
 import { create } from 'zustand';
-import { errorName } from '../../../shared/error-text';
 import { parseRecord } from '../../../shared/records';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 
 export interface AppearancePreferences {
   /** Draws messages as bubbles, not as a list. */
@@ -35,7 +34,7 @@ export const useAppearanceStore = create<AppearanceState>((set, get) => ({
     try {
       localStorage.setItem(STORAGE_KEY, JSON.stringify({ bubbleMode, textSize, autoNightMode }));
     } catch (error) {
-      rendererLog.error('useAppearanceStore: persist failed', { errorName: errorName(error) });
+      logFailure('useAppearanceStore: persist failed', error);
     }
   },
 }));

@@ -1,14 +1,13 @@
 // The page's copies of the settings that the main process stores. They belong to the installation and outlive a sign-out.
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { errorName } from '../../../shared/error-text';
 import {
   type DataStoragePreferences,
   type GeneralPreferences,
   normalizeDataStoragePreferences,
   normalizeGeneralPreferences,
 } from '../../../shared/preferences';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 
 export interface SettingsState<Prefs> {
   /** The defaults until the record has been read, and when that fails. */
@@ -39,7 +38,7 @@ function createSettingsStore<Prefs>({ name, normalize, read, write }: SettingsRe
       isLoaded: false,
       load() {
         loading ??= read().then(show, (error: unknown) => {
-          rendererLog.error(`${name}: failed to load prefs`, { errorName: errorName(error) });
+          logFailure(`${name}: failed to load prefs`, error);
           loading = null;
           show({});
         });
@@ -52,7 +51,7 @@ function createSettingsStore<Prefs>({ name, normalize, read, write }: SettingsRe
         try {
           show(await write(change));
         } catch (error) {
-          rendererLog.error(`${name}: failed to persist prefs`, { errorName: errorName(error) });
+          logFailure(`${name}: failed to persist prefs`, error);
           loading = null;
           await get().load();
         }

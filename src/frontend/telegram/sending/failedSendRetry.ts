@@ -1,7 +1,6 @@
 // Fills the registry of failed sends from Telegram's updates, and retries its entries.
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../shared/error-text';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import {
   canRetryFailedSend,
   type FailedSendEntry,
@@ -76,7 +75,7 @@ export async function retryFailedSend(entry: FailedSendEntry): Promise<void> {
     await resendFailedMessage(entry.message);
   } catch (error) {
     if (!isFiled()) return;
-    rendererLog.error('useResendMessage: retry failed', { errorName: errorName(error) });
+    logFailure('useResendMessage: retry failed', error);
     entry.isRetrying = false;
     entry.retryError = 'Retry failed. Try again.';
     notifyFailedSends();

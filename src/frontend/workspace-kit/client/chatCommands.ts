@@ -1,6 +1,6 @@
 import type { ChatCommand, ChatCommandResult, TelegramId } from '../../../shared/workspace-commands';
 import type { GroupChatType } from '../../../shared/workspace-records';
-import { logFailure } from './logFailure';
+import { logged } from '../../foundation/observability';
 import { workspaceClient } from './workspaceClient';
 
 type CommandFields<Kind> = Omit<Extract<ChatCommand, { kind: Kind }>, 'kind' | 'requestId'>;
@@ -84,7 +84,7 @@ export function onboardOrganizationChats({
   type = 'external',
   ...rest
 }: OnboardingRequest) {
-  return logFailure('Error creating chat:', () => {
+  return logged('Error creating chat:', () => {
     const telegramChatIds = [...new Set(chat_ids.map((id) => String(id).trim()).filter(Boolean))];
     if (telegramChatIds.length === 0) throw new Error('chat_ids cannot be empty');
     return workspaceClient.onboardChats({ organizationId: organization_id, telegramChatIds, type, ...rest });
@@ -92,7 +92,7 @@ export function onboardOrganizationChats({
 }
 
 export function offboardOrganizationChats(organizationId: string, chatIds: readonly TelegramId[]) {
-  return logFailure('Error offboarding chat:', () => runChatCommand('offboard', { organizationId, chatIds }));
+  return logged('Error offboarding chat:', () => runChatCommand('offboard', { organizationId, chatIds }));
 }
 
 export function detachChatFromSubgroup(organizationId: string, subgroupId: string, chatId: TelegramId) {

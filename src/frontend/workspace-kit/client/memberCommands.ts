@@ -1,6 +1,6 @@
 import { isSubgroupRole, isWorkspaceRole, type WorkspaceRole } from '../../../shared/roles';
 import type { TelegramId, WorkspaceMemberRequest } from '../../../shared/workspace-commands';
-import { logFailure } from './logFailure';
+import { logged } from '../../foundation/observability';
 import { workspaceClient } from './workspaceClient';
 
 export interface MemberRoleChange {
@@ -53,7 +53,7 @@ export function removeMemberFromEntity({
 }
 
 export function changeOrgMemberRole(organizationId: string, { telegram_user_id, role }: MemberRoleChange) {
-  return logFailure('Error updating membership role:', () => {
+  return logged('Error updating membership role:', () => {
     if (!isWorkspaceRole(role)) throw new Error(`Invalid role: ${role}`);
     return workspaceClient.updateOrgMemberRole({
       organizationId,
@@ -68,7 +68,7 @@ export function changeSubgroupMemberRole(
   subgroupId: string,
   { telegram_user_id, role }: MemberRoleChange,
 ) {
-  return logFailure('Error updating subgroup member role:', () => {
+  return logged('Error updating subgroup member role:', () => {
     if (!isSubgroupRole(role)) throw new Error(`Invalid role: ${role}`);
     return workspaceClient.updateSubgroupMemberRole({
       organizationId,

@@ -3,7 +3,7 @@ import type {
   AvatarUpload,
   PrivilegedSessionRequest,
 } from '../../../shared/workspace-commands';
-import { logFailure } from './logFailure';
+import { logged } from '../../foundation/observability';
 import { workspaceClient } from './workspaceClient';
 
 export type AvatarType = 'initials' | 'icon' | 'image';
@@ -51,7 +51,7 @@ function subgroupFields(details: NamedAvatarDetails, defaults?: AvatarDetails) {
 
 /** Creates a workspace. One with a picture starts with the default avatar, which the upload then replaces. */
 export function saveNewOrganization(name: string, details: AvatarDetails = {}) {
-  return logFailure('Error creating organization:', async () => {
+  return logged('Error creating organization:', async () => {
     const upload = (details.avatar_type === 'image' && details.avatar_upload) || undefined;
     const { ok, orgId, error } = await window.zulvo.orgs.saveOrganization({
       requestId: crypto.randomUUID(),
@@ -75,7 +75,7 @@ export function updateOrganizationAvatar(
     ...details
   }: NamedAvatarDetails & { avatar_had_image?: boolean },
 ) {
-  return logFailure('Error updating organization avatar:', async () => {
+  return logged('Error updating organization avatar:', async () => {
     if (!organizationId) throw new Error('Missing organizationId for updateOrganizationAvatar');
     const isImage = details.avatar_type === 'image';
     const result = await window.zulvo.orgs.saveOrganization({
@@ -93,7 +93,7 @@ export function updateOrganizationAvatar(
 }
 
 export function createSubgroupWithDefaults(organizationId: string, details: NamedAvatarDetails) {
-  return logFailure('Error creating subgroup:', () =>
+  return logged('Error creating subgroup:', () =>
     workspaceClient.createSubgroup({ organizationId, ...subgroupFields(details, DEFAULT_SUBGROUP_AVATAR) }),
   );
 }
@@ -103,7 +103,7 @@ export function updateSubgroupDetails(
   subgroupId: string,
   details: NamedAvatarDetails,
 ) {
-  return logFailure('Error updating subgroup:', () =>
+  return logged('Error updating subgroup:', () =>
     workspaceClient.updateSubgroup({ organizationId, subgroupId, ...subgroupFields(details) }),
   );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
+import { errorMessageOr } from '../../../shared/error-text';
 import { useLatest, useScopeGuard } from '../../foundation/kit';
 import { workspacePictureUrl } from '../avatar';
 import { type AvatarType, DEFAULT_SUBGROUP_AVATAR, type NamedAvatarDetails } from '../client';
@@ -90,9 +91,7 @@ export function useEntityDetailsForm({
       change({ avatar_type: 'image' });
     } catch (error) {
       console.error('Error preparing avatar image:', error);
-      setOwnError(
-        (error instanceof Error && error.message) || 'Failed to prepare image. Please try another file.',
-      );
+      setOwnError(errorMessageOr(error, 'Failed to prepare image. Please try another file.'));
     } finally {
       preparing.current = false;
       setIsPreparing(false);

@@ -1,4 +1,4 @@
-import { formatDate } from '../../foundation/format';
+import { formatDate, joinNames } from '../../foundation/format';
 import { roleLabel } from '../../workspace-kit/permissions';
 import {
   type ActivityFeedItem,
@@ -62,7 +62,7 @@ const contactChanges = table({
 
 export function activityActorName(user: object | null, id: string | null): string {
   const field = (name: string) => firstTextField({ ...user }, name) ?? '';
-  const fullName = `${field('firstName')} ${field('lastName')}`.trim();
+  const fullName = joinNames(field('firstName'), field('lastName'));
   if (fullName) return fullName;
   if (field('username')) return `@${field('username')}`;
   return id ? 'Unknown user' : 'Someone';

@@ -1,4 +1,5 @@
 import { memo, useMemo } from 'react';
+import { fullName } from '../../foundation/format';
 import { AddUsersIcon } from '../../foundation/icons';
 import {
   activeSubgroupsOf,
@@ -14,7 +15,6 @@ import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
 import { cachedUser, useAttempts, useMarks } from './memberCommands';
 import { OrganizationMemberItem } from './OrganizationMemberItem';
-import { fullName } from './roles';
 import { TeamLeadDialog } from './TeamLeadDialog';
 import { TransferOwnershipDialog } from './TransferOwnershipDialog';
 import { useTeamLeadBadges } from './teamLeadBadges';

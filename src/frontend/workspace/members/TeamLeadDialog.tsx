@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { errorMessage } from '../../../shared/error-text';
 import { localDbClient } from '../../foundation/clients';
+import { fullName } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
 import {
   activeSubgroupsOf,
@@ -16,7 +17,6 @@ import { useWorkspaceRead } from '../common';
 import { PersonLine } from './MemberCard';
 import { useMarks } from './memberCommands';
 import styles from './members.module.css';
-import { fullName } from './roles';
 import { refreshTeamLeadBadges } from './teamLeadBadges';
 
 const REREAD_DELAY_MS = 100;

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
 import { getGridContext } from '../../foundation/stores';
 import { Alert, Dialog, PasswordPromptDialog } from '../../foundation/ui';
 import { PersonLine } from './MemberCard';
 import { confirmOwnershipTransfer, ownershipTransferBlocker } from './ownership';
-import { fullName } from './roles';
 
 interface TransferOwnershipDialogProps {
   orgId: string;

@@ -1,6 +1,6 @@
-import { errorMessage, errorName } from '../../../shared/error-text';
+import { errorMessage } from '../../../shared/error-text';
 import type { Membership } from '../../../shared/workspace-records';
-import { rendererLog } from '../../foundation/observability';
+import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { changeOrgMemberRole } from '../../workspace-kit/client';
 import { privilegedFailureText, reauthenticateWithPassword } from '../../workspace-kit/privileged';
@@ -45,7 +45,7 @@ export async function confirmOwnershipTransfer({
   try {
     await reauthenticateWithPassword(password);
   } catch (error) {
-    rendererLog.error('🔒 Password verification failed:', { errorName: errorName(error) });
+    logFailure('🔒 Password verification failed:', error);
     throw new Error(privilegedFailureText(error, FAILED_TEXT));
   }
   if (useUserStore.getState().user_id !== viewerId) return;

@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { Admin, Owner, TeamLead } from '../../foundation/icons';
 
 export const DEFAULT_ROLE = 'member';
@@ -32,10 +33,6 @@ export function sortRoles(roles: Iterable<string>): string[] {
 
 export function roleIcon(role: string): ReactNode {
   return ROLE_ICONS[role.toLowerCase()];
-}
-
-export function fullName(user: Td.user | null): string {
-  return [user?.first_name, user?.last_name].filter(Boolean).join(' ');
 }
 
 export function memberDisplayName(user: Td.user | null): string {

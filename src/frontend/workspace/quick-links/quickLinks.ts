@@ -1,4 +1,5 @@
 import type { QuickLink as StoredQuickLink } from '../../../shared/workspace-records';
+import { fullName } from '../../foundation/format';
 import {
   guardSession,
   MAX_QUICK_LINKS,
@@ -89,6 +90,6 @@ export async function changeQuickLink(
   await workspaceClient.updateOrganization({ organizationId: orgId, quickLinks });
   if (!inSession()) return;
   const { user } = useUserStore.getState();
-  const actorName = `${user?.first_name ?? ''} ${user?.last_name ?? ''}`.trim();
+  const actorName = fullName(user);
   useQuickLinksStore.getState().recordEvent(orgId, op, quickLinkLabel(link), actorName);
 }

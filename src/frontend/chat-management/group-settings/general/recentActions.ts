@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../../foundation/format';
 import { invokeGetChatEventLog } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
-import { fullName } from '../../panel';
 
 export interface RecentActionEntry {
   id: string;

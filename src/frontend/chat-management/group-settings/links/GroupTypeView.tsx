@@ -1,6 +1,7 @@
 import { QRCodeSVG } from 'qrcode.react';
 import { useState } from 'react';
 import { errorMessage } from '../../../../shared/error-text';
+import { usernameOf } from '../../../foundation/format';
 import { Copy, Delete, QrCode, Share } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import {
@@ -14,7 +15,7 @@ import {
 } from '../../../foundation/ui';
 import { isChannelChat, WorkflowError, workflow } from '../../../telegram/data';
 import { type GroupRecords, normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from '../../group-data';
-import { useFailureReport, usernameOf } from '../../panel';
+import { useFailureReport } from '../../panel';
 import { followUpgrade } from '../frame/followUpgrade';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';

@@ -1,9 +1,9 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
+import { fullName, usernameOf } from '../../../foundation/format';
 import type { PagedRows } from '../../../foundation/kit';
 import { Button, MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
-import { fullName, usernameOf } from '../../panel';
 import { Notice } from '../frame/SettingsFrame';
 
 /** Whether the text, as it was typed, is in the user's name or username. */

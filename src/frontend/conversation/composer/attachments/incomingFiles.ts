@@ -1,6 +1,5 @@
 import { KeyedLanes } from '../../../../shared/concurrency';
-import { errorName } from '../../../../shared/error-text';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailureAs } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import {
   type AttachmentKind,
@@ -84,5 +83,5 @@ function enqueue(draftKey: string, failure: string, obtain: () => Promise<Compos
       const attachment = await obtain();
       if (attachment && inSession()) addComposerAttachments(draftKey, [attachment]);
     })
-    .catch((error) => rendererLog.error(failure, { errorName: errorName(error) }));
+    .catch(logFailureAs(failure));
 }

@@ -1,8 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
 import { Lock } from '../../../foundation/icons';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailureAs } from '../../../foundation/observability';
 import { Button } from '../../../foundation/ui';
 import { setSenderBlockList } from '../../../telegram/data';
 import styles from './ChatFooter.module.css';
@@ -48,7 +47,7 @@ export function StartBotButton({ onStart }: { onStart(): void }) {
 export function BlockedNotice({ userId }: { userId: number }) {
   function unblock() {
     setSenderBlockList({ senderId: { _: 'messageSenderUser', user_id: userId }, blockList: null }).catch(
-      (error) => rendererLog.error('Failed to unblock user:', { errorName: errorName(error) }),
+      logFailureAs('Failed to unblock user:'),
     );
   }
   return (

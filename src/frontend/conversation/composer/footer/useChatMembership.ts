@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
+import { errorMessageOr } from '../../../../shared/error-text';
 import { useAsyncAction, useFollow } from '../../../foundation/kit';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import {
   groupOfChat,
   invokeJoinChat,
@@ -47,7 +47,7 @@ export function useChatMembership(chat: Td.chat): ChatMembership {
   const isMember = memberStatus !== null && isChatMember(memberStatus);
 
   const joining = useAsyncAction(() => invokeJoinChat(chat.id), {
-    describeError: (error) => (error instanceof Error && error.message) || 'Unable to join this chat.',
+    describeError: (error) => errorMessageOr(error, 'Unable to join this chat.'),
   });
 
   return {
@@ -72,9 +72,7 @@ function useMute(chat: Td.chat) {
   function toggleMute() {
     setChoice({ isMuted: !isMuted, over: isStoredMuted });
     setChatMuted(chat.id, !isMuted).catch((error) => {
-      rendererLog.error('[useChatMembership] setChatNotificationSettings error:', {
-        errorName: errorName(error),
-      });
+      logFailure('[useChatMembership] setChatNotificationSettings error:', error);
       setChoice(null);
     });
   }

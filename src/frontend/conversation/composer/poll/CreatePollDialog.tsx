@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { errorMessageOr } from '../../../../shared/error-text';
 import { formatCount } from '../../../foundation/format';
 import { Add, Close } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
@@ -59,7 +60,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
         : onSubmit(buildInputMessagePoll(draft, { forceAnonymous }));
     },
     {
-      describeError: (error) => (error instanceof Error && error.message) || "Couldn't send the poll.",
+      describeError: (error) => errorMessageOr(error, "Couldn't send the poll."),
       onSuccess: (refusal): void => (refusal ? submit.setError(refusal) : onClose()),
     },
   );

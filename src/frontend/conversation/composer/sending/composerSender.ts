@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { systemClock } from '../../../../shared/concurrency';
-import { errorMessage, errorName } from '../../../../shared/error-text';
-import { rendererLog } from '../../../foundation/observability';
+import { errorMessage } from '../../../../shared/error-text';
+import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import { type ComposerAttachment, describeSendError, plainFormattedText } from '../../../telegram/content';
 import { addComposerAttachments, hasComposerAttachments, removeComposerAttachments } from '../attachments';
@@ -168,7 +168,7 @@ export class ComposerSender {
       // What was typed while the answer was on its way is not saved yet, so the edit goes on.
       if (this.draft.state.getState().edit?.content === text) this.context().onEdited(message);
     } catch (error) {
-      rendererLog.error('Failed to edit message:', { errorName: errorName(error) });
+      logFailure('Failed to edit message:', error);
       this.context().showSendError(describeFailure(error));
     } finally {
       this.isEditRunning = false;

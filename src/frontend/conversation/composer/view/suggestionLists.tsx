@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
+import { fullName, usernameOf } from '../../../foundation/format';
 import { botCommandText } from '../../../telegram/content';
 import type { BotCommand } from './botCommands';
 import { keepEditorFocus } from './keepEditorFocus';
@@ -7,8 +8,6 @@ import styles from './popups.module.css';
 import type { Completion } from './useCompletions';
 
 const AVATAR_PX = 32;
-
-const usernameOf = (user: Td.user) => user.usernames?.active_usernames[0];
 
 /** What picking a member puts into the text. */
 export function mentionText(user: Td.user): string {
@@ -36,7 +35,7 @@ export function MentionList({
           onClick={() => onPick(index)}
         >
           <AvatarTelegram user={user} size={AVATAR_PX} />
-          <span className={styles.title}>{`${user.first_name} ${user.last_name ?? ''}`.trim()}</span>
+          <span className={styles.title}>{fullName(user)}</span>
           <span className={styles.detail}>@{usernameOf(user) ?? user.first_name}</span>
         </button>
       ))}

@@ -1,7 +1,6 @@
 import { createStore } from 'zustand';
 import type { Clock } from '../../../../shared/concurrency';
-import { errorName } from '../../../../shared/error-text';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import type { Recording } from './microphone';
 
 export interface RecordedVoiceNote {
@@ -62,7 +61,7 @@ export class VoiceRecorder {
     try {
       return { ...(await this.parts.store(sound)), duration };
     } catch (error) {
-      rendererLog.error('Failed to store a voice note', { errorName: errorName(error) });
+      logFailure('Failed to store a voice note', error);
       this.parts.onError("Couldn't save the voice message.");
       return null;
     }

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Dialog, RadioGroup, type RadioOption } from '../../../foundation/ui';
-import { logged, SAVE_FAILED } from './reading';
+import { SAVE_FAILED } from './reading';
 
 interface DurationPickerProps<Value> {
   isOpen: boolean;
@@ -25,7 +26,7 @@ function OpenPicker<Value extends string | number>(props: DurationPickerProps<Va
   const { title, currentValue, onClose } = props;
   const [choice, setChoice] = useState({ over: currentValue, value: currentValue });
   const chosen = choice.over === currentValue ? choice.value : currentValue;
-  const save = useAsyncAction(() => logged('DurationPicker: save failed', props.onSave(chosen)), {
+  const save = useAsyncAction(() => logged('DurationPicker: save failed', () => props.onSave(chosen)), {
     describeError: SAVE_FAILED,
     onSuccess: onClose,
   });

@@ -1,24 +1,11 @@
 import { useRef } from 'react';
-import { errorName } from '../../../../shared/error-text';
 import { type Followed, type FollowHandle, useFollow } from '../../../foundation/kit';
-import { rendererLog } from '../../../foundation/observability';
+import { logged } from '../../../foundation/observability';
 
 /** Stands for a value that has not been read, or could not be. */
 export const UNKNOWN = '—';
 export const SAVE_FAILED = 'Failed to save. Try again.';
 export const REMOVE_FAILED = 'Failed to remove. Try again.';
-
-export function logFailure(text: string, error: unknown): void {
-  rendererLog.error(text, { errorName: errorName(error) });
-}
-
-/** Logs a failure of the work and passes it on. */
-export function logged<Result>(text: string, work: Promise<Result>): Promise<Result> {
-  return work.catch((error: unknown) => {
-    logFailure(text, error);
-    throw error;
-  });
-}
 
 export interface Reading<Value> extends Followed<Value> {
   /** Shows a newer value; a read that is still under way is dropped. */
@@ -29,7 +16,7 @@ export interface Reading<Value> extends Followed<Value> {
 export function useReading<Value>(failureText: string, read: () => Promise<Value>): Reading<Value> {
   const handle = useRef<FollowHandle<Value>>(null);
   const followed = useFollow<Value>(failureText, {
-    read: () => logged(failureText, read()),
+    read: () => logged(failureText, read),
     subscribe(started) {
       handle.current = started;
       return () => {

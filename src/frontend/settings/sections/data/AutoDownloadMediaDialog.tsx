@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { AutoDownloadSettings } from '../../../../shared/preferences';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Dialog, SettingsCard, Slider, SwitchRow } from '../../../foundation/ui';
-import { logged } from '../common/reading';
 import styles from '../common/sections.module.css';
 import {
   type AutoDownloadKind,
@@ -30,7 +30,7 @@ export function AutoDownloadMediaDialog({ media, current, onClose, onSaved }: Au
       const settings = { ...current, is_auto_download_enabled: isOn || current.is_auto_download_enabled };
       settings[media.field] = isOn ? limit : 0;
       if (media.kind === 'videos') settings.preload_large_videos = isOn && preloads;
-      await logged('AutoDownloadMediaDialog: save failed', saveAutoDownloadSettings(settings));
+      await logged('AutoDownloadMediaDialog: save failed', () => saveAutoDownloadSettings(settings));
       onSaved(settings);
     },
     { describeError: 'Failed to save.', onSuccess: onClose },

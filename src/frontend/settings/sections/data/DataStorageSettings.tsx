@@ -2,9 +2,10 @@ import { useEffect, useState } from 'react';
 import type { AutoDownloadSettings } from '../../../../shared/preferences';
 import { formatFileSize } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logFailureAs, logged } from '../../../foundation/observability';
 import { Alert, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { useDataStoragePrefsStore } from '../../../telegram/preferences';
-import { logFailure, logged, SAVE_FAILED, showKnown, useReading } from '../common/reading';
+import { SAVE_FAILED, showKnown, useReading } from '../common/reading';
 import { AutoDownloadMediaDialog } from './AutoDownloadMediaDialog';
 import {
   AUTO_DOWNLOAD_KINDS,
@@ -27,10 +28,12 @@ export function DataStorageSettings() {
   const folder = prefs.defaultDownloadFolder ?? (downloads.value || '~/Downloads');
 
   const chooseFolder = () =>
-    void window.zulvo.files.openDirectory().then(
-      (chosen) => (chosen ? setPreference('defaultDownloadFolder', chosen) : undefined),
-      (error) => logFailure('DataStorageSettings: choosing a folder failed', error),
-    );
+    void window.zulvo.files
+      .openDirectory()
+      .then(
+        (chosen) => (chosen ? setPreference('defaultDownloadFolder', chosen) : undefined),
+        logFailureAs('DataStorageSettings: choosing a folder failed'),
+      );
 
   return (
     <>
@@ -81,12 +84,11 @@ function AutoDownloadCard() {
     async (wanted: AutoDownloadSettings | 'default') => {
       const settings =
         wanted === 'default'
-          ? await logged('DataStorageSettings: reset failed', readDefaultSettings())
+          ? await logged('DataStorageSettings: reset failed', readDefaultSettings)
           : wanted;
       setApplying(settings);
       try {
-        await logged(
-          'DataStorageSettings: setAutoDownloadSettings failed',
+        await logged('DataStorageSettings: setAutoDownloadSettings failed', () =>
           saveAutoDownloadSettings(settings),
         );
         await store(settings);

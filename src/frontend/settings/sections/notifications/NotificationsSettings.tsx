@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import { type NotificationTone, notificationTones } from '../../../../shared/preferences';
+import { logFailure } from '../../../foundation/observability';
 import { SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { playNotificationTone } from '../../tones';
 import { DurationPicker } from '../common/DurationPicker';
-import { logFailure } from '../common/reading';
 import { useNotificationPrefsStore } from './notificationPrefs';
 
 const toneLabel = (tone: NotificationTone) => tone.charAt(0).toUpperCase() + tone.slice(1);

@@ -4,7 +4,7 @@ import {
   type NotificationPreferences,
   normalizeNotificationPreferences,
 } from '../../../../shared/preferences';
-import { logFailure } from '../common/reading';
+import { logFailure } from '../../../foundation/observability';
 
 const DEFAULT_NOTIFICATION_PREFERENCES = normalizeNotificationPreferences({});
 

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Button, Dialog, MemberRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
-import { logged, useReading } from '../common/reading';
+import { useReading } from '../common/reading';
 import { type BlockedRow, readBlocked, unblock } from './requests';
 
 export function BlockedUsersDialog({
@@ -23,7 +24,7 @@ export function BlockedUsersDialog({
   const unblocking = useAsyncAction(
     async (row: BlockedRow) => {
       setTarget(row);
-      await logged('BlockedUsersDialog: unblock failed', unblock(row.sender));
+      await logged('BlockedUsersDialog: unblock failed', () => unblock(row.sender));
       blocked.set({ rows: rows.filter((other) => other !== row), total: total - 1 });
       onChange(total - 1);
     },

@@ -2,9 +2,10 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Button, ConfirmDialog, Dialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
-import { logged, UNKNOWN, useReading } from '../common/reading';
+import { UNKNOWN, useReading } from '../common/reading';
 import styles from '../common/sections.module.css';
 import { disconnectAllWebsites, disconnectWebsite, readWebsites } from './requests';
 
@@ -43,8 +44,8 @@ export function ConnectedWebsitesDialog({
       setTarget(site);
       setIsConfirming(false);
       if (site === 'all')
-        await logged('ConnectedWebsitesDialog: disconnectAll failed', disconnectAllWebsites());
-      else await logged('ConnectedWebsitesDialog: disconnect failed', disconnectWebsite(site.id));
+        await logged('ConnectedWebsitesDialog: disconnectAll failed', disconnectAllWebsites);
+      else await logged('ConnectedWebsitesDialog: disconnect failed', () => disconnectWebsite(site.id));
       const left = site === 'all' ? [] : rows.filter((other) => other !== site);
       websites.set(left);
       onChange(left.length);

@@ -1,11 +1,10 @@
 import { useMemo, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { AvatarTelegram } from '../../../foundation/avatars';
-import { formatCount } from '../../../foundation/format';
+import { formatCount, fullName } from '../../../foundation/format';
 import { Check } from '../../../foundation/icons';
 import { Dialog, MemberRow, SearchBar, SettingsRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
-import { nameOf } from '../common/names';
 import { useReading } from '../common/reading';
 import styles from '../common/sections.module.css';
 import { readContacts } from './requests';
@@ -41,7 +40,7 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
   const rows = useMemo(() => {
     const wanted = query.trim().toLowerCase();
     return (contacts.value ?? [])
-      .filter((user) => nameOf(user).toLowerCase().includes(wanted))
+      .filter((user) => fullName(user).toLowerCase().includes(wanted))
       .sort((a, b) => Number(opening.has(b.id)) - Number(opening.has(a.id)));
   }, [contacts.value, query, opening]);
 
@@ -74,7 +73,7 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
         itemContent={(_, user) => (
           <MemberRow
             avatar={<AvatarTelegram user={user} size={36} />}
-            name={nameOf(user) || 'User'}
+            name={fullName(user) || 'User'}
             selected={selected.has(user.id)}
             onClick={() => toggle(user.id)}
           >

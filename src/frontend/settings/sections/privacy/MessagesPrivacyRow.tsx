@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Button, Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { usePremiumPromptStore } from '../../../telegram/preferences';
-import { logged, SAVE_FAILED, showKnown, useReading } from '../common/reading';
+import { SAVE_FAILED, showKnown, useReading } from '../common/reading';
 import styles from '../common/sections.module.css';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
@@ -68,7 +69,9 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSaved, onClose }: 
   const save = useAsyncAction(
     async () => {
       const state = { ...initialState, choice, starCount: choice === 'charge' ? stars : 0 };
-      await logged('MessagesPrivacyDialog: save failed', saveMessagesPrivacy(state, allowed, unpaidRules));
+      await logged('MessagesPrivacyDialog: save failed', () =>
+        saveMessagesPrivacy(state, allowed, unpaidRules),
+      );
       await onSaved(state);
     },
     { describeError: SAVE_FAILED, onSuccess: onClose },

@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
-import { logged, SAVE_FAILED, showKnown } from '../common/reading';
+import { SAVE_FAILED, showKnown } from '../common/reading';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
   buildPrivacyRules,
@@ -62,7 +63,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
         hasNever ? draft.never : [],
         stored,
       );
-      await logged('PrivacyRulePicker: save failed', saveRules(item.key, rules));
+      await logged('PrivacyRulePicker: save failed', () => saveRules(item.key, rules));
       onSaved(rules);
     },
     { describeError: SAVE_FAILED, onSuccess: onClose },

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { DurationPicker } from '../common/DurationPicker';
 import { formatAccountTtl, formatDurationLabel } from '../common/periods';
-import { logged, SAVE_FAILED, showKnown, UNKNOWN, useReading } from '../common/reading';
+import { SAVE_FAILED, showKnown, UNKNOWN, useReading } from '../common/reading';
 import { BlockedUsersDialog } from './BlockedUsersDialog';
 import { ConnectedWebsitesDialog } from './ConnectedWebsitesDialog';
 import { MessagesPrivacyRow } from './MessagesPrivacyRow';
@@ -119,8 +120,7 @@ function FrequentContactsCard() {
     async (isOn: boolean) => {
       isDisabled.set(!isOn);
       try {
-        await logged(
-          'PrivacySettings: setOption disable_top_chats failed',
+        await logged('PrivacySettings: setOption disable_top_chats failed', () =>
           requests.saveTopChatsDisabled(!isOn),
         );
       } catch (error) {

@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../../foundation/format';
+import { logFailure } from '../../../foundation/observability';
 import { hydrateUsers, invokeOrThrow } from '../../../telegram/data';
-import { nameOf } from '../common/names';
-import { logFailure } from '../common/reading';
 import type { PrivacyKey, Rules } from './privacyRules';
 
 const BLOCKED_LISTED = 100;
@@ -39,7 +39,7 @@ export const disconnectAllWebsites = () => invokeOrThrow('disconnectAllWebsites'
 export async function readContacts(): Promise<Td.user[]> {
   const users = await hydrateUsers((await invokeOrThrow('getContacts')).user_ids);
   const { compare } = new Intl.Collator();
-  return users.sort((a, b) => compare(nameOf(a).toLowerCase(), nameOf(b).toLowerCase()));
+  return users.sort((a, b) => compare(fullName(a).toLowerCase(), fullName(b).toLowerCase()));
 }
 
 export interface BlockedRow {
@@ -56,7 +56,7 @@ async function toBlockedRow(sender: Td.MessageSender): Promise<BlockedRow> {
   const key = isUser ? `u-${sender.user_id}` : `c-${sender.chat_id}`;
   try {
     const name = isUser
-      ? nameOf(await invokeOrThrow('getUser', { user_id: sender.user_id })) || 'User'
+      ? fullName(await invokeOrThrow('getUser', { user_id: sender.user_id })) || 'User'
       : (await invokeOrThrow('getChat', { chat_id: sender.chat_id })).title || 'Chat';
     return { key, sender, name };
   } catch (error) {

@@ -2,8 +2,9 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Button, Dialog, Select } from '../../../foundation/ui';
-import { logged, REMOVE_FAILED, SAVE_FAILED } from '../common/reading';
+import { REMOVE_FAILED, SAVE_FAILED } from '../common/reading';
 import styles from './profile.module.css';
 import { saveBirthdate } from './requests';
 
@@ -32,7 +33,7 @@ export function BirthdayDialog({ initial, onSaved, onClose }: BirthdayDialogProp
   const save = useAsyncAction(
     async (birthdate: Td.birthdate | null) => {
       setIsRemoving(!birthdate);
-      await logged(`BirthdayDialog: ${birthdate ? 'save' : 'remove'} failed`, saveBirthdate(birthdate));
+      await logged(`BirthdayDialog: ${birthdate ? 'save' : 'remove'} failed`, () => saveBirthdate(birthdate));
       onSaved(birthdate ?? undefined);
     },
     { describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED, onSuccess: onClose },

@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../../foundation/format';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { useAccentColorsStore } from '../../../foundation/stores';
 import { classNames, Dialog, SettingsRow } from '../../../foundation/ui';
 import { accentBackground, accentColorOf, accentColorsOf } from '../../../telegram/preferences';
-import { nameOf } from '../common/names';
-import { logged, SAVE_FAILED } from '../common/reading';
+import { SAVE_FAILED } from '../common/reading';
 import common from '../common/sections.module.css';
 import styles from './profile.module.css';
 import { saveNameColor } from './requests';
@@ -16,12 +17,12 @@ export function NameProfileColorSettings({ user }: { user: Td.user }) {
   const { nameColors, availableNameColorIds } = useAccentColorsStore();
   const [isOpen, setIsOpen] = useState(false);
   const save = useAsyncAction(
-    (id: number) => logged('NameProfileColorSettings: setAccentColor failed', saveNameColor(user, id)),
+    (id: number) => logged('NameProfileColorSettings: setAccentColor failed', () => saveNameColor(user, id)),
     { describeError: SAVE_FAILED },
   );
   const fillOf = (id: number) => ({ background: accentBackground(accentColorsOf(nameColors, id)) });
   const name = (
-    <bdi style={{ color: accentColorOf(nameColors, user.accent_color_id) }}>{nameOf(user) || 'You'}</bdi>
+    <bdi style={{ color: accentColorOf(nameColors, user.accent_color_id) }}>{fullName(user) || 'You'}</bdi>
   );
   return (
     <>

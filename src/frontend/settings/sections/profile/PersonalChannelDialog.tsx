@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { useAsyncAction } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { Badge, Button, Dialog, MemberRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
-import { logged, REMOVE_FAILED, SAVE_FAILED, useReading } from '../common/reading';
+import { REMOVE_FAILED, SAVE_FAILED, useReading } from '../common/reading';
 import { readSuitableChannels, savePersonalChat } from './requests';
 
 interface PersonalChannelDialogProps {
@@ -19,7 +20,9 @@ export function PersonalChannelDialog({ currentChatId, onSaved, onClose }: Perso
   const save = useAsyncAction(
     async (chatId: number) => {
       setIsRemoving(!chatId);
-      await logged(`PersonalChannelDialog: ${chatId ? 'save' : 'remove'} failed`, savePersonalChat(chatId));
+      await logged(`PersonalChannelDialog: ${chatId ? 'save' : 'remove'} failed`, () =>
+        savePersonalChat(chatId),
+      );
       onSaved(chatId);
     },
     { describeError: isRemoving ? REMOVE_FAILED : SAVE_FAILED, onSuccess: onClose },

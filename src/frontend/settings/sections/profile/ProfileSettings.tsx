@@ -1,8 +1,10 @@
 import { useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
+import { fullName, usernameOf } from '../../../foundation/format';
 import { EditPhoto } from '../../../foundation/icons';
 import { useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
+import { logFailureAs, logged } from '../../../foundation/observability';
 import { navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
 import {
@@ -17,8 +19,7 @@ import {
 import { lookupChat, lookupUserFullInfo, useTelegramUpdate } from '../../../telegram/data';
 import { formatPhoneInternational } from '../../../telegram/phone';
 import { usePremiumLimit, usePremiumPromptStore } from '../../../telegram/preferences';
-import { nameOf } from '../common/names';
-import { logFailure, logged, showKnown, UNKNOWN, useReading } from '../common/reading';
+import { showKnown, UNKNOWN, useReading } from '../common/reading';
 import common from '../common/sections.module.css';
 import { BirthdayDialog, formatBirthday } from './BirthdayDialog';
 import { NameProfileColorSettings } from './NameProfileColorSettings';
@@ -52,14 +53,14 @@ function Profile({ user }: { user: Td.user }) {
   const change = (fields: Partial<typeof details>) => latest.current && set({ ...latest.current, ...fields });
   const channelId = details?.channelId ?? 0;
   const channel = useFollow(channelId || null, {
-    read: () => logged('ProfileSettings: failed to load personal chat', lookupChat(channelId)),
+    read: () => logged('ProfileSettings: failed to load personal chat', () => lookupChat(channelId)),
   });
-  const username = user.usernames?.active_usernames[0];
+  const username = usernameOf(user);
   const close = () => setDialog(null);
 
   return (
     <>
-      <Identity user={user} name={nameOf(names) || 'You'} />
+      <Identity user={user} name={fullName(names) || 'You'} />
       <SettingsCard padded>
         <div className={styles.names}>
           <FieldInput fullWidth label="First name" placeholder="Set a first name" {...bind('first_name')} />
@@ -119,7 +120,7 @@ function Profile({ user }: { user: Td.user }) {
 function Identity({ user, name }: { user: Td.user; name: string }) {
   const chooser = useRef<HTMLInputElement>(null);
   const upload = useAsyncAction(
-    (file: File) => logged('ProfileSettings: setProfilePhoto failed', uploadPhoto(file)),
+    (file: File) => logged('ProfileSettings: setProfilePhoto failed', () => uploadPhoto(file)),
     { describeError: 'Failed to upload photo.' },
   );
   return (

@@ -1,6 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from 'react';
+import { logFailureAs } from '../../../foundation/observability';
 import { useUserStore } from '../../../foundation/stores';
-import { logFailure } from '../common/reading';
 import { type Names, saveNames } from './requests';
 import { useLeavingField } from './useLeavingField';
 
@@ -20,7 +20,7 @@ export function useNameFields({ first_name, last_name }: Names) {
       last_name: tidy(left.last_name ?? user.last_name),
     };
     if (wanted.first_name && (wanted.first_name !== user.first_name || wanted.last_name !== user.last_name)) {
-      await saveNames(wanted).catch((error) => logFailure('ProfileSettings: failed to save name', error));
+      await saveNames(wanted).catch(logFailureAs('ProfileSettings: failed to save name'));
     }
     const settled: (keyof Names)[] = wanted.first_name ? ['first_name', 'last_name'] : ['first_name'];
     setTyped((now) => {

@@ -1,8 +1,8 @@
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../../shared/error-text';
 import { formatDate, fromUnixTime, isSameDay } from '../../../foundation/format';
+import { logged } from '../../../foundation/observability';
 import { invokeOrThrow } from '../../../telegram/data';
-import { logged } from '../common/reading';
 
 const ONLINE_MS = 60_000;
 const WEEK_MS = 7 * 86_400_000;
@@ -22,12 +22,10 @@ export const saveSessionTtl = (days: number) =>
 
 export function endSessions(target: Td.session | 'others'): Promise<Td.ok> {
   return target === 'others'
-    ? logged(
-        'ActiveSessionsSettings: terminateAllOtherSessions failed',
+    ? logged('ActiveSessionsSettings: terminateAllOtherSessions failed', () =>
         invokeOrThrow('terminateAllOtherSessions'),
       )
-    : logged(
-        'ActiveSessionsSettings: terminateSession failed',
+    : logged('ActiveSessionsSettings: terminateSession failed', () =>
         invokeOrThrow('terminateSession', { session_id: target.id }),
       );
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { formatMediaDuration } from '../../../foundation/format';
 import { CodeBoxes } from './CodeBoxes';
 import { isCodeComplete } from './codeEditing';
 import { GetTelegramCard } from './GetTelegramCard';
@@ -104,7 +105,7 @@ type ResendOfferProps = Pick<TelegramCodeScreenProps, 'busy' | 'resending' | 'on
 
 function ResendOffer({ deadline, busy, resending, onResend }: ResendOfferProps) {
   const seconds = Math.max(0, Math.ceil((deadline - useNow()) / SECOND_MS));
-  const remaining = `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;
+  const remaining = formatMediaDuration(seconds);
   const offer = seconds > 0 ? `Resend code in ${remaining}` : 'Resend code';
   return (
     <FormLinks>

@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
-import { errorName } from '../../../../shared/error-text';
+import { errorMessageOr } from '../../../../shared/error-text';
 import type { ChatListCursor, ChatListKey, ChatSummary } from '../../../../shared/telegram-records';
 import { chatProjectionClient } from '../../../foundation/clients';
 import { follow } from '../../../foundation/kit';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import { onProjectionChange } from '../updates/projectionChanges';
 
 export interface AllProjectionChats {
@@ -47,10 +47,10 @@ export function useAllProjectionChats(
       },
       (summaries) => show({ summaries, isLoading: false, error: null }),
       (error) => {
-        rendererLog.error('useAllProjectionChats failed:', { errorName: errorName(error) });
+        logFailure('useAllProjectionChats failed:', error);
         show({
           isLoading: false,
-          error: (error instanceof Error && error.message) || 'Failed to load chats',
+          error: errorMessageOr(error, 'Failed to load chats'),
         });
       },
     );

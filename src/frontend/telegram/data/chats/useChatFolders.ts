@@ -1,9 +1,8 @@
 import { useCallback, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
 import type { ChatFolderSummary } from '../../../../shared/telegram-records';
 import { chatProjectionClient } from '../../../foundation/clients';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailureAs } from '../../../foundation/observability';
 import { type ChatFolderRecord, guardSession, useChatFoldersStore } from '../../../foundation/stores';
 import { onProjectionChange } from '../updates/projectionChanges';
 
@@ -63,9 +62,7 @@ export function useChatFolders(): ChatFolders {
 
   useEffect(() => {
     const reload = () => {
-      reloadFolders().catch((error: unknown) =>
-        rendererLog.error('Failed to load folders from projection:', { errorName: errorName(error) }),
-      );
+      reloadFolders().catch(logFailureAs('Failed to load folders from projection:'));
     };
     const unsubscribe = onProjectionChange({ foldersChanged: true }, reload);
     reload();

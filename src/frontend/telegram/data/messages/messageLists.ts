@@ -1,5 +1,6 @@
 // Lists of messages in Telegram's form: newest first, and a slot may be empty. No function changes its arguments.
 import type * as Td from 'tdlib-types';
+import { errorMessageOr } from '../../../../shared/error-text';
 
 export type MessageSlot = Td.message | null;
 export type MessageRef = Pick<Td.message, 'chat_id' | 'id'>;
@@ -45,5 +46,5 @@ export function prependNewerMessages(held: Td.messages, list: readonly MessageSl
 
 export function historyErrorText(error: unknown): string {
   if (typeof error === 'string') return error;
-  return (error instanceof Error && error.message) || 'Unable to load messages.';
+  return errorMessageOr(error, 'Unable to load messages.');
 }

@@ -1,5 +1,4 @@
-import { errorName } from '../../../../shared/error-text';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 
 type Listener<Event> = (event: Event) => void;
 
@@ -50,7 +49,7 @@ export class EventRouter<Event> {
         if (subscriber.isActive) subscriber.listener(event);
       } catch (error) {
         // One broken view must not keep the event from the others.
-        rendererLog.error('An update listener failed', { errorName: errorName(error) });
+        logFailure('An update listener failed', error);
       }
     }
   }

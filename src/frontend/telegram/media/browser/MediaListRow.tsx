@@ -1,8 +1,7 @@
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
 import { parseAddress, withScheme } from '../../../../shared/web-address';
 import { formatFileSize, formatMediaDuration } from '../../../foundation/format';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import { openLink } from '../addresses';
 import {
   documentThumbnail,
@@ -37,7 +36,7 @@ function badgeOf(item: Td.message, mediaType: SharedMediaKind, link: LinkPreview
 }
 
 function logOpenFailure(error: unknown): void {
-  rendererLog.error('MediaListRow: open failed', { errorName: errorName(error) });
+  logFailure('MediaListRow: open failed', error);
 }
 
 /** A file or a link. */

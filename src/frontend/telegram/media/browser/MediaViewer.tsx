@@ -3,7 +3,8 @@ import type * as Td from 'tdlib-types';
 import { ChevronLeft, ChevronRight, Close } from '../../../foundation/icons';
 import { DialogLayer, Spinner } from '../../../foundation/ui';
 import { containEvent } from '../../../foundation/ui/containEvent';
-import { isVideoDocument, mediaMessageKey, messageMediaFile } from '../messageMedia';
+import { messageKey } from '../../data';
+import { isVideoDocument, messageMediaFile } from '../messageMedia';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';
 import { playVideo } from '../visibility';
 import styles from './MediaViewer.module.css';
@@ -63,7 +64,7 @@ export function MediaViewer({ items, index, total, onSelect, onClose }: MediaVie
             <ChevronLeft />
           </button>
         )}
-        <SelectedMediaView key={mediaMessageKey(message)} message={message} />
+        <SelectedMediaView key={messageKey(message)} message={message} />
         {index < items.length - 1 && (
           <button type="button" className={styles.next} aria-label="Next media" onClick={() => step(1)}>
             <ChevronRight />

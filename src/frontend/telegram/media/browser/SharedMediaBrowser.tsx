@@ -2,7 +2,8 @@ import { useCallback, useEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Close } from '../../../foundation/icons';
 import { EmptyState, GradientSurface, IconButton, Spinner } from '../../../foundation/ui';
-import { mediaMessageKey, opensInMediaViewer } from '../messageMedia';
+import { messageKey } from '../../data';
+import { opensInMediaViewer } from '../messageMedia';
 import { MediaViewer } from './MediaViewer';
 import styles from './SharedMediaBrowser.module.css';
 import { SharedMediaGrid } from './SharedMediaGrid';
@@ -33,9 +34,9 @@ function Browser({ chatId, chatName, mediaType, totalCount = 0, onClose }: Share
   const total = hasMore ? Math.max(totalCount, items.length) : items.length;
 
   const [selectedKey, setSelectedKey] = useState<string>();
-  const select = useCallback((message: Td.message) => setSelectedKey(mediaMessageKey(message)), []);
+  const select = useCallback((message: Td.message) => setSelectedKey(messageKey(message)), []);
   const viewable = items.filter(opensInMediaViewer);
-  const selectedIndex = viewable.findIndex((item) => mediaMessageKey(item) === selectedKey);
+  const selectedIndex = viewable.findIndex((item) => messageKey(item) === selectedKey);
 
   const scroller = useRef<HTMLDivElement>(null);
   const loadIfNearEnd = () => {

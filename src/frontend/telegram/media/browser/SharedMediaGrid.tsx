@@ -1,7 +1,8 @@
 import { memo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { Spinner } from '../../../foundation/ui';
-import { mediaMessageKey, messageThumbnail, minithumbnailDataUrl } from '../messageMedia';
+import { messageKey } from '../../data';
+import { messageThumbnail, minithumbnailDataUrl } from '../messageMedia';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';
 import { playVideo, useLazyVisible } from '../visibility';
 import styles from './SharedMediaGrid.module.css';
@@ -18,7 +19,7 @@ export function SharedMediaGrid({ items, title, onItemClick }: SharedMediaGridPr
     <div className={styles.grid}>
       {items.map((message, index) => (
         <MediaThumbTile
-          key={mediaMessageKey(message)}
+          key={messageKey(message)}
           message={message}
           alt={`${title} ${index + 1}`}
           onClick={onItemClick}

@@ -1,17 +1,15 @@
 import { memo } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
 import { formatFileSize, formatMediaDuration } from '../../../foundation/format';
 import { Play } from '../../../foundation/icons';
-import { rendererLog } from '../../../foundation/observability';
-import { useTelegramFile } from '../../data';
+import { logFailureAs } from '../../../foundation/observability';
+import { messageKey, useTelegramFile } from '../../data';
 import {
   isPlayableAudio,
   isViewableDocument,
   mediaDisplayName,
   mediaDuration,
   mediaFileSize,
-  mediaMessageKey,
   messageMediaFile,
   messageThumbnail,
   minithumbnailDataUrl,
@@ -35,7 +33,7 @@ export function SharedMediaList({ items, ...row }: SharedMediaListProps) {
   return (
     <ul>
       {items.map((item) => (
-        <li key={mediaMessageKey(item)} className={styles.item}>
+        <li key={messageKey(item)} className={styles.item}>
           <Row item={item} {...row} />
         </li>
       ))}
@@ -80,9 +78,7 @@ function InlineMediaPlayerRow({ item }: { item: Td.message }) {
   const meta = sharedMediaRowMeta(item);
 
   const requestSource = () => {
-    download().catch((error: unknown) =>
-      rendererLog.error('InlineMediaPlayerRow: download failed', { errorName: errorName(error) }),
-    );
+    download().catch(logFailureAs('InlineMediaPlayerRow: download failed'));
   };
   return (
     <div className={styles.playerRow}>

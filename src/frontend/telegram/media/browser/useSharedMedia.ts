@@ -1,11 +1,10 @@
 import { useMemo } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorName } from '../../../../shared/error-text';
 import type { MessageSearchPage } from '../../../../shared/telegram-conversations';
 import { usePagedList } from '../../../foundation/kit';
-import { rendererLog } from '../../../foundation/observability';
-import { lookupMigratedFromChatId } from '../../data';
-import { mediaMessageKey, mergeMessagesNewestFirst } from '../messageMedia';
+import { logFailure } from '../../../foundation/observability';
+import { lookupMigratedFromChatId, messageKey } from '../../data';
+import { mergeMessagesNewestFirst } from '../messageMedia';
 import { SHARED_MEDIA_TABS, type SharedMediaKind } from './tabs';
 
 const PAGE_SIZE = 50;
@@ -40,7 +39,7 @@ function createPageReader(ownChatId: number, kind: SharedMediaKind) {
       const continues = olderChatId && olderChatId !== chatId;
       return { rows, nextCursor: continues ? { chatId: olderChatId, fromMessageId: 0 } : null };
     } catch (error) {
-      rendererLog.error(`Error loading ${title}:`, { errorName: errorName(error) });
+      logFailure(`Error loading ${title}:`, error);
       throw error;
     }
   };
@@ -52,7 +51,7 @@ export function useSharedMedia(chatId: number, kind: SharedMediaKind) {
     `${chatId}:${kind}`,
     {
       readPage: createPageReader(chatId, kind),
-      keyOf: mediaMessageKey,
+      keyOf: messageKey,
       pageSize: PAGE_SIZE,
     },
   );

@@ -3,6 +3,7 @@ import { type Broadcasts, type ChannelRegistry, IdempotentCommandRegistry } from
 import type { DesktopShell, Undo } from '../platform/shell';
 import type { Db } from '../services/sqlite';
 import type { Clock } from '../shared/concurrency';
+import { undoAll } from '../shared/undo';
 import type { AddChatsToSubgroupRequest, OnboardChatsRequest } from '../shared/workspace-commands';
 import type { SyncEngine, WorkspaceWatch } from '../sync';
 import { checked } from '../telegram/requests';
@@ -30,7 +31,7 @@ import {
   createLegacyChatRepair,
   createLegacyChatRepairRepository,
 } from './repair';
-import { reported, serve, undoAll } from './serve';
+import { reported, serve } from './serve';
 import { registerMembershipWorkflows } from './workflows';
 
 export interface OrganizationIpcOptions {

@@ -1,6 +1,7 @@
 import type { AnswerOf, InvokeChannel, PayloadOf } from '../core/bridge/contract';
 import { type ChannelRegistry, summarizeIpcArgs } from '../core/ipc';
 import type { Undo } from '../platform/shell';
+import { undoAll } from '../shared/undo';
 
 export type Handlers = {
   [C in InvokeChannel]?: (payload: PayloadOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
@@ -16,12 +17,6 @@ export function serve(registry: ChannelRegistry, handlers: Handlers): Undo {
     ),
   );
   return undoAll(undos);
-}
-
-export function undoAll(undos: readonly Undo[]): Undo {
-  return () => {
-    for (const undo of undos) undo();
-  };
 }
 
 /** Wraps a command so that its failure is written to the console after the line, and then rethrown unchanged. */

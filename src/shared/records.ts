@@ -13,3 +13,8 @@ export function parseRecord(text: string | null | undefined): Record<string, unk
     return null;
   }
 }
+
+/** True for a text that is not empty, as every id from the page must be. */
+export function isFilledText(value: unknown): value is string {
+  return typeof value === 'string' && value !== '';
+}

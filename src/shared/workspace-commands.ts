@@ -258,3 +258,8 @@ export interface OrgNotificationReadState {
   latestCursor: string | null;
   unreadCount: number;
 }
+
+/** The backend's refusal of a new owner, and how it is put to the user. */
+export const OWNERSHIP_TRANSFER_TARGET_INELIGIBLE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
+export const INELIGIBLE_OWNER_TEXT =
+  'Ownership can only be transferred to an active member who has accepted their invitation.';

@@ -4,6 +4,7 @@ import { basename, isAbsolute, join } from 'node:path';
 import type { DesktopShell, FileFilter, Undo } from '../../platform/shell';
 import { isLogLevel, logFailure } from '../../shared/log-record';
 import { isProductionChannel } from '../../shared/release-channel';
+import { undoAll } from '../../shared/undo';
 import type {
   ChatExportRequest,
   ChatExportResult,
@@ -72,9 +73,7 @@ export function registerFileIpc({
       return true;
     }),
   ];
-  return () => {
-    for (const remove of undo) remove();
-  };
+  return undoAll(undo);
 }
 
 /** What the page may do with files: everything goes through the guard, and what the user picks is allowed there. */

@@ -1,5 +1,6 @@
 import type { DesktopShell, PowerEventType, ShellWindow, Undo } from '../../platform/shell';
 import type { StructuredLogger } from '../../shared/log-record';
+import { undoAll } from '../../shared/undo';
 import type { PowerEvent, QuitTriggerTracker } from './quit-triggers';
 
 const powerEvents: PowerEventType[] = ['suspend', 'resume', 'shutdown', 'lock-screen', 'unlock-screen'];
@@ -32,9 +33,7 @@ export function logLaunchContext({ shell, logger, quitTriggers }: LaunchContextO
     shell.windows.all().forEach(watch);
     stops.push(shell.app.on('window-created', watch));
   }
-  return () => {
-    for (const stop of stops) stop();
-  };
+  return undoAll(stops);
 }
 
 function describeLoginItem(app: DesktopShell['app']) {

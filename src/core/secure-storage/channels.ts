@@ -1,3 +1,4 @@
+import { undoAll } from '../../shared/undo';
 import type { ChannelRegistry } from '../ipc';
 import { type AuthTokenStore, isCredentialGeneration } from './auth-token-store';
 import { SecureStorageError } from './errors';
@@ -56,9 +57,7 @@ export function registerSecureAuthIpc(
     }),
     registry.registerIpcHandler('secure-auth:clear', () => reported(tokens.clear())),
   ];
-  return () => {
-    for (const remove of undo) remove();
-  };
+  return undoAll(undo);
 }
 
 function checked(request: { key?: unknown; generation?: unknown } | undefined): {

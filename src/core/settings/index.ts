@@ -7,6 +7,7 @@ import {
   normalizeDataStoragePreferences,
   normalizeGeneralPreferences,
 } from '../../shared/preferences';
+import { undoAll } from '../../shared/undo';
 import type { ChannelRegistry } from '../ipc';
 
 /** Spelling, copying and sending. The page acts on them, but for the spell checker, which is the session's. */
@@ -85,7 +86,5 @@ export function registerSettingsIpc({
       dataStorage.setPreferences(patch),
     ),
   ];
-  return () => {
-    for (const remove of undo) remove();
-  };
+  return undoAll(undo);
 }

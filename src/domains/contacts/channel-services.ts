@@ -26,9 +26,3 @@ export function whenAccountLeaves(lifecycle: AccountLifecycle, callback: () => v
     if (state !== 'active') callback();
   });
 }
-
-export function disposeAll(...disposers: (() => void)[]): () => void {
-  return () => {
-    for (const dispose of disposers) dispose();
-  };
-}

@@ -1,7 +1,8 @@
 import { codedError } from '../../shared/coded-error';
 import type { ContactQueryKey, ContactWorkflowRequest } from '../../shared/contact-requests';
+import { undoAll } from '../../shared/undo';
 import { contactMutationKeys } from './backend/documents';
-import { type ContactChannelServices, disposeAll, whenAccountLeaves } from './channel-services';
+import { type ContactChannelServices, whenAccountLeaves } from './channel-services';
 import { ContactsService } from './service/contacts-service';
 import { contactQueries } from './service/queries';
 import { registerContactDetailWatch } from './watches/detail-channels';
@@ -17,7 +18,7 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
     return viewerId;
   };
 
-  return disposeAll(
+  return undoAll([
     registerContactDetailWatch(services, service),
     registerWorkflows(services, service),
     registry.registerIpcHandler('contacts:notesCached', (_event, scope) =>
@@ -35,7 +36,7 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
     ...contactMutationKeys.map((key) =>
       registry.registerIpcHandler(`contacts:${key}`, (_event, input) => service.mutate(viewer(), key, input)),
     ),
-  );
+  ]);
 }
 
 function registerWorkflows(services: ContactChannelServices, service: ContactsService): () => void {
@@ -71,7 +72,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
     };
   }
 
-  return disposeAll(
+  return undoAll([
     whenAccountLeaves(accountLifecycle, () => runner.reset()),
     () => runner.reset(),
     registry.registerIpcHandler('contacts:runWorkflow', (_event, request) =>
@@ -79,5 +80,5 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
         broadcasts.sendToAll('contacts:workflowProgress', progress),
       ),
     ),
-  );
+  ]);
 }

@@ -11,9 +11,10 @@
 import type { AccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
+import { undoAll } from '../../shared/undo';
 import type { CreateContactSync } from '../../sync';
 import { ContactsGraphqlGateway } from './backend/gateway';
-import { type ContactChannelServices, disposeAll } from './channel-services';
+import type { ContactChannelServices } from './channel-services';
 import { registerContactsIpc } from './channels';
 import { registerImportReadinessPoller } from './people/channels';
 import { createContactRepositories } from './persistence';
@@ -44,11 +45,11 @@ export function createContactsDomain(options: ContactsDomainOptions): ContactsDo
       new ContactSyncCoordinator({ ...repositories, api: new ContactsGraphqlGateway(gql), emitter, clock }),
     registerChannels(given) {
       const services = { ...given, ...options, repositories };
-      return disposeAll(
+      return undoAll([
         registerContactImportWatch(services),
         registerImportReadinessPoller(services),
         registerContactsIpc(services),
-      );
+      ]);
     },
   };
 }

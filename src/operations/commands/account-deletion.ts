@@ -4,13 +4,14 @@ import type { DesktopShell, ShellWindow, Undo } from '../../platform/shell';
 import { codedError } from '../../shared/coded-error';
 import type { Clock } from '../../shared/concurrency';
 import { commandDocuments } from '../../shared/graphql';
+import { undoAll } from '../../shared/undo';
 import type {
   AccountDeletionAnswer,
   AccountDeletionEligibility,
   DeletionEligibilityEvent,
 } from '../../shared/workspace-commands';
 import { changedTables, type WorkspaceBackend } from '../backend';
-import { serve, undoAll } from '../serve';
+import { serve } from '../serve';
 import { RefreshableSnapshot } from './refreshable-snapshot';
 
 export interface AccountDeletionServices {

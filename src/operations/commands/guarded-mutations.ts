@@ -1,5 +1,6 @@
 import { errorMessage } from '../../shared/error-text';
 import { isRecord } from '../../shared/records';
+import { INELIGIBLE_OWNER_TEXT, OWNERSHIP_TRANSFER_TARGET_INELIGIBLE } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 
 /** A mutation whose answer belongs to one signed-in user, and whose refusal may show that the local copy is behind. */
@@ -13,9 +14,6 @@ export interface GuardedMutation {
   reconcile(): Promise<void>;
 }
 
-const INELIGIBLE_CODE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
-const INELIGIBLE_SENTENCE =
-  'Ownership can only be transferred to an active member who has accepted their invitation.';
 const ROLE_CONTEXT_CHANGED = 'Workspace role change account context changed';
 const INVITATION_CONTEXT_CHANGED = 'Invitation account context changed';
 
@@ -31,7 +29,7 @@ export async function runRoleChange(
     }
     // The page offered somebody whom the backend refuses: its list of members is out of date.
     await change.reconcile().catch(() => console.warn('Ownership rejection membership refresh failed'));
-    throw new Error(`${INELIGIBLE_CODE}: ${INELIGIBLE_SENTENCE}`, { cause: error });
+    throw new Error(`${OWNERSHIP_TRANSFER_TARGET_INELIGIBLE}: ${INELIGIBLE_OWNER_TEXT}`, { cause: error });
   }
 }
 
@@ -59,9 +57,9 @@ async function mutateAndApply(mutation: GuardedMutation, contextChanged: string)
 export function isOwnershipTransferIneligible(error: unknown): boolean {
   const text = errorMessage(error);
   return (
-    reasonsOf(error).includes(INELIGIBLE_CODE) ||
-    text.includes(INELIGIBLE_CODE) ||
-    text.includes(INELIGIBLE_SENTENCE)
+    reasonsOf(error).includes(OWNERSHIP_TRANSFER_TARGET_INELIGIBLE) ||
+    text.includes(OWNERSHIP_TRANSFER_TARGET_INELIGIBLE) ||
+    text.includes(INELIGIBLE_OWNER_TEXT)
   );
 }
 

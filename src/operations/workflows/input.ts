@@ -1,11 +1,10 @@
 import type { MembershipChatFailure, MembershipWorkflowInput } from '../../shared/membership-workflows';
-import { isRecord } from '../../shared/records';
+import { isFilledText, isRecord } from '../../shared/records';
 
 const MAX_USERS = 10_000;
 const MAX_ERROR_CODE_LENGTH = 120;
 const MAX_ERROR_MESSAGE_LENGTH = 1_000;
 
-const isText = (value: unknown) => typeof value === 'string' && value !== '';
 const isUserId = (value: unknown) => typeof value === 'string' && /^\d+$/.test(value);
 const isChatId = (value: unknown) => typeof value === 'string' && /^-?\d+$/.test(value);
 const isChatFailure = (value: unknown) =>
@@ -22,11 +21,11 @@ const INVALID_OPERATION = 'Invalid membership operation';
 
 /** The first field that fails its test names the refusal. */
 const checks: ReadonlyArray<[field: keyof MembershipWorkflowInput, test: Test, refusal: string]> = [
-  ['requestId', isText, INVALID_OPERATION],
-  ['organizationId', isText, INVALID_OPERATION],
+  ['requestId', isFilledText, INVALID_OPERATION],
+  ['organizationId', isFilledText, INVALID_OPERATION],
   ['action', (action) => action === 'add' || action === 'remove', INVALID_OPERATION],
   ['userIds', listOf(isUserId), INVALID_OPERATION],
-  ['subgroupId', optional(isText), INVALID_OPERATION],
+  ['subgroupId', optional(isFilledText), INVALID_OPERATION],
   ['chatIds', optional(listOf(isChatId)), 'Invalid chat targets'],
   ['preflightFailures', optional(listOf(isChatFailure)), 'Invalid preflight failures'],
   ['telegramOnly', optional((value) => typeof value === 'boolean'), 'Invalid operation mode'],

@@ -1,10 +1,10 @@
-import { createHash } from 'node:crypto';
 import { mkdirSync, rmSync, truncateSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Database from 'better-sqlite3';
 import { logFailure } from '../../shared/log-record';
+import { sha256 } from '../sha256';
 import type { Undo } from '../shell';
 
 const TELL_TIMEOUT_MS = 2_000;
@@ -81,7 +81,7 @@ function tellHolder(folder: string): Promise<void> {
 }
 
 function socketPath(folder: string): string {
-  const short = createHash('sha256').update(folder).digest('hex').slice(0, 16);
+  const short = sha256(folder).slice(0, 16);
   if (process.platform === 'win32') return `\\\\.\\pipe\\zulvo-${short}`;
   const inside = join(folder, 'instance.sock');
   return inside.length <= SOCKET_PATH_LIMIT ? inside : join(tmpdir(), `zulvo-${short}.sock`);

@@ -32,5 +32,3 @@ export const workspaceMutations = {
   removeUserFromSubgroup: workspaceMutation('RemoveUserFromSubgroup'),
   assignSubgroupTeamLead: workspaceMutation('AssignSubgroupTeamLead'),
 } as const;
-
-export type WorkspaceMutation = keyof typeof workspaceMutations;

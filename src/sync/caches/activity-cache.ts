@@ -36,8 +36,6 @@ export interface ActivityState {
   unread_count: number;
 }
 
-export type ActivityCacheRepository = ReturnType<typeof createActivityCacheRepository>;
-
 /** Each viewer's activity feed of each workspace, as stored on this machine. */
 export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>) {
   const feed = 'viewer_id = ? AND org_id = ?';

@@ -1,9 +1,10 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { lstat, readdir, realpath, rm, rmdir, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import type { FileAccessGuard } from '../../core/files';
 import type { ChannelRegistry } from '../../core/ipc';
+import { sha256 } from '../../platform/sha256';
 import { type Clock, SerialLane, SingleFlight } from '../../shared/concurrency';
 import { type FaviconDomains, faviconHostFromUrl, faviconLimits } from '../../shared/favicons';
 import { withDeadline } from '../timers';
@@ -62,7 +63,7 @@ export class FaviconCache {
     const { clock, files } = this.options;
     const isAlive = () => !signal.aborted && this.options.account.accountLifecycle.isAccountActive();
     const folder = files.faviconCacheDir;
-    const name = `${createHash('sha256').update(host).digest('hex')}.png`;
+    const name = `${sha256(host)}.png`;
     const stored = await findIcon(folder, name);
     const show = async (icon: StoredIcon | null) => {
       if (!icon || !isAlive()) return null;

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { sha256 } from '../../platform/sha256';
 import type { Db } from '../../services/sqlite';
 import { canonicalJson } from '../../shared/canonical-json';
 import type { OrgEntityType } from '../../shared/workspace-records';
@@ -116,8 +117,4 @@ export const compareForHash = new Intl.Collator('en').compare;
 
 function compareEntities(a: OrgIntegrityEntity, b: OrgIntegrityEntity): number {
   return compareForHash(a.entityType, b.entityType) || compareForHash(a.entityId, b.entityId);
-}
-
-function sha256(text: string): string {
-  return createHash('sha256').update(text).digest('hex');
 }

@@ -1,6 +1,7 @@
 import type { SendContract } from '../../core/bridge/contract';
 import type { ChannelRegistry } from '../../core/ipc';
 import type { ShellContents, ShellMessages, Undo } from '../../platform/shell';
+import { undoAll } from '../../shared/undo';
 import type { DesktopNotificationService } from './notification-service';
 
 export interface NotificationIpcOptions {
@@ -36,7 +37,5 @@ export function registerNotificationIpc({ registry, messages, service }: Notific
     hear('notifications:setRouterReady', (sender, ready) => windows.setRouterReady(sender, ready === true)),
     hear('notifications:setActiveChat', (sender, shown) => windows.setActiveChat(sender, shown ?? {})),
   ];
-  return () => {
-    for (const remove of undo) remove();
-  };
+  return undoAll(undo);
 }

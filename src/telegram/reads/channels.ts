@@ -2,6 +2,7 @@ import type { ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
 import { logFailure } from '../../shared/log-record';
 import type { ChatSummary, OrgChatSummary } from '../../shared/telegram-records';
+import { undoAll } from '../../shared/undo';
 import {
   createBasicGroupFullInfoRepository,
   createBasicGroupsRepository,
@@ -114,9 +115,7 @@ export function registerProjectionReadIpc(options: ProjectionReadOptions): () =>
       items: createForumTopicsRepository(getDb()).listByChatId(textOf(request?.chatId)),
     })),
   ];
-  return () => {
-    for (const remove of undo) remove();
-  };
+  return undoAll(undo);
 }
 
 const isIncomplete = (chat: ChatSummary | OrgChatSummary) => !chat.title || !chat.chatType;

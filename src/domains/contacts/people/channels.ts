@@ -3,7 +3,8 @@ import { CoalescingTimer } from '../../../shared/concurrency';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
 import type { PeopleReadiness } from '../../../shared/people-directory';
-import { type ContactChannelServices, disposeAll, whenAccountLeaves } from '../channel-services';
+import { undoAll } from '../../../shared/undo';
+import { type ContactChannelServices, whenAccountLeaves } from '../channel-services';
 import { queryPeopleDirectory } from './directory';
 import { queryImportCandidates } from './import-candidates';
 
@@ -47,14 +48,14 @@ export function registerImportReadinessPoller(services: ContactChannelServices):
     waiting.clear();
   };
 
-  return disposeAll(
+  return undoAll([
     reset,
     whenAccountLeaves(accountLifecycle, reset),
     registerPeopleQueries(services, (request) => {
       waiting.set(`${request.page.id}:${request.organizationId}`, request);
       poll.schedule();
     }),
-  );
+  ]);
 }
 
 function registerPeopleQueries(
@@ -63,7 +64,7 @@ function registerPeopleQueries(
 ): () => void {
   const { registry, getDb, runtime, files } = services;
   const { accountLifecycle } = services.account;
-  return disposeAll(
+  return undoAll([
     registry.registerIpcHandler('td:listPeople', (_event, query) => {
       const viewerId = accountLifecycle.getActiveTelegramUserId();
       const readiness = runtime.ensurePeopleProjection(query?.retry === true);
@@ -80,5 +81,5 @@ function registerPeopleQueries(
         onLoading({ page: sender, viewerId, organizationId: query.organizationId });
       return answer;
     }),
-  );
+  ]);
 }

@@ -1,4 +1,6 @@
 /** The Telegram people whom the user can pick from: the Telegram contacts and the peers of listed private chats. */
+
+import { sha256 } from '../../../platform/sha256';
 import { type Db, prepared, readPage } from '../../../services/sqlite';
 import { foldText } from '../../../shared/fold';
 import type {
@@ -9,7 +11,6 @@ import type {
 } from '../../../shared/people-directory';
 import { createTdUsersRepository } from '../../../telegram/mirror';
 import { loadChatSummariesByIds } from '../../../telegram/reads';
-import { sha256 } from '../sha256';
 
 const DEFAULT_PAGE_SIZE = 50;
 const MAX_PAGE_SIZE = 100;

@@ -1,7 +1,7 @@
+import { sha256 } from '../../../platform/sha256';
 import { type Db, prepared, transaction } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
 import type { ContactAccessEntry } from '../../../shared/contact-records';
-import { sha256 } from '../sha256';
 import { deleteRowsOfContact, holdsContact } from './caches';
 import { isContactProjectionSynced } from './projection-state';
 import { type ContactKey, jsonOrNull, ofContact, parseJsonOr } from './rows';

@@ -47,7 +47,7 @@ export interface WorkspaceContactRepository
 }
 
 const VIEWER_KEY = 'contact_viewer_id';
-const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
+export const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
 
 /** The other tables of a contact follow its lifecycle row by their foreign keys. */
 const purgedTables = [

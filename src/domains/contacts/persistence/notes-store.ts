@@ -1,3 +1,4 @@
+import { sha256 } from '../../../platform/sha256';
 import { type Db, prepared, transaction } from '../../../services/sqlite';
 import { canonicalJson } from '../../../shared/canonical-json';
 import { codedError } from '../../../shared/coded-error';
@@ -7,7 +8,6 @@ import type {
   ContactNotesState,
   ContactTimelineEntry,
 } from '../../../shared/contact-records';
-import { sha256 } from '../sha256';
 import { deleteRowsOfContact, holdsContact } from './caches';
 import { isContactProjectionSynced } from './projection-state';
 import { type ContactKey, ofContact, parseJsonOr } from './rows';

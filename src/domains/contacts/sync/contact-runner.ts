@@ -1,5 +1,6 @@
 import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
 import type { CatchUpPage, UnderPolicy } from '../backend/gateway';
+import { POLICY_CHANGED } from '../persistence/contact-repository';
 import { contactIntegrityHashVersion, localContactRootHash } from './integrity';
 import {
   cursorExpired,
@@ -12,7 +13,6 @@ import {
 const contactSnapshotPageSize = 200;
 const contactSyncPageSize = 500;
 
-const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
 const otherPolicy = /CONTACT_POLICY_REVISION_(CHANGED|MIXED)/i;
 
 type Page = CatchUpPage<ContactProjectionEvent> & UnderPolicy;

@@ -1,5 +1,6 @@
 /** The hashes that the backend computes too: no rule of them may change without a new hash version. */
 import { createHash } from 'node:crypto';
+import { sha256 } from '../../../platform/sha256';
 import { canonicalJson } from '../../../shared/canonical-json';
 import type { ContactRecord } from '../../../shared/contact-records';
 import type { ContactListCursor } from '../../../shared/contact-requests';
@@ -7,7 +8,6 @@ import { compareForHash, sortInSlices, TimeSlicer } from '../../../sync';
 import type { ListDigest } from '../persistence/access-store';
 import type { AttributeOptionRow } from '../persistence/attribute-repository';
 import type { ContactListReads } from '../persistence/list-reads';
-import { sha256 } from '../sha256';
 
 export const contactIntegrityHashVersion = 8;
 const LOCAL_PAGE_SIZE = 200;

@@ -1,9 +1,10 @@
 import { type Db, prepared, transaction } from '../../../services/sqlite';
 import type { ContactDetailMember } from '../../../shared/contact-requests';
+import { isFilledText } from '../../../shared/records';
 import { isSyncStateReadable } from '../../../shared/roles';
+import { undoAll } from '../../../shared/undo';
 import { readOrgSyncState } from '../../../sync';
-import { type ContactChannelServices, disposeAll, whenAccountLeaves } from '../channel-services';
-import { isFilledText } from '../is-filled-text';
+import { type ContactChannelServices, whenAccountLeaves } from '../channel-services';
 import type { ContactsService } from '../service/contacts-service';
 import { missingNotes } from '../service/notes';
 import {
@@ -60,7 +61,7 @@ export function registerContactDetailWatch(
     watches.clear();
   };
 
-  return disposeAll(
+  return undoAll([
     reset,
     whenAccountLeaves(accountLifecycle, reset),
     broadcasts.onDbChanged((event) => {
@@ -93,7 +94,7 @@ export function registerContactDetailWatch(
       accountLifecycle.assertActive();
       watcher.retry(watches.keyOf(sender, subscriptionId));
     }),
-  );
+  ]);
 }
 
 function readMembers(

@@ -1,8 +1,9 @@
 import { transaction } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
+import { isFilledText } from '../../../shared/records';
+import { undoAll } from '../../../shared/undo';
 import { WorkspacePresentationService } from '../../../sync';
-import { type ContactChannelServices, disposeAll, whenAccountLeaves } from '../channel-services';
-import { isFilledText } from '../is-filled-text';
+import { type ContactChannelServices, whenAccountLeaves } from '../channel-services';
 import { readContactImportState } from './import-state';
 import { ContactImportWatcher } from './import-watcher';
 import { touchesAny, WindowWatches } from './window-watches';
@@ -39,7 +40,7 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
     watches.clear();
   };
 
-  return disposeAll(
+  return undoAll([
     reset,
     whenAccountLeaves(accountLifecycle, reset),
     broadcasts.onDbChanged((event) => {
@@ -69,5 +70,5 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
         watcher.refresh();
       }
     }),
-  );
+  ]);
 }

@@ -7,8 +7,7 @@ import type {
   ContactScope,
   ContactWorkflowRequest,
 } from '../../../shared/contact-requests';
-import { isRecord } from '../../../shared/records';
-import { isFilledText } from '../is-filled-text';
+import { isFilledText, isRecord } from '../../../shared/records';
 
 const MAX_ITEMS = 10_000;
 const IMPORT_BATCH_SIZE = 50;

@@ -4,13 +4,8 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { Check, ChevronRight } from '../../foundation/icons';
 import { Badge, Dialog, SearchBar } from '../../foundation/ui';
 import { useAllProjectionChats, useForumTopics } from '../../telegram/data';
-import {
-  chatTypeLabel,
-  type ForwardTarget,
-  mergePostableChats,
-  offeredTopics,
-  topicIconColorHex,
-} from './destinations';
+import { topicIconColorHex } from '../../telegram/preferences';
+import { chatTypeLabel, type ForwardTarget, mergePostableChats, offeredTopics } from './destinations';
 import styles from './ForwardDialog.module.css';
 
 export interface ForwardDialogProps {

@@ -1,6 +1,5 @@
 import { parseRecord } from '../../../shared/records';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
-import { rgbToHex } from '../../telegram/preferences';
 
 /** One chosen destination; the thread and its name are there only for a topic. */
 export interface ForwardTarget {
@@ -47,10 +46,6 @@ export function chatTypeLabel({ chatType, chatTypeMeta }: ChatSummary): string {
   if (chatType === 'chatTypeBasicGroup') return 'Group';
   if (chatType === 'chatTypeSupergroup') return chatTypeMeta?.isChannel ? 'Channel' : 'Supergroup';
   return 'Chat';
-}
-
-export function topicIconColorHex(color: number | null | undefined): string | undefined {
-  return color ? rgbToHex(color) : undefined;
 }
 
 /** The topics whose name holds `query` (in lower case), General first. */

@@ -4,14 +4,15 @@ import { useMainChatStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import {
   type ChatInfoMenuOption,
+  deleteGroup,
   invokeSetChatMessageAutoDeleteTime,
   invokeTransferChatOwnership,
   isChannelChat,
+  leaveGroup,
 } from '../../telegram/data';
 import { AutoDeleteTimerView, LeaveGroupView } from '../../telegram/dialogs';
 import { AddToFolderDialog } from '../folders';
 import { useFailureReport } from '../panel';
-import { deleteGroup, leaveGroup } from './leaving';
 import type { ShownGroup } from './shownGroup';
 
 export type GroupDialogKey = ChatInfoMenuOption['id'];

@@ -1,13 +1,14 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type * as Td from 'tdlib-types';
+import { fullName } from '../../foundation/format';
 import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
 import { BasicMenu, IconButton, ModalDialog } from '../../foundation/ui';
 import { invokeSetChatMemberStatus, lookupUser } from '../../telegram/data';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import type { GroupMember } from '../group-data';
 import { AdminRights, RestrictUserDialog } from '../group-settings';
-import { fullName, useFailureReport } from '../panel';
+import { useFailureReport } from '../panel';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
 import styles from './groupInfo.module.css';

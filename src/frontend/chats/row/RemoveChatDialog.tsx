@@ -3,14 +3,14 @@ import { errorMessage } from '../../../shared/error-text';
 import { useAsyncAction, useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
-import { invokeTransferChatOwnership } from '../../telegram/data';
+import { invokeTransferChatOwnership, leaveGroup } from '../../telegram/data';
 import {
   type DeleteChatChoice,
   DeleteChatDialog,
   LeaveGroupView,
   runDeletePrivateChatWorkflow,
 } from '../../telegram/dialogs';
-import { isChatWithBot, leaveChat, readOwnership } from './chatActions';
+import { isChatWithBot, readOwnership } from './chatActions';
 import { chatKindOf } from './chatTraits';
 
 interface RemoveChatDialogProps {
@@ -55,7 +55,7 @@ function LeaveChat({ chat, onClose }: RemoveChatDialogProps) {
   const ownership = useFollow(String(chat.id), { read: () => readOwnership(chat) }).value;
   const leaving = useAsyncAction(
     async () => {
-      await leaveChat(chat.id);
+      await leaveGroup(chat.id);
       onClose();
       closeChat();
     },

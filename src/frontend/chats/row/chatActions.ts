@@ -2,14 +2,7 @@
 import type * as Td from 'tdlib-types';
 import type { ChatSummary } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
-import {
-  deleteChatHistoryWithOptions,
-  invokeGetMe,
-  invokeLeaveChat,
-  invokeOrThrow,
-  lookupAllMembers,
-  parseRawJson,
-} from '../../telegram/data';
+import { invokeOrThrow, parseRawJson, readIsOwner, readOtherMembers } from '../../telegram/data';
 
 export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
   await invokeOrThrow('addChatToList', {
@@ -51,30 +44,12 @@ export interface Ownership {
   candidates: Td.user[];
 }
 
-async function readGroup({ type }: Td.chat) {
-  if (type._ === 'chatTypeBasicGroup')
-    return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
-  if (type._ === 'chatTypeSupergroup')
-    return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
-  return null;
-}
-
 /** Never fails: what cannot be read counts as not owning the chat. */
 export async function readOwnership(chat: Td.chat): Promise<Ownership> {
   try {
-    const status = parseRawJson<Td.ChatMemberStatus>((await readGroup(chat))?.statusRaw);
-    if (status?._ === 'chatMemberStatusCreator') {
-      const [me, members] = await Promise.all([invokeGetMe(), lookupAllMembers(chat)]);
-      return { isOwner: true, candidates: members.filter(({ id }) => id !== me.id) };
-    }
+    if (await readIsOwner(chat)) return { isOwner: true, candidates: await readOtherMembers(chat) };
   } catch (error) {
     console.warn('[ChatListItem] ownership read failed:', error);
   }
   return { isOwner: false, candidates: [] };
-}
-
-export async function leaveChat(chatId: number): Promise<void> {
-  await invokeLeaveChat(chatId);
-  // The chat is left either way; Telegram refuses this where it has removed the history itself.
-  await deleteChatHistoryWithOptions(chatId, { remove_from_chat_list: true }).catch(() => {});
 }

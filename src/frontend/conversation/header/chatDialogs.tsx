@@ -7,14 +7,12 @@ import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import {
   deleteChatHistoryWithOptions,
-  groupOfChat,
-  invokeGetMe,
-  invokeLeaveChat,
   invokeSetChatMessageAutoDeleteTime,
   invokeTransferChatOwnership,
   isChannelChat,
-  lookupAllMembers,
-  parseMemberStatusJson,
+  leaveGroup,
+  readIsOwner,
+  readOtherMembers,
 } from '../../telegram/data';
 import {
   ClearHistoryDialog,
@@ -104,13 +102,7 @@ export function LeaveChat(props: QuestionProps) {
   const { value: members = [] } = useFollow(isOwner ? chat.id : null, {
     read: () => readOtherMembers(chat).catch(logPreparationFailure),
   });
-  const leaving = useChatRemoval(props, 'Failed to leave group:', async () => {
-    await invokeLeaveChat(chat.id);
-    // The user has left either way, and Telegram refuses this for a chat that it has dropped already.
-    await deleteChatHistoryWithOptions(chat.id, { remove_from_chat_list: true, revoke: false }).catch(
-      () => {},
-    );
-  });
+  const leaving = useChatRemoval(props, 'Failed to leave group:', () => leaveGroup(chat.id));
 
   return (
     <LeaveGroupView
@@ -133,14 +125,4 @@ export function LeaveChat(props: QuestionProps) {
 
 function logPreparationFailure(error: unknown): undefined {
   logFailure('[ChatAreaTopRibbon] openLeaveConfirm error:', error);
-}
-
-async function readIsOwner(chat: Td.chat): Promise<boolean> {
-  const group = await groupOfChat(chat)?.read();
-  return parseMemberStatusJson(group?.statusRaw)?._ === 'chatMemberStatusCreator';
-}
-
-async function readOtherMembers(chat: Td.chat): Promise<Td.user[]> {
-  const [me, members] = await Promise.all([invokeGetMe(), lookupAllMembers(chat)]);
-  return members.filter((member) => member && member.id !== me.id);
 }

@@ -1,9 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { invokeOrThrow, onTelegramUpdate, TelegramRefusal } from '../../telegram/data';
-
-const MAX_PINNED_MESSAGES = 100;
+import { fetchPinnedMessages, onTelegramUpdate, TelegramRefusal } from '../../telegram/data';
 
 /** A chat's pinned messages, newest first; read again only when the chat or its pins change. */
 export function usePinnedList(chatId: number): Td.message[] {
@@ -29,16 +27,7 @@ export function usePinnedList(chatId: number): Td.message[] {
 
 async function loadPinnedMessages(chatId: number): Promise<Td.message[]> {
   try {
-    const found = await invokeOrThrow('searchChatMessages', {
-      chat_id: chatId,
-      from_message_id: 0,
-      limit: MAX_PINNED_MESSAGES,
-      filter: { _: 'searchMessagesFilterPinned' },
-    });
-    const ids = found.messages.map(({ id }) => id);
-    if (ids.length === 0) return [];
-    const { messages = [] } = await invokeOrThrow('getMessages', { chat_id: chatId, message_ids: ids });
-    return messages.filter((message) => message !== null);
+    return await fetchPinnedMessages(chatId);
   } catch (error) {
     // A refusal is ordinary here, as for a group that the user has not joined.
     if (!(error instanceof TelegramRefusal)) logFailure('PinBar: loadPinnedMessages failed', error);

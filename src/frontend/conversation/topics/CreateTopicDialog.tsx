@@ -2,9 +2,10 @@ import { useState } from 'react';
 import { Check } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { Dialog, FieldInput } from '../../foundation/ui';
+import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicIcon } from './TopicMarks';
 import { createTopic } from './topicActions';
-import { TOPIC_ICON_COLORS, topicIconColorHex } from './topicRules';
+import { TOPIC_ICON_COLORS } from './topicRules';
 import styles from './topics.module.css';
 
 /** Closes itself once the topic exists; a refusal leaves it open with what was entered. */

@@ -1,6 +1,7 @@
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { Lock, NotificationOff, Pin } from '../../foundation/icons';
-import { isTopicMuted, topicIconColorHex } from './topicRules';
+import { topicIconColorHex } from '../../telegram/preferences';
+import { isTopicMuted } from './topicRules';
 import styles from './topics.module.css';
 
 interface TopicMarksProps {

@@ -2,12 +2,12 @@
 import { type ComponentType, memo } from 'react';
 import { Edit } from '../../foundation/icons';
 import { composerDraftKey, useComposerDraftsStore } from '../../foundation/stores';
+import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicContextMenu } from './TopicContextMenu';
 import { TopicIcon, TopicMarks } from './TopicMarks';
 import {
   formatTopicTime,
   topicDraftPreview,
-  topicIconColorHex,
   topicLastMessagePreview,
   topicName,
   topicThreadId,

@@ -5,7 +5,6 @@ import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/form
 import type { ComposerDraft } from '../../foundation/stores';
 import { attachmentsLabel, contentWording, draftText } from '../../telegram/content';
 import { parseRawJson } from '../../telegram/data';
-import { rgbToHex } from '../../telegram/preferences';
 
 export interface TopicCapabilities {
   canMute: boolean;
@@ -35,7 +34,6 @@ const storedTopic = (topic: ForumTopicRow) =>
 export const topicThreadId = (topic: ForumTopicRow) => Number(topic.messageThreadId);
 export const topicName = (topic: ForumTopicRow) => topic.name || 'Untitled';
 export const topicNotificationSettings = (topic: ForumTopicRow) => storedTopic(topic)?.notification_settings;
-export const topicIconColorHex = (color: number | null) => (color ? rgbToHex(color) : undefined);
 
 /** The signed-in user created the topic. */
 export function isTopicOutgoing(topic: ForumTopicRow): boolean {

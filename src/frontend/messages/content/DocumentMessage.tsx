@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Document } from '../../foundation/icons';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { ProgressBar } from '../../foundation/ui';
+import { openPath } from '../../telegram/media';
 import { useDataStoragePrefs } from '../../telegram/preferences';
 import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
@@ -11,11 +12,6 @@ import { BodyText } from './textParts';
 
 /** Shows that a download has begun before its first bytes have come. */
 const STUB_PROGRESS_PERCENT = 8;
-
-async function openPath(path: string): Promise<void> {
-  const result = await window.api.openPath(path);
-  if ('error' in result) throw new Error(result.error);
-}
 
 /** Saves a copy of a file where the user wants it. */
 function useExport(fileId: number, name: string) {

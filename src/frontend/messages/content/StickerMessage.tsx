@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { logFailureAs } from '../../foundation/observability';
 import { StickerPicture, stickerFormatKind } from '../../telegram/media';
-import { type BubbleInputs, logFailure, MessageTimestamp } from '../bubble';
+import { type BubbleInputs, MessageTimestamp } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 

@@ -1,8 +1,15 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../shared/equality';
 import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
-import { HISTORY_PAGE_SIZE, type HistoryCacheEntry, messageKey } from '../../telegram/data';
-import { applyUpdate, type HistoryUpdate, indexOfMessage, type Messages } from './messageUpdates';
+import type { Messages } from '../../telegram/data';
+import {
+  appendUniqueMessages,
+  HISTORY_PAGE_SIZE,
+  type HistoryCacheEntry,
+  messageKey,
+  messagesNotIn,
+} from '../../telegram/data';
+import { applyUpdate, type HistoryUpdate, indexOfMessage } from './messageUpdates';
 
 /** One stretch of a chat's history, without gaps. */
 export interface History {
@@ -98,9 +105,9 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       const page = caughtUp(answered, true);
       // What is shown beyond the chat's very end was deleted while the chat was closed.
       const isWhole = isJumped || answered.length === 0 || holds(answered, event.lastMessageId);
-      const newer = isWhole ? [] : notIn(page, shownNewerThan(answered));
+      const newer = isWhole ? [] : messagesNotIn(page, shownNewerThan(answered));
       const messages = caughtUp(answered, false);
-      const arrived = notIn(messages, page);
+      const arrived = messagesNotIn(messages, page);
       return {
         ...history,
         ...positionAfter(event.page),
@@ -109,15 +116,14 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       };
     }
     case 'older': {
-      const older = notIn(shown, caughtUp(event.page.messages, false));
-      const messages = older.length > 0 ? [...shown, ...older] : shown;
+      const messages = appendUniqueMessages(shown, caughtUp(event.page.messages, false));
       return { ...history, ...positionAfter(event.page), messages };
     }
     case 'newer': {
-      const answered = notIn(shown, event.messages);
+      const answered = messagesNotIn(shown, event.messages);
       // Telegram also answers with short pages in the middle of a history.
       const isAtEnd = answered.length === 0 || holds(event.messages, event.lastMessageId);
-      const newer = notIn(shown, caughtUp(answered, isAtEnd));
+      const newer = messagesNotIn(shown, caughtUp(answered, isAtEnd));
       return { ...history, isJumped: !isAtEnd, messages: [...newer, ...shown] };
     }
     case 'window': {

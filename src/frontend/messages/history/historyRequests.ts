@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
+import type { Messages } from '../../telegram/data';
 import {
   type FirstPageRequest,
   fetchHistoryPage,
@@ -13,7 +14,6 @@ import {
   takeHistoryEntry,
 } from '../../telegram/data';
 import { type History, presentMessages } from './historyReducer';
-import type { Messages } from './messageUpdates';
 
 /** A chat, or one topic of a forum. */
 export interface HistorySubject {

@@ -1,8 +1,7 @@
 // What Telegram's updates do to a list of messages, newest first. An update that changes nothing returns the list itself.
 import type * as Td from 'tdlib-types';
-import type { UpdateOf } from '../../telegram/data';
-
-export type Messages = readonly Td.message[];
+import type { Messages, UpdateOf } from '../../telegram/data';
+import { upsertNewMessage } from '../../telegram/data';
 
 /** The updates that change fields of one message. */
 export const MESSAGE_CHANGES = [
@@ -65,11 +64,8 @@ export function replaceSentMessage(
 /** `mayInsert` says that the list reaches the chat's newest end, so that new messages belong in it. */
 export function applyUpdate(list: Messages, update: HistoryUpdate, mayInsert: boolean): Messages {
   switch (update._) {
-    case 'updateNewMessage': {
-      if (!mayInsert) return list;
-      const index = indexOfMessage(list, update.message.chat_id, update.message.id);
-      return index < 0 ? [update.message, ...list] : list.with(index, update.message);
-    }
+    case 'updateNewMessage':
+      return mayInsert ? upsertNewMessage(list, update.message) : list;
     case 'updateMessageSendSucceeded':
     case 'updateMessageSendFailed':
       return replaceSentMessage(list, update.old_message_id, update.message, mayInsert);

@@ -3,9 +3,8 @@ import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useLatest } from '../../foundation/kit';
 import { useUserStore } from '../../foundation/stores';
-import type { MessageRef } from '../../telegram/data';
+import type { MessageRef, Messages } from '../../telegram/data';
 import { HistorySession, type JumpOptions, type JumpTarget } from './historySession';
-import type { Messages } from './messageUpdates';
 import { useOpenChat } from './useOpenChat';
 
 /** The open chat and its history. No request throws: a failure ends in `messageHistoryError`. */

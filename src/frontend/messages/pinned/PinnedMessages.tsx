@@ -3,13 +3,11 @@ import { Close, Pin } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { EmptyState, IconButton, SkeletonRows } from '../../foundation/ui';
-import { invokeOrThrow, messageForumTopicId, onTelegramUpdate } from '../../telegram/data';
+import { fetchPinnedMessages, messageForumTopicId, onTelegramUpdate } from '../../telegram/data';
 import { MessageContextMenuManager } from '../actions';
 import { applyUpdate } from '../history';
 import { MessageRow } from '../row';
 import styles from './PinnedMessages.module.css';
-
-const MAX_PINNED_MESSAGES = 100;
 
 export interface PinnedMessagesProps {
   chat: Td.chat;
@@ -23,16 +21,7 @@ export interface PinnedMessagesProps {
 
 async function loadPinnedMessages(chatId: number): Promise<readonly Td.message[]> {
   try {
-    const found = await invokeOrThrow('searchChatMessages', {
-      chat_id: chatId,
-      from_message_id: 0,
-      limit: MAX_PINNED_MESSAGES,
-      filter: { _: 'searchMessagesFilterPinned' },
-    });
-    if (found.messages.length === 0) return [];
-    const ids = found.messages.map(({ id }) => id);
-    const { messages } = await invokeOrThrow('getMessages', { chat_id: chatId, message_ids: ids });
-    return messages.filter((message) => message !== null);
+    return await fetchPinnedMessages(chatId);
   } catch (error) {
     logFailure('PinnedMessages: loadPinnedMessages failed', error);
     return [];

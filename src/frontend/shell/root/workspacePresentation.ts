@@ -1,4 +1,5 @@
 import { sameJson } from '../../../shared/equality';
+import { undoAll } from '../../../shared/undo';
 import type { WorkspacePresentationSnapshot as Snapshot } from '../../../shared/workspace-records';
 import {
   useOrganizationsStore,
@@ -70,9 +71,7 @@ export function watchWorkspacePresentation(): () => void {
     unwatch,
   ];
   rewatch();
-  return () => {
-    for (const end of undo) end();
-  };
+  return undoAll(undo);
 }
 
 function publish(received: Snapshot): void {

@@ -10,6 +10,7 @@ export * from './calls/parseRawJson';
 export * from './calls/users';
 export * from './chats/chatCapabilities';
 export * from './chats/groupOfChat';
+export * from './chats/leaving';
 export * from './chats/useAllProjectionChats';
 export * from './chats/useChatCapabilities';
 export * from './chats/useChatFolders';

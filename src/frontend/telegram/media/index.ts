@@ -21,6 +21,6 @@ export type { TgsAnimation } from './stickers/tgsAnimation';
 export * from './timeLabels';
 export { useCompleteFileUrl } from './useCompleteFileUrl';
 export { type MediaElementState, useMediaElementState } from './useMediaElementState';
-export { type SystemOpener, useOpenWithSystem } from './useOpenWithSystem';
+export { openPath, type SystemOpener, useOpenWithSystem } from './useOpenWithSystem';
 export { useResolvedSenderName } from './useResolvedSenderName';
 export { playVideo, playWhileInView, useLazyVisible, watchInView } from './visibility';

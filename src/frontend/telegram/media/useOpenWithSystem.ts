@@ -12,7 +12,8 @@ export interface SystemOpener {
   progress: number;
 }
 
-async function openPath(path: string): Promise<void> {
+/** Opens a file of this computer with the operating system; throws when that is refused. */
+export async function openPath(path: string): Promise<void> {
   const result = await window.api.openPath(path);
   if ('error' in result) throw new Error(result.error);
 }

@@ -23,6 +23,11 @@ export function rgbToHex(rgb: number): string {
   return `#${(rgb & 0xffffff).toString(16).padStart(6, '0')}`;
 }
 
+/** Undefined for a topic without a colour of its own. */
+export function topicIconColorHex(color: number | null | undefined): string | undefined {
+  return color ? rgbToHex(color) : undefined;
+}
+
 export function accentColorOf(nameColors: NameColors, accentColorId: number): string {
   const first = nameColors[accentColorId]?.dark_theme_colors[0];
   return first === undefined ? (BUILT_IN_ACCENTS[accentColorId] ?? DEFAULT_ACCENT) : rgbToHex(first);

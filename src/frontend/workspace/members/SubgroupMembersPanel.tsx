@@ -11,7 +11,6 @@ import {
   useGridUser,
   useSelectedWorkspaceStore,
   useUserStore,
-  useWorkspaceSnapshot,
 } from '../../foundation/stores';
 import { ConfirmDialog, Snackbar } from '../../foundation/ui';
 import {
@@ -19,6 +18,7 @@ import {
   removeMemberFromEntity,
   removeMemberFromSubgroup,
 } from '../../workspace-kit/client';
+import { useSubgroupRoleMap } from '../../workspace-kit/permissions';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
@@ -51,7 +51,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
     collapseUndiscovered: false,
   });
   const { contextKey, refreshLoadedWindow } = directory;
-  const actorSubgroupRole = useWorkspaceSnapshot(organizationId)?.subgroupRoles[subgroupId];
+  const actorSubgroupRole = useSubgroupRoleMap(organizationId)[subgroupId];
   const { attempt, failure, dismiss } = useAttempts();
   const [changing, markChanging] = useMarks();
   const [profile, setProfile] = useState<Td.user | null>(null);

@@ -1,27 +1,28 @@
 import { errorMessage } from '../../../shared/error-text';
+import {
+  INELIGIBLE_OWNER_TEXT,
+  OWNERSHIP_TRANSFER_TARGET_INELIGIBLE,
+} from '../../../shared/workspace-commands';
 import type { Membership } from '../../../shared/workspace-records';
 import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { changeOrgMemberRole } from '../../workspace-kit/client';
 import { privilegedFailureText, reauthenticateWithPassword } from '../../workspace-kit/privileged';
 
-const OWNERSHIP_TRANSFER_TARGET_INELIGIBLE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
-const INELIGIBLE_TEXT =
-  'Ownership can only be transferred to an active member who has accepted their invitation.';
 const FAILED_TEXT = 'Could not transfer ownership. Please try again.';
 
 type Standing = Pick<Membership, 'status' | 'invitationStatus'> | null | undefined;
 
 /** Why this person cannot become the owner; null when they can. */
 export function ownershipTransferBlocker(membership: Standing): string | null {
-  if (membership?.status !== 'active') return INELIGIBLE_TEXT;
+  if (membership?.status !== 'active') return INELIGIBLE_OWNER_TEXT;
   if (membership.invitationStatus === 'pending') return 'This person must accept the invitation first.';
-  return membership.invitationStatus === 'accepted' ? null : INELIGIBLE_TEXT;
+  return membership.invitationStatus === 'accepted' ? null : INELIGIBLE_OWNER_TEXT;
 }
 
 /** A refusal crosses the bridge as its message alone. */
 function isOwnershipTransferIneligibleError(error: unknown): boolean {
-  return [OWNERSHIP_TRANSFER_TARGET_INELIGIBLE, INELIGIBLE_TEXT].some((text) =>
+  return [OWNERSHIP_TRANSFER_TARGET_INELIGIBLE, INELIGIBLE_OWNER_TEXT].some((text) =>
     errorMessage(error).includes(text),
   );
 }
@@ -55,6 +56,6 @@ export async function confirmOwnershipTransfer({
     await changeOrgMemberRole(orgId, { telegram_user_id: userId, role: 'owner' });
   } catch (error) {
     console.error('Error transferring ownership:', error);
-    throw new Error(isOwnershipTransferIneligibleError(error) ? INELIGIBLE_TEXT : FAILED_TEXT);
+    throw new Error(isOwnershipTransferIneligibleError(error) ? INELIGIBLE_OWNER_TEXT : FAILED_TEXT);
   }
 }

@@ -1,12 +1,12 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { usernameOf } from '../../../foundation/format';
 import { Add, Copy, Delete, Info } from '../../../foundation/icons';
 import { useAsyncAction, useFollow } from '../../../foundation/kit';
 import { useUserStore } from '../../../foundation/stores';
 import { Button, FieldInput, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { invokeGetChatInviteLinks } from '../../../telegram/data';
 import { publicAddress } from '../../group-data';
-import { usernameOf } from '../../panel';
 import { PresetButtons } from '../frame/controls';
 import { Notice, SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';

@@ -7,6 +7,7 @@ import {
   normalizeEmail,
   type RecoveryEmailStatus,
   removeRecoveryEmail,
+  resendRecoveryEmailCode,
   updateRecoveryEmail,
   useRecoveryEmailStore,
 } from '../../../foundation/session';
@@ -66,7 +67,7 @@ export function RecoveryEmailSection() {
     });
   const resend = () =>
     step.run({
-      work: () => updateRecoveryEmail(email),
+      work: () => resendRecoveryEmailCode(email),
       success: 'Verification code resent.',
       failure: 'Could not resend the verification code.',
     });

@@ -4,7 +4,7 @@ import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { EditPhoto } from '../../../foundation/icons';
 import { useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
-import { logFailureAs, logged } from '../../../foundation/observability';
+import { logFailure, logged } from '../../../foundation/observability';
 import { navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
 import {

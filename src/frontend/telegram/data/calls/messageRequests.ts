@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { invokeOrThrow, type TelegramFields, throwIfRefused } from './invoke';
 
 export const HISTORY_PAGE_SIZE = 50; // messages
+const MAX_PINNED_MESSAGES = 100;
 const REACTIONS_PER_ROW = 10;
 
 const message = (chatId: number, messageId: number) => ({ chat_id: chatId, message_id: messageId });
@@ -167,3 +168,17 @@ export const invokeGetLoginUrl = (
     button_id: buttonId,
     allow_write_access: allowWriteAccess,
   });
+
+/** Newest first, each in its current form. */
+export async function fetchPinnedMessages(chatId: number): Promise<Td.message[]> {
+  const found = await invokeOrThrow('searchChatMessages', {
+    chat_id: chatId,
+    from_message_id: 0,
+    limit: MAX_PINNED_MESSAGES,
+    filter: { _: 'searchMessagesFilterPinned' },
+  });
+  const ids = found.messages.map(({ id }) => id);
+  if (ids.length === 0) return [];
+  const { messages = [] } = await invokeOrThrow('getMessages', { chat_id: chatId, message_ids: ids });
+  return messages.filter((slot) => slot !== null);
+}

@@ -65,20 +65,15 @@ describe('the history cache', () => {
 });
 
 it('merges lists without repeating a message or confusing two chats', () => {
-  const keys = (list: Td.messages) => list.messages.map(messageKey);
-  const held = messagesObject([null, message(5), message(4)]);
+  const keys = (list: readonly Td.message[]) => list.map(messageKey);
+  const held = [message(5), message(4)];
 
-  const older = appendUniqueMessages(held, [message(4), message(3), message(3), message(4, 2)]);
-  expect([keys(older), older.total_count]).toEqual([['null', '1:5', '1:4', '1:3', '2:4'], 5]);
-  expect(keys(prependNewerMessages(held, [message(6), message(5), message(3)]))).toEqual([
-    '1:6',
-    'null',
-    '1:5',
-    '1:4',
-  ]);
-  expect(prependNewerMessages(held, [message(3), null])).toBe(held);
-  expect(upsertNewMessage(held, message(4)).total_count).toBe(3);
-  expect(keys(upsertNewMessage(held, message(4, 2)))[0]).toBe('2:4');
+  const older = appendUniqueMessages(held, [message(4), message(3), message(4, 2)]);
+  expect(keys(older)).toEqual(['1:5', '1:4', '1:3', '2:4']);
+  expect(keys(prependNewerMessages(held, [message(6), message(5)]))).toEqual(['1:6', '1:5', '1:4']);
+  expect(prependNewerMessages(held, [message(5)])).toBe(held);
+  expect(keys(upsertNewMessage(held, message(4)))).toEqual(['1:5', '1:4']);
+  expect(keys(upsertNewMessage(held, message(4, 2)))).toEqual(['2:4', '1:5', '1:4']);
 });
 
 it('knows a message that was sent twice by its first id', () => {

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { scriptBridge } from '../../foundation/testing';
+import { scriptBridge } from '../../../foundation/testing';
 import { deleteGroup } from './leaving';
 
 const bridge = scriptBridge();

@@ -16,8 +16,6 @@ const STEP_MS = 180_000;
 const WAIT_MS = 60_000;
 /** Large enough for every card of the day to be laid out. */
 const ROOMY = { width: 1280, height: 900 };
-/** The browser keeps removed entries in this journal until it compacts it, so web storage is read through a page. */
-const WEB_STORAGE_FOLDER = 'Local Storage';
 
 const PASSWORD = 'First-Day-Pass-7';
 const GROUP = 'Lantern walk';
@@ -26,9 +24,11 @@ const SUBGROUP = 'Route stewards';
 const QUESTION = 'Where do the lanterns gather';
 const ANSWER = 'At the old boathouse';
 const NOTE = 'Owns a very long ladder';
+const WRITTEN_OFFLINE = 'Written in the tunnel';
+const BUBBLE_MODE_ON = '"bubbleMode":true';
 
 const world = worldBeforeSignUp();
-const [friend, neighbour] = twoFriends();
+const [friend, neighbour, helper, latecomer] = fourFriends();
 const folder = mkdtempSync(join(tmpdir(), 'zulvo-day-'));
 let outside: Outside;
 let app: SandboxApp;
@@ -42,14 +42,14 @@ function worldBeforeSignUp(): World {
 }
 
 /** Contacts who can be written to and added to groups, and whose name nobody shares. */
-function twoFriends() {
+function fourFriends() {
   const people = world.people.map(({ id, firstName, lastName }) => ({
     id,
     name: `${firstName} ${lastName}`,
   }));
   const { reluctantIds, archivedChatIds, privateChatIds } = world.telegram;
   const unfit = [...reluctantIds, ...archivedChatIds, ...Object.values(world.landmarks).flat()];
-  const [first, second] = people.filter(
+  const [first, second, third, fourth] = people.filter(
     ({ id, name }) =>
       world.contactIds.includes(id) &&
       privateChatIds.includes(id) &&
@@ -57,7 +57,7 @@ function twoFriends() {
       !name.endsWith(' ') &&
       people.filter((other) => other.name.includes(name)).length === 1,
   );
-  return [first!, second!] as const;
+  return [first!, second!, third!, fourth!] as const;
 }
 
 async function launch(): Promise<void> {
@@ -92,6 +92,7 @@ const message = (text: string) => pane().getByRole('log', { name: 'Messages' }).
 const goTo = (name: string | RegExp) =>
   app.page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }).click();
 const choose = (name: string) => app.page.getByRole('menuitem', { name, exact: true }).click();
+const jobReports = () => card('Add members to chats');
 const bubbleMode = () => app.page.getByRole('switch', { name: 'Bubble Mode' });
 
 const workspaceId = () => outside.backend.world.activeWorkspaces()[0]!.id;
@@ -136,6 +137,15 @@ async function chooseForSubgroup(item: string): Promise<void> {
   await choose(item);
 }
 
+async function addToSubgroupAndItsChat(name: string): Promise<void> {
+  await chooseForSubgroup('Add Users');
+  await pick(name);
+  await button('Add Members').click();
+  await app.page.getByText('Select Chats for New Members').waitFor();
+  await pick(GROUP);
+  await finishDialog('Add Members');
+}
+
 async function openNotes(): Promise<void> {
   await app.page.locator('tbody').getByText(neighbour.name).click();
   await button(/^Notes/).click();
@@ -151,6 +161,27 @@ async function openAppearance(): Promise<void> {
   await button('Appearance').click();
 }
 
+/** Cuts the ways to the backend and to Telegram until the returned function is called. */
+async function loseNetwork(): Promise<() => Promise<void>> {
+  const setOnline = (isOnline: boolean) => {
+    outside.backend.setReachable(isOnline);
+    const state = { _: isOnline ? 'connectionStateReady' : 'connectionStateWaitingForNetwork' };
+    outside.telegram.emit({ _: 'updateConnectionState', state });
+    return app.page.context().setOffline(!isOnline);
+  };
+  const releaseMessages = outside.telegram.sending.hold();
+  await setOnline(false);
+  return () => {
+    releaseMessages();
+    return setOnline(true);
+  };
+}
+
+/** Throws for somebody whom Telegram does not count among the members of the day's group. */
+function speakInGroup(personId: string, text: string): void {
+  outside.telegram.as(personId).send(String(records().active('group_chat')[0]!.telegramChatId), text);
+}
+
 function filesIn(path: string): string[] {
   if (!existsSync(path)) return [];
   return readdirSync(path, { recursive: true, withFileTypes: true })
@@ -160,8 +191,7 @@ function filesIn(path: string): string[] {
 
 /** Which files of the profile hold which of the words, in either of the encodings that the program's stores use. */
 function tracesOf(words: string[]): string[] {
-  const files = filesIn(app.profile).filter((file) => !file.includes(WEB_STORAGE_FOLDER));
-  return files.flatMap((file) => {
+  return filesIn(app.profile).flatMap((file) => {
     const bytes = readFileSync(file);
     return words
       .filter((word) => bytes.includes(word) || bytes.includes(word, 0, 'utf16le'))
@@ -267,6 +297,29 @@ describe('a day', { timeout: STEP_MS }, () => {
     ]);
   });
 
+  it('invites two people, adds one to the chat and follows the job', async () => {
+    await openTab('Team');
+    await button('Invite Member').click();
+    for (const { name } of [helper, latecomer]) await pick(name);
+    await finishDialog(/^Send Invitations/);
+    await card(helper.name).getByText('Pending').waitFor();
+    await outside.backend.act(helper.id, 'acceptWorkspaceInvitation', {
+      input: { organizationId: workspaceId() },
+    });
+    await card(helper.name).getByText('Pending').waitFor({ state: 'detached' });
+
+    const releaseAdding = outside.telegram.hold('addChatMembers');
+    await addToSubgroupAndItsChat(helper.name);
+    await button(/^Open operation reports: /).click();
+    await jobReports().getByText('running · 0/1 requests').waitFor();
+    releaseAdding();
+    await jobReports().getByText('1 succeeded').waitFor();
+    await jobReports().getByRole('button', { name: 'Dismiss' }).click();
+    await app.page.getByText('No operation reports yet.').waitFor();
+    await finishDialog('Close reports');
+    speakInGroup(helper.id, 'Reporting for duty');
+  });
+
   it('imports a contact and writes a note', async () => {
     await openTab('Contacts');
     await button('Import Contacts').click();
@@ -289,8 +342,69 @@ describe('a day', { timeout: STEP_MS }, () => {
     await eventually(() => bubbleMode().isChecked()).toBe(true);
   });
 
+  it('goes on without the network, and catches up when it is back', async () => {
+    const reconnect = await loseNetwork();
+    // The group was left open, and onboarding has made another chat of it since.
+    await goTo('All Chats');
+    await message('Reporting for duty').waitFor();
+    await outside.backend.act(latecomer.id, 'acceptWorkspaceInvitation', {
+      input: { organizationId: workspaceId() },
+    });
+    await send(WRITTEN_OFFLINE);
+    await message(WRITTEN_OFFLINE).waitFor();
+    await openTab('Team');
+    await card(latecomer.name).getByText('Pending').waitFor();
+    expect(sentWith(WRITTEN_OFFLINE)).toEqual([]);
+
+    await reconnect();
+    await card(latecomer.name).getByText('Pending').waitFor({ state: 'detached' });
+    await eventually(() => sentWith(WRITTEN_OFFLINE)).toHaveLength(1);
+  });
+
+  it('loses the power in the middle of a job, and finds everything again', async () => {
+    const asked = outside.telegram.requests('addChatMembers').length;
+    // This request is lost with the program: Telegram never acts on it.
+    outside.telegram.answer('addChatMembers', () => new Promise(() => {}), 1);
+    await addToSubgroupAndItsChat(latecomer.name);
+    await outside.telegram.arrived('addChatMembers', asked + 1);
+    // The browser writes web storage a moment after the page.
+    await eventually(() => tracesOf([BUBBLE_MODE_ON])).not.toEqual([]);
+    expect(await faults()).toEqual([]);
+    await app.kill();
+    expect(() => speakInGroup(latecomer.id, 'Am I in?')).toThrow('CHAT_WRITE_FORBIDDEN');
+
+    await launch();
+    await button(/^Open operation reports/).click();
+    await jobReports().getByText('completed · 1/1 requests').waitFor();
+    await jobReports().getByText('1 succeeded').waitFor();
+    await finishDialog('Close reports');
+    speakInGroup(latecomer.id, 'Better late than never');
+    await openChat(GROUP);
+    await message('Better late than never').waitFor();
+    await openTab('Subgroups');
+    await card(SUBGROUP).getByText('2 members').waitFor();
+    await openTab('Contacts');
+    await openNotes();
+    await app.page.getByRole('article').getByText(NOTE).waitFor();
+    await closeWithEscape();
+    await openAppearance();
+    expect(await bubbleMode().isChecked()).toBe(true);
+    expect(sentWith(WRITTEN_OFFLINE)).toHaveLength(1);
+  });
+
   it('ends with signing out, which leaves nothing behind', async () => {
-    const words = [PASSWORD, GROUP, WORKSPACE, SUBGROUP, QUESTION, ANSWER, NOTE, neighbour.name];
+    const words = [
+      PASSWORD,
+      GROUP,
+      WORKSPACE,
+      SUBGROUP,
+      QUESTION,
+      ANSWER,
+      NOTE,
+      WRITTEN_OFFLINE,
+      neighbour.name,
+      'chatId=-',
+    ];
     expect(tracesOf([SUBGROUP])).not.toEqual([]);
     await goTo('Sign Out');
     await button('Sign out').waitFor();
@@ -306,11 +420,13 @@ describe('a day', { timeout: STEP_MS }, () => {
 
     await launch();
     await app.page.getByText('Sign in with Telegram').waitFor();
-    const storage = await app.page.evaluate(async () =>
-      JSON.stringify([{ ...localStorage }, { ...sessionStorage }, await indexedDB.databases()]),
-    );
+    const storage = await app.page.evaluate(async () => {
+      const databases = (await indexedDB.databases()).map(({ name }) => name);
+      return [Object.entries(localStorage), Object.entries(sessionStorage), databases].join();
+    });
     expect(
       [...words, world.userId, workspaceId(), 'Cognito'].filter((word) => storage.includes(word)),
     ).toEqual([]);
+    expect(storage, 'the look belongs to the device').toContain(BUBBLE_MODE_ON);
   });
 });

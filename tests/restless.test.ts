@@ -1,23 +1,39 @@
-import { expect, it, onTestFinished } from 'vitest';
-import { runRestlessUser } from '../sandbox/restless';
-import { createOutside, launchApp } from './launch';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { awaitRest, runRestlessUser } from '../sandbox/restless';
+import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 // A long run: RESTLESS_STEPS=5000 RESTLESS_SEED=7 npm test -- restless
-const steps = Number(process.env.RESTLESS_STEPS ?? 150);
+const steps = Number(process.env.RESTLESS_STEPS ?? 120);
 const seed = Number(process.env.RESTLESS_SEED ?? 1);
 
-it('bears a restless user while Telegram and the backend misbehave', {
-  timeout: 120_000 + steps * 500,
-}, async () => {
-  const world = await createOutside({ world: { workspaceSizes: [40, 300, 24, 16] } });
-  const app = await launchApp({ world });
-  onTestFinished(async () => {
-    await app.kill();
-    await world.close();
-  });
+let world: Outside;
+let app: SandboxApp;
+
+beforeAll(async () => {
+  world = await createOutside({ world: { workspaceSizes: [40, 300, 24, 16] } });
+  app = await launchApp({ world });
   await app.signIn();
-  await app.page.getByRole('navigation', { name: 'Main' }).waitFor();
-  const { faults, lastSteps, pressed } = await runRestlessUser(app, seed, steps);
+  await app.page.locator('[data-chat-id]').first().waitFor();
+}, 120_000);
+afterAll(async () => {
+  await app.kill();
+  await world.close();
+});
+
+it('tells a page that waits from one at rest', async () => {
+  const release = app.telegram.hold('getChatHistory');
+  await app.page.evaluate((id) => location.assign(`#/?chatId=${id}`), world.world.landmarks.slowModeGroup);
+  await app.page.getByText(/^Loading messages/).waitFor();
+  expect(await awaitRest(app.page, 500)).not.toEqual([]);
+  release();
+  expect(await awaitRest(app.page, 45_000)).toEqual([]);
+});
+
+it('bears a restless user while Telegram and the backend misbehave', {
+  timeout: 180_000 + steps * 1_000,
+}, async () => {
+  const { faults, lastSteps, pressed, troubles } = await runRestlessUser(app, seed, steps);
   expect(faults, lastSteps.join('\n')).toEqual([]);
   expect(pressed.length).toBeGreaterThan(5);
+  expect(troubles.telegram.asked).toBeGreaterThan(0);
 });

@@ -1,3 +1,4 @@
+import { DAY_MS } from './time-units';
 import { parseAddress } from './web-address';
 
 /** Which icons of web sites may be asked for, and how much of them is kept. */
@@ -5,7 +6,7 @@ export const faviconLimits = {
   /** The largest download and the largest stored icon. */
   iconBytes: 512 * 1_024,
   folderBytes: 20 * 1_024 * 1_024,
-  freshMs: 7 * 24 * 60 * 60 * 1_000,
+  freshMs: 7 * DAY_MS,
 } as const;
 
 const MAX_ADDRESS_LENGTH = 8_192;

@@ -4,10 +4,11 @@ import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'n
 import { writeFileAtomicSync } from '../../platform/files';
 import { logFailure } from '../../shared/log-record';
 import { isRecord } from '../../shared/records';
+import { DAY_MS } from '../../shared/time-units';
 import { accountFolders } from '../account';
 
 const maxGrantedFiles = 500;
-const pastedMediaLifetimeMs = 30 * 24 * 60 * 60 * 1000;
+const pastedMediaLifetimeMs = 30 * DAY_MS;
 
 /** Where Telegram's library keeps pictures beside its database. */
 const telegramPictureFolders = ['profile_photos', 'stickers', 'thumbnails', 'animations'];

@@ -1,3 +1,4 @@
+import { clamp } from '../../shared/clamp';
 import type { Clock } from '../../shared/concurrency';
 import { commandDocuments } from '../../shared/graphql';
 import type { OrgChangeLogPage, OrgNotificationReadState } from '../../shared/workspace-commands';
@@ -45,7 +46,7 @@ export function feedHandlers({ backend, database, supervisor, clock }: FeedServi
         const page = await backend.request<OrgChangeLogPage>(commandDocuments.listOrgChangeLog, {
           orgId,
           beforeCursor: beforeCursor ?? null,
-          limit: Math.min(Math.max(limit ?? MAX_PAGE_SIZE, 1), MAX_PAGE_SIZE),
+          limit: clamp(limit ?? MAX_PAGE_SIZE, 1, MAX_PAGE_SIZE),
         });
         const stored = { orgId, items: page.items ?? [], nextCursor: page.nextCursor ?? null };
         database.commit((db) => createOrgNotificationCache(db, clock).cachePage(stored));

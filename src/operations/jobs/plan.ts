@@ -1,12 +1,14 @@
+import { clamp } from '../../shared/clamp';
 import type { BulkMembershipJobInput, MembershipExecutionMode } from '../../shared/membership-jobs';
 import { sliceInto } from '../../shared/slices';
+import { DAY_MS } from '../../shared/time-units';
 
 /** The users that one request adds to a supergroup. */
 const BULK_SLICE = 20;
 const MIN_DELAY_MS = 500;
 const DEFAULT_MAX_DELAY_MS = 1_500;
 /** Far below the longest time that a timer can hold; one that overflows would fire at once. */
-const LONGEST_DELAY_MS = 24 * 60 * 60_000;
+const LONGEST_DELAY_MS = DAY_MS;
 
 export type MembershipAction = BulkMembershipJobInput['action'];
 
@@ -114,5 +116,5 @@ export function planJob(input: BulkMembershipJobInput): JobPlan {
 
 function readDelay(ms: number, leastMs: number): number {
   if (!Number.isFinite(ms)) throw new Error('Invalid membership delay');
-  return Math.min(Math.max(Math.ceil(ms), leastMs), LONGEST_DELAY_MS);
+  return clamp(Math.ceil(ms), leastMs, LONGEST_DELAY_MS);
 }

@@ -1,5 +1,6 @@
 /** The tasks of all jobs as one queue: which is next, and how one starts and ends. All run in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
+import { DAY_MS } from '../../shared/time-units';
 import type { MembershipAction } from './plan';
 import { supersedeOlderJobs, yieldToNewerJobs } from './supersession';
 import { OPEN, readTask, readTasks, writeTask } from './tables';
@@ -7,7 +8,7 @@ import { type AttemptResult, afterAttempt, cancelled, moved, type Task, waiting 
 
 /** So many of a job's tasks are looked at for one whose chat is free. */
 const CANDIDATES = 50;
-const KEEP_FINISHED_MS = 30 * 24 * 60 * 60_000;
+const KEEP_FINISHED_MS = 30 * DAY_MS;
 
 const MAY_RUN = "status IN ('queued', 'running') AND pause_until_ms <= @now";
 

@@ -1,11 +1,12 @@
 import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
+import { DAY_MS } from '../../shared/time-units';
 import type { ActivityCacheView, WorkspaceActivityEntry } from '../../shared/workspace-records';
 import { readOrgSyncState } from '../projection/sync-state';
 
 /** Older entries are neither shown nor kept. */
-export const activityRetentionMs = 90 * 24 * 60 * 60 * 1_000;
+export const activityRetentionMs = 90 * DAY_MS;
 
 export interface WorkspaceActivityPage {
   /** The payload of an entry may come as JSON text. */

@@ -1,6 +1,7 @@
 import type { AccountStoreGuard } from '../../core/account';
 import type { ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
+import { clamp } from '../../shared/clamp';
 import { codedError } from '../../shared/coded-error';
 import { type Clock, systemClock } from '../../shared/concurrency';
 import { parseRecord } from '../../shared/records';
@@ -143,7 +144,7 @@ export class TelegramEntityReader extends PageService {
 
   async members({ chatId, offset = 0, limit, query }: ChatMembersRequest): Promise<ChatMembersPage> {
     const from = Math.max(0, offset);
-    const pageSize = Math.min(Math.max(1, limit ?? greatestMemberPage), greatestMemberPage);
+    const pageSize = clamp(limit ?? greatestMemberPage, 1, greatestMemberPage);
     const found = await this.findMembers(chatId, from, pageSize, query?.trim() ?? '');
     const people = found.members.flatMap((member) =>
       member.member_id._ === 'messageSenderUser' ? { ...member, userId: member.member_id.user_id } : [],

@@ -6,6 +6,7 @@ import type {
   MembershipPair,
   MembershipProgress,
 } from '../../shared/bulk-membership';
+import { clamp } from '../../shared/clamp';
 import { type Clock, failWhenAborted } from '../../shared/concurrency';
 import type { SendRequest } from '../requests';
 import { classifyTelegramError, isRetryableMembershipError, mentions } from './membership-errors';
@@ -264,8 +265,8 @@ function readLimits(request: BulkMembershipRequest) {
   const minDelayMs = Math.max(0, numberOr(request.minDelayMs, numberOr(request.delayMs, defaultDelayMs)));
   const maxDelayMs = Math.max(minDelayMs, numberOr(request.maxDelayMs, minDelayMs));
   return {
-    concurrency: clamp(numberOr(request.batchSize, greatestConcurrency), 1, greatestConcurrency),
-    retryLimit: clamp(numberOr(request.retryLimit, defaultRetryLimit), 0, greatestRetryLimit),
+    concurrency: clamp(Math.floor(numberOr(request.batchSize, greatestConcurrency)), 1, greatestConcurrency),
+    retryLimit: clamp(Math.floor(numberOr(request.retryLimit, defaultRetryLimit)), 0, greatestRetryLimit),
     minDelayMs,
     maxDelayMs,
   };
@@ -273,8 +274,4 @@ function readLimits(request: BulkMembershipRequest) {
 
 function numberOr(value: unknown, fallback: number): number {
   return typeof value === 'number' && !Number.isNaN(value) ? value : fallback;
-}
-
-function clamp(value: number, least: number, greatest: number): number {
-  return Math.min(Math.max(Math.floor(value), least), greatest);
 }

@@ -1,5 +1,6 @@
 import { type AccountStoreGuard, identityPendingError } from '../../core/account';
 import type { Db } from '../../services/sqlite';
+import { clamp } from '../../shared/clamp';
 import { type Clock, mapBounded, SingleFlight } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
@@ -122,7 +123,7 @@ export class EntityFetcher {
       return !summary || (summary.accessState !== 'unavailable' && !(summary.chatType && summary.title));
     });
     const workerCount = Number.isFinite(concurrency)
-      ? Math.min(Math.max(1, Math.floor(concurrency)), greatestConcurrency)
+      ? clamp(Math.floor(concurrency), 1, greatestConcurrency)
       : defaultConcurrency;
     await primer.runForegroundTask(() =>
       mapBounded(incomplete, workerCount, async (chatId) => {

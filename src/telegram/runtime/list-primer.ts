@@ -1,4 +1,5 @@
 import type { TaskDrainController } from '../../core/account';
+import { clamp } from '../../shared/clamp';
 import {
   type Clock,
   delay,
@@ -184,7 +185,7 @@ export class TdListPrimer {
     if (!client || !this.authorized) return { ok: false, reachedEnd: false };
     if (state.reachedEnd) return { ok: true, reachedEnd: true };
     if (!state.batchTask) {
-      const size = Math.min(Math.max(1, limit || chatsPerBatch), largestBatch);
+      const size = clamp(limit || chatsPerBatch, 1, largestBatch);
       const batch = this.runBatch(key, state, client, generation, size).finally(() => {
         state.batchTask = null;
       });

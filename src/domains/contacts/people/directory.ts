@@ -2,6 +2,7 @@
 
 import { sha256 } from '../../../platform/sha256';
 import { type Db, prepared, readPage } from '../../../services/sqlite';
+import { clamp } from '../../../shared/clamp';
 import { foldText } from '../../../shared/fold';
 import type {
   PeopleDirectoryEntry,
@@ -71,7 +72,7 @@ export function queryPeopleDirectory(
     return { items: [], nextCursor: null, revision, readiness, restartRequired: true };
   }
 
-  const limit = Math.min(Math.max(Math.floor(Number(query.limit) || DEFAULT_PAGE_SIZE), 1), MAX_PAGE_SIZE);
+  const limit = clamp(Math.floor(Number(query.limit) || DEFAULT_PAGE_SIZE), 1, MAX_PAGE_SIZE);
   const { rows, hasMore } = readPage(limit, (rowCount) =>
     prepared<PersonRow>(
       db,

@@ -1,4 +1,5 @@
 import { type Db, prepared, readPage } from '../../../services/sqlite';
+import { clamp } from '../../../shared/clamp';
 import type { ContactRecord } from '../../../shared/contact-records';
 import type {
   ContactListCursor,
@@ -51,7 +52,7 @@ export const presenceStatusSql = `CASE
 /** The default for no number; any other brought between 1 and the largest page. */
 export function pageSizeOf(limit: number | null | undefined, defaultSize: number): number {
   if (typeof limit !== 'number' || Number.isNaN(limit)) return defaultSize;
-  return Math.min(Math.max(Math.floor(limit), 1), MAX_PAGE_SIZE);
+  return clamp(Math.floor(limit), 1, MAX_PAGE_SIZE);
 }
 
 const subgroupOfContact = `SELECT 1 FROM workspace_contact_subgroups placed

@@ -1,3 +1,4 @@
+import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { subscribeDbChanged } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
@@ -64,14 +65,13 @@ export function useContactCountsBySubgroup(organizationId: string | null): Reado
   const viewerId = useUserStore((state) => state.user_id);
   const { value, error } = useFollow(organizationId && `${organizationId}:${viewerId}`, {
     subscribe({ refresh }) {
-      let timer: ReturnType<typeof setTimeout> | undefined;
+      const timer = new RestartingTimer(systemClock, BURST_MS, refresh);
       const unsubscribe = subscribeDbChanged(({ orgId, tables }) => {
         if ((orgId && orgId !== organizationId) || !concernsContacts(tables)) return;
-        clearTimeout(timer);
-        timer = setTimeout(refresh, BURST_MS);
+        timer.restart();
       });
       return () => {
-        clearTimeout(timer);
+        timer.cancel();
         unsubscribe();
       };
     },

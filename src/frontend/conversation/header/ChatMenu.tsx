@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { HOUR_SECONDS } from '../../../shared/time-units';
 import {
   Add,
   AutoDelete,
@@ -39,7 +40,6 @@ export interface ChatMenuProps {
   onManageGroupClick(): void;
 }
 
-const HOUR_SECONDS = 3600;
 const MUTE_DURATIONS = [
   { label: 'Mute for 1 hour', seconds: HOUR_SECONDS, separatorBefore: true },
   { label: 'Mute for 4 hours', seconds: 4 * HOUR_SECONDS },

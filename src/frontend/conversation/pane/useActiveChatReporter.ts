@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 
 /** A hidden screen or a covered pane raises no event, so the report is repeated. */
 const REPORT_INTERVAL_MS = 1000;
@@ -25,22 +26,18 @@ export function useActiveChatReporter(chatId: number, containerRef: RefObject<HT
     const listening = new AbortController();
     const { signal } = listening;
     const repeat = setInterval(reportChat, REPORT_INTERVAL_MS);
-    let afterResize: ReturnType<typeof setTimeout> | undefined;
-    const reportAfterResize = () => {
-      clearTimeout(afterResize);
-      afterResize = setTimeout(reportChat, RESIZE_PAUSE_MS);
-    };
+    const afterResize = new RestartingTimer(systemClock, RESIZE_PAUSE_MS, reportChat);
 
     window.addEventListener('focus', reportChat, { signal });
     window.addEventListener('blur', reportChat, { signal });
-    window.addEventListener('resize', reportAfterResize, { signal });
+    window.addEventListener('resize', afterResize.restart, { signal });
     document.addEventListener('visibilitychange', reportChat, { signal });
     reportChat();
 
     return () => {
       listening.abort();
       clearInterval(repeat);
-      clearTimeout(afterResize);
+      afterResize.cancel();
       report(null, null);
     };
   }, [chatId, containerRef]);

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type * as Td from 'tdlib-types';
+import { WEEK_MS } from '../../../shared/time-units';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/format';
 import { messagePreviewText, SenderName } from '../../messages/search';
@@ -12,7 +13,6 @@ interface SearchResultsProps {
   loading: boolean;
 }
 
-const WEEK_MS = 7 * 86_400_000;
 const LOAD_MORE_DISTANCE_PX = 100;
 
 export function formatSearchResultTime(date: Date): string {

@@ -1,4 +1,4 @@
-const DAY_MS = 86_400_000;
+import { DAY_MS } from '../../../shared/time-units';
 
 const time = { hour: '2-digit', minute: '2-digit' } as const;
 const dayMonth = { month: 'short', day: 'numeric' } as const;

@@ -2,6 +2,7 @@
 import './base.css';
 
 export { classNames } from './classNames';
+export { containEvent } from './containEvent';
 
 export { Button, type ButtonProps } from './controls/Button';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { clamp } from '../../../shared/clamp';
 import { hasArea, largestPhotoSize, MEDIA_BOX_MAX_WIDTH } from './mediaFrame';
 
 export type AlbumContent = Td.messagePhoto | Td.messageVideo;
@@ -30,7 +31,7 @@ export function albumCaptionMessage(messages: readonly Td.message[]): Td.message
 export function albumItemAspectRatio(content: AlbumContent): number {
   const size = content._ === 'messagePhoto' ? largestPhotoSize(content.photo.sizes) : content.video;
   const ratio = hasArea(size) ? size.width / size.height : 1;
-  return Math.min(Math.max(ratio, ALBUM_MIN_RATIO), ALBUM_MAX_RATIO);
+  return clamp(ratio, ALBUM_MIN_RATIO, ALBUM_MAX_RATIO);
 }
 
 /** The common height at which items of these ratios fill the album's width. */

@@ -8,6 +8,7 @@ import {
   type HistoryCacheEntry,
   messageKey,
   messagesNotIn,
+  prependNewerMessages,
 } from '../../telegram/data';
 import { applyUpdate, type HistoryUpdate, indexOfMessage } from './messageUpdates';
 
@@ -56,11 +57,6 @@ export function initialHistory(chatId: number, cached?: HistoryCacheEntry): Hist
   };
 }
 
-export function notIn(list: Messages, candidates: Messages): Messages {
-  const keys = new Set(list.map(messageKey));
-  return candidates.filter((message) => !keys.has(messageKey(message)));
-}
-
 /** `next`, with the messages that `shown` has in the same form as the same objects: their rows are not drawn again. */
 function reusing(shown: Messages, next: Messages): Messages {
   const byKey = new Map(shown.map((message) => [messageKey(message), message]));
@@ -95,8 +91,8 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       // A part of the newest page cannot be joined to a stretch that may lie far from it.
       if (isJumped) return history;
       const page = caughtUp(event.page.messages, true);
-      const front = [...notIn(page, shownNewerThan(event.page.messages)), ...page];
-      const messages = reusing(shown, [...front, ...notIn(front, shown)]);
+      const front = prependNewerMessages(page, shownNewerThan(event.page.messages));
+      const messages = reusing(shown, appendUniqueMessages(front, shown));
       return { ...history, ...positionAfter(event.page), hasMore: true, messages };
     }
     case 'newest': {

@@ -1,6 +1,7 @@
 // What a message says that is no content but an event of the chat.
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
+import { DAY_SECONDS } from '../../../shared/time-units';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
 import { formatCount, formatMediaDuration, fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
@@ -18,8 +19,6 @@ interface ServiceFacts {
 }
 
 type Wording<Content> = string | ((content: Content, facts: ServiceFacts) => ReactNode);
-
-const DAY_SECONDS = 86_400;
 
 const CALL_ENDINGS: Partial<Record<Td.CallDiscardReason['_'], string>> = {
   callDiscardReasonDeclined: 'Call declined',

@@ -1,3 +1,5 @@
+import { RestartingTimer, systemClock } from '../../../shared/concurrency';
+
 /** The window counts as being resized until no event has come for this long. */
 const RESIZE_SETTLE_MS = 200;
 const RESIZING_ATTRIBUTE = 'data-window-resizing';
@@ -14,17 +16,16 @@ export function removeLegacyContactsEvents(): void {
 /** Marks the document while the window is resized, so that style sheets can hold their transitions. Returns its undo. */
 export function trackWindowResizing(): () => void {
   const { documentElement } = document;
-  let timer: number | undefined;
   const settle = () => documentElement.removeAttribute(RESIZING_ATTRIBUTE);
+  const timer = new RestartingTimer(systemClock, RESIZE_SETTLE_MS, settle);
   const onResize = () => {
     documentElement.toggleAttribute(RESIZING_ATTRIBUTE, true);
-    clearTimeout(timer);
-    timer = window.setTimeout(settle, RESIZE_SETTLE_MS);
+    timer.restart();
   };
   window.addEventListener('resize', onResize);
   return () => {
     window.removeEventListener('resize', onResize);
-    clearTimeout(timer);
+    timer.cancel();
     settle();
   };
 }

@@ -1,6 +1,6 @@
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { isLinkAddress } from '../../../shared/web-address';
-import { containEvent } from '../../foundation/ui/containEvent';
+import { containEvent } from '../../foundation/ui';
 import { openLink } from '../media';
 import { LinkConfirmDialog } from './LinkConfirmDialog';
 import { isDeceptiveLinkText } from './linkSafety';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } from 'react';
-import { classNames } from '../../foundation/ui/classNames';
+import { classNames } from '../../foundation/ui';
 import styles from './FormattedText.module.css';
 
 /** Text that stays covered until it is pressed. */

@@ -1,13 +1,14 @@
 import type * as Td from 'tdlib-types';
 import { parseRecord } from '../../../shared/records';
 import type { ChatSummary } from '../../../shared/telegram-records';
+import { DAY_SECONDS } from '../../../shared/time-units';
 
 /** A row of a chat list, or of a workspace's, which keeps no drafts. */
 type Summary = Omit<ChatSummary, 'draftJson'> & Partial<Pick<ChatSummary, 'draftJson'>>;
 
 export type SummaryType = Partial<Pick<ChatSummary, 'chatType' | 'chatTypeMeta'>>;
 
-const MUTED_FOR_SECONDS = 365 * 24 * 60 * 60;
+const MUTED_FOR_SECONDS = 365 * DAY_SECONDS;
 const FOLDER_KEY_PREFIX = 'folder:';
 
 function finiteOrZero(value: string | null | undefined): number {

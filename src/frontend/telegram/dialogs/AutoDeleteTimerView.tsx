@@ -1,8 +1,7 @@
 import { useState } from 'react';
+import { DAY_SECONDS } from '../../../shared/time-units';
 import { Button, Dialog, Slider } from '../../foundation/ui';
 import styles from './AutoDeleteTimerView.module.css';
-
-const DAY_SECONDS = 86_400;
 
 export const AUTO_DELETE_PRESETS = [
   { label: 'Off', seconds: 0 },

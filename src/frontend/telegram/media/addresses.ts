@@ -1,4 +1,5 @@
 import { buildValues } from '../../../shared/build-values';
+import { clamp } from '../../../shared/clamp';
 import { isLinkAddress, parseAddress } from '../../../shared/web-address';
 import { fileUrlToPath } from '../../foundation/avatars';
 
@@ -14,8 +15,7 @@ export function localFileUrlToPath(url: string): string | undefined {
 export function mapTileUrl(latitude: number, longitude: number, zoom: number): string {
   const tilesAcross = 2 ** zoom;
   // The poles and the date line lie on or beyond the map's edge.
-  const tileAt = (fraction: number) =>
-    String(Math.min(Math.max(Math.floor(fraction * tilesAcross), 0), tilesAcross - 1));
+  const tileAt = (fraction: number) => String(clamp(Math.floor(fraction * tilesAcross), 0, tilesAcross - 1));
   const northing = Math.asinh(Math.tan((latitude * Math.PI) / 180));
   return buildValues.mapTileUrl
     .replace('{z}', String(zoom))

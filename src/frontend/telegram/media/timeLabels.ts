@@ -1,6 +1,6 @@
+import { DAY_MS } from '../../../shared/time-units';
 import { formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
 
-const DAY_MS = 86_400_000;
 /** Up to this far from now, a weekday says enough. */
 const WEEKDAY_RANGE_DAYS = 7;
 

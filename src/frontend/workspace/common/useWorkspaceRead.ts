@@ -1,16 +1,6 @@
+import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 import { subscribeDbChanged } from '../../foundation/clients';
 import { type Followed, useFollow } from '../../foundation/kit';
-
-/** Runs the callback once the calls of `restart` have paused. */
-function restartingTimer(delayMs: number, callback: () => void) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const cancel = () => clearTimeout(timer);
-  const restart = () => {
-    cancel();
-    timer = setTimeout(callback, delayMs);
-  };
-  return { restart, cancel };
-}
 
 /** Hears the changes that may concern these tables of a workspace; an event that names none concerns all. */
 function onWorkspaceChange(orgId: string, tables: readonly string[], listener: () => void): () => void {
@@ -44,7 +34,7 @@ export function useWorkspaceRead<Value>(source: WorkspaceRead<Value>): Followed<
         throw error;
       }),
     subscribe({ refresh }) {
-      const timer = restartingTimer(delayMs, refresh);
+      const timer = new RestartingTimer(systemClock, delayMs, refresh);
       const undos = [timer.cancel, onWorkspaceChange(orgId, tables, timer.restart), alsoOn?.(timer.restart)];
       return () => {
         for (const undo of undos) undo?.();

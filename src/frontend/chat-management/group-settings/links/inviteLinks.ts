@@ -1,10 +1,11 @@
 import type * as Td from 'tdlib-types';
+import { DAY_SECONDS } from '../../../../shared/time-units';
 import { invokeCreateChatInviteLink } from '../../../telegram/data';
 import type { Preset } from '../frame/controls';
 
 export const INVITE_LINK_EXPIRY_PRESETS: readonly Preset[] = [
   { label: '1 hour', seconds: 3600 },
-  { label: '1 day', seconds: 86_400 },
+  { label: '1 day', seconds: DAY_SECONDS },
   { label: '1 week', seconds: 604_800 },
   { label: 'Never', seconds: 0 },
 ];

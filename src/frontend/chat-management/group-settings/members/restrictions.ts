@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { DAY_SECONDS } from '../../../../shared/time-units';
 import { invokeSearchChatMembers, invokeSetChatMemberStatus } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
 import type { Preset } from '../frame/controls';
@@ -45,7 +46,7 @@ export const CUSTOM_DURATION = -1;
 
 export const RESTRICTION_DURATIONS: readonly Preset[] = [
   { label: 'Forever', seconds: 0 },
-  { label: '1 day', seconds: 86_400 },
+  { label: '1 day', seconds: DAY_SECONDS },
   { label: '1 week', seconds: 604_800 },
   { label: '1 month', seconds: 2_592_000 },
   { label: 'Custom...', seconds: CUSTOM_DURATION },
@@ -53,7 +54,7 @@ export const RESTRICTION_DURATIONS: readonly Preset[] = [
 
 /** Telegram reads an end that is nearer than this, or further than that, as "for ever". */
 const SHORTEST_RESTRICTION_SECONDS = 30;
-const LONGEST_RESTRICTION_SECONDS = 366 * 86_400;
+const LONGEST_RESTRICTION_SECONDS = 366 * DAY_SECONDS;
 
 /** When a restriction ends, in Unix seconds and 0 for never; null for a custom date that Telegram would not keep. */
 export function restrictionEnd(duration: number, customDate: string, nowMs: number): number | null {

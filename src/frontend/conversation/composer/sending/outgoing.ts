@@ -6,6 +6,7 @@ import {
   parseComposerMarkdown,
   plainFormattedText,
 } from '../../../telegram/content';
+import { TELEGRAM_NULL } from '../../../telegram/data';
 import { type DraftText, isBlank } from '../drafts';
 import type { RecordedVoiceNote } from '../voice';
 import { textContent } from './sendRequests';
@@ -47,12 +48,9 @@ export function planSend(
   return plan;
 }
 
-/** Telegram reads null as "none", which the library's types do not say. */
-const NONE = null as never;
-
 export function stickerContent({ sticker, width, height, emoji }: Td.sticker): Td.InputMessageContent$Input {
   const file = { _: 'inputFileId', id: sticker.id } as const;
-  return { _: 'inputMessageSticker', sticker: file, thumbnail: NONE, width, height, emoji };
+  return { _: 'inputMessageSticker', sticker: file, thumbnail: TELEGRAM_NULL, width, height, emoji };
 }
 
 export function animationContent({
@@ -64,7 +62,7 @@ export function animationContent({
   return {
     _: 'inputMessageAnimation',
     animation: { _: 'inputFileId', id: animation.id },
-    thumbnail: NONE,
+    thumbnail: TELEGRAM_NULL,
     added_sticker_file_ids: [],
     duration,
     width,
@@ -86,6 +84,6 @@ export function voiceNoteContent({
     duration,
     waveform,
     caption: plainFormattedText(''),
-    self_destruct_type: NONE,
+    self_destruct_type: TELEGRAM_NULL,
   };
 }

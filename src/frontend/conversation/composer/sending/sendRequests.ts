@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import type { MessagingSendResult } from '../../../../shared/telegram-conversations';
-import { invokeOrThrow, throwIfRefused } from '../../../telegram/data';
+import { invokeOrThrow, TELEGRAM_NULL, throwIfRefused } from '../../../telegram/data';
 
 /** Where a message goes. It is fixed when the send starts. */
 export interface SendTarget {
@@ -25,8 +25,7 @@ const CAPTIONED_CONTENTS: ReadonlySet<string> = new Set([
 ]);
 
 export function replyTo(messageId: number | null | undefined): Td.InputMessageReplyTo$Input | null {
-  // Telegram reads null as "none", which the library's types do not say.
-  return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: null as never } : null;
+  return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: TELEGRAM_NULL } : null;
 }
 
 export function textContent(text: Td.formattedText): Td.InputMessageContent$Input {

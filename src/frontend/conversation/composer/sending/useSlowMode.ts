@@ -1,11 +1,10 @@
 import { useCallback, useEffect, useMemo, useReducer, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { SECOND_MS } from '../../../../shared/time-units';
 import { chatProjectionClient } from '../../../foundation/clients';
 import { useFollow } from '../../../foundation/kit';
 import { slowModeDelayExpiresIn } from '../../../telegram/content';
 import { onProjectionChange } from '../../../telegram/data';
-
-const SECOND_MS = 1000;
 
 /** The whole seconds until the next message may be sent, and the way to start the wait after a send. */
 export function useSlowMode(chat: Td.chat, isExempt: boolean) {

@@ -1,7 +1,6 @@
+import { DAY_SECONDS, HOUR_SECONDS } from '../../../../shared/time-units';
 import { formatCount } from '../../../foundation/format';
 
-const HOUR_SECONDS = 3600;
-const DAY_SECONDS = 86_400;
 const UNIT_DAYS = { year: 365, month: 30, week: 7, day: 1 };
 
 /** In the first of the units that fits, else in days. */

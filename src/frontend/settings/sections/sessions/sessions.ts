@@ -1,11 +1,11 @@
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../../shared/error-text';
+import { WEEK_MS } from '../../../../shared/time-units';
 import { formatDate, fromUnixTime, isSameDay } from '../../../foundation/format';
 import { logged } from '../../../foundation/observability';
 import { invokeOrThrow } from '../../../telegram/data';
 
 const ONLINE_MS = 60_000;
-const WEEK_MS = 7 * 86_400_000;
 
 export const sessionTtlOptions = [
   { value: 7, label: '1 week' },

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { SECOND_MS } from '../../../../shared/time-units';
 import { formatMediaDuration } from '../../../foundation/format';
 import { CodeBoxes } from './CodeBoxes';
 import { isCodeComplete } from './codeEditing';
@@ -14,7 +15,6 @@ import {
   TextButton,
 } from './SignInForm';
 
-const SECOND_MS = 1_000;
 const IN_APP_DELIVERY = 'authenticationCodeTypeTelegramMessage';
 
 const deliveryTexts: Readonly<Record<string, string>> = {

@@ -77,3 +77,6 @@ export async function workflow<Kind extends WorkflowKind>(
   if (result.error !== null) throw new WorkflowError(result);
   return result;
 }
+
+/** For a field of a request that is to be "none": Telegram reads null so, which the library's types do not say. */
+export const TELEGRAM_NULL = null as never;

@@ -1,9 +1,10 @@
 import type * as Td from 'tdlib-types';
 import { KeyedLanes } from '../../../../shared/concurrency';
+import { DAY_SECONDS } from '../../../../shared/time-units';
 import { invokeOrThrow } from './invoke';
 
 /** Telegram reads anything longer than 366 days as "for ever". */
-export const MUTE_FOREVER_SECONDS = 366 * 24 * 60 * 60 + 1;
+export const MUTE_FOREVER_SECONDS = 366 * DAY_SECONDS + 1;
 
 const changesByChat = new KeyedLanes<number>();
 

@@ -1,8 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type * as Td from 'tdlib-types';
 import { ChevronLeft, ChevronRight, Close } from '../../../foundation/icons';
-import { DialogLayer, Spinner } from '../../../foundation/ui';
-import { containEvent } from '../../../foundation/ui/containEvent';
+import { containEvent, DialogLayer, Spinner } from '../../../foundation/ui';
 import { messageKey } from '../../data';
 import { isVideoDocument, messageMediaFile } from '../messageMedia';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';

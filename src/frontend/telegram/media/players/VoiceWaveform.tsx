@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useMemo } from 'react';
+import { clamp } from '../../../../shared/clamp';
 import styles from './AudioPlayer.module.css';
 import { decodeVoiceWaveform, resampleWaveform } from './waveform';
 
@@ -21,7 +22,7 @@ export function VoiceWaveform({ waveformData, progress, onSeek }: VoiceWaveformP
     return bars.map((bar) => BAR_MIN_PX + (bar / loudest) * BAR_RANGE_PX);
   }, [waveformData]);
 
-  const seek = (fraction: number) => onSeek(Math.min(Math.max(fraction, 0), 1));
+  const seek = (fraction: number) => onSeek(clamp(fraction, 0, 1));
   const seekToPointer = ({ currentTarget, clientX }: MouseEvent) => {
     const { left, width } = currentTarget.getBoundingClientRect();
     if (width > 0) seek((clientX - left) / width);

@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
+import { useFollow } from '../../../foundation/kit';
 import { StickerPicture } from './StickerPicture';
 import styles from './stickers.module.css';
 
@@ -14,19 +15,9 @@ export interface CustomEmojiProps {
 /** A glyph is wider than its font size. */
 const FALLBACK_FONT_SCALE = 0.8;
 
+/** Undefined while it is read, and when it cannot be: the ordinary emoji stays. */
 function useCustomEmojiSticker(id: string): Td.sticker | undefined {
-  const [found, setFound] = useState<{ id: string; sticker: Td.sticker }>();
-  useEffect(() => {
-    let isCurrent = true;
-    window.zulvo.chats.lookup.getCustomEmoji(id).then(
-      (sticker) => isCurrent && setFound({ id, sticker }),
-      () => {}, // the ordinary emoji stays
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [id]);
-  return found?.id === id ? found.sticker : undefined;
+  return useFollow(id, { read: () => window.zulvo.chats.lookup.getCustomEmoji(id) }).value;
 }
 
 export function CustomEmoji({ customEmojiId, size, fallback }: CustomEmojiProps) {

@@ -1,0 +1,252 @@
+import {
+  type KeyboardEvent,
+  type RefObject,
+  useEffect,
+  useEffectEvent,
+  useId,
+  useLayoutEffect,
+  useState,
+} from 'react';
+import { classNames } from '../classNames';
+import { Chip, NewChip } from './Chip';
+import { TagOptionRow, TagOptionTools } from './TagOptionRow';
+import styles from './TagPicker.module.css';
+import { isArchived, sortTags, type TagPickerOption, tagChoices } from './tagOptions';
+
+/** What there is to choose from, and what the owner hears of it. */
+export interface TagChoice {
+  /** The chosen options. */
+  values: readonly TagPickerOption[];
+  /** The options on offer: the owner's current page of the vocabulary. */
+  options: readonly TagPickerOption[];
+  /** Receives the complete new list of chosen options. */
+  onChange: (values: TagPickerOption[]) => void;
+  /** Creates an option of this name; the owner decides whether it is also chosen. */
+  onCreate: (name: string) => unknown;
+  /** Told what is searched for, shortly after opening and after each pause in typing. */
+  onQueryChange?: (query: string) => void;
+  /** Asks for the next page of options. */
+  onLoadMore?: (query: string) => void;
+  /** More options exist than `options` holds. */
+  hasMore?: boolean;
+  /** The most options that can be chosen. */
+  maxValues?: number;
+  /** Shows the actions that change the vocabulary itself. */
+  canManage?: boolean;
+  /** Renames an option; an answer of false closes the picker. */
+  onRename?: (option: TagPickerOption, name: string) => unknown;
+  /** Archives an option or restores it. */
+  onSetArchived?: (option: TagPickerOption, archived: boolean) => void;
+  onDelete?: (option: TagPickerOption) => void;
+  /** What an option is, as in "Search or create company". */
+  noun?: string;
+  disabled?: boolean;
+}
+
+const DEFAULT_MAX_VALUES = 10;
+/** The pause in typing after which the owner is told the query, in milliseconds. */
+const QUERY_DELAY_MS = 225;
+
+/** The content of the pop-over. It lives as long as the pop-over is open, and so do its texts. */
+export function TagChooser({
+  values,
+  options,
+  onChange,
+  onCreate,
+  onQueryChange,
+  onLoadMore,
+  hasMore = false,
+  maxValues = DEFAULT_MAX_VALUES,
+  canManage = false,
+  onRename,
+  onSetArchived,
+  onDelete,
+  noun = 'option',
+  disabled = false,
+  searchInput,
+  onClose,
+}: TagChoice & { searchInput: RefObject<HTMLInputElement | null>; onClose: () => void }) {
+  const [search, setSearch] = useState('');
+  const [highlight, setHighlight] = useState(0);
+  const [renamingId, setRenamingId] = useState<string | null>(null);
+  const listId = useId();
+  const rowId = (index: number) => `${listId}-${index}`;
+
+  const chosen = sortTags(values);
+  const { query, matches, isAtLimit, canCreate, rowCount } = tagChoices(values, options, search, maxValues);
+  const lastRow = Math.max(0, rowCount - 1);
+  if (highlight > lastRow) setHighlight(lastRow);
+
+  const tellQuery = useEffectEvent((text: string) => onQueryChange?.(text.trim()));
+  useEffect(() => {
+    const timer = setTimeout(() => tellQuery(search), QUERY_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [search]);
+
+  // What had the focus may just have gone: a removed chip, a closed editor, the row that created.
+  useLayoutEffect(() => {
+    if (document.activeElement === document.body) searchInput.current?.focus({ preventScroll: true });
+  });
+
+  const type = (text: string) => {
+    setSearch(text);
+    setHighlight(0);
+  };
+
+  const isChosen = (option: TagPickerOption) => values.some((value) => value.id === option.id);
+  const isUnavailable = (option: TagPickerOption) => !isChosen(option) && (isArchived(option) || isAtLimit);
+
+  const remove = (option: TagPickerOption) => onChange(values.filter((value) => value.id !== option.id));
+  const toggle = (option: TagPickerOption) => {
+    if (isChosen(option)) remove(option);
+    else if (!isUnavailable(option)) onChange([...values, option]);
+  };
+
+  const create = async () => {
+    if (!canCreate) return;
+    try {
+      await onCreate(query);
+    } catch {
+      // The owner reports its own failures; the typed text stays for another try.
+      return;
+    }
+    type('');
+  };
+
+  const rename = async (option: TagPickerOption, text: string) => {
+    if (disabled) return;
+    const name = text.trim();
+    if (name !== '' && name !== option.name) {
+      try {
+        if ((await onRename?.(option, name)) === false) return onClose();
+      } catch {
+        // The owner reports its own failures; the editor stays open for another try.
+        return;
+      }
+    }
+    setRenamingId(null);
+  };
+
+  const moveHighlight = (step: 1 | -1) => {
+    const next = rowCount === 0 ? 0 : (highlight + step + rowCount) % rowCount;
+    setHighlight(next);
+    document.getElementById(rowId(next))?.scrollIntoView?.({ block: 'nearest' });
+  };
+
+  const searchKeys: Record<string, () => void> = {
+    ArrowDown: () => moveHighlight(1),
+    ArrowUp: () => moveHighlight(-1),
+    Enter: () => {
+      const option = matches[highlight];
+      if (option) toggle(option);
+      else void create();
+    },
+  };
+  const onSearchKeyDown = (event: KeyboardEvent) => {
+    const action = searchKeys[event.key];
+    if (action && !event.nativeEvent.isComposing) {
+      event.preventDefault();
+      action();
+    }
+    const last = chosen.at(-1);
+    if (event.key === 'Backspace' && search === '' && last) remove(last);
+  };
+
+  // Escape ends here: the drawer or dialog around the picker stays open.
+  const onEscape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    event.stopPropagation();
+    if (renamingId !== null) setRenamingId(null);
+    else onClose();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: only Escape is heard here, for every control inside.
+    <div className={styles.chooser} onKeyDown={onEscape}>
+      <div className={styles.field}>
+        {chosen.map((option) => (
+          <Chip key={option.id} option={option} onRemove={() => remove(option)} />
+        ))}
+        <input
+          ref={searchInput}
+          type="text"
+          role="combobox"
+          aria-label={`Search or create ${noun}`}
+          aria-autocomplete="list"
+          aria-expanded="true"
+          aria-controls={listId}
+          aria-activedescendant={rowCount > 0 ? rowId(highlight) : undefined}
+          className={styles.input}
+          value={search}
+          onChange={(event) => type(event.target.value)}
+          onKeyDown={onSearchKeyDown}
+        />
+      </div>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: what scrolls must be within reach of the keyboard. */}
+      <div className={styles.body} tabIndex={0}>
+        {query === '' && (
+          <div className={styles.hint}>
+            Select or create an option
+            {isAtLimit && ` (${values.length}/${maxValues})`}
+          </div>
+        )}
+        <div className={classNames(styles.list, canManage && styles.managed)}>
+          <div id={listId} role="listbox" aria-label={noun} aria-multiselectable="true">
+            {matches.map((option, index) => (
+              <TagOptionRow
+                key={option.id}
+                id={rowId(index)}
+                option={option}
+                isChosen={isChosen(option)}
+                isUnavailable={isUnavailable(option)}
+                isHighlighted={index === highlight}
+                isRenaming={canManage && option.id === renamingId}
+                onHighlight={() => setHighlight(index)}
+                onToggle={() => toggle(option)}
+              />
+            ))}
+          </div>
+          {canManage &&
+            matches.map((option, index) => (
+              <TagOptionTools
+                key={option.id}
+                option={option}
+                row={index}
+                isRenaming={option.id === renamingId}
+                disabled={disabled}
+                onHighlight={() => setHighlight(index)}
+                onSaveName={(name) => void rename(option, name)}
+                onCancelRenaming={() => setRenamingId(null)}
+                onRename={onRename && !isArchived(option) ? () => setRenamingId(option.id) : undefined}
+                onDelete={
+                  onDelete &&
+                  (() => {
+                    onClose();
+                    onDelete(option);
+                  })
+                }
+                onSetArchived={onSetArchived && (() => onSetArchived(option, !isArchived(option)))}
+              />
+            ))}
+        </div>
+        {hasMore && onLoadMore && (
+          <button type="button" className={styles.loadMore} onClick={() => onLoadMore(query)}>
+            Load more
+          </button>
+        )}
+      </div>
+      {canCreate && (
+        <button
+          type="button"
+          id={rowId(matches.length)}
+          className={classNames(styles.createRow, highlight === matches.length && styles.highlighted)}
+          onMouseEnter={() => setHighlight(matches.length)}
+          onClick={() => void create()}
+        >
+          <span className={styles.createLabel}>Create:</span>
+          <NewChip name={query} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,3 +1,4 @@
+import sharp from 'sharp';
 import type { Guide, Tour } from './tour';
 
 const pane = ({ page }: Guide) => page.getByRole('region', { name: 'Conversation' });
@@ -13,21 +14,70 @@ async function open(guide: Guide, chatId: string): Promise<void> {
   await pane(guide).locator('header').first().getByText(title, { exact: true }).waitFor();
 }
 
+const editor = (guide: Guide) => pane(guide).locator('.ProseMirror');
+const dismiss = ({ page }: Guide) => page.keyboard.press('Escape');
+const askTelegram = ({ app }: Guide, method: string, params: Record<string, unknown>) =>
+  app.invoke('tdlib-invoke', { method, params });
+
+/** Shows what a button of the conversation opens, and closes it. */
+async function showPrompt(guide: Guide, label: string, name: string): Promise<void> {
+  await pane(guide).getByRole('button', { name: label }).last().click();
+  await guide.page.getByRole('dialog').waitFor();
+  await guide.show(name);
+  await dismiss(guide);
+}
+
+/** Brings a file to the conversation as the clipboard or the pointer would. */
+function bringFile(
+  guide: Guide,
+  type: 'paste' | 'dragenter' | 'dragleave',
+  name = '',
+  bytes: Iterable<number> = [0],
+) {
+  return pane(guide).evaluate(
+    (element, given) => {
+      const data = new DataTransfer();
+      data.items.add(new File([new Uint8Array(given.bytes)], given.name));
+      element.dispatchEvent(
+        given.type === 'paste'
+          ? new ClipboardEvent(given.type, { clipboardData: data })
+          : new DragEvent(given.type, { dataTransfer: data }),
+      );
+    },
+    { type, name, bytes: [...bytes] },
+  );
+}
+
 /** Shows the dialog behind an entry of the header's menu, and closes it. */
 async function showDialog(guide: Guide, entry: string | RegExp, name: string): Promise<void> {
   await press(guide, 'More options');
   await pick(guide, entry);
   await guide.show(name);
-  await guide.page.keyboard.press('Escape');
+  await dismiss(guide);
 }
 
 async function group(guide: Guide): Promise<void> {
   const { app, page, show } = guide;
   await open(guide, app.world.world.landmarks.showcase);
   await show('menu', () => press(guide, 'More options'));
+  await show('mute-menu', async () => {
+    await press(guide, 'More options');
+    await pick(guide, 'Mute notifications');
+  });
   await showDialog(guide, 'View group info', 'group-info');
   await showDialog(guide, 'Clear history', 'clear-history');
   await showDialog(guide, /^Delete.* group$/, 'leave');
+  for (const [entry, step, name] of [
+    ['Clear history', 'Enable Auto-Delete', 'auto-delete'],
+    [/^Delete.* group$/, 'Appoint Another Owner', 'appoint-owner'],
+  ] as const) {
+    await press(guide, 'More options');
+    await pick(guide, entry);
+    await guide.button(step).click();
+    await show(name);
+    await dismiss(guide);
+    if (name === 'auto-delete') await dismiss(guide);
+  }
   await press(guide, 'Search');
   await show('calendar', () => press(guide, 'Jump to date'));
   await press(guide, 'Search by member');
@@ -36,16 +86,104 @@ async function group(guide: Guide): Promise<void> {
   await page.getByRole('list', { name: 'Search results' }).waitFor();
   await show('results');
   await press(guide, 'Close search');
-  await show('emoji', () => press(guide, 'Toggle emoji picker'));
-  await pane(guide).getByRole('button', { name: 'More options' }).last().click();
+}
+
+async function writing(guide: Guide): Promise<void> {
+  const { page, show } = guide;
+  const openAttachMenu = () => pane(guide).getByRole('button', { name: 'More options' }).last().click();
+  await press(guide, 'Toggle emoji picker');
+  for (const name of ['Emoji', 'Stickers', 'GIFs']) {
+    await page.getByRole('tab', { name }).click();
+    await show(name.toLowerCase());
+  }
+  await dismiss(guide);
+  await show('attach-menu', openAttachMenu);
+  await openAttachMenu();
   await pick(guide, 'Create poll');
   await show('poll');
-  await page.keyboard.press('Escape');
+  await page.getByRole('switch', { name: 'Quiz mode' }).click();
+  await show('quiz');
+  await dismiss(guide);
+
+  for (const [name, text] of Object.entries({ mentions: '@', shortcode: ':smi' })) {
+    await editor(guide).fill(text);
+    await pane(guide).getByRole('listbox').waitFor();
+    await show(name);
+  }
+  await editor(guide).fill('');
+  await show('link', () => press(guide, 'Link'));
+
+  await pane(guide).getByText('Then let us start at seven.').last().click({ button: 'right' });
+  await pick(guide, /^Edit$/);
+  await show('edit');
+  await press(guide, 'Send message');
+  await pane(guide).getByText('Seven it is.').last().click({ button: 'right' });
+  await pick(guide, /^Reply$/);
+  await show('reply');
+
+  await press(guide, 'Record voice message');
+  await guide.button('Cancel recording').waitFor();
+  await show('recording');
+  await press(guide, 'Cancel recording');
+}
+
+async function attachments(guide: Guide): Promise<void> {
+  const picture = sharp({ create: { width: 640, height: 400, channels: 3, background: 'teal' } });
+  await bringFile(guide, 'dragenter');
+  await guide.show('drop');
+  await bringFile(guide, 'dragleave');
+  await bringFile(guide, 'paste', 'poster.png', await picture.png().toBuffer());
+  for (const name of ['Minutes of the spring meeting.pdf', 'jingle.mp3'])
+    await bringFile(guide, 'paste', name);
+  await guide.button('Remove jingle.mp3').waitFor();
+  await guide.show('attachments');
+  await showPrompt(guide, 'Preview poster.png', 'attachment-preview');
+}
+
+/** What stands in the composer's place, or holds it back. */
+async function footers(guide: Guide): Promise<void> {
+  const { app, page, show } = guide;
+  const { landmarks } = app.world.world;
+  await open(guide, landmarks.slowModeGroup);
+  for (const text of ['Count me in.', 'And one more thing']) {
+    await editor(guide).fill(text);
+    await page.keyboard.press('Enter');
+    await guide.button(/^\d\d:\d\d$/).waitFor();
+  }
+  await show('slow-mode');
+
+  await open(guide, landmarks.readOnlyChannel);
+  await show('channel');
+  await askTelegram(guide, 'leaveChat', { chat_id: Number(landmarks.readOnlyChannel) });
+  await guide.button('Join Channel').waitFor();
+  await show('join');
+
+  await askTelegram(guide, 'createPrivateChat', { user_id: Number(landmarks.blockedPeople[0]) });
+  await open(guide, landmarks.blockedPeople[0]!);
+  await show('blocked');
+
+  const { username } = app.world.world.telegram.bots.find(({ id }) => id === landmarks.unstartedBot)!;
+  await askTelegram(guide, 'searchPublicChat', { username });
+  await open(guide, landmarks.unstartedBot);
+  await show('start');
 }
 
 async function bot(guide: Guide): Promise<void> {
   await open(guide, guide.app.world.world.landmarks.keyboardBot);
   await guide.show('bot');
+  await guide.show('commands', () => press(guide, 'Bot menu'));
+  await showPrompt(guide, 'Share my number', 'share');
+  await showPrompt(guide, 'Hand over', 'password');
+  await press(guide, 'Hand over');
+  await guide.page
+    .getByLabel('Password', { exact: true })
+    .fill(guide.app.world.world.telegram.password!.text);
+  await guide.button('Confirm').click();
+  await guide.button('OK').waitFor();
+  await guide.show('bot-alert');
+  await dismiss(guide);
+  await showPrompt(guide, 'Open calendar', 'open-link');
+  await showPrompt(guide, 'Sign in', 'log-in');
   await showDialog(guide, 'View profile', 'profile');
   await showDialog(guide, 'Delete chat', 'delete-chat');
 }
@@ -71,7 +209,12 @@ async function forum(guide: Guide): Promise<void> {
   await press(guide, 'Topic options');
   await pick(guide, 'Manage');
   await show('manage-topic');
-  await page.keyboard.press('Escape');
+  await dismiss(guide);
+  await press(guide, 'Topic options');
+  await pick(guide, 'More topic actions');
+  await pick(guide, 'Delete topic');
+  await show('delete-topic');
+  await dismiss(guide);
 }
 
 async function discussion(guide: Guide): Promise<void> {
@@ -88,6 +231,6 @@ export const tour: Tour = {
   world: { workspaceSizes: [40] },
   async walk(guide) {
     await guide.page.locator('[data-chat-id]').first().waitFor();
-    for (const stage of [group, bot, forum, discussion]) await stage(guide);
+    for (const stage of [group, writing, attachments, bot, forum, discussion, footers]) await stage(guide);
   },
 };

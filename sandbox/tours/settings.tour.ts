@@ -6,11 +6,18 @@ const SECTIONS = {
   'Zulvo Account': [],
   General: [],
   'Notifications and Sounds': ['Notification Tone'],
-  'Privacy and Security': ['Blocked Users', 'Auto-Delete Messages', 'Last Seen', 'Logged In with Telegram'],
-  'Data and Storage': ['Videos'],
-  'Active Sessions': ['Terminate all other sessions'],
+  'Privacy and Security': [
+    'Blocked Users',
+    'Auto-Delete Messages',
+    'Last Seen',
+    'Find Me by Phone',
+    'If Away For',
+    'Logged In with Telegram',
+  ],
+  'Data and Storage': ['Photos', 'Videos'],
+  'Active Sessions': ['Terminate all other sessions', 'Fairphone', 'If Inactive For'],
   Appearance: [],
-  'Chat Folders': ['Create Folder'],
+  'Chat Folders': ['Create Folder', 'Friends'],
 };
 
 const slug = (text: string) => text.toLowerCase().replaceAll(' ', '-');
@@ -30,7 +37,15 @@ export const tour: Tour = {
       for (const row of rows) await show(slug(row), () => press(row));
     }
 
+    await open('Profile');
+    await page.getByLabel('Bio').fill('Longer than an account without Premium may have it. '.repeat(2));
+    await show('premium-limit');
+    await press('Got it');
+
     await open('Privacy');
+    await press('Logged In with Telegram');
+    await show('disconnect-all', () => press('Disconnect All'));
+    await page.keyboard.press('Escape');
     await press('Messages');
     await page.getByText('Charge for Messages').click();
     await show('messages');

@@ -44,7 +44,7 @@ export async function takeTour(
   folder: string,
 ): Promise<string[]> {
   const world = await createOutside({ world: tour.world });
-  const app = await launchApp({ world });
+  const app = await launchApp({ world, browserFlags: ['--use-fake-device-for-media-stream'] });
   const { page } = app;
   const readFaults = watchFaults(app);
   const complaints = new Set<string>();

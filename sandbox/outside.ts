@@ -85,13 +85,14 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
   };
 }
 
-/** Leads the hosts of the sign-in to the backend's port, so that the page needs no other address or policy. */
+/** Leads the hosts of the sign-in and of the maps to the backend's port, so that the page needs no other address or policy. */
 function browserRoute(backend: Backend): Outside['browser'] {
   const { region, authInitUrl, authCheckUrl } = configuration.channels.beta;
   const hosts = [
     `cognito-idp.${region}.amazonaws.com`,
     new URL(authInitUrl).host,
     new URL(authCheckUrl).host,
+    new URL(configuration.mapTileUrl).host,
   ];
   const publicKey = new X509Certificate(backend.certificate).publicKey.export({
     type: 'spki',

@@ -36,6 +36,7 @@ import { createGraphqlEndpoint } from './graphql-endpoint';
 import { createIdentityProvider, type IdentityProvider } from './identity';
 import { type ListenerHandlers, listen, sendJson } from './listener';
 import { publishChanges } from './live-changes';
+import { mapTilePath, serveMapTile } from './map-tiles';
 import { createObjectStore, objectStorePath } from './object-store';
 import { operationFamilies } from './operations';
 import { createPrivilegedSessions } from './privileged-sessions';
@@ -154,6 +155,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     {
       async request(request, response) {
         if (request.url === '/') return signIn.endpoints.userPool(request, response);
+        if (mapTilePath.test(request.url ?? '')) return serveMapTile(request, response);
         const route = routes.find(([path]) => request.url?.startsWith(path));
         if (!route) return sendJson(response, 404, { message: 'Not Found' });
         await route[1](request, response);

@@ -1,4 +1,6 @@
 import type { Locator } from 'playwright-core';
+import { normalizeAutoDownloadSettings } from '../../src/shared/preferences';
+import type { ContentKind } from '../telegram/account/contents';
 import type { Guide, Tour } from './tour';
 
 /** Of the list's height: pictures overlap a little, so that every row is whole in one of them. */
@@ -25,6 +27,13 @@ async function openShowcase(guide: Guide, bubbleMode: boolean): Promise<void> {
 const pageUp = (list: Locator) =>
   list.evaluate((element, share) => element.scrollBy(0, -element.clientHeight * share), PAGE_SHARE);
 
+async function pageUpTo(guide: Guide, sought: Locator): Promise<void> {
+  for (let left = MAX_SKIPPED_PAGES; left > 0 && !(await sought.isVisible()); left -= 1) {
+    await pageUp(listOf(guide));
+    await guide.page.waitForTimeout(SKIP_PAUSE_MS);
+  }
+}
+
 async function showHistory(guide: Guide, layout: string): Promise<void> {
   const list = listOf(guide);
   for (let place = 1; place <= CONTENT_PAGES; place += 1) {
@@ -32,11 +41,10 @@ async function showHistory(guide: Guide, layout: string): Promise<void> {
     await pageUp(list);
   }
   // Dozens of link previews, all much alike, lie between these and the service lines.
-  for (let left = MAX_SKIPPED_PAGES; left > 0; left -= 1) {
-    if (await list.getByText('Photo has expired').isVisible()) break;
-    await pageUp(list);
-    await guide.page.waitForTimeout(SKIP_PAUSE_MS);
-  }
+  await pageUpTo(guide, list.getByText('Gift auction', { exact: true }));
+  await list.getByText('Gift auction', { exact: true }).scrollIntoViewIfNeeded();
+  await guide.show(`${layout}-link-previews`);
+  await pageUpTo(guide, list.getByText('Photo has expired'));
   await guide.show(`${layout}-service-lines`);
 }
 
@@ -73,11 +81,8 @@ async function showActions(guide: Guide): Promise<void> {
 
 async function showOwnMessages(guide: Guide): Promise<void> {
   const { app, page, button, show } = guide;
-  const { userId, landmarks } = app.world.world;
-  const me = app.telegram.as(userId);
   for (const kind of ['link', 'poll', 'audio', 'photo'] as const) {
-    const { id } = me.send(landmarks.showcase, { kind });
-    await page.locator(`[data-message-id="${id}"]`).waitFor();
+    await write(guide, kind);
     await show(`own-${kind}`);
   }
   await button('View photo').last().click();
@@ -91,6 +96,52 @@ async function showOwnMessages(guide: Guide): Promise<void> {
   await show('failed', () => listOf(guide).getByText('Can anybody hear me?').click({ button: 'right' }));
 }
 
+/** Writes into the showcase from the user's phone; returns the message's row. */
+async function write({ app, page }: Guide, kind: ContentKind): Promise<Locator> {
+  const { userId, landmarks } = app.world.world;
+  const { id } = app.telegram.as(userId).send(landmarks.showcase, { kind });
+  const row = page.locator(`[data-message-id="${id}"]`);
+  await row.waitFor();
+  return row;
+}
+
+async function showAlbumVideo(guide: Guide): Promise<void> {
+  const play = guide.button('Play video');
+  await pageUpTo(guide, play);
+  await play.click();
+  await guide.page.getByRole('dialog').locator('video').waitFor();
+  await guide.show('album-video');
+  await guide.page.keyboard.press('Escape');
+}
+
+async function showTranscription(guide: Guide): Promise<void> {
+  const { app, button, show } = guide;
+  app.telegram.answer('getMe', async ({ proceed }) => ({ ...(await proceed()), is_premium: true }));
+  await openShowcase(guide, true);
+  await write(guide, 'voiceNote');
+  await button('Transcribe voice message').click();
+  await listOf(guide).getByText('I will call again later.').waitFor();
+  const release = app.telegram.hold('recognizeSpeech');
+  await (await write(guide, 'videoNote')).getByLabel('Transcribe voice message').click();
+  await show('transcription');
+  release();
+}
+
+async function showManualDownloads(guide: Guide): Promise<void> {
+  const { app, button, show } = guide;
+  const cachedAutoDownloadSettings = normalizeAutoDownloadSettings({ is_auto_download_enabled: false });
+  await app.invoke('settings:setDataStorage', { cachedAutoDownloadSettings });
+  await write(guide, 'photo');
+  const video = await write(guide, 'video');
+  await button('Download video').waitFor();
+  await show('manual-download');
+  const release = app.telegram.transfers.hold();
+  await button('Download video').click();
+  await show('downloading');
+  release();
+  await video.locator('video').waitFor();
+}
+
 export const tour: Tour = {
   async walk(guide) {
     await openShowcase(guide, true);
@@ -100,6 +151,9 @@ export const tour: Tour = {
     await openShowcase(guide, false);
     await showHistory(guide, 'list');
     await openShowcase(guide, true);
+    await showAlbumVideo(guide);
+    await showTranscription(guide);
     await showOwnMessages(guide);
+    await showManualDownloads(guide);
   },
 };

@@ -32,10 +32,11 @@ const poll =
     return { content: { ...content, poll: { ...content.poll, ...regular, ...fields } } };
   };
 
+const ALBUM_ID = '1007';
 const album = [4, 9, 14].map((variant, place) =>
   own(({ files }) => ({
     content: photoContent(files, variant, plain(place === 0 ? 'Three views of the same walk' : '')),
-    media_album_id: '1007',
+    media_album_id: ALBUM_ID,
   })),
 );
 
@@ -66,6 +67,7 @@ export const showcaseScript = (botId: number): Line[] => [
   ({ files }) => ({ content: photoContent(files, 1, plain('')) }),
   ({ files }) => ({ content: photoContent(files, 3, plain('The view from up there 😍')) }),
   ...album,
+  own((props) => ({ content: contentOf('video', props), media_album_id: ALBUM_ID })),
   // still, animated, video, and as heavy as real ones
   ...['7001', '7002', '7003', '7006'].map(sticker),
   ({ stickers }) => ({ content: animatedEmojiContent(stickers, '🎉') }),

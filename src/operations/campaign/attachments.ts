@@ -1,3 +1,4 @@
+import { type AttachmentKind, fileKindFromPath, fileNameOf } from '../../shared/attachment-kinds';
 import type { Td } from '../../telegram/mirror';
 
 /** Sends one request to Telegram. */
@@ -5,8 +6,7 @@ export type TdInvoke = (method: string, params?: Record<string, unknown>) => Pro
 
 const LARGEST_ALBUM = 10;
 
-interface AttachmentKind {
-  extensions: readonly string[];
+interface KindRule {
   /** Kinds of the same album can be sent together; null is always sent alone. */
   album: 'media' | 'audio' | 'document' | null;
   /** The content, but for its file and its caption. */
@@ -25,17 +25,14 @@ const visual = {
 /** By the name of the content's field that holds the file. */
 const kinds = {
   photo: {
-    extensions: ['jpg', 'jpeg', 'png', 'webp'],
     album: 'media',
     content: { _: 'inputMessagePhoto', ...visual, self_destruct_type: null },
   },
   animation: {
-    extensions: ['gif'],
     album: null,
     content: { _: 'inputMessageAnimation', ...visual, duration: 0 },
   },
   video: {
-    extensions: ['m4v', 'mov', 'mp4', 'webm'],
     album: 'media',
     content: {
       _: 'inputMessageVideo',
@@ -46,18 +43,14 @@ const kinds = {
     },
   },
   audio: {
-    extensions: ['mp3', 'm4a', 'aac', 'ogg', 'opus', 'wav', 'flac'],
     album: 'audio',
     content: { _: 'inputMessageAudio', album_cover_thumbnail: null, duration: 0, performer: '' },
   },
   document: {
-    extensions: [],
     album: 'document',
     content: { _: 'inputMessageDocument', thumbnail: null, disable_content_type_detection: false },
   },
-} satisfies Record<string, AttachmentKind>;
-
-type KindName = keyof typeof kinds;
+} satisfies Record<AttachmentKind, KindRule>;
 
 const noCaption: Td.formattedText = { _: 'formattedText', text: '', entities: [] };
 
@@ -77,20 +70,12 @@ export class PartialAttachmentSendError extends Error {
   }
 }
 
-const fileNameOf = (path: string) => path.split(/[/\\]/).at(-1) ?? '';
-
-export function classifyAttachmentKind(path: string): KindName {
-  const extension = fileNameOf(path).split('.').at(-1)?.toLowerCase() ?? '';
-  const found = Object.entries<AttachmentKind>(kinds).find(([, kind]) => kind.extensions.includes(extension));
-  return (found?.[0] ?? 'document') as KindName;
-}
-
 /** The paths in their order, grouped into what one request can send: one path is a single, more are an album. */
 export function groupCampaignAttachments(paths: readonly string[]): string[][] {
   const groups: string[][] = [];
-  let openAlbum: AttachmentKind['album'] = null;
+  let openAlbum: KindRule['album'] = null;
   for (const path of paths) {
-    const { album } = kinds[classifyAttachmentKind(path)];
+    const { album } = kinds[fileKindFromPath(path)];
     const open = groups.at(-1);
     if (open && album && album === openAlbum && open.length < LARGEST_ALBUM) open.push(path);
     else groups.push([path]);
@@ -100,7 +85,7 @@ export function groupCampaignAttachments(paths: readonly string[]): string[][] {
 }
 
 export function buildCampaignMessageContent(path: string, caption: Td.formattedText): object {
-  const kind = classifyAttachmentKind(path);
+  const kind = fileKindFromPath(path);
   return {
     ...kinds[kind].content,
     ...(kind === 'audio' && { title: fileNameOf(path).replace(/\.[^.]*$/, '') }),

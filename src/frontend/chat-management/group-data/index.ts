@@ -9,4 +9,4 @@ export {
   userIdOfSender,
 } from './members';
 export { normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from './publicLink';
-export { type FollowedGroup, type GroupRecords, groupIdsOf, useGroupRecords } from './useGroupRecords';
+export { type FollowedGroup, type GroupRecords, useGroupRecords } from './useGroupRecords';

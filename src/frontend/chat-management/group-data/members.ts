@@ -2,6 +2,7 @@ import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
 import {
+  groupIdsOf,
   lookupAdministrators,
   lookupBasicGroupFullInfo,
   lookupMembersPage,
@@ -9,7 +10,6 @@ import {
   onProjectionChange,
   useProjectionChange,
 } from '../../telegram/data';
-import { groupIdsOf } from './useGroupRecords';
 
 type Group = Pick<Td.chat, 'id' | 'type'>;
 

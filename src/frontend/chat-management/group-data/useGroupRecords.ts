@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
 import {
+  groupIdsOf,
   invokeOrThrow,
   lookupBasicGroupFullInfo,
   lookupSupergroup,
@@ -24,14 +25,6 @@ export interface FollowedGroup extends Partial<GroupRecords> {
   records: GroupRecords | undefined;
   hasFailed: boolean;
   refresh(): void;
-}
-
-/** The id of the kind of group that a chat is; the other is false. */
-export function groupIdsOf({ type }: Pick<Td.chat, 'type'>) {
-  return {
-    supergroupId: type._ === 'chatTypeSupergroup' && type.supergroup_id,
-    basicGroupId: type._ === 'chatTypeBasicGroup' && type.basic_group_id,
-  };
 }
 
 /** The mirror keeps no column for these settings, so its change feed may not tell of them. */

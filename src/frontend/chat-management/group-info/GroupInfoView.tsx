@@ -14,7 +14,7 @@ import {
   NotificationOff,
   Settings,
 } from '../../foundation/icons';
-import { BasicMenu, Button, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
+import { BasicMenu, Button, ExternalLink, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
 import { setChatMuted } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX, publicAddress } from '../group-data';
 import {
@@ -99,7 +99,7 @@ export function GroupInfoView({
           )}
           {username && (
             <PanelInfoRow icon={<Link size={18} />}>
-              <OutsideLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</OutsideLink>
+              <ExternalLink href={publicAddress(username)}>{PUBLIC_LINK_PREFIX + username}</ExternalLink>
             </PanelInfoRow>
           )}
         </SettingsCard>
@@ -154,22 +154,14 @@ function MuteButton({ chat }: { chat: Td.chat }) {
   );
 }
 
-function OutsideLink({ href, children }: { href: string; children: ReactNode }) {
-  return (
-    <a href={href} target="_blank" rel="noopener noreferrer">
-      {children}
-    </a>
-  );
-}
-
 /** The text with each web address, up to the next white space, made a link. */
 function linkifyDescription(text: string): ReactNode[] {
   return text.split(/(https?:\/\/\S+)/).map((piece, place) =>
     place % 2 === 1 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no identity but their place
-      <OutsideLink key={place} href={piece}>
+      <ExternalLink key={place} href={piece}>
         {piece}
-      </OutsideLink>
+      </ExternalLink>
     ) : (
       piece
     ),

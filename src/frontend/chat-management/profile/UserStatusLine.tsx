@@ -1,8 +1,7 @@
 import type * as Td from 'tdlib-types';
-import { chatProjectionClient } from '../../foundation/clients';
 import { fromUnixTime } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
-import { onProjectionChange, parseRawJson } from '../../telegram/data';
+import { onProjectionChange, readStoredUser } from '../../telegram/data';
 
 export interface UserStatusLineProps {
   /** A user, or the private chat with one; it goes before `userId`. */
@@ -25,8 +24,7 @@ function statusText(status: Td.UserStatus): string {
 }
 
 async function readStoredStatus(userId: number | null | undefined): Promise<Td.UserStatus | undefined> {
-  const row = await chatProjectionClient.getUser({ userId: String(userId) });
-  return parseRawJson<Td.user>(row?.rawJson)?.status;
+  return userId ? (await readStoredUser(userId))?.status : undefined;
 }
 
 /** Whether a user is online or when they last were, kept current. */

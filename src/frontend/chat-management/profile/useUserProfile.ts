@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
 import {
+  invokeCreatePrivateChat,
   invokeOrThrow,
   lookupUserFullInfo,
   onProjectionChange,
@@ -42,10 +43,7 @@ export function useUserProfile(given: Td.user): UserProfile {
     read: () => invokeOrThrow('getUser', { user_id }),
   });
   const { value: chat } = useFollow(user_id, {
-    read: () =>
-      invokeOrThrow('createPrivateChat', { user_id, force: false }).catch(
-        logAndRethrow('Error creating/getting private chat:'),
-      ),
+    read: () => invokeCreatePrivateChat(user_id).catch(logAndRethrow('Error creating/getting private chat:')),
   });
   const { value: fullInfo } = useFollow<Td.userFullInfo>(user_id, {
     subscribe: ({ push }) =>

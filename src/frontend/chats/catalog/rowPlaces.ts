@@ -1,4 +1,6 @@
 // The loaded rows are the top of a list, down to its cursor. They stay so when only the changed chats are read again.
+
+import { firstWhere } from '../../../shared/bisect';
 import { sliceInto } from '../../../shared/slices';
 import type {
   ChatListCursor,
@@ -28,13 +30,7 @@ function comesBefore(a: RowPlace, b: RowPlace): boolean {
 }
 
 function countRowsBefore(rows: readonly RowPlace[], place: RowPlace): number {
-  let [low, high] = [0, rows.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if (comesBefore(rows[middle] as RowPlace, place)) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return firstWhere(rows, (row) => !comesBefore(row, place));
 }
 
 /** A chat that comes twice has moved between two reads; it keeps its first place until that change is announced. */

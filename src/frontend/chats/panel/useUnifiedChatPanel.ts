@@ -5,7 +5,7 @@ import { useDebouncedValue, useScopeGuard } from '../../foundation/kit';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { chatListFromKey } from '../../telegram/content';
-import { invokeOrThrow } from '../../telegram/data';
+import { invokeCreatePrivateChat } from '../../telegram/data';
 import { useEntitySearch } from '../../telegram/pickers';
 import { chatOfSummary, useChatCatalog } from '../catalog';
 import { type ChatListFilteredProps, reorderPinnedChats, useWorkspaceGroupedChats } from '../list';
@@ -26,7 +26,7 @@ const SEARCH_LIMIT = 40;
 const NO_CHATS: Td.chat[] = [];
 
 async function openPrivateChat(userId: number): Promise<Td.chat> {
-  const chat = await invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
+  const chat = await invokeCreatePrivateChat(userId);
   if (!chat?.id) throw new Error('Could not open chat');
   return chat;
 }

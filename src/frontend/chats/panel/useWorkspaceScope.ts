@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/shallow';
 import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
-import { subscribeDbChanged } from '../../foundation/clients';
+import { onWorkspaceChange } from '../../foundation/clients';
 import { activeSubgroupsOf, useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import type { Classification } from './categories';
 
@@ -21,7 +21,7 @@ export interface ScopeControls {
 
 const UNSCOPED = { workspaceOnly: false, groupBySubgroup: false, classification: 'all' as Classification };
 const CHANGE_BATCH_MS = 100;
-const MEMBERSHIP_TABLES = new Set([
+const MEMBERSHIP_TABLES = [
   'group_chats',
   'memberships',
   'workspace_contacts',
@@ -29,7 +29,7 @@ const MEMBERSHIP_TABLES = new Set([
   'workspace_contact_access_paths',
   'workspace_contact_lifecycle',
   'contact_projection_state',
-]);
+];
 
 /** A value that changes whenever the workspace's chats, members or contacts may have. */
 function useMembershipRevision(workspaceId: string | undefined): unknown {
@@ -38,10 +38,7 @@ function useMembershipRevision(workspaceId: string | undefined): unknown {
   useEffect(() => {
     if (!workspaceId) return;
     const timer = new CoalescingTimer(systemClock, CHANGE_BATCH_MS, () => setTick((last) => last + 1));
-    const unsubscribe = subscribeDbChanged(({ orgId, tables }) => {
-      if (orgId && orgId !== workspaceId) return;
-      if (tables.length === 0 || tables.some((table) => MEMBERSHIP_TABLES.has(table))) timer.schedule();
-    });
+    const unsubscribe = onWorkspaceChange(workspaceId, MEMBERSHIP_TABLES, () => timer.schedule());
     return () => {
       unsubscribe();
       timer.cancel();

@@ -1,8 +1,7 @@
 // What a row's menu asks of Telegram. The list itself changes only when the mirror does.
 import type * as Td from 'tdlib-types';
 import type { ChatSummary } from '../../../shared/telegram-records';
-import { chatProjectionClient } from '../../foundation/clients';
-import { invokeOrThrow, parseRawJson, readIsOwner, readOtherMembers } from '../../telegram/data';
+import { invokeOrThrow, isStoredBot, readIsOwner, readOtherMembers } from '../../telegram/data';
 
 export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
   await invokeOrThrow('addChatToList', {
@@ -32,9 +31,7 @@ export async function markChatRead({
 }
 
 export async function isChatWithBot({ type }: Td.chat): Promise<boolean> {
-  if (type._ !== 'chatTypePrivate') return false;
-  const record = await chatProjectionClient.getUser({ userId: String(type.user_id) });
-  return parseRawJson<Td.user>(record?.rawJson)?.type._ === 'userTypeBot';
+  return type._ === 'chatTypePrivate' && isStoredBot(type.user_id);
 }
 
 /** What the question before leaving needs to know. */

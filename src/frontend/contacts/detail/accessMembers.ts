@@ -1,8 +1,7 @@
 import type { ContactAccessEntry } from '../../../shared/contact-records';
 import type { ContactDetailMember } from '../../../shared/contact-requests';
+import { compareNames } from '../../foundation/format';
 import type { NameMap } from '../model';
-
-const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 export interface AccessMember {
   telegramUserId: string;
@@ -46,7 +45,7 @@ export function buildContactAccessMembers({
       membershipState,
       entry: entries.get(id),
     }))
-    .sort((a, b) => rank(a) - rank(b) || byName.compare(a.name, b.name));
+    .sort((a, b) => rank(a) - rank(b) || compareNames(a.name, b.name));
 }
 
 /** The viewer cannot take this person's access away. */

@@ -1,6 +1,6 @@
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { subscribeDbChanged } from '../../foundation/clients';
+import { onWorkspaceChange, subscribeDbChanged } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
 import { createStore, useUserStore } from '../../foundation/stores';
 import { fetchAllWorkspaceContacts } from './contactsClient';
@@ -66,10 +66,7 @@ export function useContactCountsBySubgroup(organizationId: string | null): Reado
   const { value, error } = useFollow(organizationId && `${organizationId}:${viewerId}`, {
     subscribe({ refresh }) {
       const timer = new RestartingTimer(systemClock, BURST_MS, refresh);
-      const unsubscribe = subscribeDbChanged(({ orgId, tables }) => {
-        if ((orgId && orgId !== organizationId) || !concernsContacts(tables)) return;
-        timer.restart();
-      });
+      const unsubscribe = onWorkspaceChange(organizationId!, CONTACT_TABLES, timer.restart);
       return () => {
         timer.cancel();
         unsubscribe();

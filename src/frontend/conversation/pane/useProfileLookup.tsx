@@ -1,16 +1,9 @@
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { chatProjectionClient } from '../../foundation/clients';
 import { useScopeGuard } from '../../foundation/kit';
 import { NoticeSnackbar } from '../../telegram/content';
-import { lookupUser, parseRawJson } from '../../telegram/data';
+import { findUser } from '../../telegram/data';
 import { UserProfileDialog } from '../header';
-
-/** From the mirror, else from Telegram. A failure of either only means that the user was not found there. */
-async function findUser(userId: number): Promise<Td.user | null> {
-  const row = await chatProjectionClient.getUser({ userId: String(userId) }).catch(() => null);
-  return parseRawJson<Td.user>(row?.rawJson) ?? lookupUser(userId).catch(() => null);
-}
 
 /** The profile of whoever's avatar or mention is clicked; render `dialog` once. */
 export function useProfileLookup() {
@@ -21,11 +14,10 @@ export function useProfileLookup() {
   const openUserProfileById = useCallback(
     (userId: number) => {
       const isLatest = guard.beginLatest();
-      void findUser(userId).then((found) => {
-        if (!isLatest()) return;
-        if (found) showUser(found);
-        else setIsMissing(true);
-      });
+      findUser(userId).then(
+        (found) => isLatest() && showUser(found),
+        () => isLatest() && setIsMissing(true),
+      );
     },
     [guard],
   );

@@ -14,6 +14,7 @@ export { chatProjectionClient, MAX_USERS_PER_READ } from './chatProjectionClient
 export { forward } from './forward';
 export {
   localDbClient,
+  onWorkspaceChange,
   setActiveSyncOrganization,
   subscribeDbChanged,
   subscribeSyncState,

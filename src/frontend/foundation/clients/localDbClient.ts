@@ -32,3 +32,15 @@ export function subscribeDbChanged(listener: (event: DbChangedEvent) => void): (
 export function subscribeSyncState(listener: (event: SyncStateEvent) => void): () => void {
   return window.zulvo.sync.onSyncState(listener);
 }
+
+/** Hears the changes that may concern these tables of a workspace; an event that names none concerns all. */
+export function onWorkspaceChange(
+  orgId: string,
+  tables: readonly string[],
+  listener: () => void,
+): () => void {
+  return subscribeDbChanged((event) => {
+    if (event.orgId && event.orgId !== orgId) return;
+    if (!event.tables?.length || event.tables.some((table) => tables.includes(table))) listener();
+  });
+}

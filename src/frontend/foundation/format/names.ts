@@ -18,3 +18,6 @@ export function fullName(
 export function usernameOf(owner: { usernames?: Pick<Td.usernames, 'active_usernames'> | null }): string {
   return owner.usernames?.active_usernames?.[0] ?? '';
 }
+
+/** The alphabet's order, whatever the letter case and accents. */
+export const compareNames = new Intl.Collator(undefined, { sensitivity: 'base' }).compare;

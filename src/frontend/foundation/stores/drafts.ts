@@ -1,10 +1,9 @@
 import type * as Td from 'tdlib-types';
 import { create } from 'zustand';
 import { createJSONStorage, type PersistOptions, persist } from 'zustand/middleware';
+import type { AttachmentKind } from '../../../shared/attachment-kinds';
 import { isRecord } from '../../../shared/records';
 import { registerReset } from './resets';
-
-export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
 
 /** A local file that waits in the composer. */
 export interface ComposerAttachment {

@@ -11,7 +11,6 @@ export { type ChatFolderRecord, useChatFoldersStore } from './chatFolders';
 export { createStore } from './createStore';
 export { type DashboardTab, useDashboardTabsStore } from './dashboardTabs';
 export {
-  type AttachmentKind,
   type ComposerAttachment,
   type ComposerDraft,
   type ComposerDrafts,

@@ -2,3 +2,4 @@
 export { type Deferred, deferred } from './deferred';
 export { currentPath, PageProviders, renderInPage } from './renderInPage';
 export { type Sample, type ScriptedBridge, scriptBridge } from './scriptedBridge';
+export { passTime } from './time';

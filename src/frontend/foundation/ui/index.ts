@@ -21,6 +21,7 @@ export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog'
 export { Dialog, type DialogProps } from './dialogs/Dialog';
 export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/PasswordPromptDialog';
 
+export { ExternalLink } from './ExternalLink';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';
 export {

@@ -3,7 +3,7 @@ import { createStore } from 'zustand/vanilla';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
-import { invokeStopPoll, messageKey } from '../../telegram/data';
+import { findUser, invokeStopPoll, messageKey } from '../../telegram/data';
 import { applyUpdate, type HistoryUpdate } from '../history';
 import {
   type Deletion,
@@ -11,7 +11,6 @@ import {
   forwardMessages,
   planDeletion,
   readProperties,
-  readUser,
 } from './messageRequests';
 
 /** The selection of a message list, and the dialogs that are open over it. */
@@ -124,7 +123,7 @@ export class ActionsController {
   }
 
   openUser(userId: number): void {
-    readUser(userId).then(
+    findUser(userId).then(
       (profileUser) => this.set({ profileUser }),
       logFailureAs('Failed to load user profile:'),
     );

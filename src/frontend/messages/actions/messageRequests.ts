@@ -1,16 +1,13 @@
 // Requests about several messages at once. The history of an upgraded group holds two chats: each gets its own.
 import type * as Td from 'tdlib-types';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
-import { chatProjectionClient } from '../../foundation/clients';
 import { logFailure } from '../../foundation/observability';
 import { sortMessagesById } from '../../telegram/content';
 import {
   invokeDeleteMessages,
   invokeGetMessageAvailableReactions,
   invokeOrThrow,
-  lookupUser,
   type MessageRef,
-  parseRawJson,
 } from '../../telegram/data';
 import { mayDelete } from './messageActionList';
 
@@ -28,12 +25,6 @@ export async function readQuickReactions({ chat_id, id }: MessageRef): Promise<s
     .flatMap((list) => list ?? [])
     .flatMap(({ type }) => (type._ === 'reactionTypeEmoji' ? [type.emoji] : []));
   return [...new Set(emoji)].slice(0, MAX_QUICK_REACTIONS);
-}
-
-export async function readUser(userId: number): Promise<Td.user> {
-  // The stored copy is only the quicker way.
-  const stored = await chatProjectionClient.getUser({ userId: String(userId) }).catch(() => null);
-  return parseRawJson<Td.user>(stored?.rawJson) ?? lookupUser(userId);
 }
 
 function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): [Item, ...Item[]][] {

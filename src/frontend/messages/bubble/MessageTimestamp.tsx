@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { classNames } from '../../foundation/ui';
+import { formattedTextStyles } from '../../telegram/content';
 import { formatListDateLabel } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
 import styles from './MessageBubble.module.css';
@@ -20,16 +21,22 @@ export function MessageTimestamp({ message, isRead, isMyMessage }: MessageTimest
   );
 }
 
+const PLACE_CLASSES = {
+  inline: formattedTextStyles.inlineTimestamp,
+  overlay: styles.overlay,
+  tag: styles.tag,
+};
+
 interface TimeLineProps extends MessageTimestampProps {
   /** At the end of a text's last line, or on a dark tag over a picture or under a video; otherwise in a footer. */
-  place?: 'inline' | 'overlay' | 'tag';
+  place?: keyof typeof PLACE_CLASSES;
 }
 
 /** The time with the marks of an edited and of a pinned message. */
 export function TimeLine({ place, ...stamp }: TimeLineProps) {
   return (
-    <span className={classNames(styles.timeLine, place && styles[place])}>
-      {stamp.message.edit_date > 0 && <span className={styles.editedLabel}>edited</span>}
+    <span className={classNames(styles.timeLine, place && PLACE_CLASSES[place])}>
+      {stamp.message.edit_date > 0 && <span className={formattedTextStyles.edited}>edited</span>}
       {stamp.message.is_pinned && (
         <span role="img" aria-label="Pinned">
           📌

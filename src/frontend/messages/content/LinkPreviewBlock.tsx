@@ -1,7 +1,7 @@
 import { type MouseEvent, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { isLinkAddress } from '../../../shared/web-address';
-import { classNames } from '../../foundation/ui';
+import { classNames, ExternalLink } from '../../foundation/ui';
 import { LinkConfirmDialog, linkPreviewNeedsConfirm } from '../../telegram/content';
 import { openLink } from '../../telegram/media';
 import styles from './LinkPreviewBlock.module.css';
@@ -57,11 +57,9 @@ export function LinkPreviewBlock({ linkPreview, messageText }: LinkPreviewBlockP
 
   return (
     <>
-      <a
+      <ExternalLink
         className={styles.card}
         href={isLinkAddress(url) ? url : undefined}
-        target="_blank"
-        rel="noopener noreferrer"
         aria-label={`Link preview for ${label}`}
         data-layout={layout}
         onClick={confirmFirst}
@@ -75,7 +73,7 @@ export function LinkPreviewBlock({ linkPreview, messageText }: LinkPreviewBlockP
           {layout === 'large' && !isPictureFirst && picture}
         </span>
         {layout === 'small' && picture}
-      </a>
+      </ExternalLink>
       {isConfirming && (
         <LinkConfirmDialog
           url={url}

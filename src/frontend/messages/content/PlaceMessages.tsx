@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { buildValues } from '../../../shared/build-values';
 import { Location } from '../../foundation/icons';
+import { ExternalLink } from '../../foundation/ui';
 import { mapTileUrl } from '../../telegram/media';
 import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
@@ -30,12 +31,7 @@ function MapLink({ location: { latitude, longitude } }: { location: Td.location 
   const tile = mapTileUrl(latitude, longitude, MAP_ZOOM);
   const [failedTile, setFailedTile] = useState<string>();
   return (
-    <a
-      className={styles.map}
-      href={`${buildValues.mapSiteUrl}/maps?q=${latitude},${longitude}`}
-      target="_blank"
-      rel="noopener noreferrer"
-    >
+    <ExternalLink className={styles.map} href={`${buildValues.mapSiteUrl}/maps?q=${latitude},${longitude}`}>
       {tile === failedTile ? (
         <>
           <Location size={32} />
@@ -44,6 +40,6 @@ function MapLink({ location: { latitude, longitude } }: { location: Td.location 
       ) : (
         <img src={tile} alt="Location" onError={() => setFailedTile(tile)} />
       )}
-    </a>
+    </ExternalLink>
   );
 }

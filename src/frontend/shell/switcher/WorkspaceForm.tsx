@@ -1,5 +1,5 @@
 import { legalDocumentLinks } from '../../foundation/config';
-import { Dialog } from '../../foundation/ui';
+import { Dialog, ExternalLink } from '../../foundation/ui';
 import {
   type EntityDetailsValues,
   EntityFields,
@@ -23,9 +23,7 @@ const labels = {
 };
 
 const legalLink = (document: keyof typeof legalDocumentLinks, title: string) => (
-  <a href={legalDocumentLinks[document]} target="_blank" rel="noreferrer">
-    {title}
-  </a>
+  <ExternalLink href={legalDocumentLinks[document]}>{title}</ExternalLink>
 );
 
 /** The name and avatar of a new workspace, in a dialog that is open while it is mounted. */

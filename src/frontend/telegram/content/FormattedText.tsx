@@ -1,4 +1,5 @@
 import { type ComponentProps, Fragment, type KeyboardEvent, type ReactNode, useMemo } from 'react';
+import { ExternalLink } from '../../foundation/ui';
 import { CustomEmoji } from '../media';
 import type { TextWithEntities } from './entityRanges';
 import styles from './FormattedText.module.css';
@@ -78,15 +79,15 @@ export function renderSegment(segment: TextSegment, onMentionClick?: MentionHand
       );
     case 'email':
       return (
-        <a href={`mailto:${text}`} target="_blank" rel="noopener noreferrer" className={styles.email}>
+        <ExternalLink href={`mailto:${text}`} className={styles.email}>
           {text}
-        </a>
+        </ExternalLink>
       );
     case 'phone':
       return (
-        <a href={`tel:${text}`} target="_blank" rel="noopener noreferrer" className={styles.phone}>
+        <ExternalLink href={`tel:${text}`} className={styles.phone}>
           {text}
-        </a>
+        </ExternalLink>
       );
     case 'hashtag':
     case 'command':

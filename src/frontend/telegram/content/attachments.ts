@@ -1,16 +1,17 @@
 import type * as Td from 'tdlib-types';
-import type { AttachmentKind, ComposerAttachment } from '../../foundation/stores';
+import type { AttachmentKind } from '../../../shared/attachment-kinds';
+import { fileKindFromPath, fileNameOf } from '../../../shared/attachment-kinds';
+import type { ComposerAttachment } from '../../foundation/stores';
 import { parseComposerMarkdown } from './markdown';
 import type { SendRight, SendRights } from './sendRights';
 
-export type { AttachmentKind, ComposerAttachment };
+export type { ComposerAttachment };
 
 /** What leaves in one request. */
 export type AttachmentBatch =
   { kind: 'single'; file: ComposerAttachment } | { kind: 'album'; files: ComposerAttachment[] };
 
 interface KindRule {
-  extensions: readonly string[];
   right: SendRight;
   label: string;
   plural: string;
@@ -33,7 +34,6 @@ const UNMEASURED_PICTURE = {
 
 const KINDS: Record<AttachmentKind, KindRule> = {
   photo: {
-    extensions: ['jpg', 'jpeg', 'png', 'webp'],
     right: 'canSendPhotos',
     label: 'Photo',
     plural: 'photos',
@@ -45,7 +45,6 @@ const KINDS: Record<AttachmentKind, KindRule> = {
       ),
   },
   video: {
-    extensions: ['m4v', 'mov', 'mp4', 'webm'],
     right: 'canSendVideos',
     label: 'Video',
     plural: 'videos',
@@ -66,7 +65,6 @@ const KINDS: Record<AttachmentKind, KindRule> = {
       ),
   },
   animation: {
-    extensions: ['gif'],
     right: 'canSendOther',
     label: 'GIF',
     plural: 'GIFs',
@@ -77,7 +75,6 @@ const KINDS: Record<AttachmentKind, KindRule> = {
       ),
   },
   audio: {
-    extensions: ['mp3', 'm4a', 'aac', 'ogg', 'opus', 'wav', 'flac'],
     right: 'canSendAudios',
     label: 'Audio',
     plural: 'audio files',
@@ -88,7 +85,6 @@ const KINDS: Record<AttachmentKind, KindRule> = {
       ),
   },
   document: {
-    extensions: [],
     right: 'canSendDocuments',
     label: 'File',
     plural: 'files',
@@ -104,13 +100,6 @@ const ALL_KINDS = Object.keys(KINDS) as AttachmentKind[];
 /** The kinds that may share an album, in the order in which they are sent. Animations share none. */
 const ALBUM_GROUPS: readonly (readonly AttachmentKind[])[] = [['photo', 'video'], ['audio'], ['document']];
 const ALBUM_MAX_FILES = 10;
-
-const fileNameOf = (path: string) => path.split(/[\\/]/).at(-1)!;
-
-export function fileKindFromPath(path: string): AttachmentKind {
-  const extension = fileNameOf(path).split('.').at(-1)!.toLowerCase();
-  return ALL_KINDS.find((kind) => KINDS[kind].extensions.includes(extension)) ?? 'document';
-}
 
 export function attachmentFromPath(path: string): ComposerAttachment {
   return { path, fileName: fileNameOf(path), fileType: fileKindFromPath(path), caption: '' };

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { describe, expect, it } from 'vitest';
+import { fileKindFromPath } from '../../../shared/attachment-kinds';
 import {
   ALL_SEND_RIGHTS,
   attachmentFromPath,
@@ -8,7 +9,6 @@ import {
   blockedKindsMessage,
   describeSendError,
   effectiveSendRights,
-  fileKindFromPath,
   filterMentionCandidates,
   groupComposerAttachmentsIntoAlbums,
   NO_SEND_RIGHTS,

@@ -1,7 +1,6 @@
 /** What messages say: typed text on its way out, and received text as previews, segments and links. */
 export {
   type AttachmentBatch,
-  type AttachmentKind,
   attachmentCaption,
   attachmentFromPath,
   attachmentInputContent,
@@ -10,7 +9,6 @@ export {
   type ComposerAttachment,
   canSendAnyMedia,
   canSendAttachmentKind,
-  fileKindFromPath,
   groupComposerAttachmentsIntoAlbums,
   splitAttachmentsBySendRights,
 } from './attachments';

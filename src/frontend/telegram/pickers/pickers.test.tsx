@@ -1,6 +1,6 @@
-import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { deferred, scriptBridge } from '../../foundation/testing';
+import { deferred, passTime, scriptBridge } from '../../foundation/testing';
 import { AddMembersPicker } from './AddMembersPicker';
 import { ImportChatsPicker } from './ImportChatsPicker';
 import { type EntitySearchOptions, useEntitySearch } from './useEntitySearch';
@@ -10,7 +10,6 @@ const bridge = scriptBridge();
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 const searches = () => bridge.calls('td:searchTelegramEntities');
 const press = (name: string | RegExp) => fireEvent.click(screen.getByRole('button', { name }));
 const type = (placeholder: string, value: string) =>
@@ -38,25 +37,25 @@ describe('the search', () => {
   ])('with %j stays local and follows changes: %s', async (options, isLocal) => {
     search(options);
     bridge.emit('td:changed', { chatsChanged: ['1'] });
-    await pass(99);
+    await passTime(99);
     bridge.emit('td:changed', { chatsChanged: ['2'] });
     expect(searches()).toMatchObject([
       { query: 'ann', includeGlobal: !isLocal, includeRecentlyFound: !isLocal },
     ]);
-    await pass(500);
+    await passTime(500);
     expect(searches()).toHaveLength(isLocal ? 2 : 1);
   });
 
   it('keeps its results while it is repeated, but not for another query, and has none after a failure', async () => {
     const { result, rerender } = search({});
-    await pass();
+    await passTime();
     rerender({ refreshKey: 1 });
     expect([searches().length, result.current.results]).toEqual([2, [{ chatId: 'ann' }]]);
 
     bridge.fail('td:searchTelegramEntities', 'closed');
     rerender({ refreshKey: 1, query: 'bob' });
     expect(result.current).toMatchObject({ results: null, isLoading: true });
-    await pass();
+    await passTime();
     expect(result.current).toMatchObject({ results: [], isLoading: false, error: { message: 'closed' } });
   });
 });
@@ -79,18 +78,18 @@ it('offers contacts and found people once each, without those who are members al
     />,
   );
   expect(screen.getByLabelText('or more')).toBeTruthy();
-  await pass();
+  await passTime();
 
   type('Search members', 'ANN');
   expect([screen.queryByText('Bob'), screen.queryByText('Anne')]).toEqual([null, null]);
   expect(screen.getByRole('button', { name: /Anna/ }).ariaDisabled).toBe('true');
-  await pass(300);
-  await pass();
+  await passTime(300);
+  await passTime();
   expect(screen.getByRole('img', { name: 'Already added' })).toBeTruthy();
 
   press('Add All');
   press('Add Selected Members');
-  await pass();
+  await passTime();
   expect(onSubmit.mock.calls).toMatchObject([[[{ id: 1 }, { id: 5 }]]]);
 });
 
@@ -116,7 +115,7 @@ describe('a selection', () => {
     press('Add Chats');
     press('Add Chats');
     sent.resolve();
-    await pass();
+    await passTime();
 
     expect(onSubmit.mock.calls).toEqual([[[{ id: -7, title: ' ' }]]]);
     expect(screen.queryByText('Select chats to add them') === null).toBe(stays);

@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { failedSendRegistry, runResets } from '../../foundation/stores';
-import { scriptBridge } from '../../foundation/testing';
+import { passTime, scriptBridge } from '../../foundation/testing';
 import { retryFailedSend } from './failedSendRetry';
 import { MessageStatusIcon } from './MessageStatusIcon';
 import { UploadProgressBar } from './UploadProgressBar';
@@ -11,8 +11,6 @@ const bridge = scriptBridge();
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
-
-const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 describe('a failed send', () => {
   const failed = (state: Partial<Td.messageSendingStateFailed> = {}, id = 5) =>
@@ -31,7 +29,7 @@ describe('a failed send', () => {
     for (const seconds of [3, 2, 1]) {
       expect(shown()).toEqual([`Failed to send. Retry in ${seconds}s`, 'disabled']);
       bridge.emitUpdate({ _: 'updateChatLastMessage', chat_id: 1, last_message: message });
-      await pass(1000);
+      await passTime(1000);
     }
     expect(shown()).toEqual(['Failed to send. Retry', 'enabled']);
     expect(vi.getTimerCount()).toBe(0);
@@ -44,7 +42,7 @@ describe('a failed send', () => {
       old_message_id: 4,
       message: failed({ retry_after: 10 }),
     });
-    await pass(8000);
+    await passTime(8000);
     rerender(status(failed({ retry_after: 10 })));
     expect(shown()).toEqual(['Failed to send. Retry in 2s', 'disabled']);
   });
@@ -64,7 +62,7 @@ describe('a failed send', () => {
     );
     fireEvent.click(button());
     await retryFailedSend(failedSendRegistry.get('1:5')!);
-    await pass();
+    await passTime();
     expect(shown()).toEqual(['Retrying…', 'disabled']);
     expect(bridge.telegramCalls('resendMessages')).toEqual([{ chat_id: 1, message_ids: [5], quote: null }]);
     expect(onRowClick).not.toHaveBeenCalled();
@@ -77,7 +75,7 @@ describe('a failed send', () => {
     bridge.answerTelegram('resendMessages', answer);
     render(status(failed()));
     fireEvent.click(button());
-    await pass();
+    await passTime();
     expect(shown()).toEqual(['Retry failed. Try again. Retry', 'enabled']);
   });
 
@@ -85,7 +83,7 @@ describe('a failed send', () => {
     render(status(failed()));
     fireEvent.click(button());
     act(() => runResets('telegram'));
-    await pass();
+    await passTime();
     expect([failedSendRegistry.size, bridge.isListening('tdlib-update')]).toEqual([0, false]);
   });
 });

@@ -2,6 +2,7 @@ import { sameEntries, sameFields, sameItems, sameJson } from '../../../shared/eq
 import type { TdChangeSet } from '../../../shared/events';
 import type { OrgChatCursor } from '../../../shared/telegram-records';
 import type { GroupChat } from '../../../shared/workspace-records';
+import { compareNames } from '../../foundation/format';
 import { type Follower, follow, PagedList, type PagedListState } from '../../foundation/kit';
 import { activeSubgroupsOf, useOrganizationsStore } from '../../foundation/stores';
 import {
@@ -42,7 +43,6 @@ const ALL_CHATS_KEY = 'all';
 /** The most chats that the mirror answers at once. */
 const MAX_PAGE_SIZE = 100;
 const RECORD_FIELDS = ['subgroupId', 'type', 'onboardedByUserId', 'subgroupAddedByUserId'] as const;
-const byName = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 /** The chats that one query shows, each section a paged list, kept current with Telegram and the workspace. */
 export class OrgChatsController {
@@ -126,7 +126,7 @@ export class OrgChatsController {
   private readHeadings(): Heading[] {
     if (!this.isGrouped) return [{ key: ALL_CHATS_KEY, label: '' }];
     const subgroups = activeSubgroupsOf(useOrganizationsStore.getState(), this.query.orgId)
-      .sort((a, b) => byName.compare(a.name, b.name) || a.id.localeCompare(b.id))
+      .sort((a, b) => compareNames(a.name, b.name) || a.id.localeCompare(b.id))
       .map(({ id, name }) => ({ key: id, label: name }));
     return [{ key: UNCATEGORIZED_SUBGROUP_KEY, label: 'Uncategorized' }, ...subgroups];
   }

@@ -1,3 +1,5 @@
+import { firstWhere } from '../../../shared/bisect';
+
 /** Where the cells of a card grid stand. Every height is known, so nothing is measured and nothing drifts. */
 
 export interface GridCell {
@@ -46,18 +48,6 @@ export function placeCells(cells: readonly GridCell[], columns: number, rowHeigh
     nextColumn = isHeader ? 0 : (column + 1) % columns;
     return { key, top, height, column };
   });
-}
-
-/** The index of the first cell that passes a test which, once true, stays true. */
-function firstWhere(places: readonly Placement[], passes: (place: Placement) => boolean): number {
-  let low = 0;
-  let high = places.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (passes(places[middle] as Placement)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }
 
 export function rangeBetween(places: readonly Placement[], fromPx: number, toPx: number): VisibleRange {

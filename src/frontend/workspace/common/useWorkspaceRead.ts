@@ -1,14 +1,6 @@
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
-import { subscribeDbChanged } from '../../foundation/clients';
+import { onWorkspaceChange } from '../../foundation/clients';
 import { type Followed, useFollow } from '../../foundation/kit';
-
-/** Hears the changes that may concern these tables of a workspace; an event that names none concerns all. */
-function onWorkspaceChange(orgId: string, tables: readonly string[], listener: () => void): () => void {
-  return subscribeDbChanged((event) => {
-    if (event.orgId && event.orgId !== orgId) return;
-    if (event.tables.length === 0 || event.tables.some((table) => tables.includes(table))) listener();
-  });
-}
 
 interface WorkspaceRead<Value> {
   orgId: string;

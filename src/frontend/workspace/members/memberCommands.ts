@@ -4,11 +4,11 @@ import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { openChat } from '../../foundation/routes';
 import { useMembershipGridStore } from '../../foundation/stores';
-import { invokeOrThrow } from '../../telegram/data';
+import { invokeCreatePrivateChat } from '../../telegram/data';
 
 /** Opens the private chat with a member in the main view. */
 export async function messageMember(userId: number): Promise<void> {
-  const chat = await invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
+  const chat = await invokeCreatePrivateChat(userId);
   openChat(chat.id);
 }
 

@@ -1,6 +1,5 @@
 import { RadioGroup } from '../../../foundation/ui';
-import { invokeToggleSupergroupIsAllHistoryAvailable } from '../../../telegram/data';
-import { groupIdsOf } from '../../group-data';
+import { groupIdsOf, invokeToggleSupergroupIsAllHistoryAvailable } from '../../../telegram/data';
 import { useFailureReport } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';

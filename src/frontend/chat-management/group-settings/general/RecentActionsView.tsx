@@ -1,7 +1,7 @@
 import { fromUnixTime } from '../../../foundation/format';
 import { useFollow } from '../../../foundation/kit';
 import { SettingsCard, SettingsRow } from '../../../foundation/ui';
-import { groupIdsOf } from '../../group-data';
+import { groupIdsOf } from '../../../telegram/data';
 import { Notice, SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf, type SettingsViewProps } from '../frame/settingsView';
 import { loadRecentActions } from './recentActions';

@@ -1,7 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { useDebouncedValue, useFollow } from '../../../foundation/kit';
-import { invokeOrThrow } from '../../../telegram/data';
-import { groupIdsOf } from '../../group-data';
+import { groupIdsOf, invokeOrThrow } from '../../../telegram/data';
 
 const CHECK_DELAY_MS = 500;
 

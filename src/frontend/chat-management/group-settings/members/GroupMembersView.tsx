@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useDebouncedValue, useFollow } from '../../../foundation/kit';
-import { searchMembersByName } from '../../../telegram/data';
-import { groupIdsOf, useGroupMembers } from '../../group-data';
+import { groupIdsOf, searchMembersByName } from '../../../telegram/data';
+import { useGroupMembers } from '../../group-data';
 import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
 import { LoadMoreButton, matchesName, UserList, UserSearch } from './userRows';

@@ -1,12 +1,8 @@
+import { type AttachmentKind, fileKindFromPath } from '../../../../shared/attachment-kinds';
 import { KeyedLanes } from '../../../../shared/concurrency';
 import { logFailureAs } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
-import {
-  type AttachmentKind,
-  attachmentFromPath,
-  type ComposerAttachment,
-  fileKindFromPath,
-} from '../../../telegram/content';
+import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/content';
 import { storePastedFile } from '../../../telegram/data';
 import { addComposerAttachments } from './draftAttachments';
 

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
+import type { AttachmentKind } from '../../../../shared/attachment-kinds';
 import type { Clock } from '../../../../shared/concurrency';
-import type { AttachmentKind } from '../../../telegram/content';
 
 type UploadKind = AttachmentKind | 'voice_note' | 'video_note';
 type UploadAction = Extract<Td.ChatAction, { progress: number }>['_'];

@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { chatProjectionClient } from '../../../foundation/clients';
 import { useFollow, useLatest } from '../../../foundation/kit';
 import { composerDraftKey, useUserStore } from '../../../foundation/stores';
 import {
@@ -9,7 +8,7 @@ import {
   pollCreationCapability,
   type SendRights,
 } from '../../../telegram/content';
-import { parseRawJson, useTelegramUpdate } from '../../../telegram/data';
+import { isStoredBot, useTelegramUpdate } from '../../../telegram/data';
 import { usePremiumLimit } from '../../../telegram/preferences';
 import { useAttachedFiles } from '../attachments';
 import { useDraft } from '../drafts';
@@ -128,10 +127,7 @@ function usePartnerAllowsPolls(chat: Td.chat): boolean | undefined {
   const myId = useUserStore((state) => state.user?.id);
   const partnerId = chat.type._ === 'chatTypePrivate' ? chat.type.user_id : null;
   const { value: isBot } = useFollow(partnerId === myId ? null : partnerId, {
-    async read() {
-      const record = await chatProjectionClient.getUser({ userId: String(partnerId) });
-      return parseRawJson<Td.user>(record?.rawJson)?.type?._ === 'userTypeBot';
-    },
+    read: () => isStoredBot(partnerId!),
   });
   return partnerId === myId || isBot;
 }

@@ -3,7 +3,7 @@ import { telegramAppsLink } from '../../../foundation/config';
 import { NewWindow } from '../../../foundation/icons';
 import { Text } from '../../../foundation/ui';
 import styles from './panels.module.css';
-import { ExternalLink } from './SignInForm';
+import { FormLink } from './SignInForm';
 import telegramLogoImage from './telegram-logo.svg';
 
 export function GetTelegramCard({ children }: { children: ReactNode }) {
@@ -15,10 +15,10 @@ export function GetTelegramCard({ children }: { children: ReactNode }) {
           <Text variant="details" weight="semibold">
             Don't have Telegram?
           </Text>
-          <ExternalLink href={telegramAppsLink}>
+          <FormLink href={telegramAppsLink}>
             Get Telegram
             <NewWindow size={13} />
-          </ExternalLink>
+          </FormLink>
         </div>
         <Text as="p" variant="caption" color="secondary">
           {children}

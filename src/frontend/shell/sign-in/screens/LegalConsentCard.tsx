@@ -1,7 +1,7 @@
 import { legalDocumentLinks } from '../../../foundation/config';
 import { type LegalDocuments, SIGNUP_CONSENT_METHOD } from '../authVerificationClient';
 import styles from './panels.module.css';
-import { ExternalLink, TextButton } from './SignInForm';
+import { FormLink, TextButton } from './SignInForm';
 
 export interface LegalConsentCardProps {
   /** Null until they have loaded. */
@@ -40,9 +40,9 @@ function LegalConsentText({ legal, method }: { legal: LegalDocuments; method: st
         'text' in segment ? (
           segment.text
         ) : (
-          <ExternalLink key={segment.document} href={legalDocumentLinks[segment.document]}>
+          <FormLink key={segment.document} href={legalDocumentLinks[segment.document]}>
             {legal.documents[segment.document]?.title}
-          </ExternalLink>
+          </FormLink>
         ),
       )}
     </p>

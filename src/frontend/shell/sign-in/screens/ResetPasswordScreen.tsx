@@ -6,8 +6,8 @@ import { PasswordField } from './PasswordField';
 import { PasswordMismatch, PasswordRequirementList } from './PasswordRequirementList';
 import {
   DifferentNumberButton,
-  ExternalLink,
   FormError,
+  FormLink,
   FormLinks,
   FormNote,
   PhoneNumber,
@@ -89,8 +89,7 @@ export function ResetPasswordScreen(props: ResetPasswordScreenProps) {
         {isConfirming ? 'Reset password' : 'Send reset code'}
       </SubmitButton>
       <FormNote>
-        Lost access to that email? Contact{' '}
-        <ExternalLink href={`mailto:${supportEmail}`}>{supportEmail}</ExternalLink>
+        Lost access to that email? Contact <FormLink href={`mailto:${supportEmail}`}>{supportEmail}</FormLink>
       </FormNote>
       <FormLinks>
         <TextButton onClick={props.onBackToSignIn}>Back to sign in</TextButton>

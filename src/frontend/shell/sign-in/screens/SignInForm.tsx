@@ -1,6 +1,6 @@
 /** What all forms of the sign-in are made of. */
 import type { ComponentPropsWithRef, ReactNode } from 'react';
-import { Alert, Button, Text } from '../../../foundation/ui';
+import { Alert, Button, ExternalLink, Text } from '../../../foundation/ui';
 import { formatPhoneNumber } from './formatPhoneNumber';
 import appLogoImage from './logo.svg';
 import styles from './SignInForm.module.css';
@@ -77,11 +77,6 @@ export function PhoneNumber({ children }: { children: string }) {
   return <bdi className={styles.phoneNumber}>{formatPhoneNumber(children)}</bdi>;
 }
 
-/** The window's policy hands such links to the system. */
-export function ExternalLink({ href, children }: { href: string; children: ReactNode }) {
-  return (
-    <a className={styles.link} href={href} target="_blank" rel="noreferrer">
-      {children}
-    </a>
-  );
+export function FormLink(props: { href: string; children: ReactNode }) {
+  return <ExternalLink className={styles.link} {...props} />;
 }

@@ -1,7 +1,7 @@
 import { supportEmail } from '../../../foundation/config';
 import { Check } from '../../../foundation/icons';
 import { Text } from '../../../foundation/ui';
-import { ExternalLink } from './SignInForm';
+import { FormLink } from './SignInForm';
 import styles from './SignInPage.module.css';
 
 export const ONBOARDING_STEPS = [
@@ -46,7 +46,7 @@ export function SignInStepsRibbon({ activeStepId }: { activeStepId: OnboardingSt
       <Text as="p" variant="details" color="tertiary">
         Trouble signing in?
         <br />
-        <ExternalLink href={`mailto:${supportEmail}`}>{supportEmail}</ExternalLink>
+        <FormLink href={`mailto:${supportEmail}`}>{supportEmail}</FormLink>
       </Text>
     </aside>
   );

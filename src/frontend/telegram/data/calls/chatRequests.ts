@@ -11,6 +11,10 @@ const userSender = (userId: number) => ({ _: 'messageSenderUser', user_id: userI
 
 export const invokeGetMe = () => invokeOrThrow('getMe');
 
+/** The chat with a user, which is made when there is none yet. */
+export const invokeCreatePrivateChat = (userId: number) =>
+  invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
+
 // ---------------------------------------------------------------------------------------------------- members
 
 export const invokeGetChatMember = (chat: ChatRef, userId: number) =>

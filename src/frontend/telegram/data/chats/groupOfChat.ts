@@ -13,3 +13,11 @@ export function groupOfChat({ type }: Pick<Td.chat, 'type'>) {
   const read = () => chatProjectionClient.getBasicGroup({ basicGroupId });
   return { interest: { basicGroupsChanged: basicGroupId }, read };
 }
+
+/** The id of the kind of group that a chat is; the other is false. */
+export function groupIdsOf({ type }: Pick<Td.chat, 'type'>) {
+  return {
+    supergroupId: type._ === 'chatTypeSupergroup' && type.supergroup_id,
+    basicGroupId: type._ === 'chatTypeBasicGroup' && type.basic_group_id,
+  };
+}

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import type * as Td from 'tdlib-types';
-import { chatProjectionClient } from '../../../foundation/clients';
 import { useFollow } from '../../../foundation/kit';
 import { invokeGetChatMember } from '../calls/chatRequests';
 import { onProjectionChange } from '../updates/projectionChanges';
@@ -11,6 +10,7 @@ import {
   fallbackChatCapabilities,
   parseMemberStatusJson,
 } from './chatCapabilities';
+import { groupIdsOf, groupOfChat } from './groupOfChat';
 
 export interface ChatCapabilitiesState extends ChatCapabilities {
   /** Names the chat and the viewer that these powers belong to. */
@@ -19,16 +19,8 @@ export interface ChatCapabilitiesState extends ChatCapabilities {
   status: 'loading' | 'ready' | 'fallback';
 }
 
-async function readStoredGroup(type: Td.ChatType) {
-  if (type._ === 'chatTypeSupergroup')
-    return chatProjectionClient.getSupergroup({ supergroupId: String(type.supergroup_id) });
-  if (type._ === 'chatTypeBasicGroup')
-    return chatProjectionClient.getBasicGroup({ basicGroupId: String(type.basic_group_id) });
-  return null;
-}
-
 async function readOwnStatus(chat: CapabilityChat, viewerId?: number | null): Promise<Td.ChatMemberStatus> {
-  const stored = parseMemberStatusJson((await readStoredGroup(chat.type))?.statusRaw);
+  const stored = parseMemberStatusJson((await groupOfChat(chat)?.read())?.statusRaw);
   const status = stored ?? (viewerId ? (await invokeGetChatMember(chat, viewerId)).status : null);
   if (!status) throw new Error('Current chat membership is unavailable');
   return status;
@@ -37,8 +29,7 @@ async function readOwnStatus(chat: CapabilityChat, viewerId?: number | null): Pr
 /** The viewer's powers in a group, kept current. Those of another chat or viewer never show. */
 export function useChatCapabilities(chat: CapabilityChat, viewerId?: number | null): ChatCapabilitiesState {
   const key = `${chat.id}:${viewerId ?? 'anonymous'}`;
-  const supergroupId = chat.type._ === 'chatTypeSupergroup' && chat.type.supergroup_id;
-  const basicGroupId = chat.type._ === 'chatTypeBasicGroup' && chat.type.basic_group_id;
+  const { supergroupId, basicGroupId } = groupIdsOf(chat);
   const interest = {
     chatsChanged: chat.id,
     supergroupsChanged: supergroupId,

@@ -1,8 +1,8 @@
-import { act, renderHook } from '@testing-library/react';
+import { renderHook } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { runResets } from '../../../foundation/stores';
-import { scriptBridge } from '../../../foundation/testing';
+import { passTime, scriptBridge } from '../../../foundation/testing';
 import { lastSeenText, useOnlineStatus } from './onlineStatus';
 import { useTypingIndicator } from './typing';
 
@@ -11,8 +11,6 @@ const NOW_SECONDS = 1_700_000_000;
 
 beforeEach(() => void vi.useFakeTimers({ now: NOW_SECONDS * 1000 }));
 afterEach(() => void vi.useRealTimers());
-
-const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));
 
 describe('the typing line', () => {
   const names: Record<string, string> = { 1: 'Ann', 2: 'Bob' };
@@ -38,7 +36,7 @@ describe('the typing line', () => {
       ];
     for (const [userId, action, thenMs, line] of steps) {
       does(userId, action);
-      await pass(thenMs);
+      await passTime(thenMs);
       expect(result.current).toBe(line);
     }
   });
@@ -47,7 +45,7 @@ describe('the typing line', () => {
     const other = vi.fn(() => useTypingIndicator(11));
     renderHook(other);
     does(1, 'chatActionTyping');
-    await pass();
+    await passTime();
     expect(other).toHaveBeenCalledOnce();
   });
 
@@ -58,11 +56,11 @@ describe('the typing line', () => {
     const { result } = renderHook(() => useTypingIndicator(10));
     does(1, 'chatActionTyping');
     overtake();
-    await pass();
+    await passTime();
     expect(result.current).toBeUndefined();
 
     does(2, 'chatActionTyping');
-    await pass();
+    await passTime();
     expect(result.current).toBe('Bob is typing...');
   });
 });
@@ -89,15 +87,15 @@ it("follows the partner's status, and does not carry it to the next chat", async
       initialProps: 1,
     },
   );
-  await pass();
+  await passTime();
   expect(result.current).toEqual({ isOnline: false, statusText: 'last seen recently' });
 
   status = 'userStatusOnline';
   bridge.emit('td:changed', { usersChanged: ['1'] });
-  await pass();
+  await passTime();
   expect(result.current).toEqual({ isOnline: true, statusText: 'online' });
 
   rerender(2);
-  await pass();
+  await passTime();
   expect(result.current).toEqual({ isOnline: false, statusText: '' });
 });

@@ -1,0 +1,20 @@
+/** As what a file is sent to Telegram. */
+export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
+
+const extensionsByKind: ReadonlyArray<readonly [AttachmentKind, readonly string[]]> = [
+  ['photo', ['jpg', 'jpeg', 'png', 'webp']],
+  ['video', ['m4v', 'mov', 'mp4', 'webm']],
+  ['animation', ['gif']],
+  ['audio', ['mp3', 'm4a', 'aac', 'ogg', 'opus', 'wav', 'flac']],
+];
+
+/** The last part of a path of any system. */
+export function fileNameOf(path: string): string {
+  return path.split(/[\\/]/).at(-1)!;
+}
+
+/** By the file's extension; what is not known goes as a document. */
+export function fileKindFromPath(path: string): AttachmentKind {
+  const extension = fileNameOf(path).split('.').at(-1)!.toLowerCase();
+  return extensionsByKind.find(([, extensions]) => extensions.includes(extension))?.[0] ?? 'document';
+}

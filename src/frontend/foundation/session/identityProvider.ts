@@ -125,8 +125,10 @@ export async function requestIdTokenWithPassword(password: string): Promise<stri
 }
 
 /** Revokes the session where the pool can be reached, and forgets its tokens. */
-export function signOutOfIdentityProvider(): Promise<void> {
-  return signOut();
+export async function signOutOfIdentityProvider(): Promise<void> {
+  await signOut();
+  // The library begins to remove them but does not wait, and the program may quit next. This comes after its removal.
+  await cognitoUserPoolsTokenProvider.authTokenStore.clearTokens();
 }
 
 /** Has the pool send a reset code to the account's recovery address. */

@@ -1,4 +1,5 @@
 import { act, renderHook } from '@testing-library/react';
+import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
 import type { ReactNode } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearAccountSwitchBlock, useUserStore } from '../stores';
@@ -25,10 +26,12 @@ vi.mock('aws-amplify/auth', () => {
 });
 
 const bridge = scriptBridge();
+const tokenStore = cognitoUserPoolsTokenProvider.authTokenStore;
 const RESET_DONE = { ok: true } as const;
 
 beforeEach(() => {
   Object.assign(pool, { hasSession: true, refusal: null });
+  vi.spyOn(tokenStore, 'clearTokens').mockResolvedValue();
   clearAccountSwitchBlock();
   clearIdTokenCache();
   bridge.answer('auth:consumeCompletedAccountReset', { resetCompleted: false, deletionPending: false });
@@ -138,6 +141,23 @@ describe('cleaning the device', () => {
     await act(() => Promise.all([auth().retryAccountCleanup(), auth().retryAccountCleanup()]));
     expect(bridge.calls('account:completeReset')).toHaveLength(1);
     expect(auth().accountCleanup).toEqual({ busy: true, error: null });
+  });
+
+  it('lets the program quit only when the identity library has removed its tokens', async () => {
+    let finishRemoval = () => {};
+    const removal = new Promise<void>((resolve) => {
+      finishRemoval = resolve;
+    });
+    vi.mocked(tokenStore.clearTokens).mockReturnValue(removal);
+    bridge.answer('account:reset', RESET_DONE);
+    const { auth, reaches } = openPage();
+    await reaches({ isStarting: false });
+    const signingOut = auth().signOut();
+    await expect.poll(() => tokenStore.clearTokens).toHaveBeenCalled();
+    expect(bridge.calls('account:completeReset')).toEqual([]);
+    finishRemoval();
+    await act(() => signingOut);
+    expect(bridge.calls('account:completeReset')).toHaveLength(1);
   });
 
   it('clears nothing and blocks the page when the main process cannot reset', async () => {

@@ -96,8 +96,7 @@ const dashboardButton = (page: Page) => page.getByRole('button', { name: /Organi
 const openTab = (page: Page, name: string) => page.getByRole('tab', { name }).click();
 
 async function untilAtRest(app: SandboxApp): Promise<void> {
-  const heard = () =>
-    app.events('tdlib-update').length + app.events('td:changed').length + app.events('db:changed').length;
+  const heard = () => app.events('td:changed').length + app.events('db:changed').length;
   for (let before = -1; before !== heard(); await wait(QUIET_MS)) before = heard();
 }
 

@@ -1,4 +1,4 @@
-// The program's own bridge, and beside it a door for tests: any channel by its name, and every event heard.
+// The program's own bridge, and beside it a door for tests: any channel by its name, and the events heard.
 import { exposeBridge } from '../src/core/bridge/bridge';
 import { channelKinds } from '../src/core/bridge/channel-kinds';
 import type { ShellPageEnd } from '../src/platform/page-end';
@@ -8,7 +8,8 @@ declare const shellPageEnd: ShellPageEnd;
 exposeBridge(shellPageEnd);
 
 for (const [channel, kind] of Object.entries(channelKinds)) {
-  if (kind !== 'event') continue;
+  // Sending Telegram's updates back would cost more than delivering them, and show in every measurement.
+  if (kind !== 'event' || channel === 'tdlib-update') continue;
   shellPageEnd.on(channel, (_event, payload) => shellPageEnd.send('sandbox:heard', channel, payload));
 }
 shellPageEnd.on('account:deletionEligibility', (_event, payload) =>

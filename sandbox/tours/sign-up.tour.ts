@@ -21,7 +21,7 @@ export const tour: Tour = {
     await show('linking');
     release();
 
-    await page.getByRole('navigation', { name: 'Main' }).waitFor();
+    await page.locator('[data-list-row][data-chat-id]').first().waitFor();
     await show('first-window');
     for (const route of ['apps', 'marketplace']) {
       await page.evaluate((path) => {

@@ -50,7 +50,7 @@ const flags = [
   '--disable-default-apps',
   '--disable-extensions',
   '--disable-sync',
-  '--disable-features=Translate,MediaRouter,AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints',
+  '--disable-features=Translate,MediaRouter,AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints,EnableHangWatcher',
   // A message's tone sounds without a click before it, as in any program.
   '--autoplay-policy=no-user-gesture-required',
   // Drafts and preferences lie in web storage, which would else reach the disk only many seconds later.

@@ -5,6 +5,7 @@ import { logFailure } from '../../shared/log-record';
 import type { MessageRouter } from '../message-router';
 import type { ShellContents, ShellFrame } from '../shell';
 import { nodeValues } from '../values';
+import { CallBatcher } from './call-batcher';
 import type { DeliveryKind, PageMessageKind, PageScriptOptions, PageSignal } from './in-page/page-script';
 import type { ProtocolSession } from './protocol';
 
@@ -18,6 +19,8 @@ interface Context {
   frameId: string | null;
   /** What has arrived of a long message so far. */
   begun: string;
+  /** The events on their way to it. */
+  events: CallBatcher;
 }
 
 interface Frame {
@@ -60,7 +63,8 @@ export class PageChannel {
     session.on('Runtime.executionContextCreated', ({ context }) => {
       const { isDefault, frameId } = context.auxData as { isDefault: boolean; frameId: string };
       const { id, uniqueId } = context;
-      this.contexts.set(id, { uniqueId, frameId: isDefault ? frameId : null, begun: '' });
+      const events = new CallBatcher((script) => this.evaluate(uniqueId, script), PIECE_LENGTH);
+      this.contexts.set(id, { uniqueId, frameId: isDefault ? frameId : null, begun: '', events });
     });
     session.on('Runtime.executionContextDestroyed', ({ executionContextId }) => {
       this.contexts.delete(executionContextId);
@@ -108,7 +112,7 @@ export class PageChannel {
   push(channel: string, payload: unknown): void {
     const context = this.mainContext();
     if (!context) return;
-    this.deliver(context, 'event', channel, nodeValues.encode(payload)).catch(() => {}); // gone meanwhile
+    for (const call of this.callsFor('event', channel, nodeValues.encode(payload))) context.events.add(call);
   }
 
   /** Has the page's end do something, and waits for it. */
@@ -126,30 +130,48 @@ export class PageChannel {
     return null;
   }
 
+  /** Hands a text to the page's end, after every event that was pushed before it. */
   private async deliver(
-    context: Context,
+    { uniqueId, events }: Context,
     kind: DeliveryKind,
     key: string,
     text: string,
   ): Promise<Protocol.Runtime.EvaluateResponse> {
+    events.flush();
+    const calls = this.callsFor(kind, key, text);
+    const last = calls.pop()!;
+    for (const call of calls) this.evaluate(uniqueId, call).catch(() => {}); // told by the last piece
+    return this.evaluate(uniqueId, last, kind === 'clipboard');
+  }
+
+  /** The calls that carry a text to the page's end, one for each piece. */
+  private callsFor(kind: DeliveryKind, key: string, text: string): string[] {
     const { receiver, secret } = this.names;
-    const begin = `${receiver}("${secret}","${kind}",${JSON.stringify(key)},`;
-    const evaluate = (piece: string, isLast: boolean) =>
-      this.session.send('Runtime.evaluate', {
-        expression: `${begin}${quote(piece)},${isLast})`,
-        uniqueContextId: context.uniqueId,
-        silent: true,
-        awaitPromise: isLast && kind === 'clipboard',
-        allowUnsafeEvalBlockedByCSP: false,
-      });
+    const call = (piece: string, isLast: boolean) =>
+      `${receiver}("${secret}","${kind}",${JSON.stringify(key)},${quote(piece)},${isLast})`;
+    const calls: string[] = [];
     let start = 0;
     while (text.length - start > PIECE_LENGTH) {
       const isPairCut = isHighSurrogate(text.charCodeAt(start + PIECE_LENGTH - 1));
       const end = start + PIECE_LENGTH + (isPairCut ? 1 : 0);
-      evaluate(text.slice(start, end), false).catch(() => {}); // told by the last piece
+      calls.push(call(text.slice(start, end), false));
       start = end;
     }
-    return evaluate(text.slice(start), true);
+    return [...calls, call(text.slice(start), true)];
+  }
+
+  private evaluate(
+    uniqueContextId: string,
+    expression: string,
+    awaitPromise = false,
+  ): Promise<Protocol.Runtime.EvaluateResponse> {
+    return this.session.send('Runtime.evaluate', {
+      expression,
+      uniqueContextId,
+      silent: true,
+      awaitPromise,
+      allowUnsafeEvalBlockedByCSP: false,
+    });
   }
 
   // ------------------------------------------------------------------------------------------ from the page

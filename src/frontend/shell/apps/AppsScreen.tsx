@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { Close } from '../../foundation/icons';
-import { IconButton, Text } from '../../foundation/ui';
+import { EmptyState, IconButton, Text } from '../../foundation/ui';
 import { ALL_CATEGORIES, appCategories, apps, filterListings } from './catalogue';
 import { CategoryChips, ShowcasePage, tinted } from './showcase';
 import styles from './showcase.module.css';
@@ -40,15 +40,12 @@ export function AppsScreen() {
           ))}
         </div>
       ) : (
-        <div className={styles.nothing}>
-          <span className={styles.picture} aria-hidden="true">
-            🔍
-          </span>
-          <Text as="h2" variant="h3">
-            Nothing found
-          </Text>
-          <Text color="secondary">No apps match. Try another category or adjust your search.</Text>
-        </div>
+        <EmptyState
+          icon="🔍"
+          title="Nothing found"
+          titleAs="h2"
+          description="No apps match. Try another category or adjust your search."
+        />
       )}
     </ShowcasePage>
   );

@@ -6,6 +6,8 @@ export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'tit
   /** 24 px. */
   icon?: ReactNode;
   title: ReactNode;
+  /** `h2` where the title heads what follows. */
+  titleAs?: 'p' | 'h2';
   description?: ReactNode;
   /** `error` is for what could not be read, and is announced. */
   tone?: 'neutral' | 'error';
@@ -19,6 +21,7 @@ export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'tit
 export function EmptyState({
   icon,
   title,
+  titleAs: Title = 'p',
   description,
   tone = 'neutral',
   compact = false,
@@ -38,7 +41,7 @@ export function EmptyState({
       {...rest}
     >
       {icon && <div className={styles.icon}>{icon}</div>}
-      <p className={styles.title}>{title}</p>
+      <Title className={styles.title}>{title}</Title>
       {description && <p className={styles.description}>{description}</p>}
       {children && <div className={styles.actions}>{children}</div>}
     </div>

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import type { SandboxApp } from '../sandbox/launch';
 import { generateWorld, type World } from '../sandbox/world';
-import { loadSandbox } from './real-window';
+import { loadSandbox, scrollFrames } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 /** Each tab, with what it shows once its data has come. */
@@ -144,23 +144,9 @@ const shownGrid = (page: Page) => page.getByRole('tabpanel').getByRole('region')
 async function droppedFrames(app: SandboxApp, tab: string): Promise<number> {
   await openTab(app.page, tab);
   await untilAtRest(app);
-  return shownGrid(app.page).evaluate(
-    async (grid, { frames, step, late }) => {
-      let dropped = 0;
-      let last = await new Promise(requestAnimationFrame);
-      for (let frame = 0; frame < frames; frame++) {
-        const before = grid.scrollTop;
-        grid.scrollTop += step;
-        // Standing at the end of what has been loaded is no better than a late frame.
-        const hasMoved = grid.scrollTop > before;
-        const now = await new Promise(requestAnimationFrame);
-        if (now - last > late || !hasMoved) dropped += 1;
-        last = now;
-      }
-      return dropped;
-    },
-    { frames: SCROLL_FRAMES, step: SCROLL_STEP_PX, late: DROPPED_AFTER_MS },
-  );
+  const frames = await scrollFrames(shownGrid(app.page), SCROLL_FRAMES, SCROLL_STEP_PX);
+  // Standing at the end of what has been loaded is no better than a late frame.
+  return frames.filter(({ ms, hasMoved }) => ms > DROPPED_AFTER_MS || !hasMoved).length;
 }
 
 /** How far the first card in view strays in any frame while chats from far below it get messages. */

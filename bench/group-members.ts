@@ -2,6 +2,7 @@
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type * as Sandbox from '../sandbox/launch';
+import { scrollFrames } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const ROUNDS = 7;
@@ -21,22 +22,6 @@ async function timeOpening(title: HTMLElement): Promise<number> {
   return performance.now() - start;
 }
 
-/** Runs in the page: scrolls the panel frame by frame and returns the gaps between the frames. */
-async function timeFrames(
-  heading: HTMLElement,
-  [frames, step]: readonly [number, number],
-): Promise<number[]> {
-  const gaps: number[] = [];
-  let last = await new Promise(requestAnimationFrame);
-  while (gaps.length < frames) {
-    heading.closest('section')!.parentElement!.scrollTop += step;
-    const now = await new Promise(requestAnimationFrame);
-    gaps.push(now - last);
-    last = now;
-  }
-  return gaps;
-}
-
 async function measure({ createOutside, launchApp }: typeof Sandbox, members: number) {
   const outside = await createOutside({ world: { workspaceSizes: [members], chats: 60 } });
   const app = await launchApp({ world: outside });
@@ -53,8 +38,9 @@ async function measure({ createOutside, launchApp }: typeof Sandbox, members: nu
       openings.push(await title.evaluate(timeOpening));
     }
     const heading = page.getByRole('heading', { name: /\d Members$/ });
-    const gaps = await heading.evaluate(timeFrames, [SCROLLED_FRAMES, SCROLL_STEP_PX] as const);
-    return { openingMs: median(openings), dropped: gaps.filter((gap) => gap > DROPPED_FRAME_MS).length };
+    const panel = heading.locator('xpath=ancestor::section[1]/..');
+    const frames = await scrollFrames(panel, SCROLLED_FRAMES, SCROLL_STEP_PX);
+    return { openingMs: median(openings), dropped: frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length };
   } finally {
     await app.kill();
     await outside.close();

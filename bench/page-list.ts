@@ -1,6 +1,7 @@
 /** How quickly the page draws: a long list while it is scrolled, stickers, and menus and dialogs as they open. */
 import type { CDPSession, Page } from 'playwright-core';
 import { browseCatalogue } from '../sandbox/catalogue/browse';
+import { scrollFrames } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 /** One frame of a display at 60 Hz, in milliseconds. */
@@ -59,26 +60,15 @@ async function measureScrolling(page: Page): Promise<{ dropped: number; workMs: 
   return { dropped, workMs: median(workMs) };
 }
 
-/** Scrolls a little every frame, as a wheel does, and counts the frames that did not come. */
-function countDroppedFrames(page: Page): Promise<number> {
-  return page.evaluate(
-    async ({ frameMs, frames, step }) => {
-      const list = document.querySelector('[data-virtuoso-scroller]')!;
-      const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
-      list.scrollTop = 0;
-      await nextFrame();
-      let last = await nextFrame();
-      let dropped = 0;
-      for (let frame = 0; frame < frames; frame += 1) {
-        list.scrollTop += step;
-        const now = await nextFrame();
-        dropped += Math.max(0, Math.round((now - last) / frameMs) - 1);
-        last = now;
-      }
-      return dropped;
-    },
-    { frameMs: FRAME_MS, frames: SCROLL_FRAMES, step: SCROLL_STEP_PX },
-  );
+/** Scrolls from the top, and counts the frames that did not come. */
+async function countDroppedFrames(page: Page): Promise<number> {
+  const list = page.locator('[data-virtuoso-scroller]').first();
+  await list.evaluate((scroller) => {
+    scroller.scrollTop = 0;
+    return new Promise(requestAnimationFrame);
+  });
+  const frames = await scrollFrames(list, SCROLL_FRAMES, SCROLL_STEP_PX);
+  return frames.reduce((dropped, { ms }) => dropped + Math.max(0, Math.round(ms / FRAME_MS) - 1), 0);
 }
 
 /** The page's work in a second, with the stickers in the view and then scrolled out of it. */

@@ -1,6 +1,6 @@
 /** Reading in the real window: how soon a chat shows, whether the list holds still, and what a long day leaves behind. */
 import type * as Sandbox from '../sandbox/launch';
-import { growth, loadSandbox, weighPage } from './real-window';
+import { growth, loadSandbox, scrollFrames, weighPage } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const CHATS = 30;
@@ -174,21 +174,8 @@ async function measureList(app: App): Promise<BenchResult[]> {
   await page.waitForTimeout(SETTLE_MS);
   const redrawn = await changedRows.evaluate((rows) => rows.size);
 
-  const frames = await list.evaluate(
-    async (scroller, [count, step]) => {
-      const times: number[] = [];
-      let last = await new Promise<number>(requestAnimationFrame);
-      while (times.length < count) {
-        scroller.scrollTop -= step;
-        const now = await new Promise<number>(requestAnimationFrame);
-        times.push(now - last);
-        last = now;
-      }
-      return times;
-    },
-    [SCROLLED_FRAMES, SCROLL_PX_PER_FRAME] as const,
-  );
-  const dropped = frames.filter((ms) => ms > DROPPED_FRAME_MS).length;
+  const frames = await scrollFrames(list, SCROLLED_FRAMES, -SCROLL_PX_PER_FRAME);
+  const dropped = frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length;
   return [
     limited('the row being read moves while others come and go', drift, 'px', 1),
     limited('rows changed by a reaction', redrawn, 'rows', 1),

@@ -1,7 +1,7 @@
 /** What the measurements in the real window share. */
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { CDPSession, Page } from 'playwright-core';
+import type { CDPSession, Locator, Page } from 'playwright-core';
 import type * as Sandbox from '../sandbox/launch';
 import { type BenchResult, limited } from './result';
 
@@ -11,6 +11,33 @@ const SETTLE_MS = 1_000;
 /** The built sandbox, taken as it is: it starts the built program that lies beside it. */
 export function loadSandbox(): Promise<typeof Sandbox> {
   return import(pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href);
+}
+
+export interface ScrolledFrame {
+  /** How long it took to come. */
+  ms: number;
+  /** False when the list stood at its end. */
+  hasMoved: boolean;
+}
+
+/** Scrolls a little every frame, as a wheel does; a negative step goes up. */
+export function scrollFrames(scroller: Locator, count: number, stepPx: number): Promise<ScrolledFrame[]> {
+  return scroller.evaluate(
+    async (list, [count, stepPx]) => {
+      const frames: ScrolledFrame[] = [];
+      let last = await new Promise(requestAnimationFrame);
+      while (frames.length < count) {
+        const before = list.scrollTop;
+        list.scrollTop += stepPx;
+        const hasMoved = list.scrollTop !== before;
+        const now = await new Promise(requestAnimationFrame);
+        frames.push({ ms: now - last, hasMoved });
+        last = now;
+      }
+      return frames;
+    },
+    [count, stepPx] as const,
+  );
 }
 
 /** What a page holds on to once its garbage is gone. */

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import type { ContactNote, ContactNoteVisibility } from '../../../shared/contact-records';
+import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Edit } from '../../foundation/icons';
 import {
@@ -26,7 +26,7 @@ const SHOW_COUNT_FROM = 15;
 const VISIBILITIES = [
   { value: 'shared', label: 'Shared' },
   { value: 'only_me', label: 'Only me' },
-];
+] as const;
 
 export function ContactNotesPanel({ controller }: { controller: ContactDetail }) {
   const { notes, capabilities } = controller;
@@ -173,7 +173,7 @@ function NoteEditor({ draft, onChange, field, children }: NoteEditorProps) {
           aria-label="Note visibility"
           options={VISIBILITIES}
           value={draft.visibility}
-          onChange={(value) => onChange({ ...draft, visibility: value as ContactNoteVisibility })}
+          onChange={(visibility) => onChange({ ...draft, visibility })}
         />
         <span className={styles.end}>{children}</span>
       </div>

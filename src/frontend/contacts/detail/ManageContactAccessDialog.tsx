@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
+import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { useAsyncAction } from '../../foundation/kit';
 import { Alert, Checkbox, Dialog, MemberRow, Select } from '../../foundation/ui';
@@ -113,7 +113,7 @@ export function ManageContactAccessDialog({
           id={modeId}
           fullWidth
           value={mode}
-          onChange={(value) => setMode(value as ContactVisibility)}
+          onChange={setMode}
           options={[
             { value: 'private', label: 'Private — record owner only', disabled: !mayMakePrivate },
             { value: 'limited', label: 'Limited — included people' },

@@ -6,7 +6,7 @@ import { Alert, Button, MemberRow, Select, TwoColumnPicker } from '../../foundat
 import { parseRawJson } from '../../telegram/data';
 import { PickerDialog } from '../../workspace-kit/picking';
 import { formatUsername } from '../model';
-import type { Person, SharingMode } from './contactImport';
+import type { Person } from './contactImport';
 import styles from './ImportContactsDialog.module.css';
 import { useContactImport } from './useContactImport';
 
@@ -14,7 +14,7 @@ const TITLE = 'Import Contacts';
 const SHARING_OPTIONS = [
   { value: 'workspace', label: 'Shared' },
   { value: 'private', label: 'Private' },
-];
+] as const;
 
 export interface ImportContactsDialogProps {
   organizationId: string;
@@ -60,7 +60,7 @@ export function ImportContactsDialog({
           options={SHARING_OPTIONS}
           value={person.sharingMode}
           disabled={isAddingAll}
-          onChange={(mode) => flow.setSharing(mode as SharingMode, person.telegramUserId)}
+          onChange={(mode) => flow.setSharing(mode, person.telegramUserId)}
         />
       </span>
     );
@@ -78,7 +78,7 @@ export function ImportContactsDialog({
               options={SHARING_OPTIONS}
               value=""
               disabled={items.length === 0 || isAddingAll}
-              onChange={(mode) => flow.setSharing(mode as SharingMode)}
+              onChange={(mode) => flow.setSharing(mode)}
             />
           }
           availableItems={model.available}

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { parseRecord } from '../../../shared/records';
+import { parseRawJson } from '../data';
 
 const PERMISSION_OF_RIGHT = {
   canSendBasic: 'can_send_basic_messages',
@@ -42,7 +43,7 @@ export function effectiveSendRights(chat: ChatWithRights, statusJson: string | n
   if (!isGroup || statusJson === undefined) return ALL_SEND_RIGHTS;
 
   const chatRights = sendRightsFromPermissions(chat.permissions);
-  const status = parseRecord(statusJson) as Td.ChatMemberStatus | null;
+  const status = parseRawJson<Td.ChatMemberStatus>(statusJson);
   switch (status?._) {
     case 'chatMemberStatusCreator':
     case 'chatMemberStatusAdministrator':

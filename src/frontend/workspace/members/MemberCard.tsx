@@ -2,40 +2,14 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
-import { ChevronRight, Message, Settings } from '../../foundation/icons';
-import {
-  Badge,
-  type BasicMenuItem,
-  classNames,
-  Dialog,
-  IconButton,
-  Separator,
-  Skeleton,
-  Tooltip,
-} from '../../foundation/ui';
+import { Message, Settings } from '../../foundation/icons';
+import { Badge, type BasicMenuItem, classNames, IconButton, Skeleton } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import { roleLabel } from '../../workspace-kit/permissions';
 import { Card, CardMenu } from '../common';
 import styles from './members.module.css';
-import {
-  DEFAULT_ROLE,
-  memberDisplayName,
-  memberHandle,
-  ROLE_DESCRIPTIONS,
-  roleIcon,
-  sortRoles,
-  UNDISCOVERED_NAME,
-} from './roles';
-
-export interface RoleChoices {
-  assignable: readonly string[];
-  /** Whether Team Lead is always listed, and leads on to a choice of subgroups. */
-  leadsToSubgroups?: boolean;
-  /** Why a listed role cannot be chosen. */
-  disabledReasons?: Record<string, string | null | undefined>;
-  isLoading: boolean;
-  onChoose(role: string): void;
-}
+import { type RoleChoices, RoleDialog } from './RoleDialog';
+import { memberDisplayName, memberHandle, roleIcon, UNDISCOVERED_NAME } from './roles';
 
 interface MemberCardProps {
   userId: string;
@@ -128,90 +102,6 @@ export function MemberCard({
         />
       )}
     </>
-  );
-}
-
-interface RoleDialogProps {
-  userId: string;
-  user: Td.user | null;
-  shownRole: string;
-  choices: RoleChoices;
-  onClose(): void;
-}
-
-function RoleDialog({ userId, user, shownRole, choices, onClose }: RoleDialogProps) {
-  const { assignable, leadsToSubgroups, disabledReasons, isLoading, onChoose } = choices;
-  const roles = sortRoles(new Set(leadsToSubgroups ? [...assignable, 'team_lead'] : assignable));
-  return (
-    <Dialog
-      isOpen
-      title="Manage Roles"
-      description={<span className={styles.unseen}>Change the role for this user</span>}
-      onClose={onClose}
-    >
-      <PersonLine user={user} size={48} name={memberDisplayName(user)} handle={memberHandle(user, userId)} />
-      <Separator />
-      <div className={styles.options}>
-        {roles.map((role) => {
-          const reason = disabledReasons?.[role];
-          const isDisabled = isLoading || Boolean(reason) || !assignable.includes(role);
-          const choose = () => {
-            onClose();
-            onChoose(role);
-          };
-          return (
-            <Tooltip key={role} content={reason}>
-              {/* Not `disabled`: the reason must be within reach of the keyboard. */}
-              <button
-                type="button"
-                className={styles.option}
-                aria-pressed={role === shownRole}
-                aria-disabled={isDisabled}
-                onClick={isDisabled ? undefined : choose}
-              >
-                <span className={styles.role}>{roleIcon(role)}</span>
-                <span className={styles.person}>
-                  <span className={styles.nameRow}>
-                    <span className={styles.name}>{roleLabel(role)}</span>
-                    {role === DEFAULT_ROLE && (
-                      <Badge variant="neutral" size="sm">
-                        default
-                      </Badge>
-                    )}
-                  </span>
-                  <span className={styles.note}>{ROLE_DESCRIPTIONS[role]}</span>
-                </span>
-                {role === shownRole && <span aria-hidden="true">✓</span>}
-                {leadsToSubgroups && role === 'team_lead' && <ChevronRight size={18} />}
-              </button>
-            </Tooltip>
-          );
-        })}
-      </div>
-    </Dialog>
-  );
-}
-
-/** Says in a dialog whom it is about. */
-export function PersonLine({
-  user,
-  size,
-  name,
-  handle,
-}: {
-  user: Td.user | null;
-  size: number;
-  name: string;
-  handle?: string;
-}) {
-  return (
-    <div className={styles.personLine}>
-      {user && <AvatarTelegram user={user} size={size} />}
-      <div className={styles.person}>
-        <p className={styles.name}>{name}</p>
-        {handle && <p className={styles.handle}>{handle}</p>}
-      </div>
-    </div>
   );
 }
 

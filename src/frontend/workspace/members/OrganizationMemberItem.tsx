@@ -15,8 +15,9 @@ import {
 import type { BasicMenuItem } from '../../foundation/ui';
 import { getMemberRoleOptions } from '../../workspace-kit/permissions';
 import { BusyCardOverlay } from '../common';
-import { MemberCard, type RoleChoices } from './MemberCard';
+import { MemberCard } from './MemberCard';
 import { ownershipTransferBlocker } from './ownership';
+import type { RoleChoices } from './RoleDialog';
 import { DEFAULT_ROLE } from './roles';
 import { useTeamLeadBadge } from './teamLeadBadges';
 

@@ -14,9 +14,9 @@ import {
 import { Alert, Button, classNames, Dialog } from '../../foundation/ui';
 import { workspaceClient } from '../../workspace-kit/client';
 import { useWorkspaceRead } from '../common';
-import { PersonLine } from './MemberCard';
 import { useMarks } from './memberCommands';
 import styles from './members.module.css';
+import { PersonLine } from './PersonLine';
 import { refreshTeamLeadBadges } from './teamLeadBadges';
 
 const REREAD_DELAY_MS = 100;

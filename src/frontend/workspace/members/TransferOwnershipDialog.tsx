@@ -4,8 +4,8 @@ import { fullName } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
 import { getGridContext } from '../../foundation/stores';
 import { Alert, Dialog, PasswordPromptDialog } from '../../foundation/ui';
-import { PersonLine } from './MemberCard';
 import { confirmOwnershipTransfer, ownershipTransferBlocker } from './ownership';
+import { PersonLine } from './PersonLine';
 
 interface TransferOwnershipDialogProps {
   orgId: string;

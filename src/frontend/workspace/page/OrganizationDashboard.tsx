@@ -65,7 +65,7 @@ function WorkspaceTabs({ orgId }: { orgId: string }) {
         className={styles.tabs}
         tabs={TABS}
         activeTab={activeTab}
-        onChange={(id) => setActiveTab(id as DashboardTab)}
+        onChange={setActiveTab}
       />
       <div className={styles.views}>
         {TABS.map(({ id }) => (

@@ -5,18 +5,18 @@ import { classNames } from '../classNames';
 import floating from '../overlays/floating.module.css';
 import styles from './Select.module.css';
 
-export interface SelectOption {
+export interface SelectOption<Value extends string = string> {
   /** Identity of the choice; not empty. */
-  value: string;
+  value: Value;
   label: string;
   disabled?: boolean;
 }
 
-export interface SelectProps {
-  options: readonly SelectOption[];
+export interface SelectProps<Value extends string = string> {
+  options: readonly SelectOption<Value>[];
   /** The value of the chosen option, or an empty text for none. */
   value: string;
-  onChange: (value: string) => void;
+  onChange: (value: Value) => void;
   placeholder?: string;
   disabled?: boolean;
   fullWidth?: boolean;
@@ -26,7 +26,7 @@ export interface SelectProps {
 }
 
 /** A field that offers one of a few choices. */
-export function Select({
+export function Select<Value extends string>({
   options,
   value,
   onChange,
@@ -36,7 +36,7 @@ export function Select({
   id,
   'aria-label': ariaLabel,
   className,
-}: SelectProps) {
+}: SelectProps<Value>) {
   return (
     <Kit.Root value={value} onValueChange={onChange} disabled={disabled}>
       <Kit.Trigger

@@ -2,24 +2,30 @@ import type { ReactNode } from 'react';
 import { classNames } from '../classNames';
 import styles from './Tabs.module.css';
 
-export interface TabDescription {
-  id: string;
+export interface TabDescription<Id extends string = string> {
+  id: Id;
   label: ReactNode;
   icon?: ReactNode;
 }
 
-export interface TabsProps {
-  tabs: readonly TabDescription[];
+export interface TabsProps<Id extends string = string> {
+  tabs: readonly TabDescription<Id>[];
   /** The id of the tab that is shown. */
   activeTab: string;
   /** Receives the id of the pressed tab, the active one included. */
-  onChange: (id: string) => void;
+  onChange: (id: Id) => void;
   'aria-label'?: string;
   className?: string;
 }
 
 /** A row of tabs. The screen gives the panel of a tab the id "tabpanel-" followed by the tab's id. */
-export function Tabs({ tabs, activeTab, onChange, 'aria-label': ariaLabel, className }: TabsProps) {
+export function Tabs<Id extends string>({
+  tabs,
+  activeTab,
+  onChange,
+  'aria-label': ariaLabel,
+  className,
+}: TabsProps<Id>) {
   return (
     <div role="tablist" aria-label={ariaLabel} className={classNames(styles.tabs, className)}>
       {tabs.map(({ id, label, icon }) => {

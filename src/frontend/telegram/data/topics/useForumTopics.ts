@@ -57,7 +57,7 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
   );
   return () => {
     follower.dispose();
-    lookup.unwatchTopics(subscriptionId).catch(() => {});
+    lookup.unwatchTopics(subscriptionId).catch(() => {}); // a watch also ends with its session
   };
 }
 

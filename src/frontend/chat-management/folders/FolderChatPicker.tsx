@@ -13,11 +13,12 @@ import {
   NotificationOff,
   User,
 } from '../../foundation/icons';
-import { GradientSurface, type ItemAction, ModalDialog, Text, TwoColumnPicker } from '../../foundation/ui';
+import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
 import { chatFromSummary } from '../../telegram/content';
 import { useAllProjectionChats } from '../../telegram/data';
 import { EntityRow, ROW_AVATAR_PX } from '../../telegram/pickers';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
+import { PickerDialog } from '../../workspace-kit/picking';
 import styles from './FolderChatPicker.module.css';
 import {
   CHOICE_DESCRIPTIONS,
@@ -140,51 +141,50 @@ export function FolderChatPicker({ mode, open, saved, onSave, onClose }: FolderC
       );
     });
 
+  if (!open) return null;
   return (
-    <ModalDialog isOpen={open} onClose={close} title={texts.title} description={CHOICE_DESCRIPTIONS[mode]}>
-      <GradientSurface variant="purple" className={styles.panel}>
-        <TwoColumnPicker
-          title={texts.title}
-          description={CHOICE_DESCRIPTIONS[mode]}
-          headerSlot={
-            <div className={styles.types}>
-              <Text as="span" variant="body-small" weight="medium">
-                {texts.types}
-              </Text>
-              <Text as="span" variant="details" color="tertiary">
-                {texts.hint}
-              </Text>
-              <div className={styles.chips}>{typeChips}</div>
-            </div>
-          }
-          availableLabel="Available chats"
-          selectedLabel={texts.chosen}
-          availableItems={available}
-          selectedItems={choice.chatIds.flatMap((id) => chatsById.get(id) ?? [])}
-          getItemKey={idOf}
-          renderItem={drawChat}
-          searchQuery={search}
-          onSearchChange={setSearch}
-          searchPlaceholder="Search chats..."
-          onAddItem={add}
-          onAddAll={addAll}
-          onRemoveItem={({ id }) => change({ chatIds: choice.chatIds.filter((chosen) => chosen !== id) })}
-          onRemoveAll={() => change({ chatIds: [] })}
-          isSelectionDisabled={isLoading || error !== null}
-          availableCountIncomplete={isLoading || error !== null}
-          selectionError={error}
-          virtualizeAvailableItems
-          availableEmptyMessage={query ? 'No chats match this search.' : 'No chats available.'}
-          selectedEmptyMessage="No chats selected yet."
-          submitButtonLabel="Save"
-          allowEmptySubmit
-          onBack={close}
-          onSubmit={() => {
-            onSave(choice);
-            close();
-          }}
-        />
-      </GradientSurface>
-    </ModalDialog>
+    <PickerDialog onClose={close} title={texts.title} description={CHOICE_DESCRIPTIONS[mode]}>
+      <TwoColumnPicker
+        title={texts.title}
+        description={CHOICE_DESCRIPTIONS[mode]}
+        headerSlot={
+          <div className={styles.types}>
+            <Text as="span" variant="body-small" weight="medium">
+              {texts.types}
+            </Text>
+            <Text as="span" variant="details" color="tertiary">
+              {texts.hint}
+            </Text>
+            <div className={styles.chips}>{typeChips}</div>
+          </div>
+        }
+        availableLabel="Available chats"
+        selectedLabel={texts.chosen}
+        availableItems={available}
+        selectedItems={choice.chatIds.flatMap((id) => chatsById.get(id) ?? [])}
+        getItemKey={idOf}
+        renderItem={drawChat}
+        searchQuery={search}
+        onSearchChange={setSearch}
+        searchPlaceholder="Search chats..."
+        onAddItem={add}
+        onAddAll={addAll}
+        onRemoveItem={({ id }) => change({ chatIds: choice.chatIds.filter((chosen) => chosen !== id) })}
+        onRemoveAll={() => change({ chatIds: [] })}
+        isSelectionDisabled={isLoading || error !== null}
+        availableCountIncomplete={isLoading || error !== null}
+        selectionError={error}
+        virtualizeAvailableItems
+        availableEmptyMessage={query ? 'No chats match this search.' : 'No chats available.'}
+        selectedEmptyMessage="No chats selected yet."
+        submitButtonLabel="Save"
+        allowEmptySubmit
+        onBack={close}
+        onSubmit={() => {
+          onSave(choice);
+          close();
+        }}
+      />
+    </PickerDialog>
   );
 }

@@ -95,7 +95,11 @@ export function AddSubgroupContactsDialog({
         onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
         submitButtonLabel={adding.busy ? 'Adding…' : submitLabel}
         isSubmitDisabled={adding.busy || !online || selected.length === 0}
-        availableEmptyMessage={`Every workspace contact is already in ${subgroupName}.`}
+        availableEmptyMessage={
+          candidates.length === 0
+            ? `Every workspace contact is already in ${subgroupName}.`
+            : 'No more contacts to add.'
+        }
         selectedEmptyMessage="Click people on the left to add them"
       />
 

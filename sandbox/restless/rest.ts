@@ -1,25 +1,34 @@
 /** Tells whether the page still says anywhere that something is under way. */
-import { errors, type Page } from 'playwright-core';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
 
 const SIGNS =
   'svg[class*=spinner], [class*=_skeleton_], [aria-busy=true], [role=progressbar]:not([aria-valuenow])';
 const WAITING_WORDS = /^(Loading|Searching|Saving|Checking|Creating|Updating)\b.*(\.\.\.|…)$/;
+const LOOK_AGAIN_MS = 100;
 
-/** Returns a complaint for every spinner, placeholder or word of waiting that stays for the whole time. */
+/** Returns a complaint for every spinner, placeholder or word of waiting that is still in view after the time. */
 export async function awaitRest(page: Page, timeoutMs: number): Promise<string[]> {
-  const signs = page
-    .locator(SIGNS)
-    .or(page.getByText(WAITING_WORDS))
-    .and(page.locator(':not([inert] *)')) // a view that is kept off screen has paused its work
-    .filter({ visible: true });
-  try {
-    await signs.first().waitFor({ state: 'detached', timeout: timeoutMs });
-    return [];
-  } catch (error) {
-    if (!(error instanceof errors.TimeoutError)) throw error;
-    const places = await signs.evaluateAll((all) =>
-      all.map((it) => it.parentElement?.outerHTML.slice(0, 300)),
-    );
-    return [...new Set(places)].map((place) => `An endless spinner in ${place}`);
+  const signs = page.locator(SIGNS).or(page.getByText(WAITING_WORDS)).filter({ visible: true });
+  const deadline = performance.now() + timeoutMs;
+  for (;;) {
+    const places = await signs.evaluateAll(placesInView);
+    if (places.length === 0 || performance.now() > deadline) {
+      return [...new Set(places)].map((place) => `An endless spinner in ${place}`);
+    }
+    await delay(LOOK_AGAIN_MS);
   }
+}
+
+/** Runs in the page. What is scrolled away or kept off screen may rightly wait until it is seen. */
+function placesInView(signs: Element[]): string[] | Promise<string[]> {
+  if (signs.length === 0) return [];
+  return new Promise((resolve) => {
+    const observer = new IntersectionObserver((entries) => {
+      observer.disconnect();
+      const inView = entries.filter(({ intersectionRatio }) => intersectionRatio > 0);
+      resolve(inView.map(({ target }) => (target.parentElement ?? target).outerHTML.slice(0, 300)));
+    });
+    for (const sign of signs) observer.observe(sign);
+  });
 }

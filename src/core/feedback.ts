@@ -29,7 +29,7 @@ export interface FeedbackPartners {
 }
 
 /** Hands a user's feedback to the people behind the program. */
-export class FeedbackService {
+class FeedbackService {
   constructor(private readonly partners: FeedbackPartners) {}
 
   /** @param check throws when the request must stop, because the account has changed meanwhile */

@@ -8,14 +8,14 @@ import type { ChannelRegistry } from './ipc';
 /** How long a page may take to answer. */
 const ANSWER_TIMEOUT_MS = 10_000;
 
-export type TokenBrokerErrorCode =
+type TokenBrokerErrorCode =
   | TokenRefreshFailureCode
   /** No window can be asked, or it went away before it answered. */
   | 'TOKEN_PROVIDER_UNAVAILABLE'
   /** The page did not answer in time. */
   | 'TOKEN_REQUEST_TIMEOUT';
 
-export class TokenBrokerError extends Error {
+class TokenBrokerError extends Error {
   constructor(
     readonly code: TokenBrokerErrorCode,
     message: string = code,

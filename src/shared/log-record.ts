@@ -87,7 +87,7 @@ export function createStructuredLogger({
 }
 
 /** A first argument that is text is the message; anything else becomes the first detail. */
-export function formatLogArguments(values: readonly unknown[]): { message: string; details: unknown[] } {
+function formatLogArguments(values: readonly unknown[]): { message: string; details: unknown[] } {
   if (values.length === 0) return { message: '', details: [] };
   const scrubbed = values.map((value) => redactValue(value));
   const [first, ...rest] = scrubbed;

@@ -133,17 +133,17 @@ const tdlibIdKeys = [
   'supergroup_id',
 ] as const;
 
-export function isSensitiveKey(key: string): boolean {
+function isSensitiveKey(key: string): boolean {
   const name = key.replace(/[^a-z\d]/gi, '').toLowerCase();
   return sensitiveEnding.test(name) || sensitiveKeys.has(name);
 }
 
 /** True for a key that holds a person's words when its record comes from Telegram. */
-export function isMessageTextKey(key: string): boolean {
+function isMessageTextKey(key: string): boolean {
   return messageTextKey.test(key);
 }
 
-export function isTdlibLikeRecord(record: Record<string, unknown>): boolean {
+function isTdlibLikeRecord(record: Record<string, unknown>): boolean {
   return typeof record._ === 'string' || tdlibIdKeys.some((key) => Object.hasOwn(record, key));
 }
 
@@ -169,7 +169,7 @@ function redactError(error: Error): Record<string, unknown> {
   return error.stack ? { ...scrubbed, stack: redactString(error.stack) } : scrubbed;
 }
 
-export function redactObject(record: Record<string, unknown>, depth: number, path: Set<object>): unknown {
+function redactObject(record: Record<string, unknown>, depth: number, path: Set<object>): unknown {
   if (depth >= maxDepth) return redacted;
   if (path.has(record)) return '[Circular]';
   path.add(record);
@@ -189,7 +189,7 @@ export function redactObject(record: Record<string, unknown>, depth: number, pat
   return Object.fromEntries(entries);
 }
 
-export function redactArray(list: readonly unknown[], depth: number, path: Set<object>): unknown[] {
+function redactArray(list: readonly unknown[], depth: number, path: Set<object>): unknown[] {
   if (depth >= maxDepth) return ['[TRUNCATED]'];
   if (path.has(list)) return ['[Circular]'];
   path.add(list);
@@ -272,7 +272,7 @@ const frameFields = [
 ];
 
 /** The named fields that are present, scrubbed; identifiers of crash reports stay readable. */
-export function pickScrubbed(record: object, names: readonly string[]): Fields {
+function pickScrubbed(record: object, names: readonly string[]): Fields {
   const source = record as Fields;
   return Object.fromEntries(
     names
@@ -323,7 +323,7 @@ export function filterCrashBreadcrumb<Breadcrumb extends object>(breadcrumb: Bre
 }
 
 /** Source lines and local variables are left out. */
-export function sanitizeStackFrame(frame: object): Fields {
+function sanitizeStackFrame(frame: object): Fields {
   return pickScrubbed(frame, frameFields);
 }
 

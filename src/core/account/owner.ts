@@ -21,10 +21,8 @@ export function deleteMeta(db: Db, key: string): void {
 
 export const readAccountOwnerSubject = (db: Db) => readMeta(db, 'account_owner_sub');
 export const readAccountOwnerTelegramId = (db: Db) => readMeta(db, 'account_owner_telegram_id');
-export const writeAccountOwnerSubject = (db: Db, subject: string) =>
-  writeMeta(db, 'account_owner_sub', subject);
-export const writeAccountOwnerTelegramId = (db: Db, id: string) =>
-  writeMeta(db, 'account_owner_telegram_id', id);
+const writeAccountOwnerSubject = (db: Db, subject: string) => writeMeta(db, 'account_owner_sub', subject);
+const writeAccountOwnerTelegramId = (db: Db, id: string) => writeMeta(db, 'account_owner_telegram_id', id);
 
 /** Writes the profile's owner down, or fails when it belongs to somebody else. */
 export function bindAccountOwner(db: Db, subject: string, telegramUserId: string): void {

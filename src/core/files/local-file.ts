@@ -61,13 +61,13 @@ function refusal(status: number, text: string): SchemeResponse {
 }
 
 /** Offsets in bytes, both included. */
-export interface ByteRange {
+interface ByteRange {
   start: number;
   end: number;
 }
 
 /** Reads a Range header; null means the whole file, as for every form that is not one plain range. */
-export function parseRangeHeader(
+function parseRangeHeader(
   header: string | null | undefined,
   size: number,
 ): ByteRange | 'unsatisfiable' | null {

@@ -101,7 +101,7 @@ async function copyRecords(source: string, target: string, budget: number): Prom
 }
 
 /** Zips the content of a folder with the tool that the system brings. */
-export async function zipDirectoryWithSystemTool(
+async function zipDirectoryWithSystemTool(
   { sourceDir, destinationZip }: { sourceDir: string; destinationZip: string },
   platform: NodeJS.Platform = process.platform,
 ): Promise<void> {

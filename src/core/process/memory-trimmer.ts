@@ -10,7 +10,7 @@ const RESTING_UTILIZATION = 0.05;
 const GROWTH_BYTES = 32 * 2 ** 20;
 
 /** The process, as far as the trimmer looks at it. */
-export interface ProcessGauges {
+interface ProcessGauges {
   residentBytes(): number;
   /** The share of the time since the last call in which the event loop was busy. */
   utilization(): number;

@@ -8,12 +8,12 @@ import type { SecretFiles } from './secret-files';
 const KEY_PREFIX = 'CognitoIdentityServiceProvider.';
 const MAX_KEY_LENGTH = 512;
 
-export function assertSecureAuthKey(key: unknown): asserts key is string {
+function assertSecureAuthKey(key: unknown): asserts key is string {
   if (typeof key === 'string' && key.startsWith(KEY_PREFIX) && key.length <= MAX_KEY_LENGTH) return;
   throw new Error('Unsupported secure auth storage key');
 }
 
-export function assertCredentialGeneration(generation: unknown): asserts generation is string {
+function assertCredentialGeneration(generation: unknown): asserts generation is string {
   if (!isCredentialGeneration(generation)) throw new Error('Invalid credential storage generation');
 }
 

@@ -41,13 +41,13 @@ function failed(code: FailureCode, localPurgeCompleted: boolean, error: unknown)
   return { ok: false, code, retryable: true, localPurgeCompleted, nativeClosed: false, message };
 }
 
-export function tdlibResetErrorCode(error: unknown): FailureCode {
+function tdlibResetErrorCode(error: unknown): FailureCode {
   const text = errorMessage(error).toLowerCase();
   return /timed out|timeout/.test(text) ? 'TDLIB_CLOSE_TIMEOUT' : 'TDLIB_DESTROY_FAILED';
 }
 
 /** Empties the account's local data, then ends Telegram's session; every failure is answered, none is thrown. */
-export async function purgeAccountAndResetTelegram(steps: {
+async function purgeAccountAndResetTelegram(steps: {
   purgeLocalAccount: () => unknown;
   resetTelegram: () => Promise<TelegramResetResult>;
 }): Promise<AccountResetResult> {

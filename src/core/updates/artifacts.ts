@@ -8,7 +8,7 @@ export interface UpdateArtifact {
 
 export type UpdatePlatform = 'win32' | 'darwin' | 'linux';
 
-export type ArtifactKind = 'exe' | 'msi' | 'dmg' | 'pkg' | 'deb' | 'rpm' | 'appimage' | 'zip' | 'nupkg';
+type ArtifactKind = 'exe' | 'msi' | 'dmg' | 'pkg' | 'deb' | 'rpm' | 'appimage' | 'zip' | 'nupkg';
 
 /** The kinds that a platform can use, best first. */
 const preferredKinds: Readonly<Record<UpdatePlatform, ArtifactKind[]>> = {
@@ -24,7 +24,7 @@ export function isHttpsUrl(text: string): boolean {
 }
 
 /** What an artifact is, by the ending of its address. */
-export function artifactKind({ url }: UpdateArtifact): ArtifactKind | null {
+function artifactKind({ url }: UpdateArtifact): ArtifactKind | null {
   const ending = /\.(exe|msi|dmg|pkg|deb|rpm|appimage|zip|nupkg)$/i.exec(new URL(url).pathname)?.[1];
   return ending ? (ending.toLowerCase() as ArtifactKind) : null;
 }

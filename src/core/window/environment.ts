@@ -26,11 +26,11 @@ export function resolveWindowEnvironment(
   };
 }
 
-export function rendererIndexPath(programFolder: string): string {
+function rendererIndexPath(programFolder: string): string {
   return resolve(programFolder, '..', 'renderer', pageName, 'index.html');
 }
 
-export function appIconPath(app: Pick<ShellApp, 'isPackaged' | 'getPath'>): string {
+function appIconPath(app: Pick<ShellApp, 'isPackaged' | 'getPath'>): string {
   return join(app.isPackaged ? app.getPath('resources') : resolve('resources'), 'app-icon.ico');
 }
 

@@ -84,7 +84,7 @@ export function groupCampaignAttachments(paths: readonly string[]): string[][] {
   return groups;
 }
 
-export function buildCampaignMessageContent(path: string, caption: Td.formattedText): object {
+function buildCampaignMessageContent(path: string, caption: Td.formattedText): object {
   const kind = fileKindFromPath(path);
   return {
     ...kinds[kind].content,

@@ -33,9 +33,9 @@ type Outcome = Omit<BulkMessageResult, 'recipientId' | 'displayName' | 'identifi
 const delivered: Outcome = { status: 'sent', detail: 'Message delivered to Telegram.' };
 const skipped: Outcome = { status: 'skipped', detail: 'Skipped because Telegram rate-limited this batch.' };
 
-export const randomMessageDelayMs = (): number => randomIntBetween(SHORTEST_PAUSE_MS, LONGEST_PAUSE_MS);
+const randomMessageDelayMs = (): number => randomIntBetween(SHORTEST_PAUSE_MS, LONGEST_PAUSE_MS);
 
-export function isRateLimitError(error: unknown): boolean {
+function isRateLimitError(error: unknown): boolean {
   const words = isRecord(error) ? [error.code, error.name, error.message] : [error];
   return /flood_wait|too many requests|rate limit|retry after|\b429\b/i.test(words.join(' '));
 }

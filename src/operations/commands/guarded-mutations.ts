@@ -54,7 +54,7 @@ async function mutateAndApply(mutation: GuardedMutation, contextChanged: string)
   return batch;
 }
 
-export function isOwnershipTransferIneligible(error: unknown): boolean {
+function isOwnershipTransferIneligible(error: unknown): boolean {
   const text = errorMessage(error);
   return (
     reasonsOf(error).includes(OWNERSHIP_TRANSFER_TARGET_INELIGIBLE) ||
@@ -63,7 +63,7 @@ export function isOwnershipTransferIneligible(error: unknown): boolean {
   );
 }
 
-export function isInvitationUnavailable(error: unknown): boolean {
+function isInvitationUnavailable(error: unknown): boolean {
   const [reason] = reasonsOf(error);
   return (
     reason === 'INVITATION_NOT_PENDING' ||

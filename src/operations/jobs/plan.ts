@@ -45,7 +45,7 @@ function toTelegramId(value: unknown): number | null {
 }
 
 /** Without what is no Telegram id and without duplicates; the first occurrence keeps its place. */
-export function uniqueTelegramIds(values: readonly unknown[] | undefined): number[] {
+function uniqueTelegramIds(values: readonly unknown[] | undefined): number[] {
   return [...new Set((values ?? []).map(toTelegramId))].filter((id) => id !== null);
 }
 

@@ -41,7 +41,7 @@ export type AttemptResult =
 const noError = { errorCode: null, errorMessage: null };
 const reopened = { ...noError, status: 'pending', nextAttemptAtMs: 0, completedAtMs: null } as const;
 
-export const isOpen = ({ status }: Task): boolean => status === 'pending' || status === 'running';
+const isOpen = ({ status }: Task): boolean => status === 'pending' || status === 'running';
 
 /** Whom the task's next request names. */
 export function nextUsers({ executionMode, userIds }: Task): number[] {

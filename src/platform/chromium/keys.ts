@@ -17,7 +17,7 @@ const modifiers = flags.flatMap((control) =>
 );
 
 /** A key press as text, the way the page's end spells it. */
-export const keyName = ({ key, control, meta, alt, shift }: ShellKeyPress) =>
+const keyName = ({ key, control, meta, alt, shift }: ShellKeyPress) =>
   `${control ? 'control+' : ''}${meta ? 'meta+' : ''}${alt ? 'alt+' : ''}${shift ? 'shift+' : ''}${key.toLowerCase()}`;
 
 /**

@@ -93,7 +93,7 @@ export function isCorruptDatabaseError(error: unknown): boolean {
 }
 
 /** Moves the database and its write-ahead files aside, where nothing reads them again, and returns their new paths. */
-export function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now()): string[] {
+function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now()): string[] {
   const moved = [path, `${path}-wal`, `${path}-shm`]
     .filter((file) => existsSync(file))
     .map((file) => {

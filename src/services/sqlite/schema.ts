@@ -2,7 +2,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { type Db, openConnection, transaction } from './connection';
 
-export const supportedSchemaVersion = 32;
+const supportedSchemaVersion = 32;
 
 /** Tables that a cache reset keeps; schema.sql creates them only where they are missing. */
 const preservedTables: readonly string[] = [
@@ -126,7 +126,7 @@ function ensureActivityCacheTables(db: Db, source: SchemaSource): void {
   ]);
 }
 
-export function migrateAttributeDeletedColumn(db: Db): void {
+function migrateAttributeDeletedColumn(db: Db): void {
   for (const table of ['contact_attribute_options', 'contact_attribute_snapshot_stage']) {
     if (hasObject(db, table)) addColumn(db, table, 'deleted', 'INTEGER NOT NULL DEFAULT 0');
   }
@@ -225,7 +225,7 @@ function dropCacheTables(db: Db): void {
 }
 
 /** Runs the text of schema.sql, with the contact tables at the line that marks their place. */
-export function installSchema(db: Db, schemaText: string, contactsSchemaFile: string): void {
+function installSchema(db: Db, schemaText: string, contactsSchemaFile: string): void {
   const [before, after, ...others] = schemaText.split(contactsInstallPoint);
   if (before === undefined || after === undefined || others.length > 0) {
     throw new Error('CONTACTS_SCHEMA_INSTALL_POINT_MISSING');
@@ -235,7 +235,7 @@ export function installSchema(db: Db, schemaText: string, contactsSchemaFile: st
   db.exec(after);
 }
 
-export function installContactsSchema(db: Db, contactsSchemaFile: string): void {
+function installContactsSchema(db: Db, contactsSchemaFile: string): void {
   db.exec(readFileSync(contactsSchemaFile, 'utf8'));
   migrateAttributeDeletedColumn(db);
 }

@@ -26,7 +26,7 @@ export interface ActivityInvalidation {
   eventId: string | null;
 }
 
-export interface ActivityState {
+interface ActivityState {
   viewer_id: string;
   org_id: string;
   /** Where the next sync continues. */

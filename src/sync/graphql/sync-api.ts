@@ -29,20 +29,20 @@ interface SnapshotPage<Item> {
   pageInfo?: { nextToken?: PageToken } | null;
 }
 
-export interface SnapshotStartAnswer {
+interface SnapshotStartAnswer {
   orgId?: string;
   snapshotId?: string;
   baselineCursor?: string;
 }
 
-export interface QuickLinksAnswer {
+interface QuickLinksAnswer {
   organizationId: string;
   links: QuickLink[];
   linksIsSet?: boolean | null;
   revision: string;
 }
 
-export interface SyncPage {
+interface SyncPage {
   orgId?: string;
   events?: OrgPatchEvent[] | null;
   nextCursor?: string | null;

@@ -55,7 +55,7 @@ export function integrityCheckIntervalMs(orgId: string): number {
   return SHORTEST_INTERVAL_MS + (hash % INTERVAL_SPREAD_MS);
 }
 
-export function decideIntegrityRebuild({
+function decideIntegrityRebuild({
   databaseCorrupt,
   lastRepairAttemptMs,
   nowMs,
@@ -72,7 +72,7 @@ export function decideIntegrityRebuild({
 }
 
 /** True when the last audit has found this very mismatch. */
-export function isRepeatedIntegrityMismatch(
+function isRepeatedIntegrityMismatch(
   stored: AuditRow | undefined,
   { auditCursor, backendRoot, localRoot }: { auditCursor: string; backendRoot: string; localRoot: string },
 ): boolean {

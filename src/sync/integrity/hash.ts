@@ -32,7 +32,7 @@ const volatileFields: ReadonlySet<string> = new Set([
 ]);
 
 /** The payload as it enters the hash. */
-export function stripVolatileOrgFields(payload: Record<string, unknown>): Record<string, unknown> {
+function stripVolatileOrgFields(payload: Record<string, unknown>): Record<string, unknown> {
   const stable: Record<string, unknown> = {};
   for (const [field, value] of Object.entries(payload)) {
     if (value === undefined || volatileFields.has(field)) continue;
@@ -58,7 +58,7 @@ export async function orgRootHash(entities: readonly OrgIntegrityEntity[]): Prom
 }
 
 /** One person's place, told apart from the same person's places in other subgroups. */
-export function membershipEntityKey(row: Record<string, unknown>): string {
+function membershipEntityKey(row: Record<string, unknown>): string {
   const { entityType, organizationId, entityId, telegramUserId } = row;
   return [entityType, organizationId, entityType === 'subgroup' ? entityId : '', telegramUserId].join(':');
 }

@@ -18,7 +18,7 @@ export function decodeSyncPayload(value: unknown): unknown {
   }
 }
 
-export function requireSyncField<T>(value: T, field: string, entity: OrgEntityType): NonNullable<T> {
+function requireSyncField<T>(value: T, field: string, entity: OrgEntityType): NonNullable<T> {
   if (value === null || value === undefined) {
     throw new Error(`Missing required field ${field} for ${entity} sync payload`);
   }
@@ -102,7 +102,7 @@ export function normalizeMembershipPayload(payload: unknown, orgId: string, even
 }
 
 /** The JSON text of a list of quick links with its keys in a fixed order; null for anything but a list. */
-export function normalizeQuickLinks(value: unknown): string | null {
+function normalizeQuickLinks(value: unknown): string | null {
   const links = decodeSyncPayload(value);
   if (!Array.isArray(links)) return null;
   return JSON.stringify(

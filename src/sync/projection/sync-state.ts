@@ -30,7 +30,7 @@ const cursorRule: Readonly<Record<OrgSyncStatus, 'required' | 'forbidden' | null
 };
 
 /** What is wrong with a row; null when it is sound. */
-export function syncStateInvariantError(row: OrgSyncStateRow): string | null {
+function syncStateInvariantError(row: OrgSyncStateRow): string | null {
   const { status, cursor, last_error_code: errorCode } = row;
   if (!Object.hasOwn(cursorRule, status)) return `unknown status ${status}`;
   if (cursorRule[status] === 'forbidden' && cursor !== null) return `${status} must not have a cursor`;
@@ -41,7 +41,7 @@ export function syncStateInvariantError(row: OrgSyncStateRow): string | null {
 
 const invariantViolation = (text: string) => new Error(`SYNC_STATE_INVARIANT: ${text}`);
 
-export function initialSyncState(orgId: string, now: number): OrgSyncStateRow {
+function initialSyncState(orgId: string, now: number): OrgSyncStateRow {
   return {
     org_id: orgId,
     status: 'UNINITIALIZED',
@@ -59,7 +59,7 @@ export function readOrgSyncState(db: Db, orgId: string): OrgSyncStateRow | null 
 }
 
 /** Writes a whole row, or fails without a trace when it would be unsound. */
-export function writeOrgSyncState(db: Db, row: OrgSyncStateRow): OrgSyncStateRow {
+function writeOrgSyncState(db: Db, row: OrgSyncStateRow): OrgSyncStateRow {
   const error = syncStateInvariantError(row);
   if (error) throw invariantViolation(error);
   db.prepare(

@@ -116,7 +116,7 @@ export interface StoredQuickLinks {
 }
 
 /** Stores quick links inside the caller's transaction unless newer ones are stored; equal revisions are written again. */
-export function upsertQuickLinks(db: Db, quickLinks: StoredQuickLinks, updatedAtMs: number): void {
+function upsertQuickLinks(db: Db, quickLinks: StoredQuickLinks, updatedAtMs: number): void {
   prepareQuickLinks(db)(quickLinks, updatedAtMs);
 }
 

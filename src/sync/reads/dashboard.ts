@@ -5,7 +5,7 @@ import type { DashboardOverview } from '../../shared/workspace-records';
 type ChatRole = 'owner' | 'admin' | 'member' | 'not_part';
 
 /** The user's own standing in a chat, from the JSON text of Telegram's member status. */
-export function memberRoleFromChatStatus(text: string | null | undefined): ChatRole {
+function memberRoleFromChatStatus(text: string | null | undefined): ChatRole {
   const status = parseRecord(text);
   switch (status?._) {
     case 'chatMemberStatusCreator':

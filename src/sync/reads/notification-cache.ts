@@ -2,7 +2,7 @@ import { type Db, transaction } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { OrgNotification, OrgNotificationCacheState } from '../../shared/workspace-records';
 
-export interface ChangeLogItem {
+interface ChangeLogItem {
   cursor: string;
   tsMs: number;
   op: string;
@@ -13,13 +13,13 @@ export interface ChangeLogItem {
 }
 
 /** One page of a workspace's change log, newest first. */
-export interface ChangeLogPage {
+interface ChangeLogPage {
   orgId: string;
   items: ChangeLogItem[];
   nextCursor?: string | null;
 }
 
-export interface NotificationReadState {
+interface NotificationReadState {
   orgId: string;
   latestCursor: string | null;
   readCursor: string | null;

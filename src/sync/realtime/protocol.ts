@@ -22,7 +22,7 @@ export function buildRealtimeUrl(endpoint: string, idToken: string): string {
   return url.href;
 }
 
-export function base64Json(value: unknown): string {
+function base64Json(value: unknown): string {
   return Buffer.from(JSON.stringify(value)).toString('base64');
 }
 

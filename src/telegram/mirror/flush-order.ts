@@ -26,7 +26,7 @@ export function orderUpdatesForFlush(updates: readonly unknown[]): unknown[] {
  * Drops updates without a kind, and every update whose whole effect a later one of the run overwrites. What is left
  * keeps its order: moving updates past each other could let an older one win.
  */
-export function coalesceChatUpdates(run: readonly unknown[]): unknown[] {
+function coalesceChatUpdates(run: readonly unknown[]): unknown[] {
   const kept: unknown[] = [];
   const overwritten = new Set<string>();
   for (let index = run.length - 1; index >= 0; index--) {

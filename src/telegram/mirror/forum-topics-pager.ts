@@ -64,10 +64,10 @@ export async function loadAllForumTopics(
   return { topics, fullyLoaded: false };
 }
 
-export function forumTopicIdOf({ info }: ForumTopic): string | null {
+function forumTopicIdOf({ info }: ForumTopic): string | null {
   return idText(info?.forum_topic_id ?? info?.message_thread_id);
 }
 
-export function forumTopicsOffsetKey(offset: TopicsOffset): string {
+function forumTopicsOffsetKey(offset: TopicsOffset): string {
   return `${offset.offset_date}:${offset.offset_message_id}:${offset.offset_forum_topic_id}`;
 }

@@ -3,7 +3,7 @@ import type { NotificationPreferences } from '../../shared/preferences';
 type QuietHours = Pick<NotificationPreferences, 'quietHoursEnabled' | 'quietHoursStart' | 'quietHoursEnd'>;
 
 /** Minutes after midnight of a time such as "07:30"; null for anything else. */
-export function parseClockMinutes(text: string | null): number | null {
+function parseClockMinutes(text: string | null): number | null {
   const [, hours, minutes] = /^([01]\d|2[0-3]):([0-5]\d)$/.exec(text ?? '') ?? [];
   return hours === undefined ? null : Number(hours) * 60 + Number(minutes);
 }

@@ -39,6 +39,6 @@ const systemNames: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'Linux',
 };
 
-export function tdlibSystemVersion(platform: NodeJS.Platform): string {
+function tdlibSystemVersion(platform: NodeJS.Platform): string {
   return `${systemNames[platform] ?? systemType()} ${release()}`;
 }

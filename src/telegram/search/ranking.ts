@@ -8,7 +8,7 @@ import type {
 } from '../../shared/telegram-records';
 
 /** How much it speaks for a find where it came from. */
-export const searchSourceScore: Record<EntitySearchSource, number> = {
+const searchSourceScore: Record<EntitySearchSource, number> = {
   local_projection: 1_000,
   td_public_exact: 950,
   td_known_local: 850,
@@ -18,7 +18,7 @@ export const searchSourceScore: Record<EntitySearchSource, number> = {
 };
 
 /** How much it speaks for a find in what way it matches. */
-export const searchMatchScore: Record<EntityMatchReason, number> = {
+const searchMatchScore: Record<EntityMatchReason, number> = {
   exact_username: 120,
   username_prefix: 80,
   title_prefix: 50,

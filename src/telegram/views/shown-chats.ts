@@ -268,7 +268,7 @@ export class ShownChats {
 }
 
 /** Names where messages are seen; Telegram is told of each place by itself. */
-export function chatViewSourceKey({
+function chatViewSourceKey({
   source,
   forumTopicId,
 }: Pick<MessageInterest, 'source' | 'forumTopicId'>): string {

@@ -34,7 +34,7 @@ const fragments = {
     status ${mutationEvents} }`,
 };
 
-export interface ContactOperation {
+interface ContactOperation {
   /** The field of the answer that holds the result. */
   rootField: string;
   document: string;

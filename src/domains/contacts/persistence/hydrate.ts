@@ -85,7 +85,7 @@ export function hydrateContacts(
 }
 
 /** Has the labels loaded anew when a contact names one that is not stored. */
-export function flagMissingAttributeReference(
+function flagMissingAttributeReference(
   db: Db,
   viewerId: string,
   organizationId: string,

@@ -34,7 +34,7 @@ export function contactNotesHash(items: readonly ContactNote[]): string {
   return sha256(canonicalJson(items));
 }
 
-export function isUlidOrNull(value: unknown): boolean {
+function isUlidOrNull(value: unknown): boolean {
   return value === null || (typeof value === 'string' && /^[0-9A-HJKMNP-TV-Z]{26}$/.test(value));
 }
 

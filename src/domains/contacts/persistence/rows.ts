@@ -221,7 +221,7 @@ const listFields = [
 const textFields = ['subgroupId', 'sharedNotesRev', 'privateNotesRev'] as const;
 
 /** Makes the lists lists and the optional texts texts or null; returns the same record when they already are. */
-export function normalizeContactShape(record: ContactRecord): ContactRecord {
+function normalizeContactShape(record: ContactRecord): ContactRecord {
   const corrections: Partial<ContactRecord> = {};
   for (const field of listFields) if (!Array.isArray(record[field])) corrections[field] = [];
   for (const field of textFields) {

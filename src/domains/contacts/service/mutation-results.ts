@@ -17,7 +17,7 @@ import type { ServiceContext } from './context';
 import type { ContactNotes } from './notes';
 
 /** One mutation that the backend has answered. */
-export interface Answered<Input> {
+interface Answered<Input> {
   context: ServiceContext;
   notes: ContactNotes;
   viewerId: string;

@@ -13,7 +13,7 @@ export const contactIntegrityHashVersion = 8;
 const LOCAL_PAGE_SIZE = 200;
 
 /** The hash of the bundle that the record was made of. Every member is written, a missing one as null. */
-export function contactIntegrityHash(record: ContactRecord, viewerId: string): string {
+function contactIntegrityHash(record: ContactRecord, viewerId: string): string {
   const { id, organizationId, subgroupId, viewerAccessPath } = record;
   const bundle = {
     policyRevision: record.policyRevision,

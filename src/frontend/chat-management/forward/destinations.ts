@@ -24,7 +24,7 @@ const isGroupOrChannel = ({ chatType }: ChatSummary) =>
   chatType === 'chatTypeBasicGroup' || chatType === 'chatTypeSupergroup';
 
 /** What is not known counts as allowed: Telegram has the last word when the messages are sent. */
-export function canPostToChat(chat: ChatSummary): boolean {
+function canPostToChat(chat: ChatSummary): boolean {
   const status = chat.membershipStatus;
   if (chat.accessState === 'unavailable') return false;
   if (status === 'chatMemberStatusLeft' || status === 'chatMemberStatusBanned') return false;

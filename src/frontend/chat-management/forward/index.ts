@@ -1,3 +1,3 @@
 /** Choosing the chats and topics that messages are forwarded to. */
-export { canPostToChat, type ForwardTarget } from './destinations';
+export type { ForwardTarget } from './destinations';
 export { ForwardDialog, type ForwardDialogProps } from './ForwardDialog';

@@ -6,7 +6,7 @@ import { formatPhoneInternational } from '../../telegram/phone';
 import { CollapsibleText, PanelInfoRow } from '../panel';
 
 /** A longer bio starts collapsed. */
-export const BIO_COLLAPSE_CHARS = 140;
+const BIO_COLLAPSE_CHARS = 140;
 
 export interface UserInfoSectionProps {
   bio?: Td.formattedText | null;

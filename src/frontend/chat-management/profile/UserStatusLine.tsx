@@ -10,7 +10,7 @@ export interface UserStatusLineProps {
 }
 
 /** The id of a user, or of the other person in a private chat; otherwise null. */
-export function userIdOfEntity(entity: Td.user | Td.chat | null | undefined): number | null {
+function userIdOfEntity(entity: Td.user | Td.chat | null | undefined): number | null {
   if (entity?._ === 'user') return entity.id;
   return entity?.type?._ === 'chatTypePrivate' ? entity.type.user_id : null;
 }

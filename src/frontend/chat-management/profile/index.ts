@@ -1,4 +1,4 @@
 /** The profile of one Telegram user, and the parts of it that other screens show. */
-export { BIO_COLLAPSE_CHARS, UserInfoSection, type UserInfoSectionProps } from './UserInfoSection';
+export { UserInfoSection, type UserInfoSectionProps } from './UserInfoSection';
 export { UserProfileContainer, type UserProfileContainerProps } from './UserProfileContainer';
-export { UserStatusLine, type UserStatusLineProps, userIdOfEntity } from './UserStatusLine';
+export { UserStatusLine, type UserStatusLineProps } from './UserStatusLine';

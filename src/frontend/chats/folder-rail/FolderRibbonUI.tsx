@@ -28,7 +28,7 @@ interface FolderRibbonUIProps {
 
 const ICON_PX = 22;
 
-export const formatUnreadBadge = (count: number) => (count >= 1000 ? '1K+' : String(count));
+const formatUnreadBadge = (count: number) => (count >= 1000 ? '1K+' : String(count));
 
 function folderIdUnder({ target }: DragEvent): number | null {
   const id = (target as Element).closest<HTMLElement>('[data-folder-id]')?.dataset.folderId;

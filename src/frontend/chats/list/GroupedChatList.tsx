@@ -142,7 +142,7 @@ function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key
   );
 }
 
-export function ChatGroupStatusRow({ group }: { group: ChatGroup }) {
+function ChatGroupStatusRow({ group }: { group: ChatGroup }) {
   if (group.error && !group.isLoading)
     return (
       <button type="button" className={styles.retry} data-list-row onClick={() => void group.onLoadMore?.()}>

@@ -35,7 +35,7 @@ export interface WorkspaceSectionsState {
   countsError?: string;
 }
 
-export const workspaceRowKey = (item: TelegramEntitySearchItem) =>
+const workspaceRowKey = (item: TelegramEntitySearchItem) =>
   item.entityType === 'chat' ? `chat:${item.chatId}` : `user:${item.userId}`;
 
 function rowsOf({ workspaceItems, items }: ChatListPage): TelegramEntitySearchItem[] {

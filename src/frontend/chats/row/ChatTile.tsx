@@ -39,7 +39,7 @@ const SIZES_PX = {
 
 const KIND_ICONS = { group: GroupChat, channel: Channel, private: null };
 
-export function ChatDeliveryStatusIcon({ status, size }: { status: DeliveryStatus; size: number }) {
+function ChatDeliveryStatusIcon({ status, size }: { status: DeliveryStatus; size: number }) {
   if (status === 'pending') return <MessageClockIcon size={size} role="img" aria-label="Sending" />;
   if (status === 'failed') return <MessageFailedIcon size={size} role="img" aria-label="Failed to send" />;
   const isRead = status === 'read';

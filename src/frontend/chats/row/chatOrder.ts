@@ -8,11 +8,11 @@ const positionIn = (chat: Td.chat, list: Td.ChatList) =>
   chat.positions.find((position) => isSameList(position.list, list));
 
 /** Orders have 64 bits, more than a number holds; 0 means that the chat is not in the list. */
-export function chatListOrder(chat: Td.chat, list = MAIN_LIST): bigint {
+function chatListOrder(chat: Td.chat, list = MAIN_LIST): bigint {
   return BigInt(positionIn(chat, list)?.order || 0);
 }
 
-export function compareChatsByListPosition(a: Td.chat, b: Td.chat, list = MAIN_LIST): number {
+function compareChatsByListPosition(a: Td.chat, b: Td.chat, list = MAIN_LIST): number {
   return (
     Number(chatListOrder(b, list) - chatListOrder(a, list)) ||
     (b.last_message?.date ?? 0) - (a.last_message?.date ?? 0) ||

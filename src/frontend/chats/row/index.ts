@@ -2,7 +2,7 @@
 
 export { ChatListItemBase, type ChatListItemProps } from './ChatListItemBase';
 export { type ChatDragPayload, readChatDrag } from './chatDrag';
-export { chatListOrder, isPinnedInList, MAIN_LIST, sortChatsByListPosition } from './chatOrder';
+export { isPinnedInList, MAIN_LIST, sortChatsByListPosition } from './chatOrder';
 export { type ChatKind, chatKindOf, type ListDensity, ROW_HEIGHT_PX } from './chatTraits';
 export { PersonResultRow } from './PersonResultRow';
 export { usePointMenu } from './usePointMenu';

@@ -5,7 +5,7 @@ import {
 } from '../../../shared/contact-records';
 import { usePageOnline } from '../../foundation/kit';
 
-export const NO_CONTACT_CAPABILITIES = defaultContactCapabilities;
+const NO_CONTACT_CAPABILITIES = defaultContactCapabilities;
 
 export interface ContactCapabilityState extends ContactCapabilities {
   freshness: ContactRecord['capabilityFreshness'];

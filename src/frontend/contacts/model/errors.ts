@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../shared/error-text';
 
 /** Tried in order: a code that contains another comes before it. */
-export const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string])[] = [
+const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string])[] = [
   ['CONTACT_ATTRIBUTE_NAME_CONFLICT', 'An option with this name already exists. Choose another name.'],
   ['CONTACT_ATTRIBUTE_UPDATE_REQUIRED', 'Update Zulvo to manage this option safely.'],
   ['CONTACT_ATTRIBUTE_OPTION_DELETED', 'This option has been deleted. Refresh the list.'],

@@ -9,7 +9,6 @@ export {
   type ContactCapabilityState,
   disabledReason,
   getContactCapabilities,
-  NO_CONTACT_CAPABILITIES,
   useContactCapabilities,
 } from './capabilities';
 export { onTablesChanged } from './changes';

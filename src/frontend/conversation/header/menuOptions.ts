@@ -36,7 +36,7 @@ function leaveOrDeleteMenuLabel({
   return isCreator ? 'Delete group' : 'Leave group';
 }
 
-export function buildChatRibbonMenuOptions(context: ChatRibbonContext): ChatRibbonMenuOption[] {
+function buildChatRibbonMenuOptions(context: ChatRibbonContext): ChatRibbonMenuOption[] {
   const { isSavedMessages, isChannel } = context;
   const isManager = (context.isBasicGroup || context.isSupergroup) && (context.isCreator || context.isAdmin);
   return [

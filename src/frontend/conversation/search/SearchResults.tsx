@@ -15,7 +15,7 @@ interface SearchResultsProps {
 
 const LOAD_MORE_DISTANCE_PX = 100;
 
-export function formatSearchResultTime(date: Date): string {
+function formatSearchResultTime(date: Date): string {
   const daysAgo = calendarDaysAgo(date);
   if (daysAgo === 0) return formatDate(date, 'time');
   if (daysAgo === 1) return 'Yesterday';

@@ -44,7 +44,7 @@ function paletteIndex({ accentColorId, id, name }: AvatarIdentity): number {
 }
 
 /** djb2 over UTF-16 code units, as an unsigned 32-bit number. */
-export function avatarKeyHash(text: string): number {
+function avatarKeyHash(text: string): number {
   let hash = 5381;
   for (let index = 0; index < text.length; index += 1) {
     hash = (Math.imul(hash, 33) + text.charCodeAt(index)) >>> 0;

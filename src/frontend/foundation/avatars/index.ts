@@ -12,7 +12,6 @@ export {
   type AvatarIdentity,
   avatarColors,
   avatarInitials,
-  avatarKeyHash,
   avatarPalette,
   avatarSolidColor,
 } from './avatarLook';
@@ -25,7 +24,6 @@ export {
   getCachedSenderChat,
   getCachedSenderUser,
   resolveSenderName,
-  senderChatTitle,
   senderUserName,
 } from './senderCaches';
 export {

@@ -88,7 +88,7 @@ export function senderUserName(user: Pick<Td.user, 'first_name' | 'last_name'> |
   return name || unknownSender;
 }
 
-export function senderChatTitle(chat: Pick<Td.chat, 'title'> | null | undefined): string {
+function senderChatTitle(chat: Pick<Td.chat, 'title'> | null | undefined): string {
   return chat?.title?.trim() || 'Chat';
 }
 

@@ -62,7 +62,7 @@ const typeFields = ['userId', 'basicGroupId', 'supergroupId', 'isChannel', 'isFo
 const positionFields = ['listKey', 'isPinned', 'orderKey', 'pinOrderKey'] as const;
 
 /** Whether a chat's row would look the same. */
-export function sameChatSummary(a: ChatSummary, b: ChatSummary): boolean {
+function sameChatSummary(a: ChatSummary, b: ChatSummary): boolean {
   return (
     sameFields(a, b, rowFields) &&
     sameFields(a.chatTypeMeta ?? {}, b.chatTypeMeta ?? {}, typeFields) &&

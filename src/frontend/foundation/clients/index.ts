@@ -7,7 +7,6 @@ export {
   mergeChatSummaries,
   readChatListPage,
   sameChatOrderEntry,
-  sameChatSummary,
   sameIdList,
 } from './chatListPages';
 export { chatProjectionClient, MAX_USERS_PER_READ } from './chatProjectionClient';

@@ -1,7 +1,7 @@
 import { type Clock, Epoch, SingleFlight, systemClock } from '../../../shared/concurrency';
 
 /** A token is refreshed from this long before it expires. */
-export const idTokenRefreshMarginMs = 300_000;
+const idTokenRefreshMarginMs = 300_000;
 
 export type IdTokenListener = (token: string | null) => unknown;
 
@@ -61,7 +61,7 @@ export function createIdTokenCache(
 }
 
 /** When a token expires, in milliseconds since the epoch; null when that cannot be read. */
-export function readIdTokenExpiry(token: string): number | null {
+function readIdTokenExpiry(token: string): number | null {
   try {
     const claims = token.split('.')[1] ?? '';
     const { exp } = JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/')));
@@ -71,7 +71,7 @@ export function readIdTokenExpiry(token: string): number | null {
   }
 }
 
-export function isIdTokenExpiring(token: string, now: number): boolean {
+function isIdTokenExpiring(token: string, now: number): boolean {
   const expiry = readIdTokenExpiry(token);
   return expiry === null || expiry - now <= idTokenRefreshMarginMs;
 }

@@ -19,7 +19,7 @@ import { createSecureAuthStorage } from './secureAuthStorage';
 const { userPoolId, userPoolClientId, region } = pageConfig;
 
 /** The user pool of the release channel. */
-export const authConfig = { Auth: { Cognito: { userPoolId, userPoolClientId, region } } };
+const authConfig = { Auth: { Cognito: { userPoolId, userPoolClientId, region } } };
 
 /** The tokens of the session that this device holds. */
 export interface IdentityTokens {

@@ -6,7 +6,7 @@ export {
   useAccountLifecycle,
 } from './AccountSessionProvider';
 export { AuthProvider, useAuth, useAuthController } from './AuthProvider';
-export { establishAccountSession, handleAccountSwitchError } from './accountSession';
+export { establishAccountSession } from './accountSession';
 export type { AuthController } from './authController';
 export {
   type AccountCleanup,
@@ -17,17 +17,6 @@ export {
   isFullySignedIn,
 } from './authState';
 export * from './identityProvider';
-export {
-  clearIdTokenCache,
-  getIdToken,
-  installTokenProvider,
-  onIdTokenChanged,
-  replaceIdToken,
-} from './idToken';
+export { clearIdTokenCache, getIdToken, installTokenProvider, replaceIdToken } from './idToken';
 export * from './recoveryEmail';
-export {
-  resetRendererSession,
-  resetSessionCaches,
-  runDeviceCleanup,
-  SELECTED_WORKSPACE_KEY,
-} from './sessionReset';
+export { resetRendererSession, runDeviceCleanup, SELECTED_WORKSPACE_KEY } from './sessionReset';

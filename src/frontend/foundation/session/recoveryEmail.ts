@@ -70,7 +70,7 @@ export function isValidEmail(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(normalizeEmail(text));
 }
 
-export async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
+async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
   const attributes = await fetchUserAttributes();
   return { email: attributes.email ?? '', isVerified: attributes.email_verified === 'true' };
 }

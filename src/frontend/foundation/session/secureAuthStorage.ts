@@ -68,7 +68,7 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
 }
 
 /** Removes every key of the identity library from a web storage area. */
-export function clearCognitoLocalKeys(area: Storage): void {
+function clearCognitoLocalKeys(area: Storage): void {
   clearWorkspaceLocalStorage(area, new Set(), [IDENTITY_KEY_PREFIX]);
 }
 

@@ -26,7 +26,7 @@ export interface ComposerDraft {
 /** By `composerDraftKey`. */
 export type ComposerDrafts = Record<string, ComposerDraft>;
 
-export const maxComposerDrafts = 200;
+const maxComposerDrafts = 200;
 
 /** Shared, so that a chat without a draft never yields a new list. */
 const noAttachments: ComposerAttachment[] = [];
@@ -36,7 +36,7 @@ export function composerDraftKey(chatId: number | string, threadId?: number | st
 }
 
 /** The drafts with one of them changed. An emptied draft goes, and so do the oldest beyond the limit. */
-export function upsertComposerDraft(
+function upsertComposerDraft(
   drafts: ComposerDrafts,
   key: string,
   patch: Partial<Pick<ComposerDraft, 'text' | 'attachments'>>,
@@ -123,19 +123,19 @@ export function useDraftAttachments(
   return useComposerDraftsStore(selectDraftAttachments(composerDraftKey(chatId, threadId)));
 }
 
-export function resetComposerDrafts(): void {
+function resetComposerDrafts(): void {
   useComposerDraftsStore.getState().reset();
 }
 registerReset('telegram', resetComposerDrafts);
 
-export interface CampaignDraftsState {
+interface CampaignDraftsState {
   /** Raised by every reset. */
   generation: number;
   drafts: Record<string, unknown>;
   reset(): void;
 }
 
-export const useCampaignDraftsStore = create<CampaignDraftsState>()(
+const useCampaignDraftsStore = create<CampaignDraftsState>()(
   persist(
     (set): CampaignDraftsState => ({
       generation: 0,
@@ -146,7 +146,7 @@ export const useCampaignDraftsStore = create<CampaignDraftsState>()(
   ),
 );
 
-export function resetCampaignDrafts(): void {
+function resetCampaignDrafts(): void {
   useCampaignDraftsStore.getState().reset();
 }
 registerReset('account', resetCampaignDrafts);

@@ -67,7 +67,7 @@ export function failedSendsVersion(): number {
   return version;
 }
 
-export function clearFailedSends(): void {
+function clearFailedSends(): void {
   failedSendUpdates.unsubscribe?.();
   failedSendUpdates.unsubscribe = null;
   failedSendRegistry.clear();

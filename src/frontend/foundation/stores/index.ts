@@ -15,18 +15,12 @@ export {
   type ComposerDraft,
   type ComposerDrafts,
   composerDraftKey,
-  maxComposerDrafts,
-  resetCampaignDrafts,
-  resetComposerDrafts,
   selectDraftAttachments,
-  upsertComposerDraft,
-  useCampaignDraftsStore,
   useComposerDraftsStore,
   useDraftAttachments,
 } from './drafts';
 export {
   canRetryFailedSend,
-  clearFailedSends,
   type FailedSendEntry,
   failedSendingState,
   failedSendKey,
@@ -47,19 +41,11 @@ export {
   membershipScopeKey,
   type UndiscoveredMember,
 } from './memberships/gridContext';
-export { isGridDiagnosticsEnabled, recordGridEvent } from './memberships/gridDiagnostics';
-export {
-  ensureGridContext,
-  fetchGridPage,
-  invalidateOrgGrids,
-  loadGridPage,
-  resetMembershipGrids,
-  subscribeGridDbChanges,
-} from './memberships/gridLoader';
+export { recordGridEvent } from './memberships/gridDiagnostics';
+export { ensureGridContext, loadGridPage, subscribeGridDbChanges } from './memberships/gridLoader';
 export {
   cacheGridUsers,
   getGridContext,
-  setGridMemberships,
   setGridTombstone,
   updateGridMemberships,
   useGridMembership,
@@ -67,20 +53,13 @@ export {
   useMembershipGridStore,
 } from './memberships/gridStore';
 export {
-  clearMembershipPresence,
   refreshAllMembershipPresence,
   refreshMembershipPresence,
   requestMembershipPresence,
   useMembershipPresenceStore,
 } from './memberships/presence';
 export { useMembershipOperationsStore, useOperationProgressStore } from './operations';
-export {
-  clearQuickLinkEvents,
-  normalizeQuickLinkEvents,
-  QUICK_LINK_EVENTS_KEPT,
-  type QuickLinkEvent,
-  useQuickLinksStore,
-} from './quickLinkEvents';
+export { normalizeQuickLinkEvents, type QuickLinkEvent, useQuickLinksStore } from './quickLinkEvents';
 export {
   MAX_QUICK_LINKS,
   newQuickLinkId,

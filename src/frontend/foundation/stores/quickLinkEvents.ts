@@ -4,7 +4,7 @@ import { newQuickLinkId } from './quickLinks';
 import { registerReset } from './resets';
 
 /** For each workspace. */
-export const QUICK_LINK_EVENTS_KEPT = 20;
+const QUICK_LINK_EVENTS_KEPT = 20;
 
 const STORAGE_KEY = 'zulvo.overview.quickLinkEvents';
 const UNKNOWN_ACTOR = 'Someone';
@@ -72,7 +72,7 @@ export const useQuickLinksStore = create<QuickLinksState>((set, get) => ({
   },
 }));
 
-export function clearQuickLinkEvents(): void {
+function clearQuickLinkEvents(): void {
   useQuickLinksStore.setState({ eventsByOrg: {} });
   localStorage.removeItem(STORAGE_KEY);
 }

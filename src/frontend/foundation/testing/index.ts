@@ -1,5 +1,5 @@
 /** For component tests only: the real bridge over a scripted main process, and the providers of the page. */
 export { type Deferred, deferred } from './deferred';
-export { currentPath, PageProviders, renderInPage } from './renderInPage';
+export { currentPath, renderInPage } from './renderInPage';
 export { type Sample, type ScriptedBridge, scriptBridge } from './scriptedBridge';
 export { passTime } from './time';

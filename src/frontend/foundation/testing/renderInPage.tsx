@@ -4,7 +4,7 @@ import { HashRouter } from 'react-router';
 import { ToastProvider, TooltipDelayProvider } from '../ui';
 
 /** What every screen finds around it; also the `wrapper` for `renderHook`. */
-export function PageProviders({ children }: { children: ReactNode }) {
+function PageProviders({ children }: { children: ReactNode }) {
   return (
     <HashRouter>
       <TooltipDelayProvider>

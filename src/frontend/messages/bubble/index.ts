@@ -5,12 +5,9 @@ export {
   OpenThreadContext,
   type RowChat,
   useMessageActions,
-  useOpenThread,
   useOptionalMessageActions,
 } from './contexts';
-export { ForwardedFromHeader } from './ForwardedFromHeader';
 export { type BubbleInputs, MessageBubble } from './MessageBubble';
 export { MessageTimestamp, TimeLine } from './MessageTimestamp';
-export { ReactionChips } from './ReactionChips';
 export { chosenEmojiReactions, hasReactions, toggleReaction } from './reactions';
 export { senderKey, useSenderColor } from './senders';

@@ -38,7 +38,7 @@ export interface JumpOptions {
 /** The message of the last jump. Each jump makes a new one. */
 export interface JumpTarget extends MessageRef, Required<JumpOptions> {}
 
-export interface HistoryView {
+interface HistoryView {
   history: History;
   /** The newest page is on its way, and nothing cached stands in for it. */
   isLoading: boolean;

@@ -44,12 +44,7 @@ export function indexOfMessage(list: Messages, chatId: number, messageId: number
 }
 
 /** Puts a sent message in the place of its pending form, or, with `mayInsert`, first. */
-export function replaceSentMessage(
-  list: Messages,
-  oldId: number,
-  sent: Td.message,
-  mayInsert: boolean,
-): Messages {
+function replaceSentMessage(list: Messages, oldId: number, sent: Td.message, mayInsert: boolean): Messages {
   const pendingAt = indexOfMessage(list, sent.chat_id, oldId);
   const sentAt = indexOfMessage(list, sent.chat_id, sent.id);
   const previous = list[pendingAt] ?? list[sentAt];

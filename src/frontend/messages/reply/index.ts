@@ -1,4 +1,4 @@
 /** A message that another message, or the composer, refers to. */
 export { ComposerReplyBar, EditMessageBar } from './composerBars';
 export { ReplyPreview, type ReplyPreviewProps } from './ReplyPreview';
-export { ReplyPreviewStrip, type ReplyPreviewStripProps } from './ReplyPreviewStrip';
+export type { ReplyPreviewStripProps } from './ReplyPreviewStrip';

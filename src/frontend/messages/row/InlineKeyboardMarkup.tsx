@@ -7,8 +7,7 @@ export interface InlineKeyboardState {
   onButtonClick(messageId: number, button: Td.inlineKeyboardButton, key: string): void;
 }
 
-export const inlineButtonKey = (messageId: number, row: number, column: number) =>
-  `${messageId}:${row}:${column}`;
+const inlineButtonKey = (messageId: number, row: number, column: number) => `${messageId}:${row}:${column}`;
 
 interface InlineKeyboardMarkupProps {
   messageId: number;

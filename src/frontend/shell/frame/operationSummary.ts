@@ -3,8 +3,8 @@ import { formatCount } from '../../foundation/format';
 /** What the title bar says about the user's background work. */
 
 const ACTIVE_WORKFLOW_STAGES = new Set(['queued', 'membership', 'repair']);
-export const RUNNING_JOB_STATUSES = new Set(['queued', 'running']);
-export const WAITING_JOB_STATUSES = new Set(['paused', 'waiting_auth']);
+const RUNNING_JOB_STATUSES = new Set(['queued', 'running']);
+const WAITING_JOB_STATUSES = new Set(['paused', 'waiting_auth']);
 
 export interface BackgroundWork {
   workflows: ReadonlyArray<{ stage: string }>;

@@ -20,13 +20,13 @@ export const emptyReportPage: ReportPage = {
   error: null,
 };
 
-export function dedupeFailedUsers(task: Task): Task {
+function dedupeFailedUsers(task: Task): Task {
   const failedUsers = [...new Map(task.failedUsers.map((user) => [user.userId, user])).values()];
   return failedUsers.length === task.failedUsers.length ? task : { ...task, failedUsers };
 }
 
 /** Known tasks keep their place and take the new content; the others follow. */
-export function mergeTaskReports(shown: readonly Task[], read: readonly Task[]): Task[] {
+function mergeTaskReports(shown: readonly Task[], read: readonly Task[]): Task[] {
   return [...new Map([...shown, ...read.map(dedupeFailedUsers)].map((task) => [task.taskId, task])).values()];
 }
 

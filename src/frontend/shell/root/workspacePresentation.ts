@@ -99,7 +99,7 @@ function publish(received: Snapshot): void {
 }
 
 /** Lets a value that has not changed keep its identity, so that its readers are not drawn again. */
-export function keepIfJsonEqual<Value>(old: unknown, fresh: Value): Value {
+function keepIfJsonEqual<Value>(old: unknown, fresh: Value): Value {
   return sameJson(old, fresh) ? (old as Value) : fresh;
 }
 

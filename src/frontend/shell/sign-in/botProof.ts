@@ -45,7 +45,7 @@ export async function sendVerificationMessage(
 }
 
 /** Sends one message and resolves, with its final id, once Telegram has delivered it. */
-export async function sendMessageConfirmed(
+async function sendMessageConfirmed(
   { telegram, clock }: Messenger,
   chatId: number,
   content: Td.InputMessageContent$Input,

@@ -41,7 +41,7 @@ function pressable(onPress: () => void): ComponentProps<'span'> {
 }
 
 /** One segment, before its styles. */
-export function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): ReactNode {
+function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): ReactNode {
   const { text } = segment;
   switch (segment.kind) {
     case 'plain':

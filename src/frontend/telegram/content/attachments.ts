@@ -105,7 +105,7 @@ export function attachmentFromPath(path: string): ComposerAttachment {
   return { path, fileName: fileNameOf(path), fileType: fileKindFromPath(path), caption: '' };
 }
 
-export function attachmentCaption({ caption, formattedCaption }: ComposerAttachment): Td.formattedText {
+function attachmentCaption({ caption, formattedCaption }: ComposerAttachment): Td.formattedText {
   return formattedCaption?.text === caption ? formattedCaption : parseComposerMarkdown(caption);
 }
 
@@ -140,7 +140,7 @@ export function attachmentsLabel(attachments: readonly Pick<ComposerAttachment, 
   return `${attachments.length} ${isOneKind ? KINDS[kind].plural : 'attachments'}`;
 }
 
-export function canSendAttachmentKind(rights: SendRights, kind: AttachmentKind): boolean {
+function canSendAttachmentKind(rights: SendRights, kind: AttachmentKind): boolean {
   return rights[KINDS[kind].right];
 }
 

@@ -48,7 +48,7 @@ export interface PollViewModel {
   isBeingChosen: boolean;
 }
 
-export function pollQuestionText(poll: PollSource | null | undefined): string {
+function pollQuestionText(poll: PollSource | null | undefined): string {
   const question = poll?.question;
   return typeof question === 'string' ? question : (question?.text ?? '');
 }

@@ -87,7 +87,7 @@ function styledRuns(ranges: readonly StyleRange[], start: number, end: number) {
 }
 
 /** Appends one styled run, with the usernames in it as mentions even where Telegram has marked none. */
-export function splitPlainMentions(output: TextSegment[], text: string, styles: TextStyle[]): void {
+function splitPlainMentions(output: TextSegment[], text: string, styles: TextStyle[]): void {
   let position = 0;
   const appendPlainUpTo = (end: number) => {
     if (end > position) output.push({ kind: 'plain', text: text.slice(position, end), styles });

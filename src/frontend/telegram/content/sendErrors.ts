@@ -1,4 +1,4 @@
-export const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
+const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
   CHAT_SEND_PHOTOS_FORBIDDEN: "Sending photos isn't allowed in this group.",
   CHAT_SEND_VIDEOS_FORBIDDEN: "Sending videos isn't allowed in this group.",
   CHAT_SEND_ROUNDVIDEOS_FORBIDDEN: "Sending video messages isn't allowed in this group.",

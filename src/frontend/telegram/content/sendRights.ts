@@ -27,11 +27,11 @@ export const NO_SEND_RIGHTS = rightsWhere(() => false);
 
 type Permissions = Partial<Td.chatPermissions> | null | undefined;
 
-export function sendRightsFromPermissions(permissions: Permissions): SendRights {
+function sendRightsFromPermissions(permissions: Permissions): SendRights {
   return rightsWhere((right) => Boolean(permissions?.[PERMISSION_OF_RIGHT[right]]));
 }
 
-export function intersectSendRights(first: SendRights, second: SendRights): SendRights {
+function intersectSendRights(first: SendRights, second: SendRights): SendRights {
   return rightsWhere((right) => first[right] && second[right]);
 }
 

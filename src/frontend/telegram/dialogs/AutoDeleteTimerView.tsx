@@ -3,7 +3,7 @@ import { DAY_SECONDS } from '../../../shared/time-units';
 import { Button, Dialog, Slider } from '../../foundation/ui';
 import styles from './AutoDeleteTimerView.module.css';
 
-export const AUTO_DELETE_PRESETS = [
+const AUTO_DELETE_PRESETS = [
   { label: 'Off', seconds: 0 },
   { label: '1 day', seconds: DAY_SECONDS },
   { label: '1 week', seconds: 7 * DAY_SECONDS },

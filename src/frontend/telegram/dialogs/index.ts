@@ -1,13 +1,8 @@
 /** The questions before a chat is cleared, deleted or left, its timer and sharing switch, and the Premium prompt. */
-export {
-  AUTO_DELETE_PRESETS,
-  AutoDeleteTimerView,
-  type AutoDeleteTimerViewProps,
-} from './AutoDeleteTimerView';
+export { AutoDeleteTimerView, type AutoDeleteTimerViewProps } from './AutoDeleteTimerView';
 export { ClearHistoryDialog, type ClearHistoryDialogProps } from './ClearHistoryDialog';
 export { DeleteChatDialog, type DeleteChatDialogProps } from './DeleteChatDialog';
 export { type DeleteChatChoice, runDeletePrivateChatWorkflow } from './deletePrivateChat';
 export { LeaveGroupView, type LeaveGroupViewProps } from './LeaveGroupView';
 export { PremiumFeatureDialog } from './PremiumFeatureDialog';
 export { type DisableSharingOption, useDisableSharing } from './useDisableSharing';
-export { transferOwnershipErrorText } from './useOwnershipTransfer';

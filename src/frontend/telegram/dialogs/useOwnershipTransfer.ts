@@ -8,7 +8,7 @@ export type TransferOwnership = (
   password: string,
 ) => Promise<string | null | undefined | void>;
 
-export function transferOwnershipErrorText(error: string): string {
+function transferOwnershipErrorText(error: string): string {
   if (error.includes('PASSWORD_HASH_INVALID')) return 'Incorrect password';
   if (error.includes("Can't transfer chat ownership"))
     return 'Ownership transfer is not available for this group type';

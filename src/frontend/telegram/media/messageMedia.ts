@@ -145,7 +145,7 @@ export function mainFileIdOfMessage(message: Message): number | undefined {
 }
 
 /** The smallest size that looks sharp as a tile, else the largest. */
-export function pickThumbnailSize<Size extends { width: number; height: number }>(
+function pickThumbnailSize<Size extends { width: number; height: number }>(
   sizes: readonly Size[] = [],
 ): Size | undefined {
   const byArea = sizes.toSorted((first, second) => first.width * first.height - second.width * second.height);
@@ -230,10 +230,10 @@ const isOfType = (message: Message, ...types: Td.MessageContent['_'][]) =>
 const isDocumentOf = (message: Message, types: ReadonlySet<string>) =>
   types.has(documentOf(message)?.mime_type?.toLowerCase() ?? '');
 
-export const isVisualMedia = (message: Message) =>
+const isVisualMedia = (message: Message) =>
   isOfType(message, 'messagePhoto', 'messageVideo', 'messageAnimation');
 export const isVideoDocument = (message: Message) => isDocumentOf(message, VIDEO_MIME_TYPES);
-export const isAudioDocument = (message: Message) => isDocumentOf(message, AUDIO_MIME_TYPES);
+const isAudioDocument = (message: Message) => isDocumentOf(message, AUDIO_MIME_TYPES);
 export const isViewableDocument = (message: Message) =>
   isDocumentOf(message, IMAGE_MIME_TYPES) || isVideoDocument(message);
 export const opensInMediaViewer = (message: Message) =>

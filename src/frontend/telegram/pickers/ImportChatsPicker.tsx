@@ -28,7 +28,7 @@ export interface ImportChatsPickerProps<Chat extends ChatItem> extends PickerPro
 
 const NO_CHATS: readonly never[] = [];
 
-export function telegramRoleTagVariant(role: string | null | undefined): RoleTagVariant {
+function telegramRoleTagVariant(role: string | null | undefined): RoleTagVariant {
   return role === 'owner' || role === 'admin' ? `telegram-${role}` : 'telegram-member';
 }
 

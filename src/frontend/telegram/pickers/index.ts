@@ -6,7 +6,6 @@ export {
   ImportChatsPicker,
   type ImportChatsPickerProps,
   type TelegramRole,
-  telegramRoleTagVariant,
 } from './ImportChatsPicker';
-export { hasUserIdKey, type MemberItem, toUserIdKey } from './memberItems';
+export type { MemberItem } from './memberItems';
 export { type EntitySearch, type EntitySearchOptions, useEntitySearch } from './useEntitySearch';

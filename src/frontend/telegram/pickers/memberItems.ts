@@ -8,7 +8,7 @@ export type MemberItem = Pick<Td.user, 'id'> &
 
 type MaybeMember = { id?: number | string | null } | null | undefined;
 
-export function toUserIdKey(member: MaybeMember): string | null {
+function toUserIdKey(member: MaybeMember): string | null {
   return member?.id ? String(member.id) : null;
 }
 

@@ -8,7 +8,7 @@ type BadgeUser = Partial<Pick<Td.user, 'is_premium' | 'emoji_status'>> | null | 
 export type PremiumBadgeKind =
   { kind: 'emoji'; customEmojiId: string } | { kind: 'premium' } | { kind: 'none' };
 
-export function premiumBadgeKind(user: BadgeUser): PremiumBadgeKind {
+function premiumBadgeKind(user: BadgeUser): PremiumBadgeKind {
   const status = user?.emoji_status?.type;
   if (status?._ === 'emojiStatusTypeCustomEmoji')
     return { kind: 'emoji', customEmojiId: status.custom_emoji_id };

@@ -19,7 +19,7 @@ const SENDER_PALETTE = [
 const DEFAULT_SENDER_COLOR = 'var(--color-name-blue)';
 
 /** Telegram's 24-bit colour as a style sheet writes it. */
-export function rgbToHex(rgb: number): string {
+function rgbToHex(rgb: number): string {
   return `#${(rgb & 0xffffff).toString(16).padStart(6, '0')}`;
 }
 

@@ -40,11 +40,7 @@ export function loadPremiumOption(name: string): Promise<number | null> {
   return option;
 }
 
-export function effectivePremiumLimit(
-  key: PremiumLimitKey,
-  isPremium: boolean,
-  option?: number | null,
-): number {
+function effectivePremiumLimit(key: PremiumLimitKey, isPremium: boolean, option?: number | null): number {
   if (option && option > 0) return option;
   return isPremium ? PREMIUM_LIMITS[key].premium : PREMIUM_LIMITS[key].free;
 }

@@ -68,7 +68,7 @@ export const PREMIUM_LIMITS = {
   }),
 };
 
-export const PREMIUM_CAPABILITIES = {
+const PREMIUM_CAPABILITIES = {
   messagePrivacy: {
     kind: 'capability',
     title: 'Restrict Messages',

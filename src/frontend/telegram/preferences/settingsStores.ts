@@ -9,7 +9,7 @@ import {
 } from '../../../shared/preferences';
 import { logFailure } from '../../foundation/observability';
 
-export interface SettingsState<Prefs> {
+interface SettingsState<Prefs> {
   /** The defaults until the record has been read, and when that fails. */
   prefs: Prefs;
   isLoaded: boolean;

@@ -53,7 +53,7 @@ export function trackSendOutcomes(): void {
   );
 }
 
-export async function resendFailedMessage(message: Pick<Td.message, 'chat_id' | 'id'>): Promise<void> {
+async function resendFailedMessage(message: Pick<Td.message, 'chat_id' | 'id'>): Promise<void> {
   const { messages } = await invokeOrThrow('resendMessages', {
     chat_id: message.chat_id,
     message_ids: [message.id],

@@ -1,9 +1,7 @@
 /** What a message shows of its own delivery: its status, its upload, and the retry of a failed send. */
 
 export { type DeliveryStatus, messageDeliveryStatus } from './deliveryStatus';
-export { FailedSendButton } from './FailedSendButton';
-export { resendFailedMessage, retryFailedSend, trackSendOutcomes } from './failedSendRetry';
 export { MessageStatusIcon, type MessageStatusIconProps } from './MessageStatusIcon';
 export { UploadProgressBar } from './UploadProgressBar';
 export { type ResendState, useResendMessage } from './useResendMessage';
-export { type UploadProgress, uploadFileOfContent, useUploadProgress } from './useUploadProgress';
+export type { UploadProgress } from './useUploadProgress';

@@ -9,7 +9,7 @@ export interface UploadProgress {
 }
 
 /** The file that is uploaded when a message with this content is sent. */
-export function uploadFileOfContent(content: Td.MessageContent): Td.file | undefined {
+function uploadFileOfContent(content: Td.MessageContent): Td.file | undefined {
   switch (content._) {
     case 'messagePhoto':
       return content.photo.sizes.at(-1)?.photo;

@@ -5,7 +5,7 @@ import type { InSubgroup, TelegramId } from '../../../shared/workspace-commands'
  * Starts a membership workflow and calls one of the callbacks, once. "Committed" means that the backend has changed
  * every membership; the Telegram chats follow in a background job.
  */
-export async function runMembershipWorkflow(
+async function runMembershipWorkflow(
   input: MembershipWorkflowInput,
   onCommitted?: () => void,
   onFailed?: () => void,

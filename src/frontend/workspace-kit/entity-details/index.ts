@@ -2,7 +2,7 @@
 export { EntityDetailsDialog, type EntityDetailsDialogProps } from './EntityDetailsDialog';
 export { EntityFields } from './EntityFields';
 export { clampEntityName, type EntityKind, validateWorkspaceName } from './entityName';
-export { type PreparedAvatar, prepareAvatarImage } from './prepareAvatarImage';
+export type { PreparedAvatar } from './prepareAvatarImage';
 export { SubgroupDialog, type SubgroupDialogProps } from './SubgroupDialog';
 export {
   type EntityDetailsForm,

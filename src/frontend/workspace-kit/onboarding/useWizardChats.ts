@@ -28,7 +28,7 @@ function rolesOf(summaries: readonly ChatSummary[]): Map<number, TelegramRole> {
 }
 
 /** The viewer's groups that the workspace does not have yet, and the viewer's role in every chat. */
-export function useImportableChats(workspaceChatIds: ReadonlySet<string>, enabled = true) {
+function useImportableChats(workspaceChatIds: ReadonlySet<string>, enabled = true) {
   const { summaries, isLoading, error } = useAllProjectionChats('main', { enabled });
   const lists = useMemo(
     () => ({

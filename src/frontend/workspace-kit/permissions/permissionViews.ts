@@ -24,7 +24,7 @@ export function useSubgroupRoleMap(orgId: WorkspaceId): Readonly<Record<string, 
 }
 
 /** Read at the moment of the call: a view calls it beside `useSubgroupRoleMap`, which keeps it current. */
-export function areSubgroupRolesPending(orgId: WorkspaceId): boolean {
+function areSubgroupRolesPending(orgId: WorkspaceId): boolean {
   return Boolean(orgId) && !getWorkspaceSnapshot(orgId)?.resolved;
 }
 

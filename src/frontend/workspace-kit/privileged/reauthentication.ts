@@ -23,7 +23,7 @@ export async function reauthenticateWithPassword(password: string): Promise<{ id
 }
 
 /** The user's rights, or the thing to delete, changed while a privileged step was waiting. */
-export class PermissionsChangedError extends Error {
+class PermissionsChangedError extends Error {
   override readonly name = 'PermissionsChangedError';
 }
 

@@ -80,7 +80,7 @@ export function itemOfQuickLinkEvent(
 }
 
 /** An item that lists several events becomes one item for each; they share its position. */
-export function expandActivityPayload(items: readonly ActivityFeedItem[]): ActivityFeedItem[] {
+function expandActivityPayload(items: readonly ActivityFeedItem[]): ActivityFeedItem[] {
   return items.flatMap((item) => {
     const { activity } = item.payload;
     if (!Array.isArray(activity)) return item;
@@ -107,7 +107,7 @@ export const isUnreadActivityItem = (item: ActivityFeedItem) =>
 
 const positionOf = (item: ActivityFeedItem) => BigInt(item.payload.activityPosition ?? 0);
 
-export function compareActivityPosition(a: ActivityFeedItem, b: ActivityFeedItem): number {
+function compareActivityPosition(a: ActivityFeedItem, b: ActivityFeedItem): number {
   return Math.sign(Number(positionOf(a) - positionOf(b)));
 }
 

@@ -68,7 +68,7 @@ export function activityActorName(user: object | null, id: string | null): strin
   return id ? 'Unknown user' : 'Someone';
 }
 
-export const activityRoleLabel = (role: string | undefined) => roleLabel(role) || 'role';
+const activityRoleLabel = (role: string | undefined) => roleLabel(role) || 'role';
 
 export const formatActivityTime = (tsMs: number) => formatDate(tsMs, 'dayMonthTime');
 
@@ -106,7 +106,7 @@ function deedOf(event: Fields, target: string): string {
   return `${verbs.get(action) ?? 'updated'} ${target}${place}`;
 }
 
-export function describeActivityEvent(event: Fields, names: EventNames): string {
+function describeActivityEvent(event: Fields, names: EventNames): string {
   return `${actorOf(event, names)} ${deedOf(event, targetOf(event, names))}`;
 }
 

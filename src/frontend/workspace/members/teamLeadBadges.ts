@@ -15,10 +15,9 @@ export interface TeamLeadBadge {
 const NO_BADGE: TeamLeadBadge = { isTeamLead: false };
 const REREAD_DELAY_MS = 150;
 
-export const useTeamLeadBadgeStore = createStore<{ badges: Record<string, TeamLeadBadge> }>(
-  'account',
-  () => ({ badges: {} }),
-);
+const useTeamLeadBadgeStore = createStore<{ badges: Record<string, TeamLeadBadge> }>('account', () => ({
+  badges: {},
+}));
 
 const teamLeadBadgeKey = (orgId: string, userId: string) => `${orgId}:${userId}`;
 

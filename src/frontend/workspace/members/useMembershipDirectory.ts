@@ -16,7 +16,7 @@ import {
 import { hydrateUsersGuarded, onProjectionChange } from '../../telegram/data';
 import { useEndReachedLoader, type VisibleRange } from '../common';
 
-export const MEMBER_PAGE_SIZE = 60;
+const MEMBER_PAGE_SIZE = 60;
 
 export type DirectoryQuery = Omit<MembershipGridQuery, 'currentUserId' | 'pageSize'>;
 

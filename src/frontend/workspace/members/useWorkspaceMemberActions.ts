@@ -9,7 +9,7 @@ import { readTeamLeadBadge } from './teamLeadBadges';
 
 const FADE_MS = 550;
 
-export type MemberDialog =
+type MemberDialog =
   | { kind: 'profile' | 'transfer'; user: Td.user }
   | { kind: 'team-lead'; userId: string; expectedRole: 'admin' | 'member' }
   | { kind: 'offboard'; userId: string };

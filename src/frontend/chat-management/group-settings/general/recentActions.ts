@@ -51,7 +51,7 @@ const CHAT_EVENT_LABELS: Partial<Record<Td.ChatEventAction['_'], string>> = {
 };
 
 /** A kind without a label of its own is named after its type: "Slow mode delay changed". */
-export function chatEventActionLabel({ _: type }: Pick<Td.ChatEventAction, '_'>): string {
+function chatEventActionLabel({ _: type }: Pick<Td.ChatEventAction, '_'>): string {
   const words = type
     .replace(/^chatEvent/, '')
     .replace(/([a-z0-9])([A-Z])/g, '$1 $2')
@@ -59,7 +59,7 @@ export function chatEventActionLabel({ _: type }: Pick<Td.ChatEventAction, '_'>)
   return CHAT_EVENT_LABELS[type] ?? words.charAt(0).toUpperCase() + words.slice(1);
 }
 
-export function toRecentActions(
+function toRecentActions(
   events: readonly Td.chatEvent[],
   users: ReadonlyMap<number, Td.user>,
 ): RecentActionEntry[] {

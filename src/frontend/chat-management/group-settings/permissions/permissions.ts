@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import type { Preset } from '../frame/controls';
 
-export type PermissionKey = Exclude<keyof Td.chatPermissions, '_'>;
+type PermissionKey = Exclude<keyof Td.chatPermissions, '_'>;
 
 export const MESSAGE_PERMISSION = { can_send_basic_messages: 'Send Messages' };
 

@@ -22,7 +22,7 @@ const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
 const queues = new KeyedLanes();
 
 /** The name decides; the MIME type only where the name says no more than "document". */
-export function pastedFileKind(fileName: string, mimeType: string): AttachmentKind {
+function pastedFileKind(fileName: string, mimeType: string): AttachmentKind {
   const kind = fileKindFromPath(fileName);
   return kind === 'document' ? (KINDS_BY_MIME_TYPE[mimeType.toLowerCase()] ?? kind) : kind;
 }

@@ -58,7 +58,7 @@ export async function loadSavedAnimations(): Promise<Td.animation[]> {
   return (await invokeTdlibOrNull('getSavedAnimations', {}))?.animations ?? [];
 }
 
-export function languageCodesForEmojiSearch(): string[] {
+function languageCodesForEmojiSearch(): string[] {
   return [...new Set([navigator.language.split('-')[0] || 'en', 'en'])];
 }
 

@@ -25,7 +25,7 @@ export function readRecentEmoji(): RecentEmoji[] {
   }
 }
 
-export function pushRecentEmoji(entry: RecentEmoji): RecentEmoji[] {
+function pushRecentEmoji(entry: RecentEmoji): RecentEmoji[] {
   const others = readRecentEmoji().filter((other) => !isSameEmoji(other, entry));
   const recent = [entry, ...others].slice(0, MAX_RECENT_EMOJI);
   try {

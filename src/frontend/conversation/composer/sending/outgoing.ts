@@ -12,7 +12,7 @@ import type { RecordedVoiceNote } from '../voice';
 import { textContent } from './sendRequests';
 
 /** One request of a send: a message, or an album of several contents. */
-export interface Outgoing {
+interface Outgoing {
   contents: Td.InputMessageContent$Input[];
   /** The attachments that it carries. */
   files: ComposerAttachment[];

@@ -101,27 +101,24 @@ export function createGridContext(query: MembershipGridQuery, generation: number
 }
 
 /** The held row if only its cached user differs: users are kept apart from the rows. */
-export function keepEqualMembership(
-  held: MembershipGridRow | undefined,
-  row: MembershipGridRow,
-): MembershipGridRow {
+function keepEqualMembership(held: MembershipGridRow | undefined, row: MembershipGridRow): MembershipGridRow {
   return held && sameEntries<unknown>({ ...held, cachedUser: null }, { ...row, cachedUser: null })
     ? held
     : row;
 }
 
-export function sameGridSortKey(a: MembershipCursor | null, b: MembershipCursor | null): boolean {
+function sameGridSortKey(a: MembershipCursor | null, b: MembershipCursor | null): boolean {
   return sameFields(a, b, ['roleRank', 'selfRank', 'sortName', 'telegramUserId']);
 }
 
-export function sameUndiscoveredMembers(
+function sameUndiscoveredMembers(
   a: readonly UndiscoveredMember[],
   b: readonly UndiscoveredMember[],
 ): boolean {
   return sameItems(a, b, (x, y) => sameFields(x, y, ['telegramUserId', 'role']));
 }
 
-export function keepEqualUser(held: Td.user | null | undefined, user: Td.user | null): Td.user | null {
+function keepEqualUser(held: Td.user | null | undefined, user: Td.user | null): Td.user | null {
   return held && sameJson(held, user) ? held : user;
 }
 

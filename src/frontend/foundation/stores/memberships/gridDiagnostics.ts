@@ -26,7 +26,7 @@ declare global {
 const countsInFrame = new Map<string, number>();
 let frame = 0;
 
-export function isGridDiagnosticsEnabled(): boolean {
+function isGridDiagnosticsEnabled(): boolean {
   return import.meta.env.VITE_GRID_DIAGNOSTICS === 'true';
 }
 

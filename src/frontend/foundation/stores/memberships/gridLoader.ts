@@ -43,7 +43,7 @@ export function ensureGridContext(query: MembershipGridQuery): string {
   return key;
 }
 
-export function fetchGridPage(
+function fetchGridPage(
   context: MembershipGridQuery,
   cursor: MembershipCursor | null,
   limit: number,
@@ -158,7 +158,7 @@ async function readAndCommit(
 }
 
 /** Demands at least `revision` of a workspace's lists, and reads again those that are in use. */
-export function invalidateOrgGrids(orgId: string, revision = 0): void {
+function invalidateOrgGrids(orgId: string, revision = 0): void {
   const { contexts } = useMembershipGridStore.getState();
   const stale = Object.values(contexts)
     .filter((context) => context.orgId === orgId)
@@ -188,7 +188,7 @@ export function subscribeGridDbChanges(listener?: (event: DbChangedEvent) => voi
   };
 }
 
-export function resetMembershipGrids(): void {
+function resetMembershipGrids(): void {
   loads.clear();
   changeListeners.clear();
   unsubscribeDb?.();

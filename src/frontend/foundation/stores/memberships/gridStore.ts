@@ -34,7 +34,7 @@ export function changeGridContext(
   });
 }
 
-export function setGridMemberships(
+function setGridMemberships(
   key: string,
   rows: readonly MembershipGridRow[],
   cursor: MembershipCursor | null,

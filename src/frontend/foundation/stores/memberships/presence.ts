@@ -33,7 +33,7 @@ export function requestMembershipPresence(
 }
 
 /** Looks up the waiting users of a workspace. Never fails. */
-export async function resolveMembershipPresence(orgId: string): Promise<void> {
+async function resolveMembershipPresence(orgId: string): Promise<void> {
   const asked = [...(waiting.get(orgId) ?? [])];
   waiting.delete(orgId);
   if (asked.length === 0) return;
@@ -74,7 +74,7 @@ export function refreshAllMembershipPresence(revision: number): void {
   }
 }
 
-export function clearMembershipPresence(): void {
+function clearMembershipPresence(): void {
   waiting.clear();
   useMembershipPresenceStore.setState({ byOrganization: {}, revisions: {} });
 }

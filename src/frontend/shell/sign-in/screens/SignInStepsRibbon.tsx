@@ -4,7 +4,7 @@ import { Text } from '../../../foundation/ui';
 import { FormLink } from './SignInForm';
 import styles from './SignInPage.module.css';
 
-export const ONBOARDING_STEPS = [
+const ONBOARDING_STEPS = [
   { id: 'phone', title: 'Phone number', description: 'The number you use for Telegram' },
   { id: 'verify', title: 'Verify Telegram', description: 'Confirm it’s you in Telegram' },
   { id: 'password', title: 'Zulvo account', description: 'Create or enter your Zulvo password' },

@@ -23,7 +23,7 @@ export const COUNTRY_CALLING_CODES: readonly Country[] = getCountries()
       Number(b.iso2 === FIRST_REGION) - Number(a.iso2 === FIRST_REGION) || a.name.localeCompare(b.name),
   );
 
-export function countryByIso(iso2: string): Country {
+function countryByIso(iso2: string): Country {
   const country = COUNTRY_CALLING_CODES.find((entry) => entry.iso2 === iso2) ?? COUNTRY_CALLING_CODES[0];
   if (!country) throw new Error('Country calling code metadata is unavailable.');
   return country;
@@ -31,7 +31,7 @@ export function countryByIso(iso2: string): Country {
 
 export const defaultCountry = countryByIso(FIRST_REGION);
 
-export function normalizeSearchText(text: string): string {
+function normalizeSearchText(text: string): string {
   return text
     .normalize('NFD')
     .replace(/[\u0300-\u036f]/g, '')

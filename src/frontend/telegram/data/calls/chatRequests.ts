@@ -93,7 +93,7 @@ export const invokeToggleSupergroupIsAllHistoryAvailable = (supergroupId: number
 
 export const invokeDeleteChat = (chatId: number) => invokeOrThrow('deleteChat', { chat_id: chatId });
 
-export const invokeDeleteChatHistory = (fields: TelegramFields<'deleteChatHistory'>) =>
+const invokeDeleteChatHistory = (fields: TelegramFields<'deleteChatHistory'>) =>
   invokeOrThrow('deleteChatHistory', fields);
 
 /** The chat stays in the list, and the others keep their messages. */

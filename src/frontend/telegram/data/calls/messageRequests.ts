@@ -83,7 +83,7 @@ export const invokeGetMessageThreadHistory = (
   });
 
 /** A plain text in a discussion thread; a `replyToMessageId` of 0 answers no message in particular. */
-export function buildThreadReplyRequest(
+function buildThreadReplyRequest(
   chatId: number,
   threadId: number,
   text: string,

@@ -56,7 +56,7 @@ function menuEndingWith(last: ChatInfoMenuOption, canSetAutoDelete: boolean): Ch
   ];
 }
 
-export function isBasicOrSupergroupChat({ type }: Pick<Td.chat, 'type'>): boolean {
+function isBasicOrSupergroupChat({ type }: Pick<Td.chat, 'type'>): boolean {
   return type._ === 'chatTypeBasicGroup' || type._ === 'chatTypeSupergroup';
 }
 

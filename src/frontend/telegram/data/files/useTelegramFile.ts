@@ -23,7 +23,7 @@ const snapshots = new EventRouter<{ subscriptionId: string; snapshot: FileSnapsh
 );
 
 /** Reports ever newer snapshots of a file, which the intent may download; returns a function that ends the watch. */
-export function watchTelegramFile(
+function watchTelegramFile(
   fileId: number,
   intent: DownloadIntent,
   onSnapshot: (snapshot: FileSnapshot) => void,

@@ -74,7 +74,7 @@ function trim(entry: HistoryCacheEntry): HistoryCacheEntry {
   };
 }
 
-export function clearMessageHistoryCache(): void {
+function clearMessageHistoryCache(): void {
   historyEpoch.raise();
   histories.clear();
   firstPageRequests.clear();

@@ -25,7 +25,7 @@ export function fetchCachedMessage(key: string, chatId: number, messageId: numbe
   });
 }
 
-export function clearMessageCache(): void {
+function clearMessageCache(): void {
   epoch.raise();
   messages.clear();
   requests.forget();

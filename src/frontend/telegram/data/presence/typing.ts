@@ -14,7 +14,7 @@ export interface TypingEntry {
   name: string;
 }
 
-export const CHAT_ACTION_WORDS: Partial<Record<Td.ChatAction['_'], string>> = {
+const CHAT_ACTION_WORDS: Partial<Record<Td.ChatAction['_'], string>> = {
   chatActionTyping: 'typing',
   chatActionRecordingVideo: 'recording video',
   chatActionUploadingVideo: 'uploading video',
@@ -46,7 +46,7 @@ let isTracking = false;
 const senderKey = (chatId: number, userId: number) => `${chatId}:${userId}`;
 const userIdOf = (sender: Td.MessageSender) => (sender._ === 'messageSenderUser' ? sender.user_id : 0);
 
-export function typingText(typing: readonly TypingEntry[]): string | undefined {
+function typingText(typing: readonly TypingEntry[]): string | undefined {
   const [first, second] = typing;
   if (!first) return undefined;
   if (!second) return `${first.name} is ${first.action}...`;
@@ -54,7 +54,7 @@ export function typingText(typing: readonly TypingEntry[]): string | undefined {
   return `${typing.length} people are typing...`;
 }
 
-export async function resolveTypingName(sender: Td.MessageSender): Promise<Omit<TypingEntry, 'action'>> {
+async function resolveTypingName(sender: Td.MessageSender): Promise<Omit<TypingEntry, 'action'>> {
   const userId = userIdOf(sender);
   if (!userId) return { userId, name: UNKNOWN_NAME };
   // The action is worth showing without a name.
@@ -102,13 +102,13 @@ async function applyChatAction(update: Td.updateChatAction): Promise<void> {
 }
 
 /** Follows the actions in all chats from now on, for the life of the page. */
-export function startTypingTracker(): void {
+function startTypingTracker(): void {
   if (isTracking) return;
   isTracking = true;
   onTelegramUpdate('updateChatAction', 'all', (update) => void applyChatAction(update));
 }
 
-export function clearTypingState(): void {
+function clearTypingState(): void {
   for (const expiry of expiries.values()) clearTimeout(expiry);
   expiries.clear();
   awaitingName.clear();

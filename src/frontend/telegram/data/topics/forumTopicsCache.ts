@@ -15,7 +15,7 @@ export function putCachedForumTopics(chatId: string | number, topics: ForumTopic
   topicsByChat.set(String(chatId), topics);
 }
 
-export function clearForumTopicsCache(): void {
+function clearForumTopicsCache(): void {
   topicsByChat.clear();
 }
 

@@ -25,7 +25,7 @@ const SHOWN_FIELDS = [
   'rawJson',
 ] as const;
 
-export function sameTopicList(a: readonly ForumTopicRow[], b: readonly ForumTopicRow[]): boolean {
+function sameTopicList(a: readonly ForumTopicRow[], b: readonly ForumTopicRow[]): boolean {
   return (
     a.length === b.length &&
     a.every((row, at) => SHOWN_FIELDS.every((field) => row[field] === b[at]?.[field]))

@@ -59,7 +59,7 @@ const Row = memo(function Row({
 });
 
 /** The date and the size, as far as they are known. */
-export function sharedMediaRowMeta(message: Td.message): string | undefined {
+function sharedMediaRowMeta(message: Td.message): string | undefined {
   const size = mediaFileSize(message);
   return (
     [formatMediaDate(message.date), size > 0 && formatFileSize(size)].filter(Boolean).join(' · ') || undefined

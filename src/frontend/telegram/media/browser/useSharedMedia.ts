@@ -9,7 +9,7 @@ import { SHARED_MEDIA_TABS, type SharedMediaKind } from './tabs';
 
 const PAGE_SIZE = 50;
 
-export function fetchSharedMediaPage(
+function fetchSharedMediaPage(
   chatId: number,
   filter: Td.SearchMessagesFilter$Input,
   fromMessageId = 0,

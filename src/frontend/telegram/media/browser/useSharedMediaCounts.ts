@@ -20,7 +20,7 @@ const NO_COUNTS: SharedMediaCounts = {
 const sharedMediaCountsCache = create<Readonly<Record<number, SharedMediaCounts>>>(() => ({}));
 const cacheEpoch = new Epoch();
 
-export function clearSharedMediaCountsCache(): void {
+function clearSharedMediaCountsCache(): void {
   cacheEpoch.raise();
   sharedMediaCountsCache.setState({}, true);
 }

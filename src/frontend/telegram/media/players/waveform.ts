@@ -1,4 +1,4 @@
-export const WAVEFORM_BARS = 48;
+const WAVEFORM_BARS = 48;
 
 const SAMPLE_BITS = 5;
 const SAMPLE_MASK = 2 ** SAMPLE_BITS - 1;

@@ -135,7 +135,7 @@ interface CampaignDraftsState {
   reset(): void;
 }
 
-const useCampaignDraftsStore = create<CampaignDraftsState>()(
+export const useCampaignDraftsStore = create<CampaignDraftsState>()(
   persist(
     (set): CampaignDraftsState => ({
       generation: 0,

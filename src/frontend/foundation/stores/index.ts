@@ -16,6 +16,7 @@ export {
   type ComposerDrafts,
   composerDraftKey,
   selectDraftAttachments,
+  useCampaignDraftsStore,
   useComposerDraftsStore,
   useDraftAttachments,
 } from './drafts';

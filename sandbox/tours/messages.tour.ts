@@ -131,9 +131,9 @@ async function showManualDownloads(guide: Guide): Promise<void> {
   const { app, button, show } = guide;
   const cachedAutoDownloadSettings = normalizeAutoDownloadSettings({ is_auto_download_enabled: false });
   await app.invoke('settings:setDataStorage', { cachedAutoDownloadSettings });
-  await write(guide, 'photo');
   const video = await write(guide, 'video');
-  await button('Download video').waitFor();
+  await write(guide, 'photo');
+  await button('Download photo').waitFor();
   await show('manual-download');
   const release = app.telegram.transfers.hold();
   await button('Download video').click();

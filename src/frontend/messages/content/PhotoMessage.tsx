@@ -53,6 +53,7 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
           )}
         </button>
         {!url &&
+          !partUrl &&
           (canDownload ? (
             <ManualDownloadOverlay
               label="Download photo"

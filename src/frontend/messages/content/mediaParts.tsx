@@ -38,7 +38,7 @@ export function UnplayableVideo({ file }: { file: Td.file }) {
   const opener = useOpenWithSystem(mediaFileRef(file), logFailureAs('Failed to open video:'));
   const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailureAs('Failed to save file:'));
   return (
-    <div className={styles.cover}>
+    <div className={classNames(styles.cover, styles.failed)}>
       <span className={styles.error}>Error loading media</span>
       <span className={styles.choices}>
         <Button size="sm" variant="secondary" busy={opener.isFetching} onClick={opener.open}>

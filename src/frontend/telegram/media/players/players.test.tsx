@@ -75,7 +75,12 @@ it.each([
   fireEvent.click(screen.getByRole('button'));
   audio.currentTime = 10;
   fireEvent.timeUpdate(audio);
-  if (hasRunOut) fireEvent.ended(audio);
+  if (hasRunOut) {
+    audio.currentTime = 100;
+    Object.defineProperty(audio, 'ended', { value: true });
+    fireEvent.timeUpdate(audio);
+    fireEvent.ended(audio);
+  }
   expect(buttonNames()).toEqual([hasRunOut ? 'Loading audio' : 'Pause']);
 
   audio.currentTime = 0; // as a browser does for a new source

@@ -112,7 +112,8 @@ export function useAudioPlayback(
       ref,
       onPlay: () => setPlaying(true),
       onPause: () => setPlaying(false),
-      onTimeUpdate: ({ currentTarget }) => readPosition(currentTarget),
+      // Where a beginning runs out, the element leaps to the end that the file's header names.
+      onTimeUpdate: ({ currentTarget: audio }) => !(isPartial && audio.ended) && readPosition(audio),
       onError: () => isPartial && waitForTheRest(isPlaying),
       onEnded({ currentTarget }) {
         if (isPartial) return waitForTheRest(true);

@@ -1,11 +1,14 @@
 /** Opening and scrolling the member list of a large group, against a small one, in the real window. */
-import { join } from 'node:path';
-import { pathToFileURL } from 'node:url';
-import type * as Sandbox from '../sandbox/launch';
-import { scrollFrames } from './real-window';
+import type * as Td from 'tdlib-types';
+import type { SandboxApp } from '../sandbox/launch';
+import { loadSandbox, scrollFrames } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
-const ROUNDS = 7;
+const SMALL_GROUP = 50;
+const LARGE_GROUP = 5000;
+/** The groups take turns, so that whatever else the program does meanwhile slows both. */
+const TURNS = 3;
+const OPENINGS_PER_TURN = 5;
 const SCROLLED_FRAMES = 240;
 const SCROLL_STEP_PX = 30;
 /** At 60 frames a second, a longer gap means that one was left out. */
@@ -22,45 +25,61 @@ async function timeOpening(title: HTMLElement): Promise<number> {
   return performance.now() - start;
 }
 
-async function measure({ createOutside, launchApp }: typeof Sandbox, members: number) {
-  const outside = await createOutside({ world: { workspaceSizes: [members], chats: 60 } });
+const ask = (app: SandboxApp, method: string, fields: Record<string, unknown>) =>
+  app.page.evaluate(([name, params]) => window.zulvo.chats.legacy.invoke(name, params), [method, fields] as const);
+
+/** Adds people to a small supergroup until it has `SMALL_GROUP` members. */
+async function fillGroup(app: SandboxApp, chatId: string): Promise<void> {
+  const chat_id = Number(chatId);
+  for (const { id } of app.world.world.people) {
+    const found = (await ask(app, 'searchChatMembers', { chat_id, limit: 1 })) as Td.chatMembers;
+    if (found.total_count >= SMALL_GROUP) return;
+    await ask(app, 'addChatMember', { chat_id, user_id: Number(id) });
+  }
+}
+
+/** Opens the chat and then its panel several times; the last one stays open. */
+async function timeOpenings(app: SandboxApp, chatId: string): Promise<number[]> {
+  const { page } = app;
+  const close = page.getByRole('dialog').getByRole('button', { name: 'Close' });
+  if (await close.count()) await close.click();
+  const { title } = (await ask(app, 'getChat', { chat_id: Number(chatId) })) as Td.chat;
+  await page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
+  const opener = page.locator('#chat-area').getByRole('button').filter({ hasText: title }).first();
+  const openings: number[] = [];
+  for (let round = 0; round < OPENINGS_PER_TURN; round += 1) {
+    if (round > 0) await close.click();
+    openings.push(await opener.evaluate(timeOpening));
+  }
+  return openings;
+}
+
+export async function run(): Promise<BenchResult[]> {
+  const { createOutside, launchApp } = await loadSandbox();
+  const outside = await createOutside({ world: { workspaceSizes: [LARGE_GROUP], chats: 60 } });
   const app = await launchApp({ world: outside });
   try {
-    const { page } = app;
+    const { fewRightsGroup: smallGroup, largeGroup } = outside.world.landmarks;
     await app.signIn();
-    await page.getByRole('navigation', { name: 'Main' }).waitFor();
-    await page.evaluate((id) => location.assign(`#/?chatId=${id}`), outside.world.landmarks.largeGroup);
-    const title = page.locator('#chat-area').getByRole('button').filter({ hasText: 'Town square' }).first();
+    await app.page.getByRole('navigation', { name: 'Main' }).waitFor();
+    await fillGroup(app, smallGroup);
 
-    const openings: number[] = [];
-    for (let round = 0; round < ROUNDS; round += 1) {
-      if (round > 0) await page.getByRole('dialog').getByRole('button', { name: 'Close' }).click();
-      openings.push(await title.evaluate(timeOpening));
+    const small: number[] = [];
+    const large: number[] = [];
+    for (let turn = 0; turn < TURNS; turn += 1) {
+      small.push(...(await timeOpenings(app, smallGroup)));
+      large.push(...(await timeOpenings(app, largeGroup)));
     }
-    const heading = page.getByRole('heading', { name: /\d Members$/ });
+    const heading = app.page.getByRole('heading', { name: /\d Members$/ });
     const panel = heading.locator('xpath=ancestor::section[1]/..');
     const frames = await scrollFrames(panel, SCROLLED_FRAMES, SCROLL_STEP_PX);
-    return { openingMs: median(openings), dropped: frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length };
+    const dropped = frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length;
+    return [
+      limited('opening the members of a group of 5,000, against 50', median(large) / median(small), 'x', 1.5, median(small)),
+      limited(`frames dropped of ${SCROLLED_FRAMES} while scrolling them`, dropped, 'frames', 0),
+    ];
   } finally {
     await app.kill();
     await outside.close();
   }
-}
-
-export async function run(): Promise<BenchResult[]> {
-  const sandbox = (await import(
-    pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href
-  )) as typeof Sandbox;
-  const small = await measure(sandbox, 50);
-  const large = await measure(sandbox, 5000);
-  return [
-    limited(
-      'opening the members of a group of 5,000, against 50',
-      large.openingMs / small.openingMs,
-      'x',
-      1.5,
-      small.openingMs,
-    ),
-    limited(`frames dropped of ${SCROLLED_FRAMES} while scrolling them`, large.dropped, 'frames', 0),
-  ];
 }

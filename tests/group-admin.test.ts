@@ -158,6 +158,44 @@ it('promotes a member with a title, and restricts another without taking unseen 
   });
 });
 
+it('tags, removes and adds a member, and tells of a refused addition', async () => {
+  const [stays, comes] = outside.world.contactIds
+    .filter((id) => !outside.world.telegram.reluctantIds.includes(id))
+    .map(Number);
+  const { id: chat_id } = (await ask('createNewSupergroupChat', { title: 'Choir' })) as Td.chat;
+  await ask('addChatMember', { chat_id, user_id: stays });
+  const memberOf = (user_id?: number) =>
+    ask('getChatMember', { chat_id, member_id: { _: 'messageSenderUser', user_id } });
+  const others = app.page.getByRole('dialog').locator('[data-index]').filter({ hasNotText: 'Owner' });
+  await openInfo(String(chat_id));
+  await button('Manage').waitFor();
+
+  await others.click({ button: 'right' });
+  await menuItem('Edit tag').click();
+  await dialog('Edit Tag').getByRole('textbox').fill('alto');
+  await save('Edit Tag');
+  await others.getByText('alto').waitFor();
+  expect(await memberOf(stays)).toMatchObject({ tag: 'alto' });
+
+  await others.click({ button: 'right' });
+  await menuItem('Remove from chat').click();
+  await others.waitFor({ state: 'detached' });
+  expect(await memberOf(stays)).toMatchObject({ status: { _: 'chatMemberStatusLeft' } });
+
+  const { first_name, last_name } = (await ask('getUser', { user_id: comes })) as Td.user;
+  const name = `${first_name} ${last_name}`.trim();
+  const add = async () => {
+    await button('Add member').click();
+    await dialog('Add Members').getByText(name, { exact: true }).first().click();
+    await button('Add Members').click();
+    await dialog('Add Members').waitFor({ state: 'detached' });
+  };
+  refuse('addChatMember', 'USER_CHANNELS_TOO_MUCH');
+  await Promise.all([add(), app.page.getByText(`Couldn't add ${name}`).first().waitFor()]);
+  await add();
+  await others.getByText(first_name, { exact: true }).waitFor();
+});
+
 it('goes on in the supergroup when a basic group is made public', async () => {
   const user_ids = outside.world.contactIds.slice(0, 1).map(Number);
   const { chat_id } = (await ask('createNewBasicGroupChat', {

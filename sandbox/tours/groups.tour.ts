@@ -37,7 +37,6 @@ async function showMembers(guide: Guide): Promise<void> {
   await page.getByRole('heading', { name: /\d Members$/ }).scrollIntoViewIfNeeded();
   await show('member-menu', openMenu);
   const entries = {
-    profile: 'View profile',
     promote: 'Promote to admin',
     tag: 'Edit tag',
     restrict: 'Restrict user',
@@ -46,6 +45,30 @@ async function showMembers(guide: Guide): Promise<void> {
     await openMenu();
     await visit(guide, picture, page.getByRole('menuitem', { name }));
   }
+  await visit(guide, 'profile', member, () => showProfile(guide));
+  await visit(guide, 'add-member', guide.button('Add member'));
+}
+
+async function showProfile(guide: Guide): Promise<void> {
+  const profile = guide.page.getByRole('dialog', { name: 'User profile' });
+  const openMenu = () => profile.getByRole('button', { name: 'More options' }).click();
+  await guide.show('profile-menu', openMenu);
+  await openMenu();
+  await visit(guide, 'block', guide.page.getByRole('menuitem', { name: /lock user$/ }));
+  await profile.getByRole('button', { name: /Contact/ }).click();
+  await guide.show('contact');
+}
+
+async function showGroupType(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
+  const openMenu = () => button('Link options').click();
+  await show('link-menu', openMenu);
+  await openMenu();
+  await visit(guide, 'qr-code', page.getByRole('menuitem', { name: 'Get QR Code' }));
+  await page.getByText('Public Group', { exact: true }).click();
+  await page.getByPlaceholder('your_group_link').fill('ab');
+  await page.getByText('This username is invalid').waitFor();
+  await show('public');
 }
 
 async function showSettings(guide: Guide): Promise<void> {
@@ -53,9 +76,7 @@ async function showSettings(guide: Guide): Promise<void> {
   await guide.button('Manage').click();
   await guide.show('manage');
   for (const label of [
-    'Visibility',
     'Chat History',
-    'Topics',
     'Appearance',
     'Administrators',
     'Members',
@@ -63,15 +84,28 @@ async function showSettings(guide: Guide): Promise<void> {
     'Delete Group',
   ])
     await visit(guide, label.toLowerCase().replace(' ', '-'), row(label));
+  await visit(guide, 'visibility', row('Visibility'), () => showGroupType(guide));
+  await visit(guide, 'topics', row('Topics'), async () => {
+    await guide.page.getByText('Enable Topics').click();
+    await guide.show('topics-layout');
+  });
   await visit(guide, 'reactions', row('Reactions'), async () => {
     await guide.page.getByText('Some Reactions').click();
+    await guide.button('+ Add').click();
+    await guide.button('🔥').click();
     await guide.show('some-reactions');
   });
   await visit(guide, 'links', row('Invite Links'), () => visit(guide, 'new-link', row('Create A New Link')));
   await visit(guide, 'permissions', row('Permissions'), async () => {
+    await guide.button('5m').click();
+    await guide.show('slow-mode');
     await visit(guide, 'removed', row('Removed Members'));
     await visit(guide, 'exceptions', row('Exceptions'), () =>
-      visit(guide, 'add-exception', row('Add Exception')),
+      visit(guide, 'add-exception', row('Add Exception'), () =>
+        visit(guide, 'exception', guide.page.getByRole('dialog').locator('[data-long-list] button').first(), async () => {
+          await guide.page.getByText('Custom...').click();
+          await guide.show('exception-date');
+        })),
     );
   });
 }
@@ -92,8 +126,17 @@ export const tour: Tour = {
       await openMenu();
       await visit(guide, picture, page.getByRole('menuitem', { name }));
     }
-    await visit(guide, 'leave', button('Leave'));
+    await visit(guide, 'photo', button('View group photo'));
+    await visit(guide, 'media', rowOf(guide, 'Photos'));
+    await visit(guide, 'leave', button('Leave'), async () => {
+      await button('Appoint Another Owner').click();
+      await page.getByRole('dialog').getByRole('listitem').first().click();
+      await show('new-owner');
+    });
     await showMembers(guide);
     await showSettings(guide);
+    await page.keyboard.press('Escape');
+    await openInfo(guide, app.world.world.landmarks.fewRightsGroup);
+    await visit(guide, 'few-rights', button('Manage'));
   },
 };

@@ -14,7 +14,7 @@ export function RecentActionsView({ chat, onClose }: SettingsViewProps) {
     <SettingsFrame title="Recent Actions" surface="dark" tall reading={readingOf(log)} onBack={onClose}>
       {log.value?.length ? (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the log once it has the focus
-        <section aria-label="Event log" tabIndex={0}>
+        <section aria-label="Event log" tabIndex={0} data-long-list>
           <SettingsCard>
             {log.value.map(({ id, action, userName, date }) => (
               <SettingsRow

@@ -64,7 +64,7 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
           <ReadFailure onRetry={members.reload} />
         ) : (
           <UserList
-            users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
+            isLong users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
             emptyText={members.loading ? 'Loading...' : 'No members available.'}
             onChoose={setChosen}
           />

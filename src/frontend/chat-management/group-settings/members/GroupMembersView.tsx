@@ -31,7 +31,7 @@ export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
       {!query && !members.loaded && members.error ? (
         <ReadFailure onRetry={members.reload} />
       ) : (
-        <UserList users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
+        <UserList isLong users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
       )}
       {!query && <LoadMoreButton list={members} />}
     </SettingsFrame>

@@ -89,6 +89,7 @@ export function RestrictUserDialog({
         {duration === CUSTOM_DURATION && (
           <FieldInput
             fullWidth
+            autoFocus // it appears at the very end of the dialog, out of sight
             type="datetime-local"
             aria-label="End of the restriction"
             hint={DATE_RULE}

@@ -17,15 +17,17 @@ interface UserListProps {
   /** Stands in place of an empty list. */
   emptyText?: string;
   avatarSize?: number;
+  /** It is scrolled at length, so the dialog blurs nothing behind it. */
+  isLong?: boolean;
   onChoose?: (user: Td.user) => void;
   /** What stands at the end of a user's row. */
   endOf?: (user: Td.user) => ReactNode;
 }
 
-export function UserList({ users, emptyText, avatarSize = 40, onChoose, endOf }: UserListProps) {
+export function UserList({ users, emptyText, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
   if (users.length === 0) return <Notice>{emptyText}</Notice>;
   return (
-    <SettingsCard>
+    <div data-long-list={isLong}><SettingsCard>
       {users.map((user) => (
         <MemberRow
           key={user.id}
@@ -36,7 +38,7 @@ export function UserList({ users, emptyText, avatarSize = 40, onChoose, endOf }:
           {endOf?.(user)}
         </MemberRow>
       ))}
-    </SettingsCard>
+    </SettingsCard></div>
   );
 }
 

@@ -1,0 +1,46 @@
+import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
+import { expect, it, vi } from 'vitest';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { useGroupMembers } from '../group-data';
+import { EditMemberTagView } from './EditMemberTagView';
+import { GroupDialogs } from './GroupDialogs';
+import type { ShownGroup } from './shownGroup';
+
+const bridge = scriptBridge();
+const chat = { _: 'chat', id: -100, type: { _: 'chatTypeSupergroup', supergroup_id: 1 } } as Td.chat;
+const person = (id: number) => ({ _: 'user', id, first_name: `Person ${id}` }) as Td.user;
+const saveButton = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Save' });
+
+it('skips nobody on the page that follows a removal', async () => {
+  const everybody = Array.from({ length: 80 }, (_, place) => person(place + 1));
+  bridge.answer('entity:members', ({ offset = 0, limit = 0 }) => ({
+    users: everybody.slice(offset, offset + limit),
+    tags: [],
+    totalCount: everybody.length,
+    hasMore: offset + limit < everybody.length,
+  }));
+  const { result } = renderHook(() => useGroupMembers(chat));
+  await waitFor(() => expect(result.current.loaded).toBe(true));
+
+  everybody.shift();
+  act(() => result.current.drop(1));
+  await act(() => result.current.loadMore());
+  expect(result.current.rows.map(({ user }) => user)).toEqual(everybody);
+});
+
+it('sends no tag that was not touched', () => {
+  const onCancel = vi.fn();
+  renderInPage(
+    <EditMemberTagView chatId={chat.id} member={{ user: person(1), tag: '' }} onSaved={() => {}} onCancel={onCancel} />,
+  );
+  fireEvent.click(saveButton());
+  expect(onCancel).toHaveBeenCalledOnce();
+  expect(bridge.telegramCalls('setChatMemberTag')).toEqual([]);
+});
+
+it('cannot switch the auto-delete timer off before the real chat was read', () => {
+  const group = { chat, isChatRead: false } as ShownGroup;
+  renderInPage(<GroupDialogs group={group} open="auto_delete" onClose={() => {}} staysInSection />);
+  expect(saveButton().disabled).toBe(true);
+});

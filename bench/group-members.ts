@@ -26,7 +26,10 @@ async function timeOpening(title: HTMLElement): Promise<number> {
 }
 
 const ask = (app: SandboxApp, method: string, fields: Record<string, unknown>) =>
-  app.page.evaluate(([name, params]) => window.zulvo.chats.legacy.invoke(name, params), [method, fields] as const);
+  app.page.evaluate(([name, params]) => window.zulvo.chats.legacy.invoke(name, params), [
+    method,
+    fields,
+  ] as const);
 
 /** Adds people to a small supergroup until it has `SMALL_GROUP` members. */
 async function fillGroup(app: SandboxApp, chatId: string): Promise<void> {
@@ -75,7 +78,13 @@ export async function run(): Promise<BenchResult[]> {
     const frames = await scrollFrames(panel, SCROLLED_FRAMES, SCROLL_STEP_PX);
     const dropped = frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length;
     return [
-      limited('opening the members of a group of 5,000, against 50', median(large) / median(small), 'x', 1.5, median(small)),
+      limited(
+        'opening the members of a group of 5,000, against 50',
+        median(large) / median(small),
+        'x',
+        1.5,
+        median(small),
+      ),
       limited(`frames dropped of ${SCROLLED_FRAMES} while scrolling them`, dropped, 'frames', 0),
     ];
   } finally {

@@ -102,10 +102,16 @@ async function showSettings(guide: Guide): Promise<void> {
     await visit(guide, 'removed', row('Removed Members'));
     await visit(guide, 'exceptions', row('Exceptions'), () =>
       visit(guide, 'add-exception', row('Add Exception'), () =>
-        visit(guide, 'exception', guide.page.getByRole('dialog').locator('[data-long-list] button').first(), async () => {
-          await guide.page.getByText('Custom...').click();
-          await guide.show('exception-date');
-        })),
+        visit(
+          guide,
+          'exception',
+          guide.page.getByRole('dialog').locator('[data-long-list] button').first(),
+          async () => {
+            await guide.page.getByText('Custom...').click();
+            await guide.show('exception-date');
+          },
+        ),
+      ),
     );
   });
 }

@@ -6,7 +6,7 @@ import type { Group, Groups } from './groups';
 import { History, messageIdStep, noPast } from './history';
 import { tellPast } from './past';
 import type { People } from './people';
-import { allPermissions, hasRight, isInside, memberPermissions } from './rights';
+import { allPermissions, firstPermissions, hasRight, isInside } from './rights';
 import type { Stickers } from './stickers';
 import { aspect, traitsOf } from './traits';
 
@@ -149,7 +149,7 @@ export class Chats {
       profile_accent_color_id: -1,
       profile_background_custom_emoji_id: '0',
       block_list: this.parts.people.blocked.has(id) ? { _: 'blockListMain' } : undefined,
-      permissions: group ? memberPermissions : allPermissions,
+      permissions: group ? firstPermissions(group.kind) : allPermissions,
       has_protected_content: false,
       is_translatable: false,
       is_marked_as_unread: false,

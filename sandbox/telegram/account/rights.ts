@@ -1,3 +1,4 @@
+import type { TelegramGroup } from '../../world/types';
 import type { Td } from '../td';
 
 /** Everything that members may do where nothing is restricted. */
@@ -21,7 +22,7 @@ export const allPermissions: Td.chatPermissions = {
 };
 
 /** What members of most groups may do: everything but change the group itself. */
-export const memberPermissions: Td.chatPermissions = {
+const memberPermissions: Td.chatPermissions = {
   ...allPermissions,
   can_edit_tag: false,
   can_change_info: false,
@@ -34,6 +35,10 @@ export function toPermissions(input: Td.chatPermissions$Input | undefined): Td.c
   const none = Object.fromEntries(Object.keys(allPermissions).map((name) => [name, false]));
   return { ...(none as unknown as Td.chatPermissions), ...input, _: 'chatPermissions' };
 }
+
+/** What a group allows until somebody changes it; a channel's subscribers may do nothing. */
+export const firstPermissions = (kind: TelegramGroup['kind']): Td.chatPermissions =>
+  kind === 'channel' ? toPermissions(undefined) : memberPermissions;
 
 const allRights: Td.chatAdministratorRights = {
   _: 'chatAdministratorRights',

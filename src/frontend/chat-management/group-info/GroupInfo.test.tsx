@@ -32,7 +32,12 @@ it('skips nobody on the page that follows a removal', async () => {
 it('sends no tag that was not touched', () => {
   const onCancel = vi.fn();
   renderInPage(
-    <EditMemberTagView chatId={chat.id} member={{ user: person(1), tag: '' }} onSaved={() => {}} onCancel={onCancel} />,
+    <EditMemberTagView
+      chatId={chat.id}
+      member={{ user: person(1), tag: '' }}
+      onSaved={() => {}}
+      onCancel={onCancel}
+    />,
   );
   fireEvent.click(saveButton());
   expect(onCancel).toHaveBeenCalledOnce();

@@ -180,7 +180,13 @@ function GroupLink({ link, isPublic, actions }: { link: string; isPublic: boolea
       </LinkCard>
       <Dialog isOpen={showsCode} size="sm" title="QR Code" onClose={() => setShowsCode(false)}>
         <div className={styles.code}>
-          <QRCodeSVG title="QR code of the link" value={link} size={200} bgColor="transparent" fgColor="white" />
+          <QRCodeSVG
+            title="QR code of the link"
+            value={link}
+            size={200}
+            bgColor="transparent"
+            fgColor="white"
+          />
           {link}
         </div>
       </Dialog>

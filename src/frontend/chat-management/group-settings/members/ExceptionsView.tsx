@@ -64,7 +64,8 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
           <ReadFailure onRetry={members.reload} />
         ) : (
           <UserList
-            isLong users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
+            isLong
+            users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
             emptyText={members.loading ? 'Loading...' : 'No members available.'}
             onChoose={setChosen}
           />

@@ -27,18 +27,20 @@ interface UserListProps {
 export function UserList({ users, emptyText, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
   if (users.length === 0) return <Notice>{emptyText}</Notice>;
   return (
-    <div data-long-list={isLong}><SettingsCard>
-      {users.map((user) => (
-        <MemberRow
-          key={user.id}
-          avatar={<AvatarTelegram user={user} size={avatarSize} />}
-          name={fullName(user)}
-          onClick={onChoose && (() => onChoose(user))}
-        >
-          {endOf?.(user)}
-        </MemberRow>
-      ))}
-    </SettingsCard></div>
+    <div data-long-list={isLong}>
+      <SettingsCard>
+        {users.map((user) => (
+          <MemberRow
+            key={user.id}
+            avatar={<AvatarTelegram user={user} size={avatarSize} />}
+            name={fullName(user)}
+            onClick={onChoose && (() => onChoose(user))}
+          >
+            {endOf?.(user)}
+          </MemberRow>
+        ))}
+      </SettingsCard>
+    </div>
   );
 }
 

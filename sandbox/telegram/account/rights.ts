@@ -22,7 +22,7 @@ export const allPermissions: Td.chatPermissions = {
 };
 
 /** What members of most groups may do: everything but change the group itself. */
-const memberPermissions: Td.chatPermissions = {
+export const memberPermissions: Td.chatPermissions = {
   ...allPermissions,
   can_edit_tag: false,
   can_change_info: false,

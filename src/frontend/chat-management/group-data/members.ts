@@ -1,8 +1,10 @@
 import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { sameItems, sameJson } from '../../../shared/equality';
 import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
 import {
   groupIdsOf,
+  hydrateUsers,
   lookupAdministrators,
   lookupBasicGroupFullInfo,
   lookupMembersPage,
@@ -91,16 +93,18 @@ export function useGroupMembers(chat: Group, isWanted = true): GroupMembers {
   });
 
   async function replaceUsers(changedIds: ReadonlySet<number>) {
-    const users = await readKnownUsers(
-      members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id)),
-    );
-    if (users.size === 0) return;
-    members.update((rows) =>
-      rows.map((row) => {
+    const shownIds = members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id));
+    if (shownIds.length === 0) return;
+    // In one request: every page of strangers is announced as changed users, in the middle of scrolling.
+    const read = await hydrateUsers(shownIds).catch(() => []); // the rows keep what they show
+    const users = new Map(read.map((user) => [user.id, user]));
+    members.update((rows) => {
+      const next = rows.map((row) => {
         const user = users.get(row.user.id);
-        return user ? { ...row, user } : row;
-      }),
-    );
+        return user && !sameJson(user, row.user) ? { ...row, user } : row;
+      });
+      return sameItems(next, rows) ? rows : next;
+    });
   }
   useProjectionChange(
     { usersChanged: true },

@@ -37,3 +37,6 @@ export type AccountResetResult =
       nativeClosed: false;
       message: string;
     };
+
+/** Every key under which the identity library keeps a token begins with this. */
+export const IDENTITY_KEY_PREFIX = 'CognitoIdentityServiceProvider.';

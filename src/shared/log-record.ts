@@ -1,5 +1,5 @@
 import { parseRecord } from './records';
-import { redactValue } from './redaction';
+import { isoTime, redactValue } from './redaction';
 
 /** In the order of their severity. */
 export const logLevels = ['debug', 'info', 'warn', 'error'] as const;
@@ -100,7 +100,6 @@ function formatLogArguments(values: readonly unknown[]): { message: string; deta
 
 const maxRecordBytes = 65_536; // of UTF-8
 const maxLinePrefix = 256; // characters that the file's writer puts before a record
-const isoTime = /^\d{4}-\d{2}-\d{2}T[\d:.]+Z$/;
 
 /**
  * The record's JSON text with only the known fields, scrubbed again; null for anything that is no record of

@@ -17,7 +17,7 @@ const maxSpans = 1000;
 
 // --------------------------------------------------------------------------------------------------- text
 
-const isoTime = /^\d{4}-\d{2}-\d{2}T[\d:.]+Z$/;
+export const isoTime = /^\d{4}-\d{2}-\d{2}T[\d:.]+Z$/;
 const uuidLike = /^[0-9a-f]{8}-[0-9a-f-]{27}$/i;
 const calendarDate = /^\d{4}-\d{2}-\d{2}$/;
 

@@ -1,15 +1,14 @@
+import { IDENTITY_KEY_PREFIX } from '../../shared/account-records';
 import { undoAll } from '../../shared/undo';
 import type { ChannelRegistry } from '../ipc';
 import { type AuthTokenStore, isCredentialGeneration } from './auth-token-store';
 import { SecureStorageError } from './errors';
 import type { SecretFiles } from './secret-files';
 
-/** The prefix under which the identity provider's client stores what it keeps. */
-const KEY_PREFIX = 'CognitoIdentityServiceProvider.';
 const MAX_KEY_LENGTH = 512;
 
 function assertSecureAuthKey(key: unknown): asserts key is string {
-  if (typeof key === 'string' && key.startsWith(KEY_PREFIX) && key.length <= MAX_KEY_LENGTH) return;
+  if (typeof key === 'string' && key.startsWith(IDENTITY_KEY_PREFIX) && key.length <= MAX_KEY_LENGTH) return;
   throw new Error('Unsupported secure auth storage key');
 }
 

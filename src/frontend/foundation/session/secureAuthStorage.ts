@@ -1,9 +1,7 @@
 import type { ZulvoBridge } from '../../../core/bridge/bridge';
+import { IDENTITY_KEY_PREFIX } from '../../../shared/account-records';
 import { Epoch } from '../../../shared/concurrency';
 import { clearWorkspaceLocalStorage } from './webStorage';
-
-/** Every key under which the identity library keeps a token begins with this. */
-const IDENTITY_KEY_PREFIX = 'CognitoIdentityServiceProvider.';
 
 export type SecureStore = ZulvoBridge['secureAuthStorage'];
 

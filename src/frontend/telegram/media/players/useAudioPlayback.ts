@@ -1,6 +1,5 @@
 import { type ComponentProps, useEffect, useEffectEvent, useRef, useState } from 'react';
-import { errorName } from '../../../../shared/error-text';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import { useDownloadBrokeOff } from '../useDownloadBrokeOff';
 
 export interface AudioPlayback {
@@ -29,7 +28,7 @@ function start(audio: HTMLAudioElement, onFailure: () => void): void {
   audio.play().catch((error: unknown) => {
     // A pause that overtakes the start is no failure.
     if (error instanceof DOMException && error.name === 'AbortError') return;
-    rendererLog.error('AudioPlayer: playback failed', { errorName: errorName(error) });
+    logFailure('AudioPlayer: playback failed', error);
     onFailure();
   });
 }

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { pathToFileURL } from 'node:url';
 import { ensureDisplay } from '../sandbox/display';
 import type * as Sandbox from '../sandbox/launch';
+import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 import { startBareWindow } from './window';
 
@@ -13,9 +13,11 @@ const LARGE_ACCOUNT_CHATS = 20_000;
 const DEEP_ROWS = 5000;
 const ROW_PX = 72;
 const ROUNDS = 3;
-const UPDATES = 150;
+const WRITING_PEOPLE = 200;
+/** At 60 frames a second, one that comes `lateMs` after the last has missed its turn. */
+const SCROLLING = { frames: 240, stepPx: 30, lateMs: 25 };
 const UPDATE_INTERVAL_MS = 20;
-const SINGLE_UPDATES = 5;
+const SINGLE_UPDATES = 7;
 const SETTLE_MS = 1500;
 /** A page that works less than this within `SETTLE_MS` is at rest. */
 const AT_REST_MS = 15;
@@ -25,9 +27,7 @@ const SCROLLER = '#main-chat-view [data-virtuoso-scroller]';
 
 /** The chat list in the real window, on a large account against a small one. */
 export async function run(): Promise<BenchResult[]> {
-  const sandbox = (await import(
-    pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href
-  )) as typeof Sandbox;
+  const sandbox = await loadSandbox();
   const display = await ensureDisplay();
   Object.assign(process.env, display.env);
   const folder = mkdtempSync(join(tmpdir(), 'zulvo-bench-'));
@@ -76,46 +76,70 @@ async function measureAccount(
 }
 
 async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
-  const devTools = await app.page.context().newCDPSession(app.page);
-  await devTools.send('Performance.enable');
+  const { page, telegram } = app;
+  await page.setViewportSize({ width: 1200, height: 800 });
+  const devTools = await page.context().newCDPSession(page);
+  // The thread's own time: what other programs take from it is no work of the page.
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const busyMs = async () => {
     const { metrics } = await devTools.send('Performance.getMetrics');
     return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
   };
-  const { items } = await app.invoke('td:listChats', {
-    listKey: 'main',
-    filters: { category: 'direct_messages' },
-    limit: 30,
-  });
-  let sent = 0;
-  /** The page's working time while messages arrive, each in another chat. */
-  const costOf = async (count: number, intervalMs: number) => {
+  const workDuring = async (span: () => Promise<unknown>) => {
     const before = await busyMs();
-    for (let index = 0; index < count; index++) {
-      const chatId = items[sent++ % items.length]?.chatId ?? '';
-      app.telegram.as(chatId).send(chatId, `Message ${sent}`);
-      await wait(intervalMs);
-    }
+    await span();
     return (await busyMs()) - before;
   };
-
   /** A first start fills the mirror for a while, and that work is no message's. */
   const untilAtRest = async () => {
     const deadline = performance.now() + LOAD_TIMEOUT_MS;
-    while (performance.now() < deadline) {
-      const before = await busyMs();
-      await wait(SETTLE_MS);
-      if ((await busyMs()) - before < AT_REST_MS) return;
+    while ((await workDuring(() => wait(SETTLE_MS))) >= AT_REST_MS)
+      if (performance.now() > deadline) throw new Error('The page does not come to rest');
+  };
+  let sent = 0;
+  const sendIn = (chatId: string) => telegram.as(chatId).send(chatId, `Message ${++sent}`);
+
+  /** One message after another, each in the lowest private chat that is drawn, whose row then goes to the top. */
+  const measureSingles = async () => {
+    await untilAtRest();
+    const costs: number[] = [];
+    let others = 0;
+    for (let round = 0; round < SINGLE_UPDATES; round++) {
+      const drawings = await page.evaluateHandle(watchDrawings, ROW);
+      const chatId = await page.locator(`${ROW}:not([data-chat-id^="-"])`).last().getAttribute('data-chat-id');
+      if (!chatId) throw new Error('No private chat is drawn');
+      costs.push(
+        await workDuring(() => {
+          sendIn(chatId);
+          return wait(SETTLE_MS);
+        }),
+      );
+      const redrawn = await drawings.evaluate((redrawnIds) => redrawnIds());
+      others = Math.max(others, redrawn.filter((id) => id !== chatId).length);
     }
-    throw new Error('The page does not come to rest');
+    return { costMs: median(costs), others };
   };
 
-  await untilAtRest();
-  const atTop = (await costOf(SINGLE_UPDATES, SETTLE_MS)) / SINGLE_UPDATES;
-  const startedAt = performance.now();
-  const busyShare = (await costOf(UPDATES, UPDATE_INTERVAL_MS)) / (performance.now() - startedAt);
+  const atTop = await measureSingles();
 
-  await app.page.waitForFunction(
+  const { items: people } = await app.invoke('td:listChats', {
+    listKey: 'main',
+    filters: { category: 'direct_messages' },
+    limit: WRITING_PEOPLE,
+  });
+  const scrollUnderUpdates = async () => {
+    const stream = setInterval(() => sendIn(people[sent % people.length]?.chatId ?? ''), UPDATE_INTERVAL_MS);
+    let dropped = 0;
+    const startedAt = performance.now();
+    const workMs = await workDuring(async () => {
+      dropped = await page.locator(SCROLLER).evaluate(countDroppedFrames, SCROLLING);
+    }).finally(() => clearInterval(stream));
+    return { dropped, busyShare: workMs / (performance.now() - startedAt) };
+  };
+  const scrolls: Array<{ dropped: number; busyShare: number }> = [];
+  for (let round = 0; round < ROUNDS; round++) scrolls.push(await scrollUnderUpdates());
+
+  await page.waitForFunction(
     ({ scroller, depth }) => {
       const list = document.querySelector(scroller);
       list?.scrollTo(0, list.scrollHeight);
@@ -124,17 +148,50 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     { scroller: SCROLLER, depth: DEEP_ROWS * ROW_PX },
     { timeout: LOAD_TIMEOUT_MS },
   );
-  await untilAtRest();
-  const deep = (await costOf(SINGLE_UPDATES, SETTLE_MS)) / SINGLE_UPDATES;
+  const deep = await measureSingles();
+
+  const dropped = median(scrolls.map((scroll) => scroll.dropped));
+  const busyShare = median(scrolls.map((scroll) => scroll.busyShare));
   return [
-    limited('Share of the time that the page works, at 50 messages a second', busyShare, 'x', 0.5),
-    // A refresh reads every loaded row again, so this grows with the depth; it is reported without a limit.
-    {
-      name: 'A message after 5,000 rows, against one at the top',
-      value: deep / atTop,
-      unit: 'x',
-      baseline: atTop,
-      ok: true,
-    },
+    limited('Other rows that a message redraws', Math.max(atTop.others, deep.others), 'rows', 0),
+    limited(`Frames dropped of ${SCROLLING.frames}, scrolling at 50 messages a second`, dropped, 'frames', 0),
+    limited('Share of the time that the page works meanwhile', busyShare, 'x', 0.5),
+    limited('A message after 5,000 rows, against one at the top', deep.costMs / atTop.costMs, 'x', 2, atTop.costMs),
   ];
+}
+
+/**
+ * Runs in the page. The returned function names the rows that have been drawn again since, be it to no visible effect:
+ * React keeps the props of its last drawing on every element.
+ */
+function watchDrawings(rowSelector: string): () => string[] {
+  const drawingOf = (row: Element) =>
+    [row, ...row.querySelectorAll('*')].map(
+      (element) => Object.entries(element).find(([key]) => key.startsWith('__reactProps'))?.[1] as unknown,
+    );
+  const rows = [...document.querySelectorAll<HTMLElement>(rowSelector)].map((row) => ({
+    chatId: row.dataset.chatId ?? '',
+    drawing: drawingOf(row),
+  }));
+  if (!rows[0]?.drawing[0]) throw new Error('The drawings of the rows cannot be told apart');
+  return () =>
+    rows
+      .filter(({ chatId, drawing }) => {
+        const row = document.querySelector(`${rowSelector}[data-chat-id="${chatId}"]`);
+        return row && drawingOf(row).some((props, at) => props !== drawing[at]);
+      })
+      .map(({ chatId }) => chatId);
+}
+
+/** Runs in the page: scrolls on, frame by frame. */
+async function countDroppedFrames(list: Element, { frames, stepPx, lateMs }: typeof SCROLLING) {
+  let dropped = 0;
+  let last = await new Promise<number>(requestAnimationFrame);
+  for (let frame = 0; frame < frames; frame++) {
+    list.scrollTop += stepPx;
+    const now = await new Promise<number>(requestAnimationFrame);
+    if (now - last > lateMs) dropped++;
+    last = now;
+  }
+  return dropped;
 }

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { launchApp, type SandboxApp } from './launch';
@@ -28,12 +29,14 @@ const railEntry = (name: RegExp) =>
   app.page.getByRole('navigation', { name: 'Folders' }).getByRole('button', { name });
 const viewPill = () => app.page.locator('#main-chat-view button[aria-haspopup="dialog"]').first();
 
+const untilFocused = (target: Locator) => target.and(app.page.locator(':focus')).waitFor();
+
 async function chooseView(name: string): Promise<void> {
   await viewPill().click();
   await app.page.getByRole('dialog', { name: 'View' }).getByRole('button', { name }).click();
 }
 
-async function listed(category: 'all' | 'group_chats' | 'direct_messages' = 'all') {
+async function listed(category: 'all' | 'group_chats' | 'direct_messages' | 'channels' = 'all') {
   const { items } = await app.invoke('td:listChats', { listKey: 'main', filters: { category }, limit: 50 });
   const isPinned = (chat: (typeof items)[number]) =>
     chat.positions.some((at) => at.listKey === 'main' && at.isPinned);
@@ -137,17 +140,30 @@ it('shows the workspace in sections that collapse', async () => {
   await list.getByRole('button', { expanded: false }).waitFor({ state: 'detached' });
 }, 90_000);
 
-it('chooses and deletes a folder, and narrows the list to the workspace, by the keyboard', async () => {
+it('chooses, edits and deletes a folder, and narrows the list to the workspace, by the keyboard', async () => {
   const folder = app.page.locator('[data-folder-id]').first();
   const folderId = await folder.getAttribute('data-folder-id');
   await folder.press('Enter');
   await folder.and(app.page.locator('[aria-pressed="true"]')).waitFor();
   await folder.press('ContextMenu');
+  await menuItem('Edit Folder').press('Enter');
+  await button('Add exclusions').and(app.page.locator(':enabled')).press('Enter');
+  await button('Muted').press('Space');
+  await button('Save').press('Enter');
+  await untilFocused(button('Add exclusions'));
+  await button('Save Changes').press('Enter');
+  await untilFocused(folder);
+  expect(app.telegram.requests('editChatFolder').at(-1)).toMatchObject({
+    chat_folder_id: Number(folderId),
+    folder: { exclude_muted: true },
+  });
+
+  await folder.press('ContextMenu');
   await menuItem('Delete Folder').press('Enter');
   await app.page.getByRole('menu').waitFor({ state: 'detached' });
   await button('Delete').press('Enter');
   await app.page.locator(`[data-folder-id="${folderId}"]`).waitFor({ state: 'detached' });
-  await app.page.getByRole('dialog').waitFor({ state: 'detached' });
+  await untilFocused(railEntry(/^All Chats/));
 
   const workspaceOnly = app.page.getByRole('checkbox', { name: 'Workspace Only' });
   await viewPill().press('Enter');
@@ -185,6 +201,19 @@ it("unmutes a chat with its other settings kept, and deletes it for the user's s
   await chooseView('All Chats');
 }, 90_000);
 
+it('leaves a channel from its row by the keyboard, which stays in the list', async () => {
+  await chooseView('Channels');
+  const chatId = app.world.world.landmarks.readOnlyChannel;
+  const before = (await listed('channels')).others.map((chat) => chat.chatId);
+  await row(chatId).press('ContextMenu');
+  await menuItem('Leave channel').press('Enter');
+  await app.page.getByRole('dialog').getByRole('button', { name: /^Leave/ }).press('Enter');
+  await row(chatId).waitFor({ state: 'detached' });
+  expect(app.telegram.requests('leaveChat')).toMatchObject([{ chat_id: Number(chatId) }]);
+  await untilFocused(row(before[before.indexOf(chatId) + 1] ?? before.at(-2)));
+  await chooseView('All Chats');
+}, 90_000);
+
 it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows one pane when narrow', async () => {
   const chatArea = app.page.locator('#chat-area');
   const [first, second] = (await listed()).pinned;
@@ -203,4 +232,9 @@ it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows 
   await app.page.keyboard.press('Escape');
   await row(first).waitFor();
   expect(await chatArea.count()).toBe(0);
+
+  await row(first).press('Enter');
+  await untilFocused(chatArea);
+  await button('Back to chats').press('Enter');
+  await untilFocused(row(first));
 }, 90_000);

@@ -9,6 +9,18 @@ async function showList(guide: Guide): Promise<void> {
   await row.waitFor();
   await show('list');
   await show('row-menu', () => row.click({ button: 'right' }));
+  await show('row-folders', async () => {
+    await row.click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Add to folder' }).press('ArrowRight');
+  });
+  await page.getByTitle('Compact').click();
+  await show('compact');
+  await page.getByTitle('Comfortable').click();
+  await show('new-menu', () => guide.button('Create new chat').click());
+  await guide.button('Create new chat').click();
+  await menuItem(guide, 'New Group').click();
+  await show('new-group');
+  await page.keyboard.press('Escape');
   await show('views', () => viewPill.click());
   await row.click({ button: 'right' });
   await page.getByRole('menuitem').last().click();
@@ -31,8 +43,15 @@ async function showList(guide: Guide): Promise<void> {
   await toggleView('Workspace Only');
 }
 
-async function showFolderEditor({ page, button, show }: Guide): Promise<void> {
+async function showFolderEditor(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
   await button('Expand folders').click(); // the small pictures have collapsed the rail
+  await page.locator('[data-folder-id]').first().click({ button: 'right' });
+  await menuItem(guide, 'Delete Folder').click();
+  await show('folder-delete');
+  await page.keyboard.press('Escape');
+
+  await button('Expand folders').click();
   await button('Create folder').click();
   await page.getByLabel('Folder name').fill('Helpers');
   await show('folder');

@@ -13,9 +13,9 @@ import {
   locateGroupedItem,
   type Section,
 } from './chatGroup';
-import { moveFocusByArrows } from './rowKeys';
 import { useListLoading } from './useListLoading';
 import { usePinnedReorder } from './usePinnedReorder';
+import { useRowFocus } from './useRowFocus';
 
 export interface GroupedChatListProps {
   groups: readonly ChatGroup[];
@@ -55,6 +55,8 @@ export function GroupedChatList({
     [groups, collapsible, collapsedKeys],
   );
   const counts = useMemo(() => sections.map(({ itemCount }) => itemCount), [sections]);
+  const totalCount = counts.reduce((sum, count) => sum + count, 0);
+  const { listRef, frameProps } = useRowFocus(totalCount, ROW_HEIGHT_PX[density]);
   const onRangeChanged = useListLoading(sections, onEndReached, onVisibleChatIdsChanged);
   const draggableGroup = groups.find((group) => group.draggablePinned);
   const reorder = usePinnedReorder(draggableGroup?.chats ?? [], selectedChatList, onPinnedPositionChange);
@@ -91,6 +93,7 @@ export function GroupedChatList({
   };
 
   const listProps = {
+    ref: listRef,
     className: styles.scroller,
     tabIndex: -1,
     defaultItemHeight: ROW_HEIGHT_PX[density],
@@ -104,7 +107,7 @@ export function GroupedChatList({
     <section
       aria-label="Chats"
       className={styles.list}
-      onKeyDown={moveFocusByArrows}
+      {...frameProps}
       onDragLeave={reorder.onListDragLeave}
     >
       {hasHeaders ? (
@@ -116,7 +119,7 @@ export function GroupedChatList({
           )}
         />
       ) : (
-        <Virtuoso {...listProps} totalCount={counts.reduce((sum, count) => sum + count, 0)} />
+        <Virtuoso {...listProps} totalCount={totalCount} />
       )}
     </section>
   );

@@ -1,8 +1,10 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
 import { expect, it } from 'vitest';
 import type { ChatListPage } from '../../../shared/telegram-records';
 import { deferred, type Sample, scriptBridge } from '../../foundation/testing';
 import { layOutSections, wantsNextPage } from './chatGroup';
 import { movePin, permutePins, pinDisplacement } from './pinnedOrder';
+import { useWorkspaceGroupedChats } from './useWorkspaceGroupedChats';
 import { WorkspaceSections } from './workspaceSections';
 
 const bridge = scriptBridge();
@@ -57,4 +59,35 @@ it('drops a page that arrives after the list was left', async () => {
   page.resolve({ items: [{ chatId: '1' }], nextCursor: null });
   await loading;
   expect(sections.store.getState().pages.a?.items).toEqual([]);
+});
+
+function showSections(subgroups: { id: string; name: string }[]) {
+  const filters = { workspaceId: 'w' };
+  return renderHook(
+    (membershipRevision) =>
+      useWorkspaceGroupedChats({ enabled: true, listKey: 'main', filters, subgroups, membershipRevision }),
+    { initialProps: 0 },
+  );
+}
+
+it('adds no loading line to a section that is only read again', async () => {
+  bridge.answer('td:getWorkspaceSubgroupCounts', { items: [{ subgroupId: 'a', count: 1 }] });
+  bridge.answer('td:listChats', { items: [{ chatId: '1', positions: [] }], nextCursor: null });
+  const { result, rerender } = showSections([{ id: 'a', name: 'Sales' }]);
+  await act(async () => result.current[0]?.onLoadMore?.());
+
+  bridge.answer('td:listChats', deferred<Sample<ChatListPage>>().promise);
+  rerender(1);
+  expect(bridge.calls('td:listChats')).toHaveLength(2);
+  expect(layOutSections(result.current)).toMatchObject([{ key: 'a', itemCount: 1 }]);
+});
+
+it('offers a retry when the counts of a workspace without subgroups fail', async () => {
+  bridge.fail('td:getWorkspaceSubgroupCounts', 'gone');
+  const { result } = showSections([]);
+  await waitFor(() => expect(result.current).toMatchObject([{ error: 'Could not load subgroup counts' }]));
+
+  bridge.answer('td:getWorkspaceSubgroupCounts', { items: [{ subgroupId: null, count: 2 }] });
+  await act(async () => result.current[0]?.onLoadMore?.());
+  expect(result.current).toMatchObject([{ title: 'Uncategorized', totalCount: 2, hasMore: true }]);
 });

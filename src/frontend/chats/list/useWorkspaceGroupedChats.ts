@@ -79,7 +79,7 @@ export function useWorkspaceGroupedChats({
         rows,
         chats: rows.flatMap((row) => (isPerson(row) ? [] : row)),
         totalCount,
-        isLoading: held?.loading || (!counts && !countsError),
+        isLoading: (held?.loading && !held.isRenewal) || (!counts && !countsError),
         error: held?.error ?? countsError,
         hasMore: held ? held.cursor !== null : Boolean(totalCount),
         onLoadMore: () => sections.loadMore(id),
@@ -87,6 +87,8 @@ export function useWorkspaceGroupedChats({
     };
     if (!grouped) return [groupOf(WORKSPACE_ID, '')];
     const groups = subgroups.map(({ id, name }) => groupOf(id, name));
-    return counts?.[UNGROUPED_ID] ? [...groups, groupOf(UNGROUPED_ID, 'Uncategorized')] : groups;
+    if (counts?.[UNGROUPED_ID]) return [...groups, groupOf(UNGROUPED_ID, 'Uncategorized')];
+    // Without any section nothing would say that the list is loading, has failed or is empty.
+    return groups.length > 0 ? groups : [groupOf(UNGROUPED_ID, '')];
   }, [sections, grouped, subgroups, pages, counts, countsError]);
 }

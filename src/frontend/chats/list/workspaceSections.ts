@@ -24,6 +24,8 @@ interface SectionPages {
   items: readonly TelegramEntitySearchItem[];
   cursor: ChatListCursor | null;
   loading: boolean;
+  /** The load only renews rows that are shown: a line that said so would push the next section down at every message. */
+  isRenewal?: boolean;
   error?: string;
 }
 
@@ -123,13 +125,14 @@ export class WorkspaceSections {
       ...this.scope.filters,
       ...(grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId }),
     };
-    const { items = [], cursor: heldCursor = null } = store.getState().pages[sectionId] ?? {};
+    const held = store.getState().pages[sectionId];
+    const { items = [], cursor: heldCursor = null } = held ?? {};
     const write = (section: SectionPages) => {
       if (generation === this.generation)
         store.setState(({ pages }) => ({ pages: { ...pages, [sectionId]: section } }));
     };
 
-    write({ items, cursor: heldCursor, loading: true });
+    write({ items, cursor: heldCursor, loading: true, isRenewal: fromTop && !held?.loading && !held?.error });
     const wanted = Math.max(chatListPageSize, fromTop ? items.length : 0);
     const read: TelegramEntitySearchItem[] = [];
     let cursor = fromTop ? null : heldCursor;

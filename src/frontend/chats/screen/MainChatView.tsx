@@ -5,6 +5,7 @@ import { FolderRibbonVertical } from '../folder-rail';
 import { type NewChatKind, UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
 import { useMainChatViewState } from './useMainChatViewState';
+import { usePaneFocus } from './usePaneFocus';
 
 const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
 
@@ -18,6 +19,7 @@ export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
   const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
   const { selectedChatId, notification } = view;
+  const { listColumn, chatArea } = usePaneFocus(view.showChatList);
 
   return (
     <div id="main-chat-view" className={styles.view} data-mode={view.mode}>
@@ -28,6 +30,7 @@ export const MainChatView = memo(function MainChatView() {
       />
       {/* Hidden rather than removed: the search, the scope and the place in the list are there on return. */}
       <div
+        ref={listColumn}
         className={styles.listColumn}
         inert={!view.showChatList}
         onPointerOver={ChatConversationPane.preload}
@@ -43,7 +46,7 @@ export const MainChatView = memo(function MainChatView() {
         />
       </div>
       {view.showChatArea && selectedChatId ? (
-        <div id="chat-area" className={styles.chatArea}>
+        <div ref={chatArea} id="chat-area" className={styles.chatArea} tabIndex={view.showChatList ? undefined : -1}>
           <ChatConversationPane
             chatId={selectedChatId}
             initialChat={view.selectedChatSnapshot}

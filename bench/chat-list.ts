@@ -106,7 +106,10 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     let others = 0;
     for (let round = 0; round < SINGLE_UPDATES; round++) {
       const drawings = await page.evaluateHandle(watchDrawings, ROW);
-      const chatId = await page.locator(`${ROW}:not([data-chat-id^="-"])`).last().getAttribute('data-chat-id');
+      const chatId = await page
+        .locator(`${ROW}:not([data-chat-id^="-"])`)
+        .last()
+        .getAttribute('data-chat-id');
       if (!chatId) throw new Error('No private chat is drawn');
       costs.push(
         await workDuring(() => {
@@ -156,7 +159,13 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     limited('Other rows that a message redraws', Math.max(atTop.others, deep.others), 'rows', 0),
     limited(`Frames dropped of ${SCROLLING.frames}, scrolling at 50 messages a second`, dropped, 'frames', 0),
     limited('Share of the time that the page works meanwhile', busyShare, 'x', 0.5),
-    limited('A message after 5,000 rows, against one at the top', deep.costMs / atTop.costMs, 'x', 2, atTop.costMs),
+    limited(
+      'A message after 5,000 rows, against one at the top',
+      deep.costMs / atTop.costMs,
+      'x',
+      2,
+      atTop.costMs,
+    ),
   ];
 }
 

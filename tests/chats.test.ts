@@ -207,7 +207,10 @@ it('leaves a channel from its row by the keyboard, which stays in the list', asy
   const before = (await listed('channels')).others.map((chat) => chat.chatId);
   await row(chatId).press('ContextMenu');
   await menuItem('Leave channel').press('Enter');
-  await app.page.getByRole('dialog').getByRole('button', { name: /^Leave/ }).press('Enter');
+  await app.page
+    .getByRole('dialog')
+    .getByRole('button', { name: /^Leave/ })
+    .press('Enter');
   await row(chatId).waitFor({ state: 'detached' });
   expect(app.telegram.requests('leaveChat')).toMatchObject([{ chat_id: Number(chatId) }]);
   await untilFocused(row(before[before.indexOf(chatId) + 1] ?? before.at(-2)));

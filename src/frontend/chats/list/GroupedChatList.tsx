@@ -104,12 +104,7 @@ export function GroupedChatList({
   };
 
   return (
-    <section
-      aria-label="Chats"
-      className={styles.list}
-      {...frameProps}
-      onDragLeave={reorder.onListDragLeave}
-    >
+    <section aria-label="Chats" className={styles.list} {...frameProps} onDragLeave={reorder.onListDragLeave}>
       {hasHeaders ? (
         <GroupedVirtuoso
           {...listProps}

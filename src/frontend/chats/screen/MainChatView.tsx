@@ -46,7 +46,12 @@ export const MainChatView = memo(function MainChatView() {
         />
       </div>
       {view.showChatArea && selectedChatId ? (
-        <div ref={chatArea} id="chat-area" className={styles.chatArea} tabIndex={view.showChatList ? undefined : -1}>
+        <div
+          ref={chatArea}
+          id="chat-area"
+          className={styles.chatArea}
+          tabIndex={view.showChatList ? undefined : -1}
+        >
           <ChatConversationPane
             chatId={selectedChatId}
             initialChat={view.selectedChatSnapshot}

@@ -1,4 +1,5 @@
 import type { Locator } from 'playwright-core';
+import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { watchFaults } from '../sandbox/faults';
 import { generateWorld } from '../sandbox/world';
@@ -102,10 +103,13 @@ async function plainMember(): Promise<{ id: string; name: string }> {
   throw new Error('No plain member is listed');
 }
 
-it('saves a quick link beside the one that a colleague adds while it is being typed', async () => {
+it('saves a quick link with its own icon beside the one that a colleague adds while it is being typed', async () => {
   await button('Add quick link').click();
   await app.page.getByLabel('Display text').fill('Rota');
   await app.page.getByLabel('Link', { exact: true }).fill('rota.invalid');
+  const buffer = await sharp({ create: { width: 128, height: 64, channels: 3, background: 'red' } }).png().toBuffer();
+  await app.page.getByLabel('Upload icon image').setInputFiles({ name: 'wide.png', mimeType: 'image/png', buffer });
+  await button('Use site logo').waitFor();
   await colleagueDoes('updateOrganization', {
     quickLinks: [{ id: 'map', displayText: 'Map', url: 'https://map.invalid/' }],
   });
@@ -113,6 +117,9 @@ it('saves a quick link beside the one that a colleague adds while it is being ty
   await button('Save').click();
   await button('Open Rota').waitFor();
   expect(await button('Open Map').count()).toBe(1);
+  const address = await button('Open Rota').locator('img').getAttribute('src');
+  const drawn = await sharp(Buffer.from(address!.split(',')[1]!, 'base64')).trim().toBuffer({ resolveWithObject: true });
+  expect(drawn.info).toMatchObject({ width: 64, height: 32, trimOffsetTop: -16 });
 });
 
 it("follows a health check to its list, where a colleague's subgroup appears by itself", async () => {

@@ -42,6 +42,9 @@ async function drawer(guide: Guide): Promise<void> {
   await button('Post').click();
   await page.getByRole('article').getByText('Brings the tents').waitFor();
   await show('notes');
+  await button('Delete').first().click();
+  await show('delete-note');
+  await press(guide, 'Cancel');
   await button('Back to contact').click();
 
   await button('More actions').click();
@@ -62,6 +65,18 @@ async function drawer(guide: Guide): Promise<void> {
   await button('Edit Zulvo Contact').click();
   await page.getByLabel('Last name').fill('Quill');
   await show('edit', () => button('Company').click());
+    await button('Company').click();
+    await button(/^Rename /).first().click();
+    await page.getByRole('textbox', { name: /^Rename / }).fill('Harbour Office');
+  await page.keyboard.press('Enter');
+  await button('Rename option').waitFor();
+  await show('label-rename');
+  await press(guide, 'Cancel');
+  await button('Company').click();
+  await button(/^Delete /).first().click();
+  await button('Delete option').waitFor();
+  await show('label-delete');
+  await press(guide, 'Cancel');
   await press(guide, 'Close');
   await show('unsaved');
   await button('Yes').click();
@@ -69,6 +84,25 @@ async function drawer(guide: Guide): Promise<void> {
   await search(guide, 'nobody at all');
   await page.getByText(/^No contacts match/).waitFor();
   await show('no-match');
+}
+
+/** Only a contact that the user holds without owning its record can be given up. */
+async function givingUp(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
+  for (const row of await page.locator('tbody tr').all()) {
+    await row.getByRole('button').first().click();
+    await button('More actions').click();
+    await page.getByRole('menuitem').first().waitFor();
+    const isOffered = await page.getByRole('menuitem', { name: 'Remove my access' }).isVisible();
+    if (isOffered) {
+      await choose(guide, 'Remove my access');
+      await show('remove-access');
+      await press(guide, 'Cancel');
+    } else await page.keyboard.press('Escape');
+    await press(guide, 'Close');
+    if (isOffered) return;
+  }
+  throw new Error('No listed contact can be given up');
 }
 
 async function subgroup(guide: Guide): Promise<void> {
@@ -92,6 +126,6 @@ export const tour: Tour = {
   async walk(guide) {
     await guide.button(/Organization dashboard/).click();
     await guide.page.getByRole('tab', { name: 'Contacts' }).click();
-    for (const visit of [importing, drawer, subgroup]) await visit(guide);
+    for (const visit of [importing, givingUp, drawer, subgroup]) await visit(guide);
   },
 };

@@ -23,6 +23,12 @@ async function overview(guide: Guide): Promise<void> {
   await button('Save').click();
   await button('Open Volunteer rota').waitFor();
   await show('overview');
+  await button('Open Volunteer rota').click();
+  await show('quick-link-open');
+  await button('Cancel').click();
+  await button('Edit quick link: Volunteer rota').click();
+  await show('quick-link-edit');
+  await button('Cancel').click();
 }
 
 async function team(guide: Guide): Promise<void> {
@@ -45,10 +51,31 @@ async function team(guide: Guide): Promise<void> {
     .getByRole('button', { name: /^Owner/ })
     .click();
   await show('transfer');
+  await button('Continue').click();
+  await show('transfer-password');
   await page.keyboard.press('Escape');
+  await lead.getByRole('heading').click();
+  await topDialog(guide).getByRole('button').nth(1).waitFor();
+  await show('profile');
+  await page.keyboard.press('Escape');
+  await choose(guide, lead, 'Remove from workspace and all chats');
+  await show('remove-from-all-chats');
+  await button('Cancel').click();
   await button('Invite Member').click();
   await show('invite');
   await close(guide);
+}
+
+async function undiscovered(guide: Guide): Promise<void> {
+  const { page, button, show } = guide;
+  await openTab(guide, 'Overview');
+  await button(/Members who are not part of any subgroup/).click();
+  await show('team-filtered');
+  await page.getByRole('article').first().hover();
+  await page.mouse.wheel(0, 10_000);
+  await choose(guide, page.getByTestId('undiscovered-users-card'), 'Remove from workspace');
+  await show('remove-undiscovered');
+  await button('Cancel').click();
 }
 
 async function chats(guide: Guide): Promise<void> {
@@ -111,15 +138,21 @@ async function subgroups(guide: Guide): Promise<void> {
   await page.keyboard.press('Escape');
 
   await card.click();
-  await show('panel-team');
+  const member = topDialog(guide).getByRole('article').filter({ has: button('More options') }).first();
+  await show('panel-team', () => openMenu(member));
+  await choose(guide, member, 'Remove from subgroup and all chats');
+  await show('panel-remove-from-all-chats');
+  await button('Cancel').click();
   await openTab(guide, 'Group Chats');
-  await show('panel-chats');
+  await show('panel-chats', () => button('Subgroup options').click());
+  await button('Expand subgroup panel').click();
+  await show('panel-expanded');
 }
 
 export const tour: Tour = {
   world: { workspaceSizes: [60] },
   async walk(guide) {
     await guide.button(/Organization dashboard/).click();
-    for (const visit of [overview, team, chats, subgroups]) await visit(guide);
+    for (const visit of [overview, team, undiscovered, chats, subgroups]) await visit(guide);
   },
 };

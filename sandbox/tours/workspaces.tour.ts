@@ -29,6 +29,17 @@ export const tour: Tour = {
     await show('reports');
     await button('Close reports').click();
 
+    app.backend.fail('RemoveUserFromOrg', { kind: 'graphql', message: 'The member cannot be removed now' });
+    await page.getByRole('tab', { name: 'Team' }).click();
+    const admin = page.getByRole('article').filter({ has: button('Admin') }).first();
+    await admin.getByRole('button', { name: 'More options' }).click();
+    await page.getByRole('menuitem', { name: 'Remove from workspace and all chats' }).click();
+    await button('Remove').click();
+    await button(/^Open operation reports/).click();
+    await button('Retry operation').waitFor();
+    await show('reports-attention');
+    await button('Close reports').click();
+
     await button('Open workspace notifications').click();
     await show('notifications');
     await button('Close notifications').click();
@@ -37,6 +48,7 @@ export const tour: Tour = {
     await show('edit');
     await page.keyboard.press('Escape');
     await chooseSetting(page, 'Delete Workspace');
+    await show('delete');
     const release = app.world.backend.hold('DeleteOrganization');
     await confirmWith(page, app.world.credentials.password);
     await page.getByText('Deleting...').waitFor();

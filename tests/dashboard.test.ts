@@ -107,8 +107,12 @@ it('saves a quick link with its own icon beside the one that a colleague adds wh
   await button('Add quick link').click();
   await app.page.getByLabel('Display text').fill('Rota');
   await app.page.getByLabel('Link', { exact: true }).fill('rota.invalid');
-  const buffer = await sharp({ create: { width: 128, height: 64, channels: 3, background: 'red' } }).png().toBuffer();
-  await app.page.getByLabel('Upload icon image').setInputFiles({ name: 'wide.png', mimeType: 'image/png', buffer });
+  const buffer = await sharp({ create: { width: 128, height: 64, channels: 3, background: 'red' } })
+    .png()
+    .toBuffer();
+  await app.page
+    .getByLabel('Upload icon image')
+    .setInputFiles({ name: 'wide.png', mimeType: 'image/png', buffer });
   await button('Use site logo').waitFor();
   await colleagueDoes('updateOrganization', {
     quickLinks: [{ id: 'map', displayText: 'Map', url: 'https://map.invalid/' }],
@@ -118,7 +122,9 @@ it('saves a quick link with its own icon beside the one that a colleague adds wh
   await button('Open Rota').waitFor();
   expect(await button('Open Map').count()).toBe(1);
   const address = await button('Open Rota').locator('img').getAttribute('src');
-  const drawn = await sharp(Buffer.from(address!.split(',')[1]!, 'base64')).trim().toBuffer({ resolveWithObject: true });
+  const drawn = await sharp(Buffer.from(address!.split(',')[1]!, 'base64'))
+    .trim()
+    .toBuffer({ resolveWithObject: true });
   expect(drawn.info).toMatchObject({ width: 64, height: 32, trimOffsetTop: -16 });
 });
 

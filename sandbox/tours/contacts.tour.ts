@@ -65,15 +65,19 @@ async function drawer(guide: Guide): Promise<void> {
   await button('Edit Zulvo Contact').click();
   await page.getByLabel('Last name').fill('Quill');
   await show('edit', () => button('Company').click());
-    await button('Company').click();
-    await button(/^Rename /).first().click();
-    await page.getByRole('textbox', { name: /^Rename / }).fill('Harbour Office');
+  await button('Company').click();
+  await button(/^Rename /)
+    .first()
+    .click();
+  await page.getByRole('textbox', { name: /^Rename / }).fill('Harbour Office');
   await page.keyboard.press('Enter');
   await button('Rename option').waitFor();
   await show('label-rename');
   await press(guide, 'Cancel');
   await button('Company').click();
-  await button(/^Delete /).first().click();
+  await button(/^Delete /)
+    .first()
+    .click();
   await button('Delete option').waitFor();
   await show('label-delete');
   await press(guide, 'Cancel');

@@ -138,7 +138,10 @@ async function subgroups(guide: Guide): Promise<void> {
   await page.keyboard.press('Escape');
 
   await card.click();
-  const member = topDialog(guide).getByRole('article').filter({ has: button('More options') }).first();
+  const member = topDialog(guide)
+    .getByRole('article')
+    .filter({ has: button('More options') })
+    .first();
   await show('panel-team', () => openMenu(member));
   await choose(guide, member, 'Remove from subgroup and all chats');
   await show('panel-remove-from-all-chats');

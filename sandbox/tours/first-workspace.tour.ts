@@ -8,7 +8,10 @@ export const tour: Tour = {
     await show('starter');
 
     await page.getByLabel('Workspace Name').fill('Night market');
-    app.backend.fail('CreateOrganization', { kind: 'graphql', message: 'Workspaces cannot be created right now' });
+    app.backend.fail('CreateOrganization', {
+      kind: 'graphql',
+      message: 'Workspaces cannot be created right now',
+    });
     await button('Create Workspace').click();
     await page.getByRole('alert').waitFor();
     await show('starter-failed');
@@ -16,7 +19,11 @@ export const tour: Tour = {
     await button('Create Workspace').click();
     await button(/^1 person/).waitFor();
     await show('overview');
-    for (const [name, picture] of [['Group Chats', 'chats'], ['Contacts', 'contacts'], ['Subgroups', 'subgroups']] as const) {
+    for (const [name, picture] of [
+      ['Group Chats', 'chats'],
+      ['Contacts', 'contacts'],
+      ['Subgroups', 'subgroups'],
+    ] as const) {
       await page.getByRole('tab', { name }).click();
       await show(picture);
     }

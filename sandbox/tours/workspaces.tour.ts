@@ -31,7 +31,10 @@ export const tour: Tour = {
 
     app.backend.fail('RemoveUserFromOrg', { kind: 'graphql', message: 'The member cannot be removed now' });
     await page.getByRole('tab', { name: 'Team' }).click();
-    const admin = page.getByRole('article').filter({ has: button('Admin') }).first();
+    const admin = page
+      .getByRole('article')
+      .filter({ has: button('Admin') })
+      .first();
     await admin.getByRole('button', { name: 'More options' }).click();
     await page.getByRole('menuitem', { name: 'Remove from workspace and all chats' }).click();
     await button('Remove').click();

@@ -44,6 +44,11 @@ const all = (table: string) => db.prepare(`SELECT * FROM ${table}`).all() as Arr
 const only = (table: string) => all(table)[0];
 
 describe('changes of a workspace', () => {
+  it('tells whether a change was new', () => {
+    const joined = event('membership', { entityId: 's1', telegramUserId: '42', role: 'member' });
+    expect([apply(joined), apply(joined), apply({ ...joined, cursor: '6' })]).toEqual([true, false, true]);
+  });
+
   it('takes a record in camel or snake case, as a record or as JSON text', () => {
     apply(
       event(

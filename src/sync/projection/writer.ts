@@ -44,10 +44,12 @@ export class ProjectionWriter {
 
   /**
    * Applies changes of a workspace in their order, all or none. A record that is not newer than the stored one is
-   * passed over, so that changes may arrive more than once and in any order. Announces nothing.
+   * passed over, so that changes may arrive more than once and in any order. Announces nothing. Returns false when
+   * every change was known already.
    */
-  applyOrgEvents(orgId: string, events: readonly OrgPatchEvent[], options: ApplyOptions = {}): void {
+  applyOrgEvents(orgId: string, events: readonly OrgPatchEvent[], options: ApplyOptions = {}): boolean {
     this.changes += 1;
+    let hasNews = false;
     this.database.commit((db) => {
       const now = this.clock.now();
       const upserts = new Map<OrgEntityType, Statement>();
@@ -61,9 +63,10 @@ export class ProjectionWriter {
         const upsert = upserts.get(kind) ?? db.prepare(newerRecordUpsert[kind]);
         upserts.set(kind, upsert);
         if (kind !== 'organization') {
-          upsert.run(...values, now);
+          if (upsert.run(...values, now).changes > 0) hasNews = true;
           continue;
         }
+        hasNews = true;
         upsert.run(...values, now, Number(row.hasQuickLinks));
         if (row.hasQuickLinks) {
           // They have a revision of their own: an older record can still bring newer links.
@@ -86,6 +89,7 @@ export class ProjectionWriter {
         );
       }
     });
+    return hasNews;
   }
 
   /** Stores a workspace's quick links as the backend answered them. */

@@ -17,15 +17,15 @@ export class CatchUpRunner {
     this.throttle = new KeyedThrottle(services.clock);
   }
 
-  /** Answers whether anything was applied. */
-  async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<boolean> {
+  /** Returns the tables to announce at its end; none when there was no change. */
+  async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<string[]> {
     const { api, syncStateRepo, writer, emitter, avatarCache, clock } = this.services;
     const isWanted = () => !token.cancelled && isActiveOrg(orgId);
     const stored = syncStateRepo.get(orgId)?.cursor;
     if (!stored) throw new Error('CURSOR_MISSING');
 
     let cursor = stored;
-    let changed = false;
+    let changed: string[] = [];
     let emptyPages = 0;
     for (let pages = 1; isWanted(); pages++) {
       syncStateRepo.heartbeat(orgId);
@@ -43,11 +43,15 @@ export class CatchUpRunner {
         if (!hasMoved) throw new Error('SYNC_CURSOR_NOT_ADVANCING');
         const cached = await avatarCache.cacheOrgEvents(events, isWanted);
         if (!isWanted()) break;
-        writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next });
-        changed = true;
-        this.throttle.throttleByKey(`dbchanged:sync:${orgId}`, ANNOUNCE_INTERVAL_MS, () =>
-          emitter.emitDbChanged({ orgId, tables: workspaceTables }),
-        );
+        if (writer.applyOrgEvents(orgId, cached, { advanceCursorTo: next })) {
+          changed = workspaceTables;
+          this.throttle.throttleByKey(`dbchanged:sync:${orgId}`, ANNOUNCE_INTERVAL_MS, () =>
+            emitter.emitDbChanged({ orgId, tables: workspaceTables }),
+          );
+        } else if (changed.length === 0) {
+          // These changes came live and were announced then; every open list would read them once more.
+          changed = ['org_sync_state'];
+        }
       } else if (hasMoved) {
         writer.applyOrgEvents(orgId, [], { advanceCursorTo: next });
       }

@@ -279,13 +279,22 @@ describe('the runners', () => {
       );
     }
     api.syncOrganizationPage.mockResolvedValueOnce(page({ events: [], nextCursor: '5', tipCursor: '5' }));
-    expect(await run('catch-up')).toBe(true);
+    expect(await run('catch-up')).toContain('memberships');
     expect(applied.map(([, , options]) => options)).toEqual(
       ['2', '3', '4', '5'].map((advanceCursorTo) => ({ advanceCursorTo })),
     );
     expect(emitDbChanged).toHaveBeenCalledTimes(1);
     await clock.advance(500);
     expect(emitDbChanged).toHaveBeenCalledTimes(2);
+  });
+
+  it('does not announce again the changes that came live', async () => {
+    vi.spyOn(services.writer, 'applyOrgEvents').mockReturnValue(false);
+    api.syncOrganizationPage.mockResolvedValueOnce(
+      page({ events: [event], nextCursor: '2', tipCursor: '2' }),
+    );
+    expect(await run('catch-up')).toEqual(['org_sync_state']);
+    expect(emitDbChanged).not.toHaveBeenCalled();
   });
 
   it('asks again with growing pauses for changes that are promised and do not come', async () => {
@@ -304,7 +313,7 @@ describe('the runners', () => {
     const running = run('catch-up', token);
     await settle();
     token.cancel();
-    expect(await running).toBe(false);
+    expect(await running).toEqual([]);
   });
 
   it('refuses changes that lead nowhere', async () => {

@@ -7,6 +7,7 @@ export type ContentOf<Type extends ContentType> = Extract<Td.MessageContent, { _
 export interface ContentInputs extends BubbleInputs {
   /** The message that this one replies to, once loaded. */
   replyMessage: Td.message | null;
+  isReplyMissing?: boolean;
   onJumpToMessage?: (message: Td.message) => void;
   onMentionClick?: (userId: number) => void;
 }

@@ -24,8 +24,8 @@ export function BodyText({ text, onMentionClick, children }: BodyTextProps) {
 }
 
 /** The message that this one replies to, if it does. */
-export function Quote({ message, replyMessage, onJumpToMessage }: ContentInputs) {
+export function Quote({ message, replyMessage, isReplyMissing, onJumpToMessage }: ContentInputs) {
   return message.reply_to ? (
-    <ReplyPreview replyMessage={replyMessage} onJumpToMessage={onJumpToMessage} />
+    <ReplyPreview replyMessage={replyMessage} isMissing={isReplyMissing} onJumpToMessage={onJumpToMessage} />
   ) : null;
 }

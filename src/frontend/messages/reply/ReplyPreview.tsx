@@ -10,19 +10,22 @@ import { replyPreviewText } from './replyPreviewText';
 export interface ReplyPreviewProps {
   /** Nothing while it loads. */
   replyMessage: Td.message | null | undefined;
+  /** The message will not come. */
+  isMissing?: boolean;
   onJumpToMessage?: (message: Td.message) => void;
   fullWidth?: boolean;
 }
 
 /** The message that another one answers. */
-export function ReplyPreview({ replyMessage, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
+export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
   const senderName = useLiveSenderName(replyMessage?.sender_id);
   const content = replyMessage?.content;
   const smallest = content?._ === 'messagePhoto' ? content.photo.sizes[0] : undefined;
   const imageUrl = useCompleteFileUrl(mediaFileRef(smallest?.photo));
 
   if (!replyMessage) {
-    return <ReplyPreviewStrip senderName="Reply" messagePreview="Loading reply..." fullWidth={fullWidth} />;
+    const text = isMissing ? 'Message unavailable' : 'Loading reply...';
+    return <ReplyPreviewStrip senderName="Reply" messagePreview={text} fullWidth={fullWidth} />;
   }
   return (
     <ReplyPreviewStrip

@@ -51,6 +51,13 @@ it.each(['messageText', 'messagePoll'] as const)(
   },
 );
 
+it('does not go on loading a quoted message that is gone', async () => {
+  bridge.answerTelegram('getMessage', () => Promise.reject(new Error('Not Found')));
+  show(words('Agreed'), { reply_to: { _: 'messageReplyToMessage', message_id: 77 } });
+  screen.getByText('Loading reply...');
+  await screen.findByText('Message unavailable');
+});
+
 it('deletes a message from before an upgrade in its own chat, and only as far as is allowed', async () => {
   bridge.answerTelegram('getMessageProperties', {
     can_be_deleted_only_for_self: true,

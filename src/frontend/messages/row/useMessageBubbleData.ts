@@ -23,6 +23,8 @@ export interface MessageBubbleData {
   user: Td.user | null;
   /** The message that it replies to; null until loaded. */
   replyMessage: Td.message | null;
+  /** That message will not come: it is gone, or Telegram has refused it. */
+  isReplyMissing: boolean;
   isRead: boolean;
   /** For the row's element: while that is in view, Telegram counts its messages as seen. */
   messageRef: RefObject<HTMLDivElement | null>;
@@ -52,7 +54,7 @@ export function useMessageBubbleData(
   return {
     message,
     user: useSenderUser(message.sender_id),
-    replyMessage: useReplyMessage(message),
+    ...useReplyMessage(message),
     isRead,
     messageRef: useMessageVisibilityWatch(visibleMessages),
   };
@@ -73,20 +75,18 @@ function useSenderUser(sender: Td.MessageSender): Td.user | null {
   return (loaded?.id === userId ? loaded : getCachedSenderUser(userId)) ?? null;
 }
 
-function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message): Td.message | null {
+function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message) {
   const target =
     reply?._ === 'messageReplyToMessage'
       ? { chat_id: reply.chat_id || ownChatId, id: reply.message_id }
       : null;
   const key = target && messageKey(target);
   const cached = getCachedMessage(key);
-  const { value } = useFollow(key, {
-    // The quoted message may be gone; its strip then stays as it is.
-    read: async () =>
-      cached ??
-      (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id).catch(() => null)),
+  const { value, loading } = useFollow(key, {
+    read: async () => cached ?? (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id)),
   });
-  return value ?? cached;
+  const replyMessage = value ?? cached;
+  return { replyMessage, isReplyMissing: !replyMessage && !loading };
 }
 
 function watchMessages(messages: readonly Td.message[]): () => void {

@@ -1,6 +1,6 @@
 /** Reading in the real window: how soon a chat shows, whether the list holds still, and what a long day leaves behind. */
 import type * as Sandbox from '../sandbox/launch';
-import { growth, loadSandbox, scrollFrames, weighPage } from './real-window';
+import { growth, loadSandbox, type ScrolledFrame, scrollFrames, weighPage } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const CHATS = 30;
@@ -10,7 +10,8 @@ const SWITCHES = 300;
 const MAX_OPENING_FRAMES = 600;
 const MESSAGES = 2_000;
 const SCROLL_PX_PER_FRAME = 60;
-const SCROLLED_FRAMES = 1_200;
+/** Between two looks at how far the list has come. */
+const FRAMES_PER_LEG = 200;
 /** A frame that takes this long has made the screen miss one. */
 const DROPPED_FRAME_MS = 25;
 const SETTLE_MS = 1_000;
@@ -131,6 +132,7 @@ async function measureList(app: App): Promise<BenchResult[]> {
     (await app.invoke('td:getChatSummaries', { chatIds: [chatId] })).items[0]?.lastMessageId;
   while ((await lastMessageId()) !== String(sent.at(-1)!.id)) await page.waitForTimeout(SETTLE_MS);
   await page.waitForTimeout(SETTLE_MS);
+  const releasePictures = telegram.transfers.hold();
   await open(app, chatId, String(sent.at(-1)!.id));
   await page.waitForTimeout(SETTLE_MS);
 
@@ -151,6 +153,7 @@ async function measureList(app: App): Promise<BenchResult[]> {
   let drift = 0;
   for (const change of [
     release,
+    releasePictures,
     () => phone.send(chatId, 'A new one'),
     () => phone.deletes(chatId, [sent[readIndex - 3]!.id]),
     () => phone.deletes(chatId, [sent[readIndex - 6]!.id, sent.at(-2)!.id]),
@@ -174,13 +177,17 @@ async function measureList(app: App): Promise<BenchResult[]> {
   await page.waitForTimeout(SETTLE_MS);
   const redrawn = await changedRows.evaluate((rows) => rows.size);
 
-  const frames = await scrollFrames(list, SCROLLED_FRAMES, -SCROLL_PX_PER_FRAME);
+  const frames: ScrolledFrame[] = [];
+  const topId = async () =>
+    Number(await list.locator('[data-message-id]').first().getAttribute('data-message-id'));
+  while ((await topId()) > sent[0]!.id)
+    frames.push(...(await scrollFrames(list, FRAMES_PER_LEG, -SCROLL_PX_PER_FRAME)));
   const dropped = frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length;
   return [
-    limited('the row being read moves while others come and go', drift, 'px', 1),
+    limited('the row being read moves while others come and go and pictures finish', drift, 'px', 1),
     limited('rows changed by a reaction', redrawn, 'rows', 1),
     limited(
-      'frames dropped while scrolling back through mixed messages',
+      'frames dropped while scrolling back through 2,000 mixed messages',
       (100 * dropped) / frames.length,
       '%',
       1,

@@ -17,6 +17,7 @@ const WRITING_PEOPLE = 200;
 /** At 60 frames a second, one that comes `lateMs` after the last has missed its turn. */
 const SCROLLING = { frames: 240, stepPx: 30, lateMs: 25 };
 const UPDATE_INTERVAL_MS = 20;
+const MESSAGE_ID_STEP = 2 ** 20;
 const SINGLE_UPDATES = 7;
 const SETTLE_MS = 1500;
 /** A page that works less than this within `SETTLE_MS` is at rest. */
@@ -125,15 +126,15 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
 
   const atTop = await measureSingles();
 
-  const { items: people } = await app.invoke('td:listChats', {
-    listKey: 'main',
-    filters: { category: 'direct_messages' },
-    limit: WRITING_PEOPLE,
-  });
+  const tellMessage = await createMessageTeller(app);
   const scrollUnderUpdates = async () => {
-    const stream = setInterval(() => sendIn(people[sent % people.length]?.chatId ?? ''), UPDATE_INTERVAL_MS);
-    let dropped = 0;
     const startedAt = performance.now();
+    let told = 0;
+    const stream = setInterval(() => {
+      // By the clock, so that a late timer does not thin the stream out.
+      for (; told < (performance.now() - startedAt) / UPDATE_INTERVAL_MS; told++) tellMessage();
+    }, UPDATE_INTERVAL_MS);
+    let dropped = 0;
     const workMs = await workDuring(async () => {
       dropped = await page.locator(SCROLLER).evaluate(countDroppedFrames, SCROLLING);
     }).finally(() => clearInterval(stream));
@@ -167,6 +168,32 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
       atTop.costMs,
     ),
   ];
+}
+
+/**
+ * The returned function tells the updates of one new message, from each of many people in turn.
+ * The sandbox's own `send` sorts all chats for every message, and with 20,000 manages only ten a second.
+ */
+async function createMessageTeller(app: Sandbox.SandboxApp): Promise<() => void> {
+  const { telegram } = app;
+  const filters = { category: 'direct_messages' } as const;
+  const { items } = await app.invoke('td:listChats', { listKey: 'main', filters, limit: WRITING_PEOPLE });
+  const firstId = items[0]?.chatId ?? '';
+  const model = telegram.as(firstId).send(firstId, 'One of many');
+  const list = { _: 'chatListMain' } as const;
+  let count = 0;
+  return () => {
+    const chat_id = Number(items[++count % items.length]?.chatId);
+    const sender_id = { _: 'messageSenderUser', user_id: chat_id } as const;
+    const message = { ...model, id: model.id + count * MESSAGE_ID_STEP, chat_id, sender_id };
+    const order = String((BigInt(model.date + 1) << 32n) + BigInt(count));
+    const positions = [{ _: 'chatPosition', list, order, is_pinned: false } as const];
+    const unread = { chat_list: list, unread_count: count, unread_unmuted_count: count };
+    telegram.emit({ _: 'updateNewMessage', message });
+    telegram.emit({ _: 'updateChatLastMessage', chat_id, last_message: message, positions });
+    telegram.emit({ _: 'updateChatReadInbox', chat_id, last_read_inbox_message_id: 0, unread_count: count });
+    telegram.emit({ _: 'updateUnreadMessageCount', ...unread });
+  };
 }
 
 /**

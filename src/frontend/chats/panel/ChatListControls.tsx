@@ -111,6 +111,7 @@ export const ChatListControls = memo(function ChatListControls({
       {onCreateChat && (
         <BasicMenu
           ariaLabel="Create new chat"
+          align="start"
           className={styles.create}
           icon={<Edit size={ICON_PX} />}
           menuItems={[

@@ -14,7 +14,9 @@ const TABS = [
   { name: 'Overview', content: '#tabpanel-stats [aria-busy="false"]' },
 ];
 const FIRST_OPENINGS = 5;
-const SWITCHES = 15;
+const SWITCHES = 9;
+/** Keeps what one tab goes on to read out of the next one's time. */
+const SWITCH_PAUSE_MS = 400;
 const SCROLL_FRAMES = 240;
 const SCROLL_STEP_PX = 30;
 /** A frame counts as dropped when the next comes this much later, in milliseconds. */
@@ -119,6 +121,7 @@ async function timeTabs(page: Page): Promise<Map<string, number>> {
     for (const { name, content } of TABS) {
       const [ms] = await page.getByRole('tab', { name }).evaluate(clickAndWaitFor, [content]);
       note(`Switching to ${name}`, ms!);
+      await wait(SWITCH_PAUSE_MS);
     }
   }
   return new Map([...times].map(([what, values]) => [what, median(values)]));

@@ -24,7 +24,7 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
   const page = useContactsPage(organizationId, active);
   const [importOpen, setImportOpen] = useState(false);
   // The check goes through every contact, so the first rows do not queue behind it.
-  const isWatching = page.hasAnswered && (active || importOpen);
+  const isWatching = (active && page.hasAnswered) || importOpen;
   const availability = useContactImportAvailability(organizationId, page.currentUserId, isWatching);
   const gate = contactImportGate(availability, page.online);
 

@@ -53,7 +53,7 @@ export function useContactsPage(organizationId: string, active: boolean) {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new search is a new list
   useEffect(() => {
-    if (!active) return;
+    if (!active) return setAnswered(false);
     start();
     return onTablesChanged(organizationId, LIST_TABLES, () => onChange());
   }, [active, organizationId, debouncedSearch]);

@@ -43,7 +43,7 @@ export function SettingsFrame({
       holdWhileBusy
       disableOutsideClose={onSave !== undefined}
       actions={
-        <>
+        <div className={styles.buttons}>
           <Button variant="secondary" disabled={isSaving} onClick={() => onCancel()}>
             {cancelLabel}
           </Button>
@@ -56,7 +56,7 @@ export function SettingsFrame({
               {saveLabel}
             </Button>
           )}
-        </>
+        </div>
       }
     >
       {isRead ? children : unread}

@@ -175,7 +175,7 @@ function Header<Item>({
               </Text>
             )}
             {title && (
-              <Text variant="h4" as="h3" weight="semibold">
+              <Text variant="h4" as="h3" weight="medium">
                 {title}
               </Text>
             )}

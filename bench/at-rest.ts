@@ -4,22 +4,27 @@ import { loadSandbox } from './real-window';
 import { type BenchResult, limited } from './result';
 
 const WATCH_MS = 10_000;
-/** Loading is over, and the program has had time to notice that it rests. */
+/** Loading is over, and both halves have collected its garbage. */
 const QUIET_WATCHES = 4;
 const MAX_WATCHES = 20;
 /** Below this share of a core, in percent, nothing is being loaded any more. */
 const QUIET_PERCENT = 5;
+/** Long enough to hold everything that the program does periodically. */
+const IDLE_MS = 60_000;
 const MS_PER_TICK = 10;
 
 /** What the program takes while nobody uses it, with the chats showing. */
 export async function run(): Promise<BenchResult[]> {
   if (!existsSync('/proc/self/stat')) return []; // only Linux tells this much about other processes
-  const small = await rest(200);
-  const large = await rest(20_000);
+  const smallKb = await atRest(200, residentKb);
+  const large = await atRest(20_000, async (id) => ({
+    kb: residentKb(id),
+    percent: await percentOfCore(id, IDLE_MS),
+  }));
   return [
     limited(
       'At rest: the main process’s memory with 20,000 chats, against 200',
-      large.kb / small.kb,
+      large.kb / smallKb,
       'x',
       1.5,
     ),
@@ -27,26 +32,31 @@ export async function run(): Promise<BenchResult[]> {
   ];
 }
 
-async function rest(chats: number): Promise<{ kb: number; percent: number }> {
+async function atRest<T>(chats: number, measure: (processId: number) => T | Promise<T>): Promise<T> {
   const { createOutside, launchApp } = await loadSandbox();
   const world = await createOutside({ world: { chats, workspaceSizes: [40] } });
   const app = await launchApp({ world });
   try {
     await app.signIn();
-    let quiet: number[] = [];
-    for (let watch = 0; watch < MAX_WATCHES && quiet.length < QUIET_WATCHES; watch++) {
-      const before = cpuMs(app.processId);
-      await delay(WATCH_MS);
-      const percent = (100 * (cpuMs(app.processId) - before)) / WATCH_MS;
-      quiet = percent < QUIET_PERCENT ? [...quiet, percent] : [];
+    for (let watch = 0, quiet = 0; quiet < QUIET_WATCHES; watch++) {
+      if (watch === MAX_WATCHES) throw new Error('The program does not come to rest');
+      quiet = (await percentOfCore(app.processId, WATCH_MS)) < QUIET_PERCENT ? quiet + 1 : 0;
     }
-    const status = readFileSync(`/proc/${app.processId}/status`, 'utf8');
-    const percent = quiet.reduce((sum, value) => sum + value, 0) / quiet.length; // no number if it never came to rest
-    return { kb: Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]), percent };
+    return await measure(app.processId);
   } finally {
     await app.quit();
     await world.close();
   }
+}
+
+function residentKb(processId: number): number {
+  return Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${processId}/status`, 'utf8'))?.[1]);
+}
+
+async function percentOfCore(groupId: number, watchMs: number): Promise<number> {
+  const before = cpuMs(groupId);
+  await delay(watchMs);
+  return (100 * (cpuMs(groupId) - before)) / watchMs;
 }
 
 /** The processor time of a process group so far: the main process and its browser. */

@@ -173,9 +173,15 @@ async function measureList(app: App): Promise<BenchResult[]> {
     }).observe(scroller, { subtree: true, childList: true, attributes: true, characterData: true });
     return rows;
   });
-  phone.reacts(chatId, Number(readId), '👍');
-  await page.waitForTimeout(SETTLE_MS);
-  const redrawn = await changedRows.evaluate((rows) => rows.size);
+  const rowsChangedBy = async (change: () => void) => {
+    await changedRows.evaluate((rows) => rows.clear());
+    change();
+    await page.waitForTimeout(SETTLE_MS);
+    return (await changedRows.evaluate((rows) => rows.size)) || Number.NaN; // none: the change has not shown
+  };
+  const byReaction = await rowsChangedBy(() => phone.reacts(chatId, Number(readId), '👍'));
+  const text = sent.slice(readIndex).find(({ content }) => content._ === 'messageText')!;
+  const byEdit = await rowsChangedBy(() => phone.edits(chatId, text.id, 'On second thought'));
 
   const frames: ScrolledFrame[] = [];
   const topId = async () =>
@@ -185,7 +191,8 @@ async function measureList(app: App): Promise<BenchResult[]> {
   const dropped = frames.filter(({ ms }) => ms > DROPPED_FRAME_MS).length;
   return [
     limited('the row being read moves while others come and go and pictures finish', drift, 'px', 1),
-    limited('rows changed by a reaction', redrawn, 'rows', 1),
+    limited('rows changed by a reaction', byReaction, 'rows', 1),
+    limited('rows changed by an edit', byEdit, 'rows', 1),
     limited(
       'frames dropped while scrolling back through 2,000 mixed messages',
       (100 * dropped) / frames.length,

@@ -9,7 +9,13 @@ import {
   traceFirstRender,
 } from './foundation/observability';
 import { configureIdentityProvider } from './foundation/session';
-import { AppRoot, RootErrorBoundary, removeLegacyContactsEvents, trackWindowResizing } from './shell/root';
+import {
+  AppRoot,
+  loadTypefacesWhenIdle,
+  RootErrorBoundary,
+  removeLegacyContactsEvents,
+  trackWindowResizing,
+} from './shell/root';
 
 configureIdentityProvider();
 removeLegacyContactsEvents();
@@ -28,3 +34,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 rendererLog.info('Renderer bootstrap complete');
 traceFirstRender();
 startRendererHealthBeacon();
+loadTypefacesWhenIdle();

@@ -9,7 +9,7 @@ export { Checkbox, type CheckboxProps } from './controls/Checkbox';
 export { FieldInput, type FieldInputProps } from './controls/FieldInput';
 export { IconButton, type IconButtonProps } from './controls/IconButton';
 export { PasswordInput, type PasswordInputProps } from './controls/PasswordInput';
-export { RadioGroup, type RadioGroupProps, type RadioOption } from './controls/RadioGroup';
+export { Radio, RadioGroup, type RadioGroupProps, type RadioOption } from './controls/RadioGroup';
 export { SearchBar, type SearchBarProps } from './controls/SearchBar';
 export { Select, type SelectOption, type SelectProps } from './controls/Select';
 export { Slider, type SliderProps } from './controls/Slider';

@@ -29,3 +29,15 @@ export function trackWindowResizing(): () => void {
     settle();
   };
 }
+
+/**
+ * Loads every script of the upright typeface once the page is idle. Left to itself, the browser loads one when its first
+ * letter shows and then lays out all text anew, which costs a frame in the middle of scrolling through names.
+ */
+export function loadTypefacesWhenIdle(): void {
+  requestIdleCallback(() => {
+    for (const face of document.fonts) {
+      if (face.style === 'normal') face.load().catch(() => {}); // the system's typeface stands in
+    }
+  });
+}

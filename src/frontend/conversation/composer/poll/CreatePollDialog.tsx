@@ -9,6 +9,7 @@ import {
   Dialog,
   FieldInput,
   IconButton,
+  Radio,
   SettingsCard,
   SwitchRow,
   TextArea,
@@ -117,8 +118,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
           return (
             <div key={number} className={styles.option}>
               {draft.isQuiz && (
-                <input
-                  type="radio"
+                <Radio
                   name={radioName}
                   className={styles.radio}
                   aria-label={`Mark option ${number} as correct`}

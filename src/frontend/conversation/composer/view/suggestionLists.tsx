@@ -36,7 +36,7 @@ export function MentionList({
         >
           <AvatarTelegram user={user} size={AVATAR_PX} />
           <span className={styles.title}>{fullName(user)}</span>
-          <span className={styles.detail}>@{usernameOf(user) ?? user.first_name}</span>
+          <span className={styles.detail}>@{usernameOf(user) || user.first_name}</span>
         </button>
       ))}
     </div>

@@ -1,4 +1,4 @@
-import { type ReactNode, useId } from 'react';
+import { type ComponentProps, type ReactNode, useId } from 'react';
 import { classNames } from '../classNames';
 import styles from './RadioGroup.module.css';
 
@@ -41,11 +41,10 @@ export function RadioGroup<Value extends string | number | boolean>({
       className={classNames(styles.group, styles[variant], styles[orientation], className)}
     >
       {options.map((option, index) => (
-        <label key={String(option.value)} className={styles.option}>
-          <input
-            type="radio"
+        <label key={String(option.value)} htmlFor={`${name}-${index}-radio`} className={styles.option}>
+          <Radio
+            id={`${name}-${index}-radio`}
             name={name}
-            className={styles.radio}
             checked={option.value === value}
             disabled={disabled || option.disabled}
             aria-labelledby={`${name}-${index}`}
@@ -66,3 +65,8 @@ export function RadioGroup<Value extends string | number | boolean>({
   );
 }
 RadioGroup.displayName = 'RadioGroup';
+
+/** One radio button without a label, for choices that do not stand together. Those of one `name` exclude each other. */
+export function Radio({ className, ...input }: Omit<ComponentProps<'input'>, 'type'>) {
+  return <input {...input} type="radio" className={classNames(styles.radio, className)} />;
+}

@@ -1,4 +1,5 @@
 import type { Db } from '../../services/sqlite';
+import { firstWhere } from '../../shared/bisect';
 import { foldText } from '../../shared/fold';
 import { LruMap } from '../../shared/lru-map';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
@@ -250,21 +251,10 @@ function compareMembers(a: Place, b: Place): number {
 
 /** The index of the first member of a sorted list that comes after the place. */
 export function indexAfter(members: readonly Member[], place: Place): number {
-  return firstIndex(members, (member) => compareMembers(member, place) > 0);
+  return firstWhere(members, (member) => compareMembers(member, place) > 0);
 }
 
 /** The index of the first member of a sorted list with that role or a lower one. */
 export function indexOfRank(members: readonly Member[], roleRank: number): number {
-  return firstIndex(members, (member) => member.roleRank >= roleRank);
-}
-
-/** The first index from which on the test holds. */
-function firstIndex(members: readonly Member[], holds: (member: Member) => boolean): number {
-  let [low, high] = [0, members.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (holds(members[middle] as Member)) high = middle;
-    else low = middle + 1;
-  }
-  return low;
+  return firstWhere(members, (member) => member.roleRank >= roleRank);
 }

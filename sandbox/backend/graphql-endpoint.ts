@@ -39,6 +39,9 @@ export function createGraphqlEndpoint({ executor, identity, script, clock }: Par
       response.end(answer.body ?? `<html><body><h1>${answer.status}</h1></body></html>`);
       return;
     }
+    if (answer.kind === 'throttled') {
+      return sendError(response, 429, 'TooManyRequestsException', 'Too many requests');
+    }
     request.socket.destroy();
   };
 }

@@ -19,10 +19,12 @@
  *
  *     const release = backend.hold('SnapshotMemberships');      // answers wait until release()
  *     backend.fail('SyncOrganization', { kind: 'answer-lost' }); // the next one; see `Failure` for the kinds
+ *     const end = backend.fail('*', { kind: 'throttled' }, Infinity); // everything, until end()
  *     backend.repeat('SyncOrganization');                       // the next answer is the previous one again
  *     backend.answer('Bootstrap', () => ({ bootstrap: { organizations: [], memberships: [] } })); // its `data`
  *     backend.live.lose(1); backend.live.repeat(1); backend.live.hold();
  *     backend.dropSockets(); backend.expireTokens(); backend.setReachable(false);
+ *     backend.setClockAhead(-3 * 60 * 60 * 1000);                // the program's clock is 3 hours fast
  *
  * One port serves plain and encrypted connections: for a client that insists on `https` or `wss`, replace the
  * scheme and trust `backend.certificate` (a process trusts it through NODE_EXTRA_CA_CERTS).
@@ -106,12 +108,16 @@ export interface Backend {
   dropSockets(): void;
   /** Makes every token issued so far count as expired. */
   expireTokens(): void;
+  /** Sets the clock of every service here so many ms ahead of the caller's, or behind it. */
+  setClockAhead(ms: number): void;
   /** Switches the way to the backend off and on again. */
   setReachable(reachable: boolean): void;
   close(): Promise<void>;
 }
 
 const graphqlPath = '/graphql';
+/** As under every host name but AppSync's own, where the host differs in place of the path. */
+const realtimePath = `${graphqlPath}/realtime`;
 const sandboxPool = {
   userPoolId: 'eu-central-1_sandbox',
   clientId: 'sandbox-client',
@@ -120,7 +126,8 @@ const sandboxPool = {
 const appSyncRealtime = { connectionTimeoutMs: 300_000, keepAliveMs: 60_000 };
 
 export async function createBackend(options: BackendOptions = {}): Promise<Backend> {
-  const clock = options.clock ?? Date.now;
+  let clockAheadMs = 0;
+  const clock = () => (options.clock ?? Date.now)() + clockAheadMs;
   const description = options.world ?? generateWorld({ nowMs: clock() });
   const world = new BackendWorld(description, clock);
   const pool = { world: description, clock, ...(options.userPool ?? sandboxPool) };
@@ -160,10 +167,10 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
         if (!route) return sendJson(response, 404, { message: 'Not Found' });
         await route[1](request, response);
       },
-      // Both the endpoint's own path and the longer one that AppSync uses under a custom domain.
       upgrade(request, socket, head) {
-        if (request.url?.startsWith(graphqlPath)) realtime.upgrade(request, socket, head);
-        else socket.destroy();
+        const { pathname } = new URL(request.url ?? '/', 'http://localhost');
+        if (pathname === realtimePath) realtime.upgrade(request, socket, head);
+        else socket.end('HTTP/1.1 400 Bad Request\r\nconnection: close\r\ncontent-length: 0\r\n\r\n');
       },
     },
     options.port ?? 0,
@@ -173,7 +180,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
 
   return {
     url: `http://${host}${graphqlPath}`,
-    realtimeUrl: `ws://${host}${graphqlPath}`,
+    realtimeUrl: `ws://${host}${realtimePath}`,
     uploadUrl: `${objectStore.origin}${objectStorePath}`,
     certificate: listener.certificate,
     identity,
@@ -197,6 +204,9 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
     live: realtime.live,
     dropSockets: realtime.dropSockets,
     expireTokens: identity.expireTokens,
+    setClockAhead(ms) {
+      clockAheadMs = ms;
+    },
     setReachable: listener.setReachable,
     async close() {
       stopPublishing();

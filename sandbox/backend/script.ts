@@ -16,6 +16,8 @@ export interface RecordedRequest {
 export type Failure =
   /** An HTTP status with a body of the caller's choice, by default a gateway's HTML page. */
   | { kind: 'http'; status: number; body?: string }
+  /** Too many requests: refused before the backend has done anything. */
+  | { kind: 'throttled' }
   /** A GraphQL error in an otherwise successful answer. */
   | { kind: 'graphql'; message: string; errorType?: string; errorInfo?: Record<string, unknown> }
   /** The connection breaks before the backend has done anything. */

@@ -13,6 +13,7 @@ const brokenConnections: Failure[] = [
   { kind: 'unreached' },
   { kind: 'answer-lost' },
   { kind: 'http', status: 503 },
+  { kind: 'throttled' },
 ];
 
 /** What a party has done to its answers so far. */

@@ -250,6 +250,7 @@ const operations = [
 
 const refusals: Failure[] = [
   { kind: 'http', status: 502 },
+  { kind: 'throttled' },
   { kind: 'http', status: 500, body: '{}' },
   { kind: 'graphql', message: 'SYNC_CURSOR_TOO_OLD' },
   { kind: 'graphql', message: 'SNAPSHOT_EXPIRED' },

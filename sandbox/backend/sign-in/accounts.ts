@@ -4,6 +4,8 @@ import type { ZulvoAccount } from '../../world/types';
 /** An account of the user pool as it stands now. */
 export interface PoolAccount extends ZulvoAccount {
   isEmailVerified: boolean;
+  /** The address that takes the present one's place once its code has come; null for none. */
+  awaitedEmail: string | null;
   /** The release of the legal documents that its owner accepted last; null before any. */
   acceptedReleaseId: string | null;
   /** Keeps the account out until its owner has accepted the current release. */
@@ -17,7 +19,13 @@ export class Accounts {
   /** Takes over an account that the world describes; its owner has accepted the given release. */
   restore(described: ZulvoAccount, acceptedReleaseId: string | null): PoolAccount {
     const isEmailVerified = described.email !== null;
-    const account = { ...described, isEmailVerified, acceptedReleaseId, mustAcceptLegal: false };
+    const account = {
+      ...described,
+      isEmailVerified,
+      awaitedEmail: null,
+      acceptedReleaseId,
+      mustAcceptLegal: false,
+    };
     this.bySubject.set(account.subject, account);
     return account;
   }

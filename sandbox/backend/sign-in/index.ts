@@ -6,6 +6,7 @@
  *     backend.signIn.fail('InitiateAuth', { code: 'TooManyRequestsException' });
  *     const release = backend.signIn.hold('status');
  *     backend.signIn.accounts.linkedTo(userId).mustAcceptLegal = true;
+ *     backend.signIn.settings.keepsEmailUntilVerified = false;
  */
 import { RequestScript } from '../../script';
 import type { ZulvoAccount } from '../../world/types';
@@ -24,11 +25,13 @@ import { legalRelease } from './legal';
 import { type BotMessage, LinkAttempts, type LinkStatus } from './link-attempts';
 import { type Mail, MailedCodes } from './mailed-codes';
 import { Sessions } from './sessions';
-import { userPoolOperations } from './user-pool';
+import { type PoolSettings, userPoolOperations } from './user-pool';
 
 export interface SignInService {
   /** The accounts as they stand now. */
   accounts: Accounts;
+  /** May be changed at any time. */
+  settings: PoolSettings;
   /** Every e-mail sent so far, oldest first. */
   mails: readonly Mail[];
   /** Hears every further e-mail, until the returned function is called. */
@@ -70,11 +73,13 @@ export function createSignIn(
   const codes = new MailedCodes(clock);
   const attempts = new LinkAttempts(accounts, clock);
   const script: SignInScript = new RequestScript((request) => request.name);
-  const parts = { userPoolId, accounts, sessions, codes, attempts, currentLegal, clock };
+  const settings: PoolSettings = { keepsEmailUntilVerified: true };
+  const parts = { userPoolId, accounts, sessions, codes, settings, attempts, currentLegal, clock };
   const keyOf = (...names: string[]) => ['CognitoIdentityServiceProvider', clientId, ...names].join('.');
 
   const service: SignInService = {
     accounts,
+    settings,
     mails: codes.mails,
     onMail(listener) {
       codes.readers.add(listener);

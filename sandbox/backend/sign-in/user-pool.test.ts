@@ -14,12 +14,10 @@ const user = world.accounts[0]!;
 const username = user.phoneNumber!;
 const stored = new Map<string, string>();
 let backend: Backend;
-let aheadMs: number;
 
 beforeEach(async () => {
-  aheadMs = 0;
   stored.clear();
-  backend = await createBackend({ world, clock: () => Date.now() + aheadMs });
+  backend = await createBackend({ world });
   const pool = { userPoolId: 'eu-central-1_sandbox', userPoolClientId: 'sandbox-client' };
   Amplify.configure({ Auth: { Cognito: { ...pool, userPoolEndpoint: new URL('/', backend.url).href } } });
   cognitoUserPoolsTokenProvider.setKeyValueStorage({
@@ -76,12 +74,13 @@ it('pauses after five wrong passwords, and asks for a fresh one before what cann
   await signIn();
   for (let tries = 0; tries < 5; tries++) await check('wrong');
   expect((await check(user.password)).message).toBe('Password attempts exceeded');
-  aheadMs = 16 * MINUTE_MS;
+  backend.setClockAhead(16 * MINUTE_MS);
   expect((await begin(String(await idToken()))).errors[0]?.errorInfo).toEqual({ reason: 'REAUTH_REQUIRED' });
   expect((await begin((await check(user.password)).AuthenticationResult.IdToken)).errors).toEqual([]);
 });
 
 it('resets a password only by the code sent to a verified address', async () => {
+  backend.signIn.settings.keepsEmailUntilVerified = false;
   await signIn();
   await auth.updateUserAttributes({ userAttributes: { email: 'new@example.org' } });
   expect(await auth.fetchUserAttributes()).toMatchObject({
@@ -103,6 +102,17 @@ it('resets a password only by the code sent to a verified address', async () => 
   expect(await auth.fetchUserAttributes()).not.toHaveProperty('email');
   await auth.signOut();
   expect(await signIn('Third-Pass-3')).toMatchObject({ isSignedIn: true });
+});
+
+it('keeps the verified address until the code for its successor has come', async () => {
+  await signIn();
+  await auth.updateUserAttributes({ userAttributes: { email: 'new@example.org' } });
+  expect(await auth.fetchUserAttributes()).toMatchObject({ email: user.email, email_verified: 'true' });
+  await auth.confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: lastCode() });
+  expect(await auth.fetchUserAttributes()).toMatchObject({
+    email: 'new@example.org',
+    email_verified: 'true',
+  });
 });
 
 it('lets nobody write their own link to Telegram', async () => {

@@ -25,11 +25,18 @@ export interface PoolRequest {
 
 export type PoolOperations = Record<string, (request: PoolRequest) => object>;
 
+/** What the owner of a pool decides. */
+export interface PoolSettings {
+  /** A changed address takes the old one's place only once its code has come; otherwise at once, unverified. */
+  keepsEmailUntilVerified: boolean;
+}
+
 interface Parts {
   userPoolId: string;
   accounts: Accounts;
   sessions: Sessions;
   codes: MailedCodes;
+  settings: PoolSettings;
   clock: () => number;
 }
 
@@ -39,7 +46,8 @@ const LOCK_OUT_MS = 15 * 60 * 1000;
 const invalidParameter = (message: string) => new SignInRefusal('InvalidParameterException', message);
 
 /** The operations of an Amazon Cognito user pool that the identity library and the password check use. */
-export function userPoolOperations({ userPoolId, accounts, sessions, codes, clock }: Parts): PoolOperations {
+export function userPoolOperations(parts: Parts): PoolOperations {
+  const { userPoolId, accounts, sessions, codes, settings, clock } = parts;
   const poolName = userPoolId.slice(userPoolId.indexOf('_') + 1);
   /** By their secret block. */
   const challenges = new Map<string, SrpChallenge & { account: PoolAccount }>();
@@ -145,22 +153,24 @@ export function userPoolOperations({ userPoolId, accounts, sessions, codes, cloc
       if (accounts.named(email)) {
         throw new SignInRefusal('AliasExistsException', 'An account with the given email already exists.');
       }
-      Object.assign(account, { email, isEmailVerified: false });
+      if (settings.keepsEmailUntilVerified) account.awaitedEmail = email;
+      else Object.assign(account, { email, isEmailVerified: false });
       return { CodeDeliveryDetailsList: [codes.send(account, email, 'verify-email')] };
     },
 
     VerifyUserAttribute({ AccessToken = '', Code = '' }) {
       const account = sessions.bearerOf(AccessToken);
-      if (account.email === null) throw invalidParameter('The user has no email address.');
+      const email = account.awaitedEmail ?? account.email;
+      if (email === null) throw invalidParameter('The user has no email address.');
       codes.redeem(account, 'verify-email', Code);
-      account.isEmailVerified = true;
+      Object.assign(account, { email, isEmailVerified: true, awaitedEmail: null });
       return {};
     },
 
     DeleteUserAttributes({ AccessToken = '', UserAttributeNames = [] }) {
       const account = sessions.bearerOf(AccessToken);
       requireOnlyEmail(UserAttributeNames);
-      Object.assign(account, { email: null, isEmailVerified: false });
+      Object.assign(account, { email: null, isEmailVerified: false, awaitedEmail: null });
       return {};
     },
 

@@ -10,13 +10,18 @@ export interface ServerMessage {
   payload?: { connectionTimeoutMs?: unknown; data?: Record<string, unknown>; errors?: unknown };
 }
 
+/** In the host names that AppSync gives out itself; under any other the real-time endpoint has a path of its own. */
+const STANDARD_HOST_PART = '.appsync-api.';
+
 /** The address that a connection is opened at. It carries the token: it is never logged or reported. */
 export function buildRealtimeUrl(endpoint: string, idToken: string): string {
   const url = new URL(endpoint);
   const { host } = url;
   // A plain address is only ever one of this machine.
   url.protocol = url.protocol === 'http:' ? 'ws:' : 'wss:';
-  url.host = host.replace('appsync-api', 'appsync-realtime-api');
+  if (host.includes(STANDARD_HOST_PART))
+    url.host = host.replace(STANDARD_HOST_PART, '.appsync-realtime-api.');
+  else url.pathname += '/realtime';
   url.searchParams.set('header', base64Json({ host, Authorization: idToken }));
   url.searchParams.set('payload', base64Json({}));
   return url.href;

@@ -87,11 +87,16 @@ const send = (start: Start | undefined, message: object) =>
   start?.socket.send(JSON.stringify({ id: start.id, ...message }));
 const data = (onTest: unknown) => ({ type: 'data', payload: { data: { onTest } } });
 
-it('builds the address that the backend expects', () => {
+it.each([
+  ['https://x.appsync-api.eu.example.com/graphql', 'wss://x.appsync-realtime-api.eu.example.com/graphql'],
+  ['https://api.example.com/graphql', 'wss://api.example.com/graphql/realtime'],
+])('finds the real-time address that belongs to %s', (endpoint, address) => {
+  const { protocol, host, pathname } = new URL(buildRealtimeUrl(endpoint, ''));
+  expect(`${protocol}//${host}${pathname}`).toBe(address);
+});
+
+it('authorizes a connection in its address', () => {
   const url = new URL(buildRealtimeUrl('https://x.appsync-api.eu.example.com/graphql', 'a.b+c'));
-  expect(`${url.protocol}//${url.host}${url.pathname}`).toBe(
-    'wss://x.appsync-realtime-api.eu.example.com/graphql',
-  );
   expect(atob(url.searchParams.get('header') ?? '')).toBe(
     '{"host":"x.appsync-api.eu.example.com","Authorization":"a.b+c"}',
   );

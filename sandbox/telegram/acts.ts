@@ -34,9 +34,19 @@ export interface Acts {
   renames(chatId: Id, title: string): void;
   /** Turns a basic group into a supergroup; answers the new chat's id. */
   upgrades(chatId: Id): number;
+  /** Lets people join only once an administrator has approved them. */
+  approvesMembers(chatId: Id): void;
+  /** Mutes all chats of a kind but those with a setting of their own; only the user can. */
+  mutesAll(kind: keyof typeof scopes, seconds: number): void;
   comes(): void;
   goes(): void;
 }
+
+const scopes = {
+  private: 'notificationSettingsScopePrivateChats',
+  groups: 'notificationSettingsScopeGroupChats',
+  channels: 'notificationSettingsScopeChannelChats',
+} as const;
 
 /** In seconds. */
 const onlinePeriod = 300;
@@ -150,6 +160,17 @@ export function actsOf(account: Account, personId: Id): Acts {
       const chat = chatOf(chatId);
       if (groupOf(chat).creatorId !== userId) throw invalid('CHAT_ADMIN_REQUIRED');
       return account.upgrade(chat).id;
+    },
+    approvesMembers(chatId) {
+      const chat = chatOf(chatId);
+      requireAdmin(chat);
+      const group = groupOf(chat);
+      group.switches.join_by_request = true;
+      account.tellGroup(group);
+    },
+    mutesAll(kind, seconds) {
+      if (userId !== account.viewerId) throw invalid('Only the user can mute their own chats');
+      account.changeScope(scopes[kind], { mute_for: seconds });
     },
     comes: () => account.people.setStatus(userId, { _: 'userStatusOnline', expires: now() + onlinePeriod }),
     goes: () => account.people.setStatus(userId, { _: 'userStatusOffline', was_online: now() }),

@@ -18,11 +18,14 @@
  *     telegram.answer('getMe', async ({ proceed }) => ({ ...await proceed(), first_name: 'Somebody' }));
  *     telegram.sending.hold(); telegram.sending.fail(error); telegram.transfers.hold();
  *
+ * Or let Telegram itself be strict with the user: `restrictForSpam`, `delayOwnershipTransfers`.
+ *
  * `requests/` holds the answers, one file a family of requests; `account/` what they read and change.
  */
 import type { TelegramObject, TelegramParameters, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';
 import type { Account, Cargo } from './account';
+import { plain } from './account/text';
 import { type Acts, actsOf, type Id } from './acts';
 import { keepCompany } from './company';
 import { Device } from './device';
@@ -55,7 +58,11 @@ export interface SandboxTelegram {
   /** Keeps the method's requests on their way to Telegram until the returned function is called. */
   hold(method: string): () => void;
   /** Refuses the method's next request, or the next `times`, until the returned function is called. */
-  fail(method: string, error: { code: number; message: string }, times?: number): () => void;
+  fail(method: string, error: ScriptedError, times?: number): () => void;
+  /** Takes the user's account for a spammer's: it adds and writes to nobody new, until the returned function is called. */
+  restrictForSpam(): () => void;
+  /** Lets the device's session, or the password, be too new to give a group away for so many seconds. */
+  delayOwnershipTransfers(tooNew: 'session' | 'password', seconds: number): void;
   /** What other people do; the user's own id stands for the user's phone. */
   as(userId: Id): Acts;
   /** Messages of the user on their way from the library to Telegram. */
@@ -72,6 +79,13 @@ export interface SandboxTelegram {
   endSessions(): void;
   /** Lets go of everything held back. */
   close(): void;
+}
+
+export interface ScriptedError {
+  code: number;
+  message: string;
+  /** The service notification by which Telegram explains an error of code 406, whose message is not for people. */
+  notice?: string;
 }
 
 export interface MessageToBot {
@@ -99,8 +113,15 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     telegram.devices.add(device);
     return device;
   };
-  const fail = (name: string, { code, message }: { code: number; message: string }, times = 1) =>
+  const emit = (update: Td.Update) => {
+    for (const device of telegram.devices) device.tell(update);
+  };
+  const fail = (name: string, { code, message, notice }: ScriptedError, times = 1) =>
     script.add(name, times, () => {
+      if (notice) {
+        const content: Td.MessageContent = { _: 'messageText', text: plain(notice) };
+        emit({ _: 'updateServiceNotification', type: message, content });
+      }
       throw new Refusal(code, message);
     });
   const roadOf = (cargo: Cargo): Road => ({
@@ -112,14 +133,22 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     serve: (link) => servePort(createDevice, link),
     signIn: () => signIn(telegram),
     codeFor,
-    emit(update) {
-      for (const device of telegram.devices) device.tell(update as never);
-    },
+    emit: (update) => emit(update as never),
     requests: (method) => script.named(method),
     arrived: (method, count = 1) => script.arrived(method, count),
     answer: (method, answer, times = Number.POSITIVE_INFINITY) => script.add(method, times, answer),
     hold: (method) => script.hold(method),
     fail,
+    restrictForSpam() {
+      const { membership } = telegram.userAccount;
+      membership.isRestrictedForSpam = true;
+      return () => {
+        membership.isRestrictedForSpam = false;
+      };
+    },
+    delayOwnershipTransfers(tooNew, seconds) {
+      telegram.ownershipDelay = { tooNew, until: telegram.clock.now() + seconds * 1000 };
+    },
     as: (userId) => actsOf(telegram.userAccount, userId),
     sending: roadOf('message'),
     transfers: roadOf('file'),

@@ -42,6 +42,8 @@ export class Telegram {
   readonly progress = createSignal();
   /** Hear every message that arrives from one of the accounts. */
   readonly correspondents = new Set<(message: Td.message, from: Account) => void>();
+  /** What is too new for the user to give a group away, and until when in milliseconds. */
+  ownershipDelay: { tooNew: 'session' | 'password'; until: number } | null = null;
   private readonly accounts = new Map<number, Account>();
   private readonly memories = new Map<string, DeviceMemory>();
   private readonly sessions = new Map<string, { userId: number; hasEnded: boolean; session: Td.session }>();

@@ -7,6 +7,7 @@ import { History, messageIdStep, noPast } from './history';
 import { tellPast } from './past';
 import type { People } from './people';
 import { allPermissions, firstPermissions, hasRight, isInside } from './rights';
+import type { Scope, Settings } from './settings';
 import type { Stickers } from './stickers';
 import { aspect, traitsOf } from './traits';
 
@@ -39,7 +40,8 @@ export class Chat {
     readonly group: Group | null,
     readonly history: History,
     private readonly makeRecord: (chat: Chat) => ChatRecord,
-    private readonly wasMuted: boolean,
+    readonly wasMuted: boolean,
+    private readonly isKindMuted: (chat: Chat) => boolean,
   ) {
     this.lastReadInboxId = history.lastId;
     this.lastReadOutboxId = history.lastId;
@@ -52,7 +54,9 @@ export class Chat {
   }
 
   get isMuted(): boolean {
-    return this.made ? this.made.notification_settings.mute_for > 0 : this.wasMuted;
+    const settings = this.made?.notification_settings;
+    const hasOwnSetting = settings ? !settings.use_default_mute_for : this.wasMuted;
+    return hasOwnSetting ? (settings?.mute_for ?? foreverSeconds) > 0 : this.isKindMuted(this);
   }
 
   get isMarkedAsUnread(): boolean {
@@ -80,7 +84,13 @@ export class Chats {
 
   constructor(
     private readonly groups: Groups,
-    private readonly parts: { index: WorldIndex; people: People; files: Files; stickers: Stickers },
+    private readonly parts: {
+      index: WorldIndex;
+      people: People;
+      files: Files;
+      stickers: Stickers;
+      settings: Settings;
+    },
   ) {
     const { index, people } = parts;
     const { telegram, userId } = index.world;
@@ -126,6 +136,7 @@ export class Chats {
       new History(past),
       (it) => this.makeRecord(it),
       this.mutedChatIds.has(id),
+      (it) => this.parts.settings.notifications.get(scopeOf(it))!.mute_for > 0,
     );
     chat.unreadCount = past.unreadCount;
     chat.lastReadInboxId = (past.count - past.unreadCount) * messageIdStep;
@@ -139,7 +150,7 @@ export class Chats {
     return this.open(group.linkedChatId)?.history;
   }
 
-  private makeRecord({ id, group, history, isMuted }: Chat): ChatRecord {
+  private makeRecord({ id, group, history, wasMuted }: Chat): ChatRecord {
     const user = group ? undefined : this.parts.people.get(id);
     const isOwn = id === this.parts.people.viewerId;
     return {
@@ -161,7 +172,7 @@ export class Chats {
       default_disable_notification: false,
       unread_mention_count: 0,
       unread_reaction_count: 0,
-      notification_settings: isMuted ? { ...defaultNotifications, ...muted } : defaultNotifications,
+      notification_settings: wasMuted ? { ...defaultNotifications, ...muted } : defaultNotifications,
       available_reactions: { _: 'chatAvailableReactionsAll', max_reaction_count: 11 },
       message_auto_delete_time: 0,
       video_chat: { _: 'videoChat', group_call_id: 0, has_participants: false },
@@ -175,6 +186,13 @@ export class Chats {
     if (!hasPast || !traitsOf(index.world.seed, chatId, aspect.photo).chance(0.8)) return undefined;
     return photoInfo({ small: files.add('portrait', chatId), big: files.add('largePortrait', chatId) });
   }
+}
+
+function scopeOf({ group }: Chat): Scope {
+  if (!group) return 'notificationSettingsScopePrivateChats';
+  return group.kind === 'channel'
+    ? 'notificationSettingsScopeChannelChats'
+    : 'notificationSettingsScopeGroupChats';
 }
 
 export function photoInfo({ small, big }: { small: Td.file; big: Td.file }): Td.chatPhotoInfo {

@@ -12,7 +12,7 @@ import { groupOf, Membership } from './membership';
 import { People } from './people';
 import { Publicity } from './publicity';
 import { isInside, left, member } from './rights';
-import { Settings } from './settings';
+import { type Scope, Settings } from './settings';
 import { tellEventLog } from './showcase/event-log';
 import { Stickers } from './stickers';
 import { plain } from './text';
@@ -126,6 +126,14 @@ export class Account {
   /** To be called after a change of the group itself. */
   tellGroup(group: Group): void {
     this.emit(groupUpdate(group));
+  }
+
+  /** Changes how chats of a kind notify that have no setting of their own. */
+  changeScope(scope: Scope, change: Partial<Td.scopeNotificationSettings>): void {
+    const notification_settings = { ...this.settings.notifications.get(scope)!, ...change };
+    this.settings.notifications.set(scope, notification_settings);
+    this.emit({ _: 'updateScopeNotificationSettings', scope: { _: scope }, notification_settings });
+    this.allMoved(); // folders may leave muted chats out
   }
 
   /** To be called after a change of what only the group's full information tells. */

@@ -282,6 +282,7 @@ export class Mail {
     try {
       await this.account.road('message');
       this.requireSlowMode(chat);
+      this.requireAcquaintance(chat);
       await measurePhoto(message.content);
       if (chat.history.remove([id]).length === 0) return; // taken back on its way
       const { sending_state, ...sent } = message;
@@ -340,6 +341,13 @@ export class Mail {
     if (!own[permission] || !record.permissions[permission]) {
       throw invalid(`Not enough rights to send ${name} to the chat`);
     }
+  }
+
+  /** An account that is restricted for spam may write only to its contacts and to whoever has written to it. */
+  private requireAcquaintance({ id, group, history }: Chat): void {
+    const { membership, people, viewerId } = this.account;
+    if (!membership.isRestrictedForSpam || group || id === viewerId || people.contactIds.has(id)) return;
+    if (history.incomingAfter(0) === 0) throw invalid('PEER_FLOOD');
   }
 
   /** How many seconds slow mode still keeps the user from writing. */

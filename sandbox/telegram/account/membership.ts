@@ -11,6 +11,7 @@ const periodMs = 60_000;
 
 /** Who comes into groups, who leaves, and what they may do there. */
 export class Membership {
+  isRestrictedForSpam = false;
   /** When the latest changes were made, oldest first. */
   private readonly changes: number[] = [];
 
@@ -26,6 +27,7 @@ export class Membership {
       const kind = group.kind === 'basicGroup' ? 'group' : 'supergroup';
       throw invalid(`Not enough rights to invite members to the ${kind} chat`);
     }
+    if (this.isRestrictedForSpam) throw invalid('PEER_FLOOD');
     this.countChanges(userIds.length);
     const outsiders = [...new Set(userIds)].filter((userId) => !isInside(group.statusOf(userId)));
     if (group.kind === 'basicGroup' && outsiders.length === 0) throw invalid('USER_ALREADY_PARTICIPANT');
@@ -99,6 +101,7 @@ export class Membership {
     this.requireAuthority(group, before, status);
     this.countChanges(1);
     if (!wasInside && !isInside(status) && group.kind === 'basicGroup') throw invalid('USER_NOT_PARTICIPANT');
+    if (!wasInside && isInside(status) && this.isRestrictedForSpam) throw invalid('PEER_FLOOD');
     if (!wasInside && isInside(status) && account.people.isReluctant(userId))
       throw invalid('USER_PRIVACY_RESTRICTED');
     if (!wasInside && status._ === 'chatMemberStatusLeft' && before._ === 'chatMemberStatusLeft') return;

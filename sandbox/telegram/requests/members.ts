@@ -5,6 +5,7 @@ import { groupOf } from '../account/membership';
 import { creator, hasRight, isInside, toPermissions, usualRights } from '../account/rights';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
+import type { Telegram } from '../telegram';
 import { type Handlers, ok } from './handlers';
 
 const largestPage = 200;
@@ -95,6 +96,16 @@ const failures = (failed: Td.failedToAddMember[]): Td.failedToAddMembers => ({
   failed_to_add_members: failed,
 });
 
+function whetherOwnershipMoves(telegram: Telegram, userId: number): Td.CanTransferOwnershipResult {
+  if (!telegram.passwordOf(userId)) return { _: 'canTransferOwnershipResultPasswordNeeded' };
+  const { tooNew, until } = telegram.ownershipDelay ?? { tooNew: 'session', until: 0 };
+  const retry_after = Math.ceil((until - telegram.clock.now()) / 1000);
+  if (retry_after <= 0) return { _: 'canTransferOwnershipResultOk' };
+  return tooNew === 'session'
+    ? { _: 'canTransferOwnershipResultSessionTooFresh', retry_after }
+    : { _: 'canTransferOwnershipResultPasswordTooFresh', retry_after };
+}
+
 export const memberRequests = {
   getChatMember({ chat_id, member_id }, device) {
     const { account } = device;
@@ -177,7 +188,8 @@ export const memberRequests = {
     return ok;
   },
 
-  canTransferOwnership: () => ({ _: 'canTransferOwnershipResultOk' }),
+  canTransferOwnership: (_request, { telegram, account }) =>
+    whetherOwnershipMoves(telegram, account.viewerId),
 
   transferChatOwnership({ chat_id, user_id = 0, password = '' }, device) {
     const { account } = device;
@@ -187,6 +199,11 @@ export const memberRequests = {
     const secret = device.telegram.passwordOf(account.viewerId);
     if (!secret) throw invalid('PASSWORD_MISSING');
     if (password !== secret.text) throw invalid('PASSWORD_HASH_INVALID');
+    const result = whetherOwnershipMoves(device.telegram, account.viewerId);
+    if ('retry_after' in result) {
+      const cause = result._ === 'canTransferOwnershipResultSessionTooFresh' ? 'SESSION' : 'PASSWORD';
+      throw invalid(`${cause}_TOO_FRESH_${result.retry_after}`);
+    }
     if (!isInside(group.statusOf(user_id))) throw invalid('USER_NOT_PARTICIPANT');
     group.setStatus(user_id, creator, account.now());
     group.setStatus(

@@ -39,15 +39,8 @@ export const notificationRequests = {
   },
 
   setScopeNotificationSettings({ scope, notification_settings }, { account }) {
-    const before = account.settings.notifications.get(scope?._ as Scope);
-    if (!before || !notification_settings) throw invalid('Scope must be non-empty');
-    const settings = { ...before, ...notification_settings } as Td.scopeNotificationSettings;
-    account.settings.notifications.set(scope!._, settings);
-    account.emit({
-      _: 'updateScopeNotificationSettings',
-      scope: { _: scope!._ },
-      notification_settings: settings,
-    });
+    if (!scope || !notification_settings) throw invalid('Scope must be non-empty');
+    account.changeScope(scope._, notification_settings as Td.scopeNotificationSettings);
     return ok;
   },
 } satisfies Handlers;

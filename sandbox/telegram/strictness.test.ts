@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { generateWorld } from '../world';
+import { createTelegram, type SandboxTelegram } from './index';
+import type { Td } from './td';
+import { connect, deviceFolder, reached, type TestClient } from './testing';
+
+// What the real Telegram documents and a kind stand-in would leave out.
+
+const world = generateWorld({ workspaceSizes: [40], chats: 60 });
+const ownGroup = world.chats.find(
+  ({ kind, creatorId }) => kind === 'supergroup' && creatorId === world.userId,
+)!;
+const ownGroupId = Number(ownGroup.id);
+const outsider = Number(
+  world.contactIds.find(
+    (id) => !ownGroup.memberIds.includes(id) && !world.telegram.reluctantIds.includes(id),
+  ),
+);
+
+let telegram: SandboxTelegram;
+let device: ReturnType<typeof deviceFolder>;
+let client: TestClient;
+beforeEach(async () => {
+  telegram = createTelegram({ world, signedIn: true });
+  device = deviceFolder();
+  client = connect(telegram.port, device.folder);
+  await reached(client, 'authorizationStateReady');
+});
+afterEach(() => {
+  telegram.close();
+  device.remove();
+});
+
+describe('the user’s account', () => {
+  it('adds nobody while it counts as a spammer’s', async () => {
+    const add = () => client.send('addChatMember', { chat_id: ownGroupId, user_id: outsider });
+    const forgive = telegram.restrictForSpam();
+    await expect(add()).rejects.toMatchObject({ code: 400, message: 'PEER_FLOOD' });
+    forgive();
+    expect(await add()).toMatchObject({ failed_to_add_members: [] });
+  });
+
+  it('keeps its groups while its session is too new', async () => {
+    expect(await client.send('canTransferOwnership')).toEqual({ _: 'canTransferOwnershipResultOk' });
+    telegram.delayOwnershipTransfers('session', 3600);
+    const result = { _: 'canTransferOwnershipResultSessionTooFresh', retry_after: 3600 };
+    expect(await client.send('canTransferOwnership')).toEqual(result);
+    const password = world.telegram.password!.text;
+    const transfer = { chat_id: ownGroupId, user_id: Number(ownGroup.memberIds.at(-1)), password };
+    await expect(client.send('transferChatOwnership', transfer)).rejects.toThrow('SESSION_TOO_FRESH_3600');
+  });
+
+  it('counts the chats of a muted kind as muted', async () => {
+    const unmuted = async () => {
+      const { chat_id } = telegram.as(friend).send(group.id, 'Hello');
+      expect((await client.send('getChat', { chat_id })).notification_settings.use_default_mute_for).toBe(
+        true,
+      );
+      const { unread_unmuted_count } = client.heard('updateUnreadMessageCount').findLast(isMain)!;
+      return unread_unmuted_count;
+    };
+    const group = world.chats.find(
+      ({ id, kind, memberIds }) =>
+        kind === 'supergroup' &&
+        memberIds.includes(world.userId) &&
+        !world.telegram.mutedChatIds.includes(id) &&
+        !world.telegram.archivedChatIds.includes(id),
+    )!;
+    const friend = group.memberIds.find((id) => id !== world.userId)!;
+    const before = await unmuted();
+    telegram.as(world.userId).mutesAll('groups', 3600);
+    await client.until('updateScopeNotificationSettings', (it) => it.notification_settings.mute_for > 0);
+    expect(await unmuted()).toBeLessThan(before);
+  });
+});
+
+it('explains an error of code 406 in a service notification', async () => {
+  telegram.fail('getChats', { code: 406, message: 'FROZEN', notice: 'Your account is frozen.' });
+  await expect(client.send('getChats', { limit: 1 })).rejects.toMatchObject({ code: 406 });
+  expect(client.heard('updateServiceNotification')[0]?.content).toMatchObject({
+    text: { text: 'Your account is frozen.' },
+  });
+});
+
+it('lets an administrator approve who joins', async () => {
+  const { chatId } = world.telegram.publicNames.find(({ chatId }) => chatId !== ownGroup.id)!;
+  const { creatorId } = world.chats.find(({ id }) => id === chatId)!;
+  const chat_id = Number(chatId);
+  telegram.as(creatorId).approvesMembers(chatId);
+  await client.send('leaveChat', { chat_id });
+  await expect(client.send('joinChat', { chat_id })).rejects.toThrow('INVITE_REQUEST_SENT');
+});
+
+const isMain = ({ chat_list }: Td.updateUnreadMessageCount) => chat_list._ === 'chatListMain';

@@ -27,6 +27,7 @@ export interface BulkMembershipRequest {
 }
 
 export type MembershipFailureCode =
+  | 'account_restricted'
   | 'rate_limited'
   | 'insufficient_rights'
   | 'privacy_restricted'

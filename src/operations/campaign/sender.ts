@@ -1,5 +1,5 @@
 import { delay } from '../../shared/concurrency';
-import { isRecord } from '../../shared/records';
+import { telegramFailure } from '../../shared/telegram-failures';
 import { bulkJobClientId, type ProgressServices, startProgress } from '../bulk';
 import { randomIntBetween } from '../ids';
 import { PartialAttachmentSendError, type TdInvoke } from './attachments';
@@ -35,10 +35,8 @@ const skipped: Outcome = { status: 'skipped', detail: 'Skipped because Telegram 
 
 const randomMessageDelayMs = (): number => randomIntBetween(SHORTEST_PAUSE_MS, LONGEST_PAUSE_MS);
 
-function isRateLimitError(error: unknown): boolean {
-  const words = isRecord(error) ? [error.code, error.name, error.message] : [error];
-  return /flood_wait|too many requests|rate limit|retry after|\b429\b/i.test(words.join(' '));
-}
+const isRateLimitError = (error: unknown): boolean =>
+  ['rate_limited', 'account_restricted'].includes(telegramFailure(error));
 
 /** Sends the message, as it reads for one recipient, to the user's own Saved Messages. */
 export async function previewBulkMessage(tdInvoke: TdInvoke, request: BulkMessageRequest) {

@@ -278,6 +278,7 @@ describe('refusals', () => {
     ['Have no access to the chat', 'chat_unavailable'],
     ['USER_ID_INVALID', 'user_unavailable'],
     ['FLOOD_WAIT_3', 'rate_limited'],
+    ['PEER_FLOOD', 'account_restricted'],
     ['TDLIB_NOT_AUTHORIZED', 'telegram_error'],
   ])('reports "%s" as %s, without promising a retry', (text, code) => {
     expect(classifyMembershipError(new Error(text))).toEqual({

@@ -2,17 +2,15 @@ import type { AccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import { type Clock, delay } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
-import type { SendRequest } from '../../telegram/requests';
-import { floodWaitDelayMs } from '../../telegram/runtime';
-import { randomIntBetween } from '../ids';
 import {
-  classifyMembershipError,
   concernsUser,
-  isAlreadyDone,
-  isChatGone,
+  floodWaitDelayMs,
   isTransientTelegramError,
-  membershipErrorText,
-} from './errors';
+  telegramFailure,
+} from '../../shared/telegram-failures';
+import type { SendRequest } from '../../telegram/requests';
+import { randomIntBetween } from '../ids';
+import { classifyMembershipError, membershipErrorText } from './errors';
 import { finishAttempt, holdJobUntil, moveTasks, type QueuedTask, startTask } from './queue';
 import { resolveUpgradedChatId, sendMembershipChange } from './requests';
 import { type AttemptResult, nextUsers, type Task } from './task';
@@ -20,6 +18,8 @@ import { type AttemptResult, nextUsers, type Task } from './task';
 const MAX_ATTEMPTS = 3;
 const FIRST_BACKOFF_MS = 500;
 const LONGEST_BACKOFF_MS = 8_000;
+
+const noChangeNeeded = { add: 'already_member', remove: 'not_member' };
 
 /** Returns the chat that a workspace now uses in place of one that Telegram no longer accepts. */
 export type MembershipChatRedirect = (organizationId: string, chatId: string) => Promise<string | null>;
@@ -57,7 +57,10 @@ export class TaskExecutor {
     try {
       result = { kind: 'done', refused: await sendMembershipChange(send, queued.action, task, sent) };
     } catch (error) {
-      const replacement = this.isActive() && isChatGone(error) ? await this.findReplacement(queued) : null;
+      const replacement =
+        this.isActive() && telegramFailure(error) === 'chat_unavailable'
+          ? await this.findReplacement(queued)
+          : null;
       if (!this.isActive()) return [];
       if (replacement)
         return [queued.jobId, ...commit((db) => moveTasks(db, queued, replacement, clock.now()))];
@@ -86,7 +89,7 @@ export class TaskExecutor {
     const isTransient = isTransientTelegramError(error);
     // What Telegram says of one person, be it that they are there already, says nothing of the others.
     if (nextUsers(task).length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
-    if (isAlreadyDone[action](error)) return { kind: 'done', refused: [] };
+    if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
       const backoffMs = Math.min(LONGEST_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (task.attemptCount - 1));
       const retryAtMs = this.options.clock.now() + (floodWaitDelayMs(error) ?? backoffMs);

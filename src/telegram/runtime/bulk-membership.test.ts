@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { BulkMembershipResult, MembershipProgress } from '../../shared/bulk-membership';
-import { normalizeMembershipPairs } from './bulk-membership';
-import { classifyTelegramError, floodWaitDelayMs } from './membership-errors';
+import { floodWaitDelayMs } from '../../shared/telegram-failures';
+import { classifyTelegramError, normalizeMembershipPairs } from './bulk-membership';
 import { createTestRuntime, type TestRuntime, telegramError } from './testing';
 
 let test: TestRuntime;
@@ -53,6 +53,7 @@ it.each([
   ['FLOOD_WAIT_7', 'rate_limited', 7_000],
   ['Too Many Requests: retry after 3', 'rate_limited', 3_000],
   ['FLOOD_WAIT_0', 'rate_limited', 1_000],
+  ['PEER_FLOOD', 'account_restricted', null],
   ['CHAT_ADMIN_REQUIRED', 'insufficient_rights', null],
   ['USER_PRIVACY_RESTRICTED', 'privacy_restricted', null],
   ['Chat not found', 'chat_unavailable', null],
@@ -147,6 +148,19 @@ describe('adding members', () => {
     });
     expect(test.telegram.sent('addChatMember')).toHaveLength(5);
     expect(progress.map(({ processed }) => processed)).toEqual([1, 2, 3, 4]);
+  });
+
+  it('begins nothing more once Telegram has restricted the account for spam', async () => {
+    test.establish();
+    const attempts = watchAdditions((userId) => {
+      if (userId === 2) throw telegramError(400, 'PEER_FLOOD');
+    });
+    const result = await add({ userIds: [1, 2, 3, 4, 5], chatIds: [9] });
+    expect(attempts.map(([userId]) => userId)).toEqual([1, 2]);
+    expect(result).toMatchObject({ total: 5, succeeded: 1, failed: 4 });
+    expect(new Set(result.failures.map(({ errorCode }) => errorCode))).toEqual(
+      new Set(['account_restricted']),
+    );
   });
 
   it('begins nothing more after a sign-out, not even after a long pause', async () => {

@@ -3,13 +3,21 @@ import type {
   BulkMembershipAnswer,
   BulkMembershipRequest,
   BulkMembershipResult,
+  MembershipFailureCode,
   MembershipPair,
   MembershipProgress,
 } from '../../shared/bulk-membership';
 import { clamp } from '../../shared/clamp';
+import { CodedError } from '../../shared/coded-error';
 import { type Clock, failWhenAborted } from '../../shared/concurrency';
+import {
+  ACCOUNT_RESTRICTED_TEXT,
+  isTransientTelegramError,
+  type TelegramFailure,
+  telegramErrorText,
+  telegramFailure,
+} from '../../shared/telegram-failures';
 import type { SendRequest } from '../requests';
-import { classifyTelegramError, isRetryableMembershipError, mentions } from './membership-errors';
 import { MembershipPacer, type PauseRange } from './membership-pacer';
 
 const greatestConcurrency = 3;
@@ -117,7 +125,7 @@ export class BulkMembership {
         }
         return 'ok';
       } catch (error) {
-        if (mentions(error, 'USER_ALREADY_PARTICIPANT')) return 'already';
+        if (telegramFailure(error) === 'already_member') return 'already';
         throw error;
       }
     });
@@ -137,7 +145,7 @@ export class BulkMembership {
         });
         return 'ok';
       } catch (error) {
-        if (mentions(error, 'USER_NOT_PARTICIPANT')) return 'already_not_participant';
+        if (telegramFailure(error) === 'not_member') return 'already_not_participant';
         throw error;
       }
     });
@@ -153,7 +161,8 @@ export class BulkMembership {
       try {
         return await failWhenAborted(session.givenUp, change());
       } catch (error) {
-        if (!isRetryableMembershipError(error)) throw error;
+        if (telegramFailure(error) === 'account_restricted') session.end(error);
+        if (!isTransientTelegramError(error)) throw error;
         this.pacer.holdBack(error, attempt); // the other pairs too, also when this one is given up
         if (attempt >= limits.retryLimit) throw error;
         await this.pacer.waitForGate(session.ended);
@@ -207,21 +216,22 @@ class Tally {
   }
 }
 
-/** Both signals carry the lifecycle's own error. */
+/** Both signals carry the error that ended the session. */
 interface SessionWatch {
-  /** Aborted as soon as the account is no longer active: nothing more is begun. */
+  /** Aborted as soon as the account is no longer active, or restricted by Telegram: nothing more is begun. */
   ended: AbortSignal;
   /** Aborted a little later: nothing more is waited for. Offline, Telegram may not answer for hours. */
   givenUp: AbortSignal;
+  end(reason: unknown): void;
   unwatch(): void;
 }
 
 function watchSession(lifecycle: AccountLifecycle, clock: Clock): SessionWatch {
   const ended = new AbortController();
   const givenUp = new AbortController();
-  let cancelTimer = () => {};
+  let cancelTimer: (() => void) | null = null;
   const check = () => {
-    if (ended.signal.aborted) return;
+    if (cancelTimer) return;
     try {
       lifecycle.assertActive();
     } catch (error) {
@@ -234,11 +244,36 @@ function watchSession(lifecycle: AccountLifecycle, clock: Clock): SessionWatch {
   return {
     ended: ended.signal,
     givenUp: givenUp.signal,
+    end: (reason) => ended.abort(reason),
     unwatch() {
       unsubscribe();
-      cancelTimer();
+      cancelTimer?.();
     },
   };
+}
+
+const failureTexts: Partial<Record<TelegramFailure, string>> = {
+  account_restricted: ACCOUNT_RESTRICTED_TEXT,
+  rate_limited: 'Telegram rate limited this request.',
+  insufficient_rights: 'You do not have permission to manage this chat.',
+  privacy_restricted: "The user's privacy settings prevented this change.",
+  chat_unavailable: 'This chat is unavailable or inaccessible.',
+  user_unavailable: 'This user is unavailable.',
+};
+
+export function classifyTelegramError(error: unknown): {
+  errorCode: MembershipFailureCode;
+  errorMessage: string;
+} {
+  // The account's own refusals keep their code: they say nothing about the user or the chat.
+  if (error instanceof CodedError) {
+    return { errorCode: error.code as MembershipFailureCode, errorMessage: error.message };
+  }
+  const failure = telegramFailure(error);
+  const errorMessage = failureTexts[failure];
+  return errorMessage
+    ? { errorCode: failure as MembershipFailureCode, errorMessage }
+    : { errorCode: 'unknown', errorMessage: telegramErrorText(error) || 'Unknown Telegram error.' };
 }
 
 /** The different pairs of a request, in their order; those without two usable ids are dropped. */

@@ -3,5 +3,4 @@
 
 export type { PrimeChatResult, PrimeForumTopicsResult } from './entity-fetcher';
 export { type ChatListState, TdListPrimer } from './list-primer';
-export { floodWaitDelayMs } from './membership-errors';
 export { createTelegramRuntime, type EntitySearchContext, TelegramRuntime } from './runtime';

@@ -1,6 +1,6 @@
 import type { MembershipPair } from '../../shared/bulk-membership';
 import { type Clock, delay, KeyedLanes, mapBounded } from '../../shared/concurrency';
-import { floodWaitDelayMs } from './membership-errors';
+import { floodWaitDelayMs } from '../../shared/telegram-failures';
 
 const firstBackoffMs = 500;
 const longestBackoffMs = 8_000;

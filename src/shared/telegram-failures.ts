@@ -1,0 +1,64 @@
+/** What a refusal by Telegram means. */
+export type TelegramFailure =
+  /** Restricted for spam until Telegram lifts it: no waiting time is given, and every further request makes it worse. */
+  | 'account_restricted'
+  | 'rate_limited'
+  | 'already_member'
+  | 'not_member'
+  /** The administrators have been asked to let the user in. */
+  | 'join_requested'
+  | 'privacy_restricted'
+  | 'insufficient_rights'
+  | 'chat_unavailable'
+  | 'user_unavailable'
+  | 'unknown';
+
+interface FailureRule {
+  failure: TelegramFailure;
+  words: RegExp;
+  /** The same request may succeed later by itself. */
+  isTransient?: true;
+}
+
+/** Telegram tells its refusals apart only by their words. The first rule that applies decides. */
+const rules: readonly FailureRule[] = [
+  { failure: 'account_restricted', words: /PEER_FLOOD/i },
+  { failure: 'rate_limited', words: /FLOOD|429|TOO MANY REQUESTS/i, isTransient: true },
+  { failure: 'already_member', words: /USER_ALREADY_PARTICIPANT/i },
+  { failure: 'not_member', words: /USER_NOT_PARTICIPANT/i },
+  { failure: 'join_requested', words: /INVITE_REQUEST_SENT/i },
+  { failure: 'privacy_restricted', words: /PRIVACY/i },
+  { failure: 'insufficient_rights', words: /RIGHT|ADMIN|FORBIDDEN/i },
+  { failure: 'chat_unavailable', words: /^(?=.*CHAT).*(NOT FOUND|INVALID|ACCESS|DEACTIVATED)/is },
+  { failure: 'user_unavailable', words: /^(?=.*USER).*(NOT FOUND|INVALID)/is },
+  { failure: 'unknown', words: /TIMEOUT|TEMPORAR|NETWORK|CONNECTION| 500/i, isTransient: true },
+  { failure: 'rate_limited', words: /RETRY\s+AFTER\W*\d/i },
+];
+
+const ruleFor = (error: unknown): FailureRule | undefined => {
+  const text = telegramErrorText(error);
+  return rules.find(({ words }) => words.test(text));
+};
+
+export const telegramFailure = (error: unknown): TelegramFailure => ruleFor(error)?.failure ?? 'unknown';
+
+export const isTransientTelegramError = (error: unknown): boolean => ruleFor(error)?.isTransient ?? false;
+
+export const ACCOUNT_RESTRICTED_TEXT = 'Telegram has restricted this account for spam.';
+
+/** Whether the refusal is about somebody whom the request named. It does not say whom. */
+export const concernsUser = (error: unknown): boolean => /USER|PRIVACY/i.test(telegramErrorText(error));
+
+/** How long Telegram wants to be left alone, in milliseconds; null when it does not say. */
+export function floodWaitDelayMs(error: unknown): number | null {
+  const text = telegramErrorText(error);
+  const seconds =
+    /FLOOD_WAIT[_\s:=-]*(\d+)/i.exec(text)?.[1] ?? /RETRY\s+AFTER[_\s:=-]*(\d+)/i.exec(text)?.[1];
+  return seconds === undefined ? null : Math.max(1, Number(seconds)) * 1_000;
+}
+
+/** The words of a refusal, which may be an error, a plain record or text; empty when there are none. */
+export function telegramErrorText(error: unknown): string {
+  const { message } = (error ?? {}) as { message?: unknown };
+  return typeof message === 'string' ? message : String(error ?? '');
+}

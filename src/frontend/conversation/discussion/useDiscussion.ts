@@ -82,20 +82,27 @@ function followComments(
     waiting.push(update);
     if (comments) publish(comments);
   });
-  invokeGetMessageThreadHistory(post.chatId, post.messageId, 0, 0, MAX_LOADED_COMMENTS).then(
-    ({ messages }) =>
-      publish(
-        messages
-          .filter((message) => message !== null)
-          // The group's copy of the post itself.
-          .filter(({ id }) => id !== thread.message_thread_id)
-          .reverse(),
-      ),
-    (error) => (error instanceof TelegramRefusal ? publish([]) : onError(error)),
+  readComments(post, thread).then(publish, (error) =>
+    error instanceof TelegramRefusal ? publish([]) : onError(error),
   );
 
   return () => {
     isStopped = true;
     unsubscribe();
   };
+}
+
+/** The newest comments, oldest first. Telegram answers as few as it likes; only an empty page is the end. */
+async function readComments(post: ChannelPost, thread: Td.messageThreadInfo): Promise<Td.message[]> {
+  const newestFirst: Td.message[] = [];
+  while (newestFirst.length < MAX_LOADED_COMMENTS) {
+    const from = newestFirst.at(-1)?.id ?? 0;
+    const limit = MAX_LOADED_COMMENTS - newestFirst.length;
+    const page = await invokeGetMessageThreadHistory(post.chatId, post.messageId, from, 0, limit);
+    const older = page.messages.filter((message) => message !== null && (!from || message.id < from));
+    if (older.length === 0) break;
+    newestFirst.push(...(older as Td.message[]));
+  }
+  // The group's copy of the post itself is none of them.
+  return newestFirst.filter(({ id }) => id !== thread.message_thread_id).reverse();
 }

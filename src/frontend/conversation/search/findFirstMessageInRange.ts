@@ -1,14 +1,14 @@
 import type * as Td from 'tdlib-types';
-import { fetchHistoryPage, invokeRaw, isRefusal } from '../../telegram/data';
+import { fetchHistoryPage, invokeRaw, isRefusal, messageForumTopicId } from '../../telegram/data';
 
 export type JumpResult = { status: 'found'; message: Td.message } | { status: 'empty' | 'error' };
 
 const PAGE_SIZE = 100; // messages
-const MAX_PAGES = 5;
+const MAX_MESSAGES = 500;
 
 /**
  * The earliest message between two Unix times, both inclusive, in a chat or one of its topics. Telegram only finds
- * the last message before a moment, so this reads back from there, a limited number of pages.
+ * the last message before a moment, so this reads back from there, a limited number of messages.
  */
 export async function findFirstMessageInRange(
   chatId: number,
@@ -22,20 +22,18 @@ export async function findFirstMessageInRange(
   if (!isInRange(anchor)) return { status: 'empty' };
 
   // The anchor may belong to another topic.
-  let best = topicId ? null : anchor;
+  let earliest = !topicId || messageForumTopicId(anchor) === topicId ? anchor : null;
   let cursor = anchor.id;
-  for (let pageIndex = 0; pageIndex < MAX_PAGES; pageIndex += 1) {
-    const offset = pageIndex === 0 ? -1 : 0;
-    const page = await fetchHistoryPage(chatId, cursor, offset, PAGE_SIZE, topicId).catch(() => null);
-    if (!page && !best) return { status: 'error' };
-    const oldestFirst = (page?.messages ?? [])
-      .filter((message) => message !== null)
-      .sort((a, b) => a.id - b.id);
-    const earliest = oldestFirst.find(isInRange);
-    if (earliest && (!best || earliest.id < best.id)) best = earliest;
-    const [oldest] = oldestFirst;
-    if (!oldest || oldest.date < from || oldest.id >= cursor) break;
+  for (let count = 0; count < MAX_MESSAGES; ) {
+    const page = await fetchHistoryPage(chatId, cursor, 0, PAGE_SIZE, topicId).catch(() => null);
+    if (!page && !earliest) return { status: 'error' };
+    // Telegram chooses how many it answers: only a page without older messages is the end.
+    const older = (page?.messages ?? []).filter((message) => message !== null && message.id < cursor);
+    const oldest = older.at(-1);
+    earliest = older.findLast((message) => message && isInRange(message)) ?? earliest;
+    if (!oldest || oldest.date < from) break;
     cursor = oldest.id;
+    count += older.length;
   }
-  return best ? { status: 'found', message: best } : { status: 'empty' };
+  return earliest ? { status: 'found', message: earliest } : { status: 'empty' };
 }

@@ -29,12 +29,13 @@ export interface History {
   fetchingFromMigrated: boolean;
 }
 
-/** `lastMessageId` is the chat's newest message, where that is known. */
 export type Landing =
   | { type: 'progress'; page: ChatHistoryPage }
+  /** `lastMessageId` is the chat's newest message, where that is known. */
   | { type: 'newest'; page: ChatHistoryPage; lastMessageId?: number }
   | { type: 'older'; page: ChatHistoryPage }
-  | { type: 'newer'; messages: Messages; lastMessageId?: number }
+  /** No messages mean that the stretch has reached the newest end. */
+  | { type: 'newer'; messages: Messages }
   | { type: 'window'; messages: Messages };
 
 export type HistoryEvent =
@@ -116,10 +117,8 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       return { ...history, ...positionAfter(event.page), messages };
     }
     case 'newer': {
-      const answered = messagesNotIn(shown, event.messages);
-      // Telegram also answers with short pages in the middle of a history.
-      const isAtEnd = answered.length === 0 || holds(event.messages, event.lastMessageId);
-      const newer = messagesNotIn(shown, caughtUp(answered, isAtEnd));
+      const isAtEnd = event.messages.length === 0;
+      const newer = messagesNotIn(shown, caughtUp(event.messages, isAtEnd));
       return { ...history, isJumped: !isAtEnd, messages: [...newer, ...shown] };
     }
     case 'window': {

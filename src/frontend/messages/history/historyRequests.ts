@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { delay, systemClock } from '../../../shared/concurrency';
 import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
 import type { Messages } from '../../telegram/data';
 import {
@@ -25,6 +26,9 @@ type OnProgress = (page: ChatHistoryPage) => void;
 
 /** The lowest id that a message of the server can have. */
 const FIRST_MESSAGE_ID = 2 ** 20;
+
+/** Telegram answers what it has at hand, around a new place often one message alone, and loads the rest meanwhile. */
+const ASK_AGAIN_AFTER_MS = [0, 100, 300, 1000];
 
 const pageOf = ({ chatId, threadId }: HistorySubject) => ({
   chatId,
@@ -73,19 +77,35 @@ export function joinFirstPage(subject: HistorySubject, onProgress: OnProgress) {
 }
 
 async function readFrom({ threadId }: HistorySubject, from: MessageRef, limit: number): Promise<Messages> {
-  const page = await fetchHistoryPage(from.chat_id, from.id, -HISTORY_PAGE_SIZE, limit, threadId);
+  const offset = from.id === 0 ? 0 : -HISTORY_PAGE_SIZE;
+  const page = await fetchHistoryPage(from.chat_id, from.id, offset, limit, threadId);
   return presentMessages(page.messages);
 }
 
 /** A page on either side of a message, in the message's own chat. */
-export const readAround = (subject: HistorySubject, message: MessageRef) =>
-  readFrom(subject, message, 2 * HISTORY_PAGE_SIZE);
+export async function readAround(subject: HistorySubject, message: MessageRef): Promise<Messages> {
+  const page = await readFrom(subject, message, 2 * HISTORY_PAGE_SIZE);
+  return page.length === 1 ? readFrom(subject, message, 2 * HISTORY_PAGE_SIZE) : page;
+}
 
-/** The messages after `anchor`. The end of a basic group leads on to the start of its supergroup. */
+/**
+ * The next messages after `anchor`; none only if it is the last one. The end of a basic group leads on to the start of
+ * its supergroup.
+ */
 export async function readNewer(subject: HistorySubject, anchor: MessageRef): Promise<Messages> {
-  const newer = (await readFrom(subject, anchor, HISTORY_PAGE_SIZE)).filter(({ id }) => id > anchor.id);
-  if (newer.length > 0 || anchor.chat_id === subject.chatId) return newer;
-  return readAround(subject, { chat_id: subject.chatId, id: FIRST_MESSAGE_ID });
+  const { chat_id } = anchor;
+  for (const pauseMs of ASK_AGAIN_AFTER_MS) {
+    const newer = (await readFrom(subject, anchor, HISTORY_PAGE_SIZE)).filter(({ id }) => id > anchor.id);
+    if (newer.length > 0) return newer;
+    const [last] = await readFrom(subject, { chat_id, id: 0 }, 1);
+    if (!last || last.id <= anchor.id) {
+      return chat_id === subject.chatId
+        ? []
+        : readAround(subject, { chat_id: subject.chatId, id: FIRST_MESSAGE_ID });
+    }
+    if (pauseMs > 0) await delay(systemClock, pauseMs);
+  }
+  throw new Error('Telegram has not loaded the newer messages yet');
 }
 
 /** The cached history of the basic group that a chat was upgraded from, as a stand-in for its first page. */

@@ -21,8 +21,10 @@ const turn = () => new Promise((resolve) => setTimeout(resolve));
 function playTelegram(count: number) {
   const server = {
     messages: Array.from({ length: count }, (_, index) => made(count - index)),
-    shortPages: false,
+    /** Answers the first question about a place with the message there alone. */
+    hasPagesAtHand: true,
   };
+  const placesAskedFor = new Set<number>();
   const underWay: Array<() => void> = [];
   const answerLater = <Answer>(read: () => Answer) =>
     new Promise<Answer>((resolve) => {
@@ -41,9 +43,14 @@ function playTelegram(count: number) {
   );
   bridge.answerTelegram('getChatHistory', ({ from_message_id = 0, offset = 0, limit = 0 }) =>
     answerLater(() => {
+      if (from_message_id === 0) return { _: 'messages', messages: server.messages.slice(0, limit) };
       const newer = server.messages.filter(({ id }) => id >= from_message_id);
       const older = server.messages.filter(({ id }) => id < from_message_id);
-      const messages = [...newer.slice(server.shortPages ? -7 : offset), ...older.slice(0, limit + offset)];
+      const isAtHand = server.hasPagesAtHand || placesAskedFor.has(from_message_id);
+      placesAskedFor.add(from_message_id);
+      const messages = isAtHand
+        ? [...newer.slice(offset), ...older.slice(0, limit + offset)]
+        : [newer.at(-1) ?? older[0]].filter((message) => message !== undefined);
       return { _: 'messages', messages };
     }),
   );
@@ -109,7 +116,7 @@ it.each(Array.from({ length: 25 }, (_, seed) => seed))(
       },
     ];
     for (let step = 0; step < 80; step++) {
-      server.shortPages = random.chance(0.3);
+      server.hasPagesAtHand = random.chance(0.5);
       if (underWay.length > 0 && random.chance(0.5)) await advance(random.between(0, underWay.length - 1));
       else random.pick(deeds)();
       const { messages, isJumped } = history();

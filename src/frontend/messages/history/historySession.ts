@@ -136,8 +136,7 @@ export class HistorySession {
     const [anchor] = this.history.messages;
     if (!this.history.isJumped || !anchor || this.requests.has('newer')) return;
     await this.request('newer', async (land) => {
-      const messages = await readNewer(this.subject, anchor);
-      land({ type: 'newer', messages, lastMessageId: this.lastMessageId });
+      land({ type: 'newer', messages: await readNewer(this.subject, anchor) });
     });
   };
 

@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { composerDraftKey } from '../../foundation/stores';
-import { ModalDialog, SubmergedGlassSurface } from '../../foundation/ui';
+import { ModalDialog, PersistentView, SubmergedGlassSurface } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
 import { OpenThreadContext } from '../../messages/bubble';
 import type { ChatMessagesState } from '../../messages/history';
@@ -106,49 +106,53 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
         />
       )}
 
-      {openPost ? (
-        <DiscussionView
-          key={`post-${openPost.messageId}`}
-          post={openPost}
-          onClose={() => setOpenPost(null)}
-        />
-      ) : (
-        <div className={styles.body}>
-          {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
-          <div className={styles.column}>
-            <PinBar chatId={chatId} messageThreadId={selectedThreadId} onClick={openPinned} />
-            <OpenThreadContext value={setOpenPost}>
-              <MessageContextMenuManager
+      <div className={styles.stage}>
+        {/* Comments lie over the conversation, which keeps its reading place and what is being written. */}
+        <PersistentView active={!openPost} mode="measured">
+          <div className={styles.body}>
+            {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
+            <div className={styles.column}>
+              <PinBar chatId={chatId} messageThreadId={selectedThreadId} onClick={openPinned} />
+              <OpenThreadContext value={setOpenPost}>
+                <MessageContextMenuManager
+                  setSelectedReplyMessage={setSelectedReplyMessage}
+                  setEditingMessage={setEditingMessage}
+                  isForumAllView={forum.isForum && selectedThreadId === null}
+                  isBotChat={isBotChat}
+                  onViewInTopic={onViewInTopic}
+                  selectionResetKey={resetKey}
+                >
+                  <MessageArea
+                    history={history}
+                    forum={forum}
+                    resetKey={resetKey}
+                    inlineKeyboard={bots.inlineKeyboard}
+                    onAvatarClick={profile.showUser}
+                    onMentionClick={profile.openUserProfileById}
+                  />
+                </MessageContextMenuManager>
+              </OpenThreadContext>
+              <ChatFooter
+                chat={chat}
+                {...topic}
+                selectedReplyMessage={selectedReplyMessage}
                 setSelectedReplyMessage={setSelectedReplyMessage}
+                editingMessage={editingMessage}
                 setEditingMessage={setEditingMessage}
-                isForumAllView={forum.isForum && selectedThreadId === null}
-                isBotChat={isBotChat}
-                onViewInTopic={onViewInTopic}
-                selectionResetKey={resetKey}
-              >
-                <MessageArea
-                  history={history}
-                  forum={forum}
-                  resetKey={resetKey}
-                  inlineKeyboard={bots.inlineKeyboard}
-                  onAvatarClick={profile.showUser}
-                  onMentionClick={profile.openUserProfileById}
-                />
-              </MessageContextMenuManager>
-            </OpenThreadContext>
-            <ChatFooter
-              chat={chat}
-              {...topic}
-              selectedReplyMessage={selectedReplyMessage}
-              setSelectedReplyMessage={setSelectedReplyMessage}
-              editingMessage={editingMessage}
-              setEditingMessage={setEditingMessage}
-              bots={bots.footer}
-              showStartButton={isBotChat && isHistoryEmpty}
-            />
+                bots={bots.footer}
+                showStartButton={isBotChat && isHistoryEmpty}
+              />
+            </div>
           </div>
-        </div>
-      )}
+        </PersistentView>
+        {openPost && (
+          <DiscussionView
+            key={`post-${openPost.messageId}`}
+            post={openPost}
+            onClose={() => setOpenPost(null)}
+          />
+        )}
+      </div>
 
       {chat && isPinnedOpen && (
         <ModalDialog isOpen title="Pinned messages" onClose={closePinned}>

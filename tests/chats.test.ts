@@ -163,7 +163,7 @@ it('chooses, edits and deletes a folder, and narrows the list to the workspace, 
   await app.page.getByRole('menu').waitFor({ state: 'detached' });
   await button('Delete').press('Enter');
   await app.page.locator(`[data-folder-id="${folderId}"]`).waitFor({ state: 'detached' });
-  await untilFocused(railEntry(/^All Chats/));
+  await untilFocused(app.page.locator('[data-folder-id]').first());
 
   const workspaceOnly = app.page.getByRole('checkbox', { name: 'Workspace Only' });
   await viewPill().press('Enter');

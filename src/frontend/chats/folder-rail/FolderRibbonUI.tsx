@@ -1,4 +1,4 @@
-import { type DragEvent, type MouseEvent, type ReactNode, type Ref, useState } from 'react';
+import { type DragEvent, type MouseEvent, type ReactNode, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Folder, Message, NewFolderIcon, PanelCollapse } from '../../foundation/icons';
 import { readChatDrag } from '../row';
@@ -18,7 +18,6 @@ interface FolderRibbonUIProps {
   folders: readonly RailFolder[];
   /** Null for all chats. */
   selectedId: number | null;
-  allChatsRef?: Ref<HTMLButtonElement>;
   onToggleExpand(): void;
   onCreateFolder(): void;
   onSelect(folderId: number | null): void;
@@ -42,7 +41,6 @@ export function FolderRibbonUI({
   allUnreadCount,
   folders,
   selectedId,
-  allChatsRef,
   onToggleExpand,
   onCreateFolder,
   onSelect,
@@ -100,7 +98,6 @@ export function FolderRibbonUI({
             <EntryFace icon={<NewFolderIcon size={ICON_PX} />} label="Create Folder" />
           </button>
           <button
-            ref={allChatsRef}
             type="button"
             className={styles.entry}
             aria-pressed={selectedId === null}

@@ -80,21 +80,6 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     { onSuccess: () => setPendingDelete(null) },
   );
 
-  /** The menu closes first, so that a dialog knows the folder to give the focus back to. */
-  const afterMenu = (openDialog: () => void) => {
-    closeMenu();
-    openDialog();
-  };
-
-  // The folder that the question would give the focus back to is gone.
-  const allChatsEntry = useRef<HTMLButtonElement>(null);
-  useEffect(() => {
-    if (!pendingDelete) return;
-    return () => {
-      if (!useChatFoldersStore.getState().folders.has(pendingDelete.id)) allChatsEntry.current?.focus();
-    };
-  }, [pendingDelete]);
-
   const menuItemsOf = (folder: RailFolder): BasicMenuItem[] => {
     const disabled = marking.busy || deletion.busy;
     const readAll = {
@@ -108,7 +93,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         label: 'Edit Folder',
         icon: <Edit size={ICON_PX} />,
         disabled,
-        onClick: () => afterMenu(() => setEditor({ folderId: folder.id })),
+        onClick: () => setEditor({ folderId: folder.id }),
       },
       ...(folder.unreadCount > 0 ? [readAll] : []),
       {
@@ -116,7 +101,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         icon: <Delete size={ICON_PX} />,
         destructive: true,
         disabled,
-        onClick: () => afterMenu(() => setPendingDelete(folder)),
+        onClick: () => setPendingDelete(folder),
       },
     ];
   };
@@ -125,7 +110,6 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
     <>
       <FolderRibbonUI
         {...expansion}
-        allChatsRef={allChatsEntry}
         allUnreadCount={unread.categories.all}
         folders={[...folders]
           .map(([id, { name }]) => ({ id, name: name.text.text, unreadCount: unread.folders[id] ?? 0 }))

@@ -132,10 +132,7 @@ export function ChatRowActions({
       icon: kind === 'private' ? <Delete size={ICON_PX} /> : <LogOut size={ICON_PX} />,
       separatorBefore: true,
       destructive: true,
-      onClick() {
-        onMenuClose(); // first, so that the dialog knows the row to give the focus back to
-        setIsRemoving(true);
-      },
+      onClick: () => setIsRemoving(true),
     },
   ];
 

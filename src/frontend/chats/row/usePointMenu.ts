@@ -5,10 +5,9 @@ const POINTER_OFFSET_PX = { x: 2, y: -6 };
 interface OpenMenu<Subject> {
   point: { x: number; y: number };
   subject: Subject;
-  opener: HTMLElement;
 }
 
-/** The state of a context menu about something. Closing it gives the focus back to where it was opened. */
+/** The state of a context menu about something. */
 export function usePointMenu<Subject>() {
   const [menu, setMenu] = useState<OpenMenu<Subject> | null>(null);
   return {
@@ -16,11 +15,8 @@ export function usePointMenu<Subject>() {
     open(event: MouseEvent<HTMLElement>, subject: Subject) {
       event.preventDefault();
       const point = { x: event.clientX + POINTER_OFFSET_PX.x, y: event.clientY + POINTER_OFFSET_PX.y };
-      setMenu({ point, subject, opener: event.currentTarget });
+      setMenu({ point, subject });
     },
-    close() {
-      if (document.activeElement?.closest('[role="menu"]')) menu?.opener.focus({ preventScroll: true });
-      setMenu(null);
-    },
+    close: () => setMenu(null),
   };
 }

@@ -1,4 +1,4 @@
-import type { ComponentPropsWithRef, ReactNode } from 'react';
+import type { ComponentPropsWithRef, MouseEvent, ReactNode } from 'react';
 import { classNames } from '../classNames';
 import { Spinner } from '../progress/Spinner';
 import styles from './Button.module.css';
@@ -10,7 +10,10 @@ export interface ButtonProps extends ComponentPropsWithRef<'button'> {
   selected?: boolean;
   /** Fills the row instead of keeping a minimum width. */
   fullWidth?: boolean;
-  /** What it started is under way: it shows a spinner in place of its icon and cannot be pressed. */
+  /**
+   * What it started is under way: it shows a spinner in place of its icon and ignores presses. It is not disabled, since
+   * that would take the focus from it.
+   */
   busy?: boolean;
   icon?: ReactNode;
   iconPosition?: 'left' | 'right';
@@ -27,6 +30,7 @@ export function Button({
   iconPosition = 'left',
   disabled = false,
   className,
+  onClick,
   children,
   ...rest
 }: ButtonProps) {
@@ -38,8 +42,10 @@ export function Button({
   ) : null;
   return (
     <button
-      disabled={disabled || busy}
+      disabled={disabled && !busy}
+      aria-disabled={busy || undefined}
       aria-busy={busy || undefined}
+      onClick={busy ? ignorePress : onClick}
       className={classNames(
         styles.button,
         styles[variant],
@@ -58,3 +64,7 @@ export function Button({
   );
 }
 Button.displayName = 'Button';
+
+function ignorePress(event: MouseEvent): void {
+  event.preventDefault();
+}

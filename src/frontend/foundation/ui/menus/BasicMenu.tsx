@@ -12,6 +12,7 @@ import {
 } from 'react';
 import { classNames } from '../classNames';
 import { containEvent } from '../containEvent';
+import { findReturnPath, returnFocus } from '../overlays/focusReturn';
 import styles from './menu.module.css';
 import {
   type BasicMenuItem,
@@ -142,8 +143,10 @@ export function BasicMenu({
             if (isLeftToOpenMenu(event.detail.originalEvent)) event.preventDefault();
           }}
           onCloseAutoFocus={(event) => {
+            if (!isAnchored && !isAnyMenuOpen()) return;
+            event.preventDefault();
             // A menu that has opened meanwhile would close at once, were the focus taken from it.
-            if (isAnchored || isAnyMenuOpen()) event.preventDefault();
+            if (!isAnyMenuOpen()) returnFocus(findReturnPath());
           }}
           {...containedEvents}
         >

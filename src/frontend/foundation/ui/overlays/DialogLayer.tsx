@@ -1,7 +1,8 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import styles from './DialogLayer.module.css';
+import { findReturnPath, returnFocus, setReturnPath } from './focusReturn';
 
 export interface DialogLayerProps {
   isOpen: boolean;
@@ -25,11 +26,17 @@ export interface DialogLayerProps {
 const BELONGS_TO_DIALOG =
   '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice]';
 
+/** What a press beside it closes: menus, pop-overs and lists of choices, but not tooltips. */
+const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
+
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
+  // React inserts the inner of two layers first. Opening one step later puts each above the one around it.
+  const [isMounted, setMounted] = useState(false);
+  useLayoutEffect(() => setMounted(true), []);
   return (
     <Dialog.Root
-      open={isOpen}
+      open={isOpen && isMounted}
       onOpenChange={(open) => {
         if (!open) onClose();
       }}
@@ -52,18 +59,23 @@ function Frame({
   frameClassName,
   children,
 }: Omit<DialogLayerProps, 'isOpen' | 'onClose' | 'overlayClassName'>) {
-  const [opener] = useState(() => lastingFocus(document.activeElement));
+  const [returnPath] = useState(findReturnPath);
+  const closesPopUp = useClosesPopUp();
   return (
     <Dialog.Content
+      ref={(frame) => {
+        if (frame) setReturnPath(frame, returnPath);
+      }}
       aria-modal="true"
       className={frameClassName}
       onInteractOutside={(event) => {
         const target = event.target as Element | null;
-        if (disableOutsideClose || target?.closest(BELONGS_TO_DIALOG)) event.preventDefault();
+        if (disableOutsideClose || closesPopUp.current || target?.closest(BELONGS_TO_DIALOG))
+          event.preventDefault();
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
-        opener?.focus({ preventScroll: true });
+        returnFocus(returnPath);
       }}
     >
       {title !== undefined && (
@@ -81,9 +93,16 @@ function Frame({
   );
 }
 
-/** Where the focus belongs after a dialog: on what opened it, or on the button of the menu that did. */
-function lastingFocus(focused: Element | null): HTMLElement | null {
-  const menu = focused?.closest('[role="menu"]');
-  if (menu) return lastingFocus(document.getElementById(menu.getAttribute('aria-labelledby') ?? ''));
-  return focused instanceof HTMLElement ? focused : null;
+/** Tells whether the latest press found a pop-up open, which it then closes in place of the dialog. */
+function useClosesPopUp() {
+  const closesPopUp = useRef(false);
+  useEffect(() => {
+    const look = () => {
+      closesPopUp.current = document.querySelector(POP_UP) !== null;
+    };
+    // At the window, before the pop-up hears of the press and goes.
+    window.addEventListener('pointerdown', look, true);
+    return () => window.removeEventListener('pointerdown', look, true);
+  }, []);
+  return closesPopUp;
 }

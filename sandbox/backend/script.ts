@@ -20,10 +20,15 @@ export type Failure =
   | { kind: 'throttled' }
   /** A GraphQL error in an otherwise successful answer. */
   | { kind: 'graphql'; message: string; errorType?: string; errorInfo?: Record<string, unknown> }
+  /** The work is done, but one field of the answer cannot be given: null, with an error beside the data. */
+  | { kind: 'field'; path: (string | number)[]; message: string }
   /** The connection breaks before the backend has done anything. */
   | { kind: 'unreached' }
   /** The backend does its work, then the connection breaks: the sender cannot know. */
   | { kind: 'answer-lost' };
+
+type FieldFailure = Extract<Failure, { kind: 'field' }>;
+type ConnectionFailure = Exclude<Failure, FieldFailure | { kind: 'graphql' }>;
 
 /** What a scripted answer gets: the request, and the way to the backend's own answer. */
 export interface ScriptedRequest {
@@ -70,7 +75,7 @@ export class Script extends RequestScript<RecordedRequest, Step> {
     document: PreparedDocument,
     request: RecordedRequest,
     work: () => Promise<WireResult>,
-  ): Promise<WireResult | Exclude<Failure, { kind: 'graphql' }>> {
+  ): Promise<WireResult | ConnectionFailure> {
     const step = this.take(request.operationName);
     const result = await this.outcome(step, document, request, work);
     await this.released(request.operationName);
@@ -83,7 +88,7 @@ export class Script extends RequestScript<RecordedRequest, Step> {
     document: PreparedDocument,
     request: RecordedRequest,
     work: () => Promise<WireResult>,
-  ): Promise<WireResult | Exclude<Failure, { kind: 'graphql' }>> {
+  ): Promise<WireResult | ConnectionFailure> {
     if (step?.repeats) return this.lastAnswers.get(request.operationName) ?? work();
     if (step?.answer) {
       const { variables, viewerId } = request;
@@ -105,7 +110,16 @@ export class Script extends RequestScript<RecordedRequest, Step> {
       const { message, errorType = '', errorInfo = null } = failure;
       return refusedResult(document, new Refusal(message, errorType, errorInfo));
     }
+    if (failure.kind === 'field') return withFailedField(await work(), failure);
     if (failure.kind === 'answer-lost') await work();
     return failure;
   }
+}
+
+function withFailedField(result: WireResult, { path, message }: FieldFailure): WireResult {
+  const data = structuredClone(result.data);
+  const container = path.slice(0, -1).reduce<unknown>((value, key) => (value as never)[key], data);
+  (container as Record<string | number, unknown>)[path.at(-1)!] = null;
+  const error = { message, errorType: null, errorInfo: null, path, locations: null, data: null };
+  return { data, errors: [...(result.errors ?? []), error] };
 }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type Backend, createBackend } from '../../sandbox/backend';
 import { generateWorld } from '../../sandbox/world';
+import type { Db } from '../services/sqlite';
 import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
 import type { ContactSync } from './supervisor/contact-sync';
 import { createTestEngine, TestClock, type TestEngine } from './testing';
@@ -12,8 +13,14 @@ let engine: TestEngine;
 let userId: string;
 
 const token = () => backend.identity.token(userId);
-const startEngine = () =>
-  createTestEngine({ endpoint: backend.url, clock, telegramUserId: userId, getToken: async () => token() });
+const startEngine = (db?: Db) =>
+  createTestEngine({
+    endpoint: backend.url,
+    clock,
+    telegramUserId: userId,
+    getToken: async () => token(),
+    db,
+  });
 const signIn = () => engine.supervisor.setSession({ idToken: token() });
 
 /** The statuses that the workspace was announced in, one after another. */
@@ -84,6 +91,39 @@ describe('a first session', () => {
     expect(await failure).toBe('BOOTSTRAP_INVALID');
     expect(backend.requests('Bootstrap')).toHaveLength(3);
     expect(storedWorkspaces()).toEqual(['old']);
+  });
+
+  it('stands on the list of an earlier start, and goes on asking for a new one', async () => {
+    await signIn();
+    await engine.kill();
+    const { db } = engine;
+    const end = backend.fail('Bootstrap', { kind: 'graphql', message: 'Task timed out' }, Infinity);
+    engine = startEngine(db);
+    await signIn();
+    await engine.supervisor.setActiveOrg(orgId);
+    expect(stateOf()?.status).toBe('SYNCED');
+    await backend.act(userId, 'updateOrganization', {
+      input: { organizationId: 'workspace-2', name: 'New' },
+    });
+    end();
+    const name = db.prepare("SELECT name FROM organizations WHERE id = 'workspace-2'").pluck();
+    await afterPauses(() => expect(name.get()).toBe('New'));
+  });
+
+  it('takes a list that lacks one field of one workspace, which stays as it was', async () => {
+    await signIn();
+    await backend.act(userId, 'updateOrganization', { input: { organizationId: orgId, name: 'New' } });
+    const path = ['bootstrap', 'organizations', 0, 'avatarIcon'];
+    const organization = engine.db.prepare('SELECT name, avatarIcon FROM organizations WHERE id = ?');
+    const { avatarIcon } = organization.get(orgId) as { avatarIcon: string };
+    backend.fail('Bootstrap', { kind: 'field', path, message: 'Task timed out' });
+    await engine.supervisor.bootstrapUser();
+    expect(organization.get(orgId)).toEqual({ name: 'New', avatarIcon });
+    expect(avatarIcon).toBeTruthy();
+
+    backend.fail('Bootstrap', { kind: 'field', path: path.slice(0, 3), message: 'Task timed out' });
+    await expect(engine.supervisor.bootstrapUser()).rejects.toThrow('BOOTSTRAP_INVALID');
+    expect(storedWorkspaces()).toHaveLength(2);
   });
 
   it('stands once it has its list, although a newer one cannot be had', async () => {
@@ -195,6 +235,22 @@ describe('a running session', () => {
     await afterPauses(() => expect(stateOf()?.status).toBe('SYNCED'));
   });
 
+  it('passes over a change that makes no sense', async () => {
+    backend.live.lose(100);
+    await createSubgroup('Nameless');
+    await createSubgroup('Gardeners');
+    const stop = backend.answer('SyncOrganization', async ({ proceed }) => {
+      const data = await proceed();
+      const { events } = data.syncOrganization as { events: { payload: { name?: string | null } }[] };
+      for (const { payload } of events) if (payload.name === 'Nameless') payload.name = null;
+      return data;
+    });
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    stop();
+    expect(stateOf()?.status).toBe('SYNCED');
+    expect(subgroupNames()).toContain('Gardeners');
+  });
+
   it('is not taken in by old answers while it loads another workspace', async () => {
     const old = ['OrganizationQuickLinks', 'SnapshotSubgroups', 'SnapshotChats', 'SnapshotMemberships'];
     for (const operation of old) backend.repeat(operation);
@@ -254,7 +310,7 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(backend.subscriptions()).toEqual([]));
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     expect(subgroupNames()).not.toContain('While away');
-    backend.fail('Bootstrap', { kind: 'graphql', message: 'Something went wrong' }); // no reason to stay away
+    backend.fail('Bootstrap', { kind: 'http', status: 403, body: '{}' }); // no reason to stay away
     engine.supervisor.setOnline(true);
     await afterPauses(() => expect(subgroupNames()).toContain('While away'));
   });

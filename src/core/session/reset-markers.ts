@@ -46,6 +46,7 @@ export function purgeLocalAccountTables(db: Db): void {
       'account_owner_telegram_id',
       'account_owner_state',
       'contact_viewer_id',
+      'workspace_list',
     ]) {
       deleteMeta(db, key);
     }

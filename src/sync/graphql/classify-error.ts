@@ -58,18 +58,9 @@ const rules: ReadonlyArray<[applies: (symptoms: Symptoms) => boolean, code: Sync
   [({ message, code }) => message.includes('timeout') || code.includes('timeout'), 'TIMEOUT'],
   [
     ({ message, code }) =>
-      containsAny(
+      /networkerror|network request failed|failed to fetch|econn|etimedout|\benotfound|socket|epipe/.test(
         message,
-        'networkerror',
-        'failed to fetch',
-        'econn',
-        'etimedout',
-        'enotfound',
-        'socket',
-        'epipe',
-      ) ||
-      message.includes('network request failed') ||
-      containsAny(code, 'econnrefused', 'econnreset'),
+      ) || containsAny(code, 'econnrefused', 'econnreset'),
     'NETWORK',
   ],
   [

@@ -1,9 +1,11 @@
 import type { AccountLifecycle } from '../../core/account';
 import { tokenExpiryMs } from '../../core/session/token-claims';
 import { codedError } from '../../shared/coded-error';
-import { type Clock, failWhenAborted } from '../../shared/concurrency';
-import { graphqlOperationName, logOperation } from '../../shared/log-record';
+import { type Clock, delay, failWhenAborted } from '../../shared/concurrency';
+import { graphqlOperationName, logEvent, logOperation } from '../../shared/log-record';
 import { isReauthRequired } from '../../shared/reauthentication';
+import { isRecord } from '../../shared/records';
+import { retryDelayMs } from '../retry-delay';
 import { withDeadline } from '../timers';
 import {
   errorOfAnswer,
@@ -12,12 +14,14 @@ import {
   isAuthFailure,
   isForbidden,
   needsLegalAcceptance,
+  withoutFailedFields,
 } from './request-error';
 
 /** A token is only used without asking when it is valid for longer than this. */
 const TOKEN_REUSE_MARGIN_MS = 60_000;
 /** The longest time for one HTTP exchange; the backend itself gives up after 30 s. */
 const REQUEST_TIMEOUT_MS = 45_000;
+const TOO_MANY_REQUESTS = 429;
 /** Sent every few seconds: not worth more than a debug line. */
 const quietOperations = new Set(['SyncOrganization', 'IntegrityStart']);
 
@@ -29,6 +33,14 @@ export interface GraphqlClientOptions {
   endpoint: string;
   accountLifecycle: AccountLifecycle;
   clock: Clock;
+}
+
+export interface RequestOptions {
+  /**
+   * Takes an answer of which the backend could not give some fields; they are absent then, not null. A mutation always
+   * does: it was made, and would be made twice if it were reported as failed.
+   */
+  acceptsGaps?: boolean;
 }
 
 /** The one road to the backend's queries and mutations: supplies the token, and tells failures apart. */
@@ -80,12 +92,20 @@ export class GraphqlClient {
     return this.cachedToken !== null;
   }
 
-  /** Sends a document and answers its data, by root field. */
-  async request<Data = Record<string, unknown>>(query: string, variables?: Variables): Promise<Data> {
-    const { accountLifecycle } = this.options;
+  /**
+   * Sends a document and answers its data, by root field. Sent once more, with a new token, when the token was refused,
+   * and after a pause when the backend was too busy: in both cases it has done nothing yet.
+   */
+  async request<Data = Record<string, unknown>>(
+    query: string,
+    variables?: Variables,
+    options?: RequestOptions,
+  ): Promise<Data> {
+    const { accountLifecycle, clock } = this.options;
+    const { signal } = this.session;
     const wasActive = accountLifecycle.isAccountActive();
     const attempt = async (token: string): Promise<Data> => {
-      const data = await this.executeRequest(query, variables, token);
+      const data = await this.executeRequest(query, variables, token, options);
       if (wasActive) accountLifecycle.assertActive(); // the answer belongs to an account that has left meanwhile
       return data as Data;
     };
@@ -95,13 +115,16 @@ export class GraphqlClient {
       return await attempt(token);
     } catch (error) {
       if (needsLegalAcceptance(error)) throw error;
-      if (!isAuthFailure(error)) {
+      const wasThrottled = (error as GraphqlRequestError).status === TOO_MANY_REQUESTS;
+      if (!wasThrottled && !isAuthFailure(error)) {
         this.reportAuthorizationFailure(error, variables);
         throw error;
       }
-      const renewed = await this.getFreshToken(true);
-      if (renewed === token) throw error;
-      return attempt(renewed).catch((secondError) => {
+      if (wasThrottled) await delay(clock, retryDelayMs(1), signal);
+      if (signal.aborted) throw error;
+      const nextToken = await this.getFreshToken(!wasThrottled);
+      if (!wasThrottled && nextToken === token) throw error;
+      return attempt(nextToken).catch((secondError) => {
         if (!needsLegalAcceptance(secondError)) this.reportAuthorizationFailure(secondError, variables);
         throw secondError;
       });
@@ -163,7 +186,12 @@ export class GraphqlClient {
   }
 
   /** One HTTP exchange. */
-  private async executeRequest(query: string, variables: Variables | undefined, token: string) {
+  private async executeRequest(
+    query: string,
+    variables: Variables | undefined,
+    token: string,
+    { acceptsGaps = !isRead(query) }: RequestOptions = {},
+  ) {
     const name = graphqlOperationName(query);
     const operation = logOperation(
       'graphql',
@@ -179,9 +207,12 @@ export class GraphqlClient {
         untilSessionEnds,
       );
       const errors = body?.errors?.length ? body.errors : undefined;
-      if (status < 200 || status > 299 || errors) throw errorOfAnswer(status, errors);
+      const isTaken = !errors || (acceptsGaps && hasRootField(body?.data));
+      if (status < 200 || status > 299 || !isTaken) throw errorOfAnswer(status, errors);
       operation.success({ status });
-      return body?.data;
+      if (!errors) return body?.data;
+      logEvent('warn', 'graphql.answer_with_gaps', { operation: name, error: errorOfAnswer(status, errors) });
+      return withoutFailedFields(body?.data, errors);
     } catch (error) {
       operation.error(error);
       throw error;
@@ -224,6 +255,10 @@ interface AnswerBody {
   data?: unknown;
   errors?: GraphqlError[];
 }
+
+/** Whether the operation was carried out: a field that failed as a whole is null. */
+const hasRootField = (data: unknown) =>
+  isRecord(data) && Object.values(data).some((value) => value !== null && value !== undefined);
 
 /** Documents begin with their operation. */
 const isRead = (document: string) => document.trimStart().startsWith('query');

@@ -166,6 +166,39 @@ describe('answers', () => {
     expect(received[0]?.body).toEqual({ query });
   });
 
+  it('of a change that was made are no failure, and leave out only what the backend could not tell', async () => {
+    const errors = [{ message: 'Task timed out', path: ['create', 'events', 1, 'icon'] }];
+    const data = { create: { events: [{ icon: null }, { id: '1', icon: null }] } };
+    replies = [
+      { body: { data, errors } },
+      { body: { data, errors } },
+      { body: { data: { create: null }, errors } },
+    ];
+    expect(await client.request('mutation Create { create }')).toEqual({
+      create: { events: [{ icon: null }, { id: '1' }] },
+    });
+    expect((await failureOf(client.request(query)))?.message).toBe('Task timed out');
+    expect((await failureOf(client.request('mutation Create { create }')))?.message).toBe('Task timed out');
+  });
+
+  it('of a backend that is too busy are asked for once more, after a pause', async () => {
+    const busy = { status: 429, body: '<html>' };
+    replies = [busy, { body: { data: { a: 1 } } }, busy, busy];
+    const startedMs = clock.now();
+    const waitFor = (requests: number) =>
+      vi.waitFor(async () => {
+        await clock.advance(500);
+        expect(received).toHaveLength(requests);
+      });
+    const served = client.request('mutation Change { a }');
+    await waitFor(2);
+    expect(await served).toEqual({ a: 1 });
+    expect(clock.now() - startedMs).toBeGreaterThanOrEqual(2_000);
+    const refused = failureOf(client.request(query));
+    await waitFor(4);
+    expect(await refused).toMatchObject({ status: 429 });
+  });
+
   it('are nobody’s when the account has left meanwhile', async () => {
     const request = failureOf(client.request(query));
     account.accountLifecycle.markIdentityPending();
@@ -233,6 +266,8 @@ describe('naming failures', () => {
       'CURSOR_TOO_OLD',
     ],
     [{ message: 'SNAPSHOT_NOT_FOUND' }, 'SNAPSHOT_EXPIRED'],
+    [{ message: 'getaddrinfo ENOTFOUND api.example.com' }, 'NETWORK'],
+    [{ message: 'ResourceNotFoundException: no such table' }, 'UNKNOWN'],
     [sqlite('database disk image is malformed'), 'SQLITE'],
     [sqlite('UNIQUE constraint failed: subgroups.id'), 'UNKNOWN'],
     [{ message: 'The database of the withdrawal service is full' }, 'UNKNOWN'],

@@ -7,6 +7,8 @@ export interface GraphqlError {
   errorType?: string;
   errorInfo?: Record<string, unknown> | null;
   extensions?: Record<string, unknown> | null;
+  /** The field that could not be given, from the root down. */
+  path?: ReadonlyArray<string | number> | null;
 }
 
 interface FailureDetails {
@@ -56,16 +58,20 @@ export function errorOfAnswer(
   });
 }
 
+const refusedTokenTypes = ['UnauthorizedException', 'NotAuthorizedException'];
+const refusedTokenTexts = ['token has expired', 'token expired', 'not authorized for the beta'];
+
 /** The token was refused; a new one may help. */
 export function isAuthFailure(error: unknown): boolean {
   if (isReauthRequired(error)) return false;
-  const { status, errorType } = (error ?? {}) as Partial<GraphqlRequestError>;
+  const { status, errorType = '' } = (error ?? {}) as Partial<GraphqlRequestError>;
   const text = lowerCaseMessage(error);
   return (
     status === 401 ||
-    errorType === 'UnauthorizedException' ||
-    text.includes('token has expired') ||
-    text.includes('not authorized for the beta')
+    refusedTokenTypes.includes(errorType) ||
+    refusedTokenTexts.some((sign) => text.includes(sign)) ||
+    // The same type also stands for something that the person may not do, whatever their token.
+    (errorType === 'Unauthorized' && !isForbidden(error))
   );
 }
 
@@ -79,6 +85,18 @@ export function isForbidden(error: unknown): boolean {
     extensions?.code === 'FORBIDDEN' ||
     ['not authorized', 'permission denied', 'forbidden'].some((sign) => text.includes(sign))
   );
+}
+
+/**
+ * The data without the fields that the backend could not give: they arrive as null, and would be taken for empty. A
+ * list keeps its places.
+ */
+export function withoutFailedFields(data: unknown, errors: readonly GraphqlError[]): unknown {
+  for (const { path } of errors) {
+    const container = path?.slice(0, -1).reduce<unknown>((value, key) => (value as never)?.[key], data);
+    if (isRecord(container)) delete container[String(path?.at(-1))];
+  }
+  return data;
 }
 
 /** The person must accept new terms first, in the page. */

@@ -9,7 +9,7 @@ import type {
   QuickLink,
   Subgroup,
 } from '../../shared/workspace-records';
-import type { GraphqlClient, Variables } from './client';
+import type { GraphqlClient, RequestOptions, Variables } from './client';
 
 const CALL_TIMEOUT_MS = 20_000;
 /** Items a page of a snapshot or a manifest. */
@@ -75,7 +75,8 @@ export class SyncApi {
   }
 
   bootstrap() {
-    return this.call<BootstrapAnswer>('bootstrap', syncDocuments.bootstrap);
+    // One field of one workspace must not keep the user from all of them.
+    return this.call<BootstrapAnswer>('bootstrap', syncDocuments.bootstrap, undefined, { acceptsGaps: true });
   }
 
   snapshotStart(orgId: string) {
@@ -151,8 +152,15 @@ export class SyncApi {
     return this.call('integrityEntities', syncDocuments.integrityEntities, request);
   }
 
-  private call<Data>(name: string, document: string, variables?: Variables): Promise<Data> {
-    return this.withTimeout(name, CALL_TIMEOUT_MS, () => this.gql.request<Data>(document, variables));
+  private call<Data>(
+    name: string,
+    document: string,
+    variables?: Variables,
+    options?: RequestOptions,
+  ): Promise<Data> {
+    return this.withTimeout(name, CALL_TIMEOUT_MS, () =>
+      this.gql.request<Data>(document, variables, options),
+    );
   }
 
   /** Gives the call up after the time; its late answer is dropped. */

@@ -1,3 +1,4 @@
+import { readMeta, writeMeta } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import { codedError } from '../../shared/coded-error';
 import type { Clock } from '../../shared/concurrency';
@@ -7,6 +8,8 @@ import type { AccountDatabase } from '../account-database';
 import type { AvatarCache } from '../caches/avatar-cache';
 import type { BootstrapAnswer } from '../graphql/sync-api';
 import { clearContactProjection, clearOrgStructure, recordTables, upsertSql } from './tables';
+
+const WORKSPACE_LIST_KEY = 'workspace_list';
 
 type Place = Pick<Membership, 'id' | 'organizationId' | 'rev'>;
 
@@ -25,6 +28,11 @@ export class BootstrapApplier {
     private readonly avatarCache: AvatarCache,
     private readonly clock: Clock,
   ) {}
+
+  /** Whether the account's list, if only an empty one, is known from before. */
+  isListStored(): boolean {
+    return this.database.read((db) => readMeta(db, WORKSPACE_LIST_KEY) !== null);
+  }
 
   /** To be called before the backend is asked. */
   noteAskedState(telegramUserId: string | null): AskedState {
@@ -47,19 +55,31 @@ export class BootstrapApplier {
       throw new Error('BOOTSTRAP_INVALID');
     }
     const { memberships } = bootstrap;
+    if (!bootstrap.organizations.every(has(['id', 'name'])) || !memberships.every(has(placeFields))) {
+      throw new Error('BOOTSTRAP_INVALID');
+    }
     const organizations = await this.avatarCache.cacheAvatarEntities(bootstrap.organizations, isCurrent);
     if (!isCurrent()) throw codedError('ACCOUNT_IDENTITY_PENDING');
-    this.database.commit((db) =>
+    this.database.commit((db) => {
       applyBootstrapProjection(db, {
         organizations,
         memberships,
         telegramUserId,
         asked,
         now: this.clock.now(),
-      }),
-    );
+      });
+      writeMeta(db, WORKSPACE_LIST_KEY, 'stored');
+    });
   }
 }
+
+/** Without these a membership says nothing. */
+const placeFields = ['id', 'organizationId', 'entityId', 'entityType', 'telegramUserId', 'role'] as const;
+
+const has =
+  <R>(fields: ReadonlyArray<keyof R>) =>
+  (record: R | null) =>
+    fields.every((field) => (record?.[field] ?? null) !== null);
 
 export interface BootstrapProjection {
   organizations: readonly Organization[];
@@ -82,25 +102,41 @@ export function applyBootstrapProjection(
     (id) => !listed.has(id) && (asked?.workspaceIds.has(id) ?? true),
   );
 
+  const findStored = {
+    organization: db.prepare('SELECT * FROM organizations WHERE id = ?'),
+    membership: db.prepare('SELECT * FROM memberships WHERE id = ?'),
+  };
+  /** What the backend could not tell now is still as it was. */
+  const complete = <R extends Organization | Membership>(kind: keyof typeof findStored, record: R): R =>
+    withDefaults({ ...(findStored[kind].get(record.id) as R | undefined), ...record });
+
   const upsertOrganization = db.prepare(upsertSql(recordTables.organization, staleRecord('organizations')));
   for (const organization of organizations) {
     const { quickLinks } = organization;
-    const row = { ...withDefaults(organization), quickLinks: quickLinks ? JSON.stringify(quickLinks) : null };
+    const row = {
+      ...complete('organization', organization),
+      quickLinks: quickLinks ? JSON.stringify(quickLinks) : null,
+    };
     upsertOrganization.run(...valuesOf('organization', row), now, askedAtMs);
   }
 
+  const places = memberships
+    .filter(
+      (place) =>
+        (telegramUserId === null || place.telegramUserId === telegramUserId) &&
+        listed.has(place.organizationId),
+    )
+    .map((place) => complete('membership', place));
   // By revision, not by the time of writing: one bootstrap may follow another within the same millisecond.
   const forget = db.prepare('DELETE FROM memberships WHERE id = ? AND rev = ?');
   for (const { id, organizationId, rev } of asked?.places ?? listPlaces(db, telegramUserId)) {
     if (listed.has(organizationId)) forget.run(id, rev);
   }
   const upsertMembership = db.prepare(upsertSql(recordTables.membership, staleRecord('memberships')));
-  for (const membership of memberships) {
-    const isOwn = telegramUserId === null || membership.telegramUserId === telegramUserId;
-    if (!isOwn || !listed.has(membership.organizationId)) continue;
-    const { entityType, invitationStatus } = membership;
+  for (const place of places) {
+    const { entityType, invitationStatus } = place;
     const row = {
-      ...withDefaults(membership),
+      ...place,
       invitationStatus:
         entityType === 'organization' ? normalizeInvitationStatus(invitationStatus) : 'accepted',
     };

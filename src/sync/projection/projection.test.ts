@@ -107,16 +107,22 @@ describe('changes of a workspace', () => {
 
   it('applies a batch whole or not at all', () => {
     states.requestRepair('org', 'TEST');
-    const broken = event('group_chat', { id: 'c', telegramChatId: '-1' });
+    const broken = event('organization', { id: 'org', name: {} }); // nothing that a column could hold
     expect(() =>
       writer.applyOrgEvents('org', [event('subgroup', { id: 's', name: 'S' }), broken], {
         advanceCursorTo: '9',
       }),
-    ).toThrow('Missing required field onboardedByOrgId for group_chat sync payload');
+    ).toThrow();
     expect(all('subgroups')).toEqual([]);
     expect(states.get('org')?.cursor).toBeNull();
     writer.applyOrgEvents('org', [], { advanceCursorTo: '9' });
     expect(states.get('org')).toMatchObject({ cursor: '9', status: 'REPAIRING' });
+  });
+
+  it('passes over a record that lacks what it must have', () => {
+    apply(event('group_chat', { id: 'c', telegramChatId: '-1' }), event('subgroup', { id: 's', name: 'S' }));
+    expect(all('group_chats')).toEqual([]);
+    expect(only('subgroups')).toMatchObject({ id: 's' });
   });
 
   it('keeps quick links apart from the record that brings them', () => {

@@ -1,6 +1,7 @@
 import type { Statement } from 'better-sqlite3';
 import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
+import { logFailure } from '../../shared/log-record';
 import type { OrgEntityType, OrgPatchEvent, QuickLink } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import {
@@ -28,6 +29,15 @@ const normalizers: Readonly<
   membership: normalizeMembershipPayload,
 };
 
+function readRow(kind: OrgEntityType, payload: unknown, orgId: string, event: OrgPatchEvent): Row | null {
+  try {
+    return normalizers[kind](payload, orgId, event);
+  } catch (error) {
+    logFailure('sync.unreadable_change', error, { entity_type: kind });
+    return null;
+  }
+}
+
 /** The one road by which changes of a workspace reach the database, whoever received them. */
 export class ProjectionWriter {
   private changes = 0;
@@ -44,8 +54,8 @@ export class ProjectionWriter {
 
   /**
    * Applies changes of a workspace in their order, all or none. A record that is not newer than the stored one is
-   * passed over, so that changes may arrive more than once and in any order. Announces nothing. Returns false when
-   * every change was known already.
+   * passed over, so that changes may arrive more than once and in any order; so is one that makes no sense, which the
+   * next audit finds out. Announces nothing. Returns false when every change was known already.
    */
   applyOrgEvents(orgId: string, events: readonly OrgPatchEvent[], options: ApplyOptions = {}): boolean {
     this.changes += 1;
@@ -58,7 +68,8 @@ export class ProjectionWriter {
         const kind = entityTypeFromPayload(event);
         const payload = decodeSyncPayload(event.payload);
         if (event.op !== 'UPSERT' || !payload || !Object.hasOwn(normalizers, kind)) continue;
-        const row = normalizers[kind](payload, orgId, event);
+        const row = readRow(kind, payload, orgId, event);
+        if (!row) continue;
         const values = recordTables[kind].columns.map((column) => row[column] ?? null);
         const upsert = upserts.get(kind) ?? db.prepare(newerRecordUpsert[kind]);
         upserts.set(kind, upsert);

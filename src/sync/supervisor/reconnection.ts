@@ -4,20 +4,21 @@ import { retryDelayMs } from '../retry-delay';
 import { FailureStreak } from './failure-streak';
 import type { SyncReporter } from './reporter';
 
-/** What only an outside event can end. */
-type Block = 'provider' | 'auth';
-
-const blockingCodes: Partial<Record<SyncErrorCode, Block>> = {
-  CLIENT_UNAVAILABLE: 'provider',
-  NO_AUTH_TOKEN: 'auth',
-  UNAUTHORIZED: 'auth',
-};
+/** What the network and the backend do now and then. A refusal is one of them: a firewall's ends by itself. */
+const expectedCodes: ReadonlySet<SyncErrorCode> = new Set([
+  'TIMEOUT',
+  'NETWORK',
+  'OFFLINE',
+  'NO_AUTH_TOKEN',
+  'UNAUTHORIZED',
+]);
 
 type State =
   | { kind: 'idle' }
   | { kind: 'running' }
   | { kind: 'waiting'; cancel: () => void }
-  | { kind: 'blocked'; by: Block };
+  /** Nobody gives out tokens. */
+  | { kind: 'blocked' };
 
 const idle: State = { kind: 'idle' };
 
@@ -32,8 +33,8 @@ export interface ReconnectionServices {
 }
 
 /**
- * Brings the session back after an interruption: one attempt at a time, again with growing pauses, or when what it
- * lacks has come back (a window that gives out tokens, or a new session).
+ * Brings the session back after an interruption: one attempt at a time, again with growing pauses, and at once when
+ * what it may have lacked has come back (a window that gives out tokens, or a new session).
  */
 export class Reconnection {
   private state: State = idle;
@@ -57,25 +58,31 @@ export class Reconnection {
   /** Ends what is under way or pending, as when the network or the session goes. */
   invalidate(): void {
     this.epoch.raise();
-    if (this.state.kind === 'waiting') this.state.cancel();
+    this.endPause();
     this.state = idle;
     this.resetFailures();
   }
 
   onProviderReady(): void {
     this.providerReturned = true;
-    this.unblock('provider');
+    if (this.state.kind === 'blocked') this.retryNow();
   }
 
   onSessionRenewed(): void {
-    this.unblock('auth');
-    if (this.services.isProviderReady()) this.unblock('provider');
+    if (this.state.kind === 'waiting' || (this.state.kind === 'blocked' && this.services.isProviderReady())) {
+      this.retryNow();
+    }
   }
 
-  private unblock(block: Block): void {
-    if (this.state.kind !== 'blocked' || this.state.by !== block || !this.services.canConnect()) return;
+  private retryNow(): void {
+    if (!this.services.canConnect()) return;
+    this.endPause();
     this.state = idle;
     this.request();
+  }
+
+  private endPause(): void {
+    if (this.state.kind === 'waiting') this.state.cancel();
   }
 
   private async attempt(isCurrent: () => boolean): Promise<void> {
@@ -106,15 +113,13 @@ export class Reconnection {
       message: 'reconnect failed',
       data: { code, online: canConnect(), token_provider_ready: isProviderReady() },
     });
-    const by = blockingCodes[code];
-    if (by) {
-      this.state = { kind: 'blocked', by };
-      if (by === 'provider' && this.providerReturned && isProviderReady()) this.unblock(by);
+    if (code === 'CLIENT_UNAVAILABLE') {
+      this.state = { kind: 'blocked' };
+      if (this.providerReturned && isProviderReady()) this.retryNow();
       return;
     }
 
-    const isPassing = code === 'TIMEOUT' || code === 'NETWORK' || code === 'OFFLINE';
-    if (!isPassing && !this.reportedCodes.has(code)) {
+    if (!expectedCodes.has(code) && !this.reportedCodes.has(code)) {
       this.reportedCodes.add(code);
       reporter.captureException(error, { syncPhase: 'reconnect', syncErrorCode: code });
     }

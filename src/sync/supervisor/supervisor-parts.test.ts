@@ -166,6 +166,7 @@ describe('reconnection', () => {
 
   it.each([
     ['the network', { message: 'NetworkError: away' }, 0],
+    ['a firewall', { message: 'GraphQL error (403)', status: 403 }, 0],
     ['anything unexpected', {}, 1],
   ])(
     'tries again with growing pauses after a failure of %s, and reports it once',
@@ -190,7 +191,6 @@ describe('reconnection', () => {
 
   it.each([
     ['a token provider', { code: 'TOKEN_PROVIDER_UNAVAILABLE' }, () => reconnection.onProviderReady()],
-    ['a new session', { message: 'NO_AUTH_TOKEN' }, () => reconnection.onSessionRenewed()],
     [
       'a new session that finds the provider ready',
       { code: 'TOKEN_PROVIDER_UNAVAILABLE' },
@@ -209,6 +209,15 @@ describe('reconnection', () => {
     comesBack();
     await settle();
     expect(restore).toHaveBeenCalledTimes(2);
+  });
+
+  it('does not sit out a pause once the session has a new token', async () => {
+    failWith({ message: 'NO_AUTH_TOKEN' });
+    reconnection.request();
+    await settle();
+    reconnection.onSessionRenewed();
+    expect(restore).toHaveBeenCalledTimes(2);
+    reconnection.invalidate();
   });
 
   it('notices a provider that came back while it was failing', async () => {

@@ -6,6 +6,7 @@ import { logFailure } from '../../shared/log-record';
 import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';
+import { classifySyncError, isTransientSyncError } from '../graphql/classify-error';
 import type { GraphqlClient } from '../graphql/client';
 import { SyncApi } from '../graphql/sync-api';
 import { IntegrityRunner } from '../integrity/audit';
@@ -182,8 +183,8 @@ export class SyncSupervisor {
   // -------------------------------------------------------------------------------------------------- session
 
   /**
-   * Opens the session of the active account, or renews its token. Resolves when the list of workspaces is there;
-   * at once while offline. Only a session that never got its list fails.
+   * Opens the session of the active account, or renews its token. Resolves when the list of workspaces is there, if
+   * only the one of an earlier start; at once while offline. Only a session without any list fails.
    */
   async setSession({ idToken }: { idToken: string }): Promise<void> {
     const { session, contactSync } = this;
@@ -211,6 +212,7 @@ export class SyncSupervisor {
     if (!isSameSession()) return;
     this.emitLifecycleChanged();
     this.reconnection.onSessionRenewed();
+    if (!this.workspaceList.isLoaded) this.reconnection.request();
   }
 
   /** Ends the session, and waits for what still changes the workspaces. */
@@ -363,17 +365,21 @@ export class SyncSupervisor {
   }
 
   private async restoreNetworkWork(isCurrent: () => boolean): Promise<void> {
-    const { session, workspaceList } = this;
+    const { session, ticks, workspaceList } = this;
     workspaceList.startReconciliation();
-    await (workspaceList.isLoaded
-      ? workspaceList.reconcile('connectivity-restored', true)
-      : workspaceList.load('connectivity-restored'));
+    const listFailure = await workspaceList.reconcile('connectivity-restored', true).then(
+      () => null,
+      (error) => ({ error }),
+    );
     if (!isCurrent()) return;
+    // The open workspace does not wait for a list that the backend, though it can be reached, does not give.
+    if (listFailure && isTransientSyncError(classifySyncError(listFailure.error))) throw listFailure.error;
     if (session.telegramUserId) await workspaceList.startStream(session.telegramUserId, isCurrent);
     if (!isCurrent()) return;
     const orgId = this.requestedOrgId ?? this.active.current?.orgId;
     const isSelected = this.selection.begin(); // what the window selects meanwhile wins
-    if (orgId) await this.activateOrg(orgId, () => isCurrent() && isSelected());
+    if (orgId) await this.activateOrg(orgId, () => isCurrent() && isSelected() && !ticks.isRunning);
+    if (listFailure) throw listFailure.error;
   }
 
   private stopStreams(): void {

@@ -3,6 +3,7 @@ import type { Clock } from '../../shared/concurrency';
 import { workspaceSubscriptions } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
 import { isUserOrgPatchBatch } from '../../shared/workspace-records';
+import { needsLegalAcceptance } from '../graphql/request-error';
 import type { BootstrapAnswer, SyncApi } from '../graphql/sync-api';
 import type { BootstrapApplier } from '../projection/bootstrap';
 import { type SubscriptionStatus, statusDetail } from '../realtime/status';
@@ -84,7 +85,7 @@ export class WorkspaceList {
     await this.bootstraps.inFlight?.catch(() => {});
   }
 
-  /** Resolves when the session has its list, or cannot get one for want of a network. */
+  /** Resolves when the session has its list, or must do with the stored one for now. */
   async awaitFirst(): Promise<void> {
     if (this.hasBootstrapped) {
       // The list is there already: a token's renewal must not fail for want of a newer one.
@@ -193,10 +194,11 @@ export class WorkspaceList {
     this.streamMayHaveMissed = false;
   }
 
-  /** Ends without an error, and without a list, when the network or the session goes. */
+  /** Ends without an error, and without a new list, when the network or the session goes or a list is stored. */
   private async loadWithRetry(maxAttempts: number, reason: string): Promise<void> {
-    const { clock, session } = this.services;
+    const { bootstrapRepo, clock, session } = this.services;
     const isSameSession = session.begin();
+    const isStored = bootstrapRepo.isListStored();
     for (let attempt = 1; session.isOnline && isSameSession(); attempt++) {
       try {
         await this.load(reason);
@@ -205,6 +207,7 @@ export class WorkspaceList {
         if (!isSameSession()) return;
         logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
         if (this.hasBootstrapped) return; // what has failed was a further run, for a newer list
+        if (isStored && !needsLegalAcceptance(error)) return; // as good as offline: the stored one serves meanwhile
         if (attempt === maxAttempts) throw error;
         const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
         console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);

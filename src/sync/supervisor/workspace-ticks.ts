@@ -76,6 +76,11 @@ export class WorkspaceTicks {
     this.burst = new CoalescingTimer(services.clock, BURST_DELAY_MS, () => this.tickOpenWorkspace());
   }
 
+  /** Whether the open workspace is looked at in a steady pace. */
+  get isRunning(): boolean {
+    return this.cancelPeriodic !== null;
+  }
+
   /** Begins the steady pace for a workspace that was just opened. */
   start(): void {
     this.failureCount = 0;

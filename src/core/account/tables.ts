@@ -36,6 +36,7 @@ export const accountTelegramTables = [
   'td_bulk_membership_jobs',
   'td_forum_topics',
   'td_unread_counts',
+  'td_notification_scopes',
   'td_chat_positions',
   'td_chats',
   'td_folders',

@@ -53,7 +53,7 @@ describe('openDatabase', () => {
     const tables = getDb()
       .prepare("SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
       .pluck();
-    expect(tables.get()).toBe(42);
+    expect(tables.get()).toBe(43);
     expect(readMeta()).toEqual({ schema_version: '32' });
     expect(getDb().pragma('foreign_keys', { simple: true })).toBe(1);
     expect(getDb().pragma('journal_mode', { simple: true })).toBe('wal');

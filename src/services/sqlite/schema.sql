@@ -96,6 +96,12 @@ CREATE TABLE td_unread_counts (
   PRIMARY KEY (list_kind, folder_id)
 ) WITHOUT ROWID;
 
+-- What the user has set for all private chats, all groups and all channels.
+CREATE TABLE td_notification_scopes (
+  scope TEXT PRIMARY KEY NOT NULL,
+  settings_json TEXT NOT NULL
+) WITHOUT ROWID;
+
 CREATE TABLE td_folders (
   folder_id INTEGER PRIMARY KEY,
   title TEXT,

@@ -104,6 +104,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureMembershipWorkflowsTable,
   ensureMembershipJobAdditions,
   ensureChatSearchColumns,
+  ensureNotificationScopesTable,
 ];
 
 function ensureChatSendingStateColumn(db: Db): void {
@@ -158,6 +159,10 @@ function ensureChatSearchColumns(db: Db, source: SchemaSource): void {
     'td_supergroups_named',
     'td_supergroups_renamed',
   ]);
+}
+
+function ensureNotificationScopesTable(db: Db, source: SchemaSource): void {
+  createMissing(db, source, ['td_notification_scopes']);
 }
 
 /** Creates the tables, indexes and triggers that are not there yet, in this order, just as a new database has them. */

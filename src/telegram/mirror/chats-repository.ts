@@ -1,24 +1,23 @@
 import { type Db, prepared } from '../../services/sqlite';
 import { foldText } from '../../shared/fold';
+import { parseRecord } from '../../shared/records';
 import type { ChatAccessState } from '../../shared/telegram-records';
 import { describeLastMessage } from './last-message';
+import {
+  createNotificationScopesRepository,
+  effectiveNotificationSettings,
+  haveSameEffect,
+  isMuted,
+  type NotificationScope,
+  notificationScopeOf,
+  type ScopeSettings,
+} from './notification-settings';
 import { idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
 import { type ColumnValue, upsertInto } from './writes';
 
-/**
- * What an open conversation reads from the stored object. Every write makes a row pass for fresh, so these must
- * follow their updates there, whether or not they have a column too.
- */
-const settingFields = [
-  'title',
-  'photo',
-  'permissions',
-  'notification_settings',
-  'block_list',
-  'has_protected_content',
-  'message_auto_delete_time',
-] as const;
-type ChatSettingField = (typeof settingFields)[number];
+/** A field of a chat that changes by an update of its own. */
+export type ChatField = Exclude<keyof Td.chat, '_' | 'id' | 'type' | 'positions' | 'chat_lists'>;
+export type ChatChanges = { [Field in ChatField]?: Td.chat[Field] | null };
 
 /** One row a chat: what the lists show in columns, beside the chat as Telegram describes it. Times are milliseconds. */
 export interface ChatsRepository {
@@ -31,9 +30,13 @@ export interface ChatsRepository {
   /** Makes the access state unknown again, so that the chat is asked for once more. */
   clearAccessUnavailable(chatId: string, now: number): void;
   getAccessState(chatId: string): { accessState: ChatAccessState };
-  updateTitle(chatId: string, title: string, now: number): void;
-  /** Null when the chat has no last message any more. */
-  updateLastMessage(chatId: string, message: Loose<Td.message> | null, now: number): void;
+  /**
+   * Changes fields of the stored Telegram object together with the columns that repeat them; null removes a field.
+   * A chat without a row gets one, unless no column repeats the fields: then nothing is written, and it returns false.
+   */
+  updateFields(chatId: string, changes: ChatChanges, now: number): boolean;
+  /** Applies what the user has set for a whole kind of chat, and returns the ids of the chats that it changed. */
+  updateNotificationScope(scope: NotificationScope, settings: ScopeSettings, now: number): string[];
   /** Replaces the last message while it still is the one that was sent; answers whether it was. */
   updateLastMessageSendState(
     chatId: string,
@@ -41,87 +44,46 @@ export interface ChatsRepository {
     message: Loose<Td.message>,
     now: number,
   ): boolean;
-  updateLastReadOutboxMessageId(chatId: string, messageId: string | number, now: number): void;
-  updateUnreadCount(chatId: string, count: number, now: number): void;
-  updateAvatar(chatId: string, fileId: string | null, localPath: string | null, now: number): void;
-  updatePermissions(chatId: string, permissionsJson: string, now: number): void;
-  updateMuted(chatId: string, isMuted: 0 | 1, now: number): void;
-  updateBlockList(chatId: string, blockList: Td.BlockList | null, now: number): void;
-  /** The five below change one field of the stored Telegram object, where there is one; null removes the field. */
-  updateFieldInRawJson(chatId: string, field: ChatSettingField, value: unknown, now: number): void;
-  updateDraftInRawJson(chatId: string, draftJson: string | null, now: number): void;
-  updateAvailableReactionsInRawJson(chatId: string, reactionsJson: string | null, now: number): void;
   updateIsForumInRawJson(chatId: string, isForum: boolean, now: number): void;
-  /** Answers whether the chat is stored at all. */
-  updateIsMarkedAsUnreadInRawJson(chatId: string, isMarked: boolean, now: number): boolean;
   /** Tells every stored chat of the supergroup whether it is a forum, and answers their ids. */
   updateIsForumBySupergroupId(supergroupId: string, isForum: boolean, now: number): string[];
 }
 
-const lastMessageColumns = [
-  'last_message_id',
-  'last_message_text',
-  'last_message_date',
-  'last_message_is_outgoing',
-  'last_message_sending_state_json',
-] as const;
+type Columns = Record<string, ColumnValue>;
 
-const chatColumns = [
-  'title',
-  'folded_title',
-  'username',
-  'type',
-  'avatar_small_file_id',
-  'avatar_small_local_path',
-  ...lastMessageColumns,
-  'unread_count',
-  'last_read_outbox_message_id',
-  'is_muted',
-  'raw_json',
-  'access_state',
-  'permissions_json',
-  'block_list',
-  'can_be_deleted_for_all_users',
-  'updated_at',
-] as const;
+/** The columns that repeat a field of the chat, for the lists. */
+const fieldColumns: { [Field in ChatField]?: (value: Td.chat[Field] | null | undefined) => Columns } = {
+  title: (title) => ({
+    title: title ?? null,
+    folded_title: typeof title === 'string' ? foldText(title) : null,
+  }),
+  photo: smallPhoto,
+  last_message: lastMessageColumns,
+  unread_count: (count) => ({ unread_count: count ?? null }),
+  last_read_outbox_message_id: (messageId) => ({ last_read_outbox_message_id: idText(messageId) }),
+  notification_settings: (settings) => ({ is_muted: isMuted(settings) }),
+  permissions: (permissions) => ({ permissions_json: jsonOrNull(permissions) }),
+  block_list: (blockList) => ({ block_list: jsonOrNull(blockList) }),
+  can_be_deleted_for_all_users: (canBe) => ({ can_be_deleted_for_all_users: canBe ? 1 : 0 }),
+};
+
+function columnsOf(changes: ChatChanges, fields = Object.keys(changes)): Columns {
+  const values = (fields as ChatField[]).map((field) => fieldColumns[field]?.(changes[field] as never));
+  return Object.assign({}, ...values);
+}
+
+const nullsAsAbsent = (changes: ChatChanges) =>
+  Object.fromEntries(Object.entries(changes).map(([field, value]) => [field, value ?? undefined]));
 
 // Spelled as in the partial index on the supergroup's id, which serves it only then.
 const ofSupergroup = `raw_json IS NOT NULL AND json_extract(raw_json, '$.type._') = 'chatTypeSupergroup'
   AND CAST(json_extract(raw_json, '$.type.supergroup_id') AS TEXT) = ?`;
 
 export function createChatsRepository(db: Db): ChatsRepository {
-  const columnWriter = <Column extends string>(...columns: Column[]) => {
-    const write = upsertInto(db, 'td_chats', ['chat_id'], [...columns, 'updated_at']);
-    return (chatId: string, values: Record<Column, ColumnValue>, now: number) =>
-      write({ ...values, chat_id: chatId, updated_at: now } as Parameters<typeof write>[0]);
+  const writeRow = (row: Columns & { chat_id: string }) => {
+    const columns = Object.keys(row).filter((column) => column !== 'chat_id');
+    upsertInto(db, 'td_chats', ['chat_id'], columns)(row);
   };
-  /** Sets the field to the given JSON, or removes it. Rows without raw JSON only take the time. */
-  const rawFieldWriter = (path: string) => {
-    const statement = prepared(
-      db,
-      `UPDATE td_chats SET updated_at = @now, raw_json = CASE WHEN @json IS NULL
-         THEN json_remove(raw_json, '${path}') ELSE json_set(raw_json, '${path}', json(@json)) END
-       WHERE chat_id = @chatId`,
-    );
-    return (chatId: string, json: string | null, now: number) =>
-      statement.run({ chatId, json, now }).changes > 0;
-  };
-
-  const writeChat = upsertInto(db, 'td_chats', ['chat_id'], chatColumns);
-  const writeTitle = columnWriter('title', 'folded_title');
-  const writeLastMessage = columnWriter(...lastMessageColumns);
-  const writeLastReadOutbox = columnWriter('last_read_outbox_message_id');
-  const writeUnreadCount = columnWriter('unread_count');
-  const writeAvatar = columnWriter('avatar_small_file_id', 'avatar_small_local_path');
-  const writePermissions = columnWriter('permissions_json');
-  const writeMuted = columnWriter('is_muted');
-  const writeBlockList = columnWriter('block_list');
-  const writeAccessState = columnWriter('access_state');
-  const settingWriters = new Map(settingFields.map((field) => [field, rawFieldWriter(`$.${field}`)]));
-  const writeDraft = rawFieldWriter('$.draft_message');
-  const writeAvailableReactions = rawFieldWriter('$.available_reactions');
-  const writeIsForum = rawFieldWriter('$.type.is_forum');
-  const writeIsMarkedAsUnread = rawFieldWriter('$.is_marked_as_unread');
 
   const reserveRow = prepared(
     db,
@@ -131,16 +93,34 @@ export function createChatsRepository(db: Db): ChatsRepository {
     db,
     'SELECT access_state FROM td_chats WHERE chat_id = ?',
   );
-  const replaceSentMessage = prepared(
+  const readLastMessageId = prepared<{ last_message_id: string | null }>(
     db,
-    `UPDATE td_chats SET ${lastMessageColumns.map((column) => `${column} = @${column}`).join(', ')},
-       updated_at = @now
-     WHERE chat_id = @chatId AND last_message_id = @oldMessageId`,
+    'SELECT last_message_id FROM td_chats WHERE chat_id = ?',
+  );
+  const readRaw = prepared<{ raw_json: string | null }>(
+    db,
+    'SELECT raw_json FROM td_chats WHERE chat_id = ?',
+  );
+  const writeIsForum = prepared(
+    db,
+    "UPDATE td_chats SET raw_json = json_set(raw_json, '$.type.is_forum', ?), updated_at = ? WHERE chat_id = ?",
   );
   const chatsOfSupergroup = prepared<{ chat_id: string; is_forum: unknown }>(
     db,
     `SELECT chat_id, json_extract(raw_json, '$.type.is_forum') AS is_forum FROM td_chats WHERE ${ofSupergroup}`,
   );
+
+  const chatSettings = prepared<{
+    chat_id: string;
+    type: string;
+    is_channel: number | null;
+    settings_json: string | null;
+  }>(
+    db,
+    `SELECT chat_id, type, is_channel, raw_json -> '$.notification_settings' AS settings_json
+     FROM td_chats WHERE raw_json IS NOT NULL`,
+  );
+  const scopes = createNotificationScopesRepository(db);
 
   const readUsername = prepared<{ username: string | null }>(
     db,
@@ -156,28 +136,40 @@ export function createChatsRepository(db: Db): ChatsRepository {
   };
 
   const setAccessState = (state: ChatAccessState) => (chatId: string, now: number) => {
-    if (chatId) writeAccessState(chatId, { access_state: state }, now);
+    if (chatId) writeRow({ chat_id: chatId, access_state: state, updated_at: now });
+  };
+
+  /** What the chat leaves to the default of its kind is stored with the value in force, for every reader. */
+  const withSettingsInForce = <Chat extends ChatChanges>(chat: Chat, type: Td.ChatType | undefined): Chat => {
+    const own = chat.notification_settings;
+    if (!own) return chat;
+    const defaults = scopes.get(notificationScopeOf(type));
+    return { ...chat, notification_settings: effectiveNotificationSettings(own, defaults) };
+  };
+
+  const updateFields = (chatId: string, given: ChatChanges, now: number): boolean => {
+    const stored = readRaw.get(chatId);
+    const chat = parseRecord(stored?.raw_json) as Loose<Td.chat> | null;
+    const changes = withSettingsInForce(given, chat?.type);
+    const columns = columnsOf(changes);
+    if (!stored && Object.keys(columns).length === 0) return false;
+    const rawJson = chat && { raw_json: JSON.stringify({ ...chat, ...nullsAsAbsent(changes) }) };
+    writeRow({ chat_id: chatId, ...columns, ...rawJson, updated_at: now });
+    return true;
   };
 
   return {
-    upsertFromChat(chat, now) {
-      const chatId = idText(chat.id);
+    upsertFromChat(given, now) {
+      const chatId = idText(given.id);
       if (!chatId) return;
-      writeChat({
+      const chat = withSettingsInForce(given, given.type);
+      writeRow({
         chat_id: chatId,
-        ...titleValues(chat.title),
+        ...columnsOf(chat, Object.keys(fieldColumns)),
         username: usernameOf(chat),
         type: typeName(chat.type),
-        ...smallPhoto(chat.photo),
-        ...lastMessageValues(chat.last_message ?? null),
-        unread_count: chat.unread_count ?? null,
-        last_read_outbox_message_id: idText(chat.last_read_outbox_message_id),
-        is_muted: isMuted(chat.notification_settings),
         raw_json: JSON.stringify(chat),
         access_state: 'available',
-        permissions_json: jsonOrNull(chat.permissions),
-        block_list: jsonOrNull(chat.block_list),
-        can_be_deleted_for_all_users: chat.can_be_deleted_for_all_users ? 1 : 0,
         updated_at: now,
       });
     },
@@ -188,50 +180,37 @@ export function createChatsRepository(db: Db): ChatsRepository {
     markAccessUnavailable: setAccessState('unavailable'),
     clearAccessUnavailable: setAccessState('unknown'),
     getAccessState: (chatId) => ({ accessState: readAccessState.get(chatId)?.access_state ?? 'unknown' }),
-    updateTitle: (chatId, title, now) => writeTitle(chatId, titleValues(title), now),
-    updateLastMessage: (chatId, message, now) => writeLastMessage(chatId, lastMessageValues(message), now),
-    updateLastMessageSendState: (chatId, oldMessageId, message, now) =>
-      replaceSentMessage.run({ ...lastMessageValues(message), chatId, oldMessageId, now }).changes > 0,
-    updateLastReadOutboxMessageId: (chatId, messageId, now) =>
-      writeLastReadOutbox(chatId, { last_read_outbox_message_id: String(messageId) }, now),
-    updateUnreadCount: (chatId, count, now) => writeUnreadCount(chatId, { unread_count: count }, now),
-    updateAvatar: (chatId, fileId, localPath, now) =>
-      writeAvatar(chatId, { avatar_small_file_id: fileId, avatar_small_local_path: localPath }, now),
-    updatePermissions: (chatId, json, now) => writePermissions(chatId, { permissions_json: json }, now),
-    updateMuted: (chatId, muted, now) => writeMuted(chatId, { is_muted: muted }, now),
-    updateBlockList(chatId, blockList, now) {
-      if (chatId) writeBlockList(chatId, { block_list: jsonOrNull(blockList) }, now);
+    updateFields,
+    updateNotificationScope(scope, settings, now) {
+      const hasChanged = !haveSameEffect(scopes.get(scope), settings);
+      scopes.set(scope, settings);
+      if (!hasChanged) return [];
+      return chatSettings.all().flatMap(({ chat_id, type, is_channel, settings_json }) => {
+        if (notificationScopeOf({ _: type, is_channel: is_channel === 1 } as Td.ChatType) !== scope)
+          return [];
+        const own = parseRecord(settings_json) as Td.chatNotificationSettings | null;
+        const isAffected = !haveSameEffect(own, effectiveNotificationSettings(own, settings));
+        return isAffected && updateFields(chat_id, { notification_settings: own }, now) ? [chat_id] : [];
+      });
     },
-    updateFieldInRawJson(chatId, field, value, now) {
-      settingWriters.get(field)?.(chatId, value == null ? null : JSON.stringify(value), now);
+    updateLastMessageSendState(chatId, oldMessageId, message, now) {
+      if (readLastMessageId.get(chatId)?.last_message_id !== oldMessageId) return false;
+      return updateFields(chatId, { last_message: message as Td.message }, now);
     },
-    updateDraftInRawJson: writeDraft,
-    updateAvailableReactionsInRawJson: writeAvailableReactions,
-    updateIsForumInRawJson: (chatId, isForum, now) => writeIsForum(chatId, isForum ? '1' : '0', now),
-    updateIsMarkedAsUnreadInRawJson: (chatId, isMarked, now) =>
-      writeIsMarkedAsUnread(chatId, isMarked ? '1' : '0', now),
+    updateIsForumInRawJson(chatId, isForum, now) {
+      writeIsForum.run(Number(isForum), now, chatId);
+    },
     updateIsForumBySupergroupId(supergroupId, isForum, now) {
       const chats = chatsOfSupergroup.all(supergroupId);
       for (const chat of chats) {
-        if (chat.is_forum !== Number(isForum)) writeIsForum(chat.chat_id, isForum ? '1' : '0', now);
+        if (chat.is_forum !== Number(isForum)) writeIsForum.run(Number(isForum), now, chat.chat_id);
       }
       return chats.map((chat) => chat.chat_id);
     },
   };
 }
 
-/** Muted for any time still to come. */
-export function isMuted(settings: Loose<Td.chatNotificationSettings> | undefined): 0 | 1 {
-  return (settings?.mute_for ?? 0) > 0 ? 1 : 0;
-}
-
-function titleValues(title: string | undefined) {
-  return { title: title ?? null, folded_title: typeof title === 'string' ? foldText(title) : null };
-}
-
-function lastMessageValues(
-  message: Loose<Td.message> | null,
-): Record<(typeof lastMessageColumns)[number], ColumnValue> {
+function lastMessageColumns(message: Loose<Td.message> | null | undefined): Columns {
   return {
     last_message_id: idText(message?.id),
     last_message_text: describeLastMessage(message),

@@ -132,8 +132,53 @@ describe('a chat', () => {
       { _: 'updateChatAvailableReactions', chat_id: 5, available_reactions: { max: 3 } },
       { _: 'updateChatIsMarkedAsUnread', chat_id: 5, is_marked_as_unread: true },
     ]);
-    expect(rawChat(5)).toMatchObject({ available_reactions: { max: 3 }, is_marked_as_unread: 1 });
+    expect(rawChat(5)).toMatchObject({ available_reactions: { max: 3 }, is_marked_as_unread: true });
     expect(rawChat(5)).not.toHaveProperty('draft_message');
+  });
+
+  test.each([
+    [{ _: 'updateChatReadOutbox', last_read_outbox_message_id: 70 }, { last_read_outbox_message_id: '70' }],
+    [{ _: 'updateChatReadInbox', last_read_inbox_message_id: 60, unread_count: 2 }, { unread_count: 2 }],
+    [
+      { _: 'updateChatTitle', title: 'New' },
+      { title: 'New', folded_title: 'new' },
+    ],
+    [{ _: 'updateChatLastMessage', last_message: textMessage(5, 80, 'hi') }, { last_message_text: 'hi' }],
+    [{ _: 'updateChatUnreadMentionCount', unread_mention_count: 3 }, {}],
+  ])('is changed by %j in its columns and in its stored object', (update, columns) => {
+    project(db, [{ _: 'updateNewChat', chat: privateChat(5) }]);
+    const { _, ...fields } = update;
+    project(db, [{ ...update, chat_id: 5 }]);
+    expect(rawChat(5)).toMatchObject(fields);
+    expect(chatRow(5)).toMatchObject(columns);
+  });
+
+  test('follows the settings of its kind where it has none of its own', () => {
+    const scope = (kind: string, notification_settings: object) => ({
+      _: 'updateScopeNotificationSettings',
+      scope: { _: `notificationSettingsScope${kind}` },
+      notification_settings,
+    });
+    const byDefault = { use_default_mute_for: true, mute_for: 0, use_default_sound: true, sound_id: '5' };
+    const group = (id: number, notification_settings: object) => ({
+      _: 'updateNewChat',
+      chat: supergroupChat(id, { notification_settings }),
+    });
+    const follower = supergroupChatId(1);
+    project(db, [group(1, byDefault), group(2, { use_default_mute_for: false, mute_for: 0 })]);
+    project(db, [{ _: 'updateNewChat', chat: privateChat(5, { notification_settings: byDefault }) }]);
+
+    const muted = scope('GroupChats', { mute_for: 1_000, sound_id: '5' });
+    expect(changesOf(muted)).toEqual({ chatsChanged: [String(follower)] });
+    expect(chatRow(follower).is_muted).toBe(1);
+    expect(rawChat(follower).notification_settings.mute_for).toBe(1_000);
+    expect([chatRow(supergroupChatId(2)).is_muted, chatRow(5).is_muted]).toEqual([0, 0]);
+
+    expect(changesOf(scope('GroupChats', { mute_for: 900, sound_id: '5' }))).toEqual({});
+    project(db, [group(3, byDefault)]);
+    expect(chatRow(supergroupChatId(3)).is_muted).toBe(1);
+    expect(changesOf(scope('GroupChats', { mute_for: 0, sound_id: '5' })).chatsChanged).toHaveLength(2);
+    expect(chatRow(follower).is_muted).toBe(0);
   });
 
   test('is not made up by a change of its stored object', () => {

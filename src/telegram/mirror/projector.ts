@@ -2,7 +2,7 @@ import { parseRecord } from '../../shared/records';
 import type { TdChangeBus } from './change-bus';
 import { chatListKeyOf, parseChatList, storedFolderId } from './chat-lists';
 import type { ChatPositionsRepository, HydrationGenerationOf } from './chat-positions-repository';
-import { type ChatsRepository, isMuted } from './chats-repository';
+import type { ChatChanges, ChatField, ChatsRepository } from './chats-repository';
 import type { FoldersRepository } from './folders-repository';
 import type { ForumTopicsRepository, ForumTopicUpdate } from './forum-topics-repository';
 import type {
@@ -12,7 +12,7 @@ import type {
   createSupergroupsRepository,
   UnreadCountsRepository,
 } from './group-repositories';
-import { forumTopicIdOfMessage, idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
+import { forumTopicIdOfMessage, idText, type Loose, type Td, typeName } from './td';
 import type { TdUsersRepository } from './users-repository';
 
 /** Where updates are written, and who is told. */
@@ -40,7 +40,10 @@ export interface ProjectionContext extends ProjectionRepositories {
 /** Applies one update of Telegram to the mirror and marks what it touched. Unknown kinds change nothing. */
 export function projectTdlibUpdate(update: unknown, context: ProjectionContext): void {
   const kind = typeName(update);
-  if (kind && Object.hasOwn(projections, kind)) {
+  if (!kind) return;
+  if (Object.hasOwn(chatFieldUpdates, kind)) {
+    changeChatFields(update as ChatFieldUpdate, chatFieldUpdates[kind as Kind] ?? [], context);
+  } else if (Object.hasOwn(projections, kind)) {
     projections[kind as keyof typeof projections]?.(update as never, context);
   }
 }
@@ -49,7 +52,45 @@ type Kind = Td.Update['_'];
 type UpdateOf<K extends Kind> = Loose<Extract<Td.Update, { _: K }>>;
 type Projections = { [K in Kind]?: (update: UpdateOf<K>, context: ProjectionContext) => void };
 
-/** What each kind of update writes. An update that lacks the id it is about changes nothing. */
+/** Updates that carry nothing but new values of fields that the chat has under the same names. */
+const chatFieldUpdates: { [K in Kind]?: readonly (keyof UpdateOf<K> & ChatField)[] } = {
+  updateChatTitle: ['title'],
+  updateChatPhoto: ['photo'],
+  updateChatAccentColors: [
+    'accent_color_id',
+    'background_custom_emoji_id',
+    'upgraded_gift_colors',
+    'profile_accent_color_id',
+    'profile_background_custom_emoji_id',
+  ],
+  updateChatPermissions: ['permissions'],
+  updateChatReadInbox: ['last_read_inbox_message_id', 'unread_count'],
+  updateChatReadOutbox: ['last_read_outbox_message_id'],
+  updateChatIsMarkedAsUnread: ['is_marked_as_unread'],
+  updateChatUnreadMentionCount: ['unread_mention_count'],
+  updateMessageMentionRead: ['unread_mention_count'],
+  updateChatUnreadReactionCount: ['unread_reaction_count'],
+  updateMessageUnreadReactions: ['unread_reaction_count'],
+  updateChatAvailableReactions: ['available_reactions'],
+  updateChatNotificationSettings: ['notification_settings'],
+  updateChatDefaultDisableNotification: ['default_disable_notification'],
+  updateChatBlockList: ['block_list'],
+  updateChatHasProtectedContent: ['has_protected_content'],
+  updateChatMessageAutoDeleteTime: ['message_auto_delete_time'],
+  updateChatHasScheduledMessages: ['has_scheduled_messages'],
+  updateChatPendingJoinRequests: ['pending_join_requests'],
+  updateChatMessageSender: ['message_sender_id'],
+  updateChatEmojiStatus: ['emoji_status'],
+  updateChatBackground: ['background'],
+  updateChatTheme: ['theme'],
+  updateChatActionBar: ['action_bar'],
+  updateChatBusinessBotManageBar: ['business_bot_manage_bar'],
+  updateChatVideoChat: ['video_chat'],
+  updateChatViewAsTopics: ['view_as_topics'],
+  updateChatIsTranslatable: ['is_translatable'],
+};
+
+/** What each other kind of update writes. An update that lacks the id it is about changes nothing. */
 const projections: Projections = {
   updateNewChat({ chat }, context) {
     const { chatsRepo, positionsRepo, supergroupsRepo, hydrationGenerationForList, changeBus, now } = context;
@@ -66,32 +107,11 @@ const projections: Projections = {
     if (markPositionListsChanged(chat.positions, changeBus) === 0) changeBus?.markListChanged('main');
   },
 
-  updateChatTitle: ofChat((chatId, { title }, { chatsRepo, now }) => {
-    chatsRepo.updateTitle(chatId, title ?? '', now);
-    chatsRepo.updateFieldInRawJson(chatId, 'title', title ?? '', now);
-  }),
-
   updateChatLastMessage: ofChat((chatId, update, context) => {
     const { chatsRepo, positionsRepo, hydrationGenerationForList, changeBus, now } = context;
-    if ('last_message' in update) chatsRepo.updateLastMessage(chatId, update.last_message ?? null, now);
+    if ('last_message' in update) chatsRepo.updateFields(chatId, { last_message: update.last_message }, now);
     positionsRepo.upsertMany(chatId, update.positions, now, hydrationGenerationForList);
     markPositionListsChanged(update.positions, changeBus);
-  }),
-
-  updateChatReadInbox: ofChat((chatId, { unread_count }, { chatsRepo, now }) => {
-    chatsRepo.updateUnreadCount(chatId, Number(unread_count ?? 0), now);
-  }),
-
-  updateChatIsMarkedAsUnread: ofChat((chatId, { is_marked_as_unread }, { chatsRepo, now }) => {
-    return (
-      typeof is_marked_as_unread === 'boolean' &&
-      chatsRepo.updateIsMarkedAsUnreadInRawJson(chatId, is_marked_as_unread, now)
-    );
-  }),
-
-  updateChatReadOutbox: ofChat((chatId, { last_read_outbox_message_id }, { chatsRepo, now }) => {
-    const messageId = idText(last_read_outbox_message_id);
-    if (messageId) chatsRepo.updateLastReadOutboxMessageId(chatId, messageId, now);
   }),
 
   updateChatPosition: ofChat((chatId, { position }, context) => {
@@ -123,7 +143,7 @@ const projections: Projections = {
     if (!message || !chatId) return;
     // A scheduled message is not in the history yet, so no later update would put the true last message back.
     if (message.scheduling_state) return;
-    chatsRepo.updateLastMessage(chatId, message, now);
+    chatsRepo.updateFields(chatId, { last_message: message as Td.message }, now);
     changeBus?.markChatChanged(chatId);
     const topicId = forumTopicIdOfMessage(message);
     if (!topicId) return;
@@ -131,47 +151,18 @@ const projections: Projections = {
     changeBus?.markForumTopicsChanged(chatId);
   },
 
-  updateChatPhoto: ofChat((chatId, { photo }, { chatsRepo, now }) => {
-    const { avatar_small_file_id, avatar_small_local_path } = smallPhoto(photo);
-    chatsRepo.updateAvatar(chatId, avatar_small_file_id, avatar_small_local_path, now);
-    chatsRepo.updateFieldInRawJson(chatId, 'photo', photo, now);
-  }),
-
   updateChatDraftMessage: ofChat((chatId, { positions, draft_message }, context) => {
     const { chatsRepo, positionsRepo, changeBus, now } = context;
     positionsRepo.upsertMany(chatId, positions, now);
-    chatsRepo.updateDraftInRawJson(chatId, jsonOrNull(draft_message), now);
+    chatsRepo.updateFields(chatId, { draft_message }, now);
     markPositionListsChanged(positions, changeBus);
   }),
 
-  updateChatPermissions: ofChat((chatId, { permissions }, { chatsRepo, now }) => {
-    if (!permissions) return;
-    chatsRepo.updatePermissions(chatId, JSON.stringify(permissions), now);
-    chatsRepo.updateFieldInRawJson(chatId, 'permissions', permissions, now);
-  }),
-
-  updateChatAvailableReactions: ofChat((chatId, { available_reactions }, { chatsRepo, now }) => {
-    chatsRepo.updateAvailableReactionsInRawJson(chatId, jsonOrNull(available_reactions), now);
-  }),
-
-  updateChatNotificationSettings: ofChat((chatId, { notification_settings }, { chatsRepo, now }) => {
-    if (!notification_settings) return;
-    chatsRepo.updateMuted(chatId, isMuted(notification_settings), now);
-    chatsRepo.updateFieldInRawJson(chatId, 'notification_settings', notification_settings, now);
-  }),
-
-  updateChatBlockList: ofChat((chatId, { block_list }, { chatsRepo, now }) => {
-    chatsRepo.updateBlockList(chatId, block_list ?? null, now);
-    chatsRepo.updateFieldInRawJson(chatId, 'block_list', block_list, now);
-  }),
-
-  updateChatHasProtectedContent: ofChat((chatId, { has_protected_content }, { chatsRepo, now }) => {
-    chatsRepo.updateFieldInRawJson(chatId, 'has_protected_content', has_protected_content, now);
-  }),
-
-  updateChatMessageAutoDeleteTime: ofChat((chatId, { message_auto_delete_time }, { chatsRepo, now }) => {
-    chatsRepo.updateFieldInRawJson(chatId, 'message_auto_delete_time', message_auto_delete_time, now);
-  }),
+  updateScopeNotificationSettings({ scope, notification_settings }, { chatsRepo, changeBus, now }) {
+    if (!scope || !notification_settings) return;
+    const changed = chatsRepo.updateNotificationScope(scope._, notification_settings, now);
+    for (const chatId of changed) changeBus?.markChatChanged(chatId);
+  },
 
   updateChatFolders({ chat_folders }, { foldersRepo, changeBus, now }) {
     foldersRepo.upsertFolders(chat_folders, now);
@@ -266,14 +257,28 @@ const projections: Projections = {
   },
 };
 
-/** A projection of an update about one chat, which it marks as changed unless the write answers that it changed nothing. */
+type ChatFieldUpdate = { chat_id?: number } & ChatChanges;
+
+function changeChatFields(
+  update: ChatFieldUpdate,
+  fields: readonly ChatField[],
+  { chatsRepo, changeBus, now }: ProjectionContext,
+): void {
+  const chatId = idText(update.chat_id);
+  // Telegram leaves a field out when it has become null.
+  const changes = Object.fromEntries(fields.map((field) => [field, update[field] ?? null]));
+  if (chatId && chatsRepo.updateFields(chatId, changes, now)) changeBus?.markChatChanged(chatId);
+}
+
+/** A projection of an update about one chat, which it marks as changed. */
 function ofChat<U extends { chat_id?: number }>(
-  write: (chatId: string, update: U, context: ProjectionContext) => boolean | undefined,
+  write: (chatId: string, update: U, context: ProjectionContext) => void,
 ) {
   return (update: U, context: ProjectionContext) => {
     const chatId = idText(update.chat_id);
     if (!chatId) return;
-    if (write(chatId, update, context) !== false) context.changeBus?.markChatChanged(chatId);
+    write(chatId, update, context);
+    context.changeBus?.markChatChanged(chatId);
   };
 }
 

@@ -65,6 +65,7 @@ const mirrorTables = [
   'td_supergroups',
   'td_supergroup_full_info',
   'td_unread_counts',
+  'td_notification_scopes',
 ];
 
 /** Everything that the mirror holds, in a fixed order. */

@@ -32,7 +32,7 @@ import {
   createLegacyChatRepairRepository,
 } from './repair';
 import { reported, serve } from './serve';
-import { registerMembershipWorkflows } from './workflows';
+import { createJobWorkspaces, MembershipRules, registerMembershipWorkflows } from './workflows';
 
 export interface OrganizationIpcOptions {
   engine: SyncEngine;
@@ -51,11 +51,11 @@ export interface OrganizationIpcOptions {
 
 /** Serves every channel by which the page changes a workspace. Returns a function that ends it all. */
 export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
-  const { broadcasts, clock, engine, getDb, registry, runtime, watch } = options;
-  const { accountLifecycle, taskDrain } = options.account;
-  const { supervisor } = engine;
+  const { account, broadcasts, clock, engine, getDb, jobs, registry, runtime, shell, watch } = options;
+  const { accountLifecycle, taskDrain } = account;
+  const { avatarCache, database, supervisor, writer } = engine;
   const assertActive = () => accountLifecycle.assertActive();
-  const backend = new WorkspaceBackend({ ...engine, broadcasts });
+  const backend = new WorkspaceBackend({ supervisor, writer, avatarCache, broadcasts });
   const bulk: BulkServices = {
     backend,
     broadcasts,
@@ -69,12 +69,20 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
   const members = createMemberCommands({ ...bulk, supervisor, watch });
   const recordIds = createOrgChatIdResolver(getDb);
   const chats = createChatCommands(bulk, recordIds);
-  const { resolver, repair, coordinator, stopRepair } = startChatRepair(options, chats);
+  const rules = new MembershipRules(getDb, () => accountLifecycle.getActiveTelegramUserId());
+  const { resolver, repair, coordinator, jobWorkspaces, stopRepair } = startChatRepair(options, chats, rules);
   const workflows = registerMembershipWorkflows({
-    ...options,
+    registry,
+    broadcasts,
+    account,
     supervisor,
+    jobs,
+    rules,
     members,
+    isCurrent: jobWorkspaces.isCurrent,
     prepare: repair.prepareMembershipChats,
+    getDb,
+    clock,
   });
 
   const onboard = reported('Error onboarding chats:', (request: OnboardChatsRequest) =>
@@ -106,7 +114,15 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
   };
 
   return undoAll([
-    registerAccountDeletion({ ...options, accountLifecycle, backend }),
+    registerAccountDeletion({
+      registry,
+      broadcasts,
+      shell,
+      accountLifecycle,
+      backend,
+      clock,
+      beginDeletedAccountCleanup: options.beginDeletedAccountCleanup,
+    }),
     serve(registry, {
       'org:createOrganization': workspaces.createOrganizationCommand,
       'org:updateOrganization': workspaces.updateOrganizationCommand,
@@ -143,7 +159,7 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
       'org:removeUserFromOrg': members.removeUserFromOrgCommand,
       'org:removeUserFromSubgroup': members.removeUserFromSubgroupCommand,
 
-      ...feedHandlers({ ...engine, backend, clock }),
+      ...feedHandlers({ backend, database, supervisor, clock }),
     }),
     accountLifecycle.subscribe(({ state }) => {
       if (state !== 'active') forgetRequests();
@@ -155,12 +171,16 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
 }
 
 /** Makes the repair of upgraded groups, and lets it hear of everything that calls for a sweep. */
-function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands) {
-  const { broadcasts, clock, jobs, runtime } = options;
+function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands, rules: MembershipRules) {
+  const { broadcasts, clock, getDb, jobs, runtime } = options;
   const { supervisor } = options.engine;
   const { taskDrain } = options.account;
-  const repository = createLegacyChatRepairRepository(options.getDb);
-  const resolver = createSupergroupResolver(runtime, { ...repository, clock, taskDrain });
+  const repository = createLegacyChatRepairRepository(getDb);
+  const resolver = createSupergroupResolver(runtime, {
+    clock,
+    taskDrain,
+    findCanonicalSupergroupChatIdForBasicGroup: repository.findCanonicalSupergroupChatIdForBasicGroup,
+  });
   const repair = createLegacyChatRepair({
     repository,
     resolver,
@@ -168,6 +188,7 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     clock,
     isReady: () =>
       runtime.getClient() !== null && runtime.isAuthorized() && supervisor.hasAuthenticatedSession(),
+    mayReplace: (chat) => rules.mayOffboard(chat),
     emitReport: (report) => broadcasts.broadcastLegacyChatRepairReport(report),
   });
   const coordinator = createChatRepairCoordinator({
@@ -178,10 +199,18 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     clock,
   });
 
-  jobs.setMembershipChatRedirect(async (organizationId, chatId) => {
-    const { chatIds } = await repair.prepareMembershipChats(organizationId, [chatId]);
-    return chatIds.find((target) => target !== chatId) ?? null;
+  const jobWorkspaces = createJobWorkspaces({
+    getDb,
+    rules,
+    supervisor,
+    isUpgradedGroup: repository.isUpgradedGroup,
+    async findReplacement(organizationId, chatId) {
+      const { chatIds } = await repair.prepareMembershipChats(organizationId, [chatId]);
+      return chatIds.find((target) => target !== chatId) ?? null;
+    },
+    clock,
   });
+  jobs.setWorkspaces(jobWorkspaces);
   broadcasts.setTdChangedHook((changes) => {
     const { basicGroupsChanged, supergroupsChanged, supergroupFullInfoChanged, listsChanged } = changes;
     const concerned = [basicGroupsChanged, supergroupsChanged, supergroupFullInfoChanged, listsChanged];
@@ -192,7 +221,7 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     runtime.onAuthorizationChanged(coordinator.syncLifecycle),
     coordinator.stop,
     () => broadcasts.setTdChangedHook(null),
-    () => jobs.setMembershipChatRedirect(null),
+    () => jobs.setWorkspaces(null),
   ]);
-  return { resolver, repair, coordinator, stopRepair };
+  return { resolver, repair, coordinator, jobWorkspaces, stopRepair };
 }

@@ -1,18 +1,30 @@
 import type { AnswerOf, InvokeChannel, PayloadOf } from '../core/bridge/contract';
 import { type ChannelRegistry, summarizeIpcArgs } from '../core/ipc';
 import type { Undo } from '../platform/shell';
+import { errorMessage } from '../shared/error-text';
 import { undoAll } from '../shared/undo';
+import { failureText } from './failure-text';
 
 export type Handlers = {
   [C in InvokeChannel]?: (payload: PayloadOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
 };
+
+/** The page shows a failure as it arrives, so what only the log understands is put into words here. */
+function spoken(handle: () => unknown): unknown {
+  const speak = (error: unknown) => {
+    const text = failureText(error);
+    throw text === errorMessage(error) ? error : new Error(text, { cause: error });
+  };
+  const answer = handle();
+  return answer instanceof Promise ? answer.catch(speak) : answer;
+}
 
 /** Registers a table of handlers; the log shows the keys of their payloads. Returns a function that unregisters them. */
 export function serve(registry: ChannelRegistry, handlers: Handlers): Undo {
   const undos = Object.entries(handlers).map(([channel, handler]) =>
     registry.registerIpcHandler(
       channel as InvokeChannel,
-      (_event, payload) => (handler as (payload: unknown) => never)(payload),
+      (_event, payload) => spoken(() => (handler as (payload: unknown) => unknown)(payload)) as never,
       { summarizeArgs: summarizeIpcArgs },
     ),
   );

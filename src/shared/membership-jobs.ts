@@ -2,6 +2,12 @@
 
 export type MembershipExecutionMode = 'bulk' | 'single';
 
+/** Whom a decision concerns, for a heading: the first few by name, where this device knows them. */
+export interface MembershipPeople {
+  names: string[];
+  total: number;
+}
+
 export interface BulkMembershipJobInput {
   organizationId: string;
   /** Empty for the whole workspace. */
@@ -13,10 +19,18 @@ export interface BulkMembershipJobInput {
   chatTargets?: Array<{ chatId: number | string; executionMode: MembershipExecutionMode }>;
   /** Chats found unusable before: they are reported as failed. */
   chatFailures?: Array<{ chatId: number | string; errorCode: string; errorMessage: string }>;
+  /** People for whom the decision no longer holds: they are reported as failed in every chat. */
+  userFailures?: Array<{ userId: number | string; errorCode: string; errorMessage: string }>;
   /** The pause between two changes, in milliseconds. */
   minDelayMs?: number;
   maxDelayMs?: number;
 }
+
+/**
+ * Why a job waits, besides the user's pause and Telegram's own waiting time: Telegram has restricted the account for
+ * spam, and only the user lets the job go on; or the workspace's latest decisions cannot be read at the moment.
+ */
+export type MembershipHoldReason = 'account_restricted' | 'workspace_unknown';
 
 /** A change of one user in one chat is an assignment; a task changes several users of one chat. */
 export interface BulkMembershipJobRecord {
@@ -25,6 +39,9 @@ export interface BulkMembershipJobRecord {
   accountUserId: string;
   organizationId: string;
   subgroupId: string;
+  /** Null without a subgroup, or when this device no longer knows it. */
+  subgroupName: string | null;
+  people: MembershipPeople;
   action: 'add' | 'remove';
   status: 'queued' | 'running' | 'paused' | 'waiting_auth' | 'completed' | 'cancelled' | 'failed';
   totalAssignments: number;
@@ -38,6 +55,7 @@ export interface BulkMembershipJobRecord {
   maxDelayMs: number;
   /** Nothing is begun before this time; 0 when Telegram has not asked for a pause. */
   pauseUntilMs: number;
+  holdReason: MembershipHoldReason | null;
   errorMessage: string | null;
   createdAtMs: number;
   updatedAtMs: number;

@@ -1,4 +1,5 @@
 /** One membership decision on its way to both places where it must hold: the backend, then the Telegram chats. */
+import type { MembershipPeople } from './membership-jobs';
 
 /** A chat in which nobody can be added or removed, and why. */
 export interface MembershipChatFailure {
@@ -28,8 +29,11 @@ export interface MembershipWorkflowInput {
 export type MembershipWorkflowStage =
   'queued' | 'membership' | 'repair' | 'job_queued' | 'completed' | 'needs_attention';
 
-/** "inflight": sent to the backend, with no outcome on record. */
-export type MembershipTargetState = 'pending' | 'inflight' | 'confirmed';
+/**
+ * "inflight": sent to the backend, with no outcome on record. "withdrawn": left out, since something else has been
+ * decided about them or they have left.
+ */
+export type MembershipTargetState = 'pending' | 'inflight' | 'confirmed' | 'withdrawn';
 
 export interface MembershipWorkflow {
   id: string;
@@ -44,6 +48,13 @@ export interface MembershipWorkflow {
   jobId: string | null;
   /** Why the workflow needs attention. */
   error: string | null;
+  /** The subgroup's name and the people's, as they were when the workflow began. */
+  subgroupName: string | null;
+  people: MembershipPeople;
+  /** When the decision was made. */
+  startedAt: number;
+  /** When the user took it off the reports; null while it is listed. */
+  dismissedAt: number | null;
   updatedAt: number;
   /** The number of saves. */
   revision: number;

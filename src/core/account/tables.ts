@@ -32,6 +32,7 @@ export const accountWorkspaceTables = [
 
 export const accountTelegramTables = [
   'membership_workflows',
+  'dismissed_chat_repairs',
   'td_bulk_membership_tasks',
   'td_bulk_membership_jobs',
   'td_forum_topics',

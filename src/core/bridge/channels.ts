@@ -238,6 +238,7 @@ export const directChannels = {
     list: 'membershipWorkflow:list',
     get: 'membershipWorkflow:get',
     retry: 'membershipWorkflow:retry',
+    dismiss: 'membershipWorkflow:dismiss',
     changed: 'membershipWorkflow:changed',
   },
   media: {

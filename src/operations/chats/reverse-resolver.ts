@@ -6,7 +6,7 @@ import { type SupergroupResolution, supergroupResolution } from './resolution';
 const PROBES_AT_ONCE = 4;
 const PROBE_SPACING_MS = 250;
 /** Telegram's ids of basic group chats lie between this and 0; those of supergroups lie below. */
-const BASIC_GROUP_ID_BOUND = -1e12;
+export const SMALLEST_BASIC_GROUP_ID = -999_999_999_999;
 
 /** A supergroup of the account that may have begun as a basic group. */
 export interface SupergroupCandidate {
@@ -49,7 +49,7 @@ export function createReverseResolver(
   return async (chatIds, candidates) => {
     const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
     // Looking for any other chat, such as a supergroup that the user is not in, would probe them all in vain.
-    const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) > BASIC_GROUP_ID_BOUND);
+    const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= SMALLEST_BASIC_GROUP_ID);
     const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
     const queue = candidates.values();
     const work = async () => {

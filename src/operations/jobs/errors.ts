@@ -5,7 +5,7 @@ import {
   telegramFailure,
 } from '../../shared/telegram-failures';
 
-/** Failures of a chat, found before its job began, that another attempt in Telegram cannot mend. */
+/** Failures found before a job began that another attempt in Telegram cannot mend. */
 export const nonRetryableMembershipErrorCodes = [
   'supergroup_upgrade_failed',
   'managed_chat_not_supergroup',
@@ -21,6 +21,7 @@ export const nonRetryableMembershipErrorCodes = [
   'upgrade_failed',
   'upgrade_alias_missing',
   'supergroup_resolution_failed',
+  'membership_changed',
 ] as const;
 
 export const membershipErrorText = (error: unknown): string =>
@@ -31,7 +32,7 @@ const failureTexts: Partial<Record<TelegramFailure, string>> = {
   privacy_restricted: "The member's Telegram privacy settings prevented this change.",
   insufficient_rights: 'Zulvo does not have permission to manage members in this chat.',
   chat_unavailable: 'The chat is deleted or no longer accessible.',
-  user_unavailable: 'The Telegram user is no longer accessible.',
+  user_unavailable: 'Telegram does not know this person on this device yet.',
   rate_limited: 'Telegram rate limited the request.',
 };
 

@@ -2,3 +2,4 @@
 // the executor sends each, and `task` says what the answer makes of it.
 
 export { BulkMembershipJobRunner } from './job-runner';
+export type { JobWorkspaces } from './workspaces';

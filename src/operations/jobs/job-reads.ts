@@ -7,6 +7,7 @@ import type {
   BulkMembershipTaskRecord,
   FailedMembershipUser,
 } from '../../shared/membership-jobs';
+import { describeDecision } from '../decision-names';
 import { HAS_FAILURES, RETRYABLE } from './tables';
 
 const MAX_LISTED_JOBS = 100;
@@ -15,7 +16,10 @@ const MAX_PAGE_SIZE = 200;
 
 const jobRecords = `
   SELECT job_id AS jobId, account_user_id AS accountUserId, organization_id AS organizationId,
-    subgroup_id AS subgroupId, action, status, total_assignments AS totalAssignments, total_tasks AS totalTasks,
+    subgroup_id AS subgroupId, action, status, hold_reason AS holdReason,
+    json_array_length(user_ids_json) AS peopleCount,
+    (SELECT json_group_array(CAST(value AS TEXT)) FROM (SELECT value FROM json_each(user_ids_json) LIMIT 3))
+      AS firstUserIds, total_assignments AS totalAssignments, total_tasks AS totalTasks,
     completed_tasks AS completedTasks, succeeded_assignments AS succeededAssignments,
     failed_assignments AS failedAssignments,
     (SELECT total(json_array_length(failed_users_json)) FROM td_bulk_membership_tasks
@@ -25,16 +29,28 @@ const jobRecords = `
     updated_at_ms AS updatedAtMs, completed_at_ms AS completedAtMs
   FROM td_bulk_membership_jobs AS job`;
 
-export function listJobs(db: Db): BulkMembershipJobRecord[] {
-  return prepared<BulkMembershipJobRecord>(
-    db,
-    `${jobRecords} WHERE dismissed_at_ms IS NULL ORDER BY created_at_ms DESC, rowid DESC LIMIT ${MAX_LISTED_JOBS}`,
-  ).all();
+type JobRow = Omit<BulkMembershipJobRecord, 'subgroupName' | 'people'> & {
+  peopleCount: number;
+  firstUserIds: string;
+};
+
+function readJobs(db: Db, selection: string, ...values: unknown[]): BulkMembershipJobRecord[] {
+  return prepared<JobRow>(db, `${jobRecords} ${selection}`)
+    .all(...values)
+    .map(({ peopleCount, firstUserIds, ...job }) => {
+      const { subgroupName, people } = describeDecision(db, job.subgroupId, JSON.parse(firstUserIds));
+      return { ...job, subgroupName, people: { ...people, total: peopleCount } };
+    });
 }
 
-export function getJob(db: Db, jobId: string): BulkMembershipJobRecord | null {
-  return prepared<BulkMembershipJobRecord>(db, `${jobRecords} WHERE job_id = ?`).get(jobId) ?? null;
-}
+export const listJobs = (db: Db): BulkMembershipJobRecord[] =>
+  readJobs(
+    db,
+    `WHERE dismissed_at_ms IS NULL ORDER BY created_at_ms DESC, rowid DESC LIMIT ${MAX_LISTED_JOBS}`,
+  );
+
+export const getJob = (db: Db, jobId: string): BulkMembershipJobRecord | null =>
+  readJobs(db, 'WHERE job_id = ?', jobId)[0] ?? null;
 
 const contains = (column: string) => `fold(${column}) LIKE @pattern ESCAPE '\\'`;
 

@@ -5,6 +5,7 @@ import type { TelegramClient, TelegramObject } from '../../telegram/port';
 import { classifyMembershipError } from './errors';
 import { BulkMembershipJobRunner } from './job-runner';
 import { planMembershipTasks } from './plan';
+import type { JobWorkspaces } from './workspaces';
 
 const MINUTE_MS = 60_000;
 const [chat, otherChat, basicGroup, supergroup] = [-1, -2, -3, -1003];
@@ -16,6 +17,13 @@ interface Change {
   userIds: number[];
   atMs: number;
 }
+
+/** Workspaces in which nothing has been decided since. */
+const workspaces: JobWorkspaces = {
+  isCurrent: () => true,
+  findOverruled: () => new Set(),
+  findReplacement: async () => null,
+};
 
 let core: TestCore;
 let jobs: BulkMembershipJobRunner;
@@ -171,6 +179,46 @@ describe('pacing', () => {
     },
   );
 
+  it('sits out a waiting time that a pause and its end fall into', async () => {
+    react = () => (changes.length === 1 ? refuse('FLOOD_WAIT_30') : undefined);
+    const jobId = await create({ chatIds: [chat, otherChat] });
+    await run(1_000);
+    jobs.pause(jobId);
+    jobs.resume(jobId);
+    await run(28_000);
+    expect([changes.length, jobs.get(jobId)!.pauseUntilMs - changes[0]!.atMs]).toEqual([1, 30_000]);
+    await run();
+    expect(outcome(jobId)).toEqual(['completed', 2, 0, 0]);
+  });
+
+  it('stops every job, new ones too, once the account is restricted, until the user lets one go on', async () => {
+    react = () => refuse('PEER_FLOOD');
+    const earlier = [await create({ userIds: users(30), chatIds: [chat, otherChat] }), await create({})];
+    await run();
+    const later = await create({ chatIds: [-4] });
+    jobs.retryFailures(earlier[0]!);
+    jobs.stop();
+    startRunner();
+    await run();
+    expect(changes).toHaveLength(1);
+    for (const jobId of [...earlier, later]) {
+      expect(jobs.get(jobId)).toMatchObject({ status: 'paused', holdReason: 'account_restricted' });
+    }
+    react = () => {};
+    jobs.resume(later);
+    const afterwards = await create({ chatIds: [-5] });
+    await run();
+    expect([later, afterwards, ...earlier].map((jobId) => outcome(jobId)[0])).toEqual([
+      'completed',
+      'completed',
+      'paused',
+      'paused',
+    ]);
+    jobs.resume(earlier[0]!);
+    await run();
+    expect(outcome(earlier[0]!)).toEqual(['completed', 60, 0, 0]);
+  });
+
   it('gives a transient failure three attempts', async () => {
     react = () => refuse('Request timeout');
     const jobId = await create({});
@@ -264,9 +312,10 @@ describe('refusals', () => {
 
   it('asks the workspace for a chat that Telegram knows no successor of', async () => {
     react = ({ chatId }) => (chatId === supergroup ? undefined : refuse('Chat not found'));
-    jobs.setMembershipChatRedirect(async (_workspace, chatId) =>
-      chatId === String(chat) ? String(supergroup) : null,
-    );
+    jobs.setWorkspaces({
+      ...workspaces,
+      findReplacement: async (_workspace, chatId) => (chatId === String(chat) ? String(supergroup) : null),
+    });
     const jobId = await create({ chatIds: [chat, otherChat] });
     await run();
     expect(outcome(jobId)).toEqual(['completed', 1, 1, 0]);
@@ -328,6 +377,20 @@ describe('the later of two opposite decisions holds', () => {
     await run();
     expect(changes.map((it) => `${it.action} ${it.userIds}`)).toEqual(requests);
     expect(outcome(addition)).toEqual(expected);
+  });
+
+  it('over a job about which the workspace has changed its mind, once it can tell', async () => {
+    const view = { ...workspaces, isCurrent: () => false };
+    jobs.setWorkspaces(view);
+    const addition = await create({ userIds: users(3), chatIds: [chat, otherChat] });
+    await run();
+    expect([changes, jobs.get(addition)?.holdReason]).toEqual([[], 'workspace_unknown']);
+    const findOverruled: JobWorkspaces['findOverruled'] = (_job, task) =>
+      new Set(task.chatId === String(chat) ? [2] : task.userIds);
+    jobs.setWorkspaces({ ...workspaces, findOverruled });
+    await run();
+    expect([added(chat), added(otherChat), jobs.get(addition)?.holdReason]).toEqual([[1, 3], [], null]);
+    expect(outcome(addition)).toEqual(['completed', 2, 0, 4]);
   });
 
   it.each([

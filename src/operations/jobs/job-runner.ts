@@ -22,9 +22,18 @@ import {
   retryJobFailures,
 } from './job-writes';
 import { planJob } from './plan';
-import { nextTask, pruneJobs, type QueuedTask, recoverTasks, switchAccount } from './queue';
+import {
+  holdForWorkspaces,
+  nextTask,
+  pruneJobs,
+  type QueuedTask,
+  recoverTasks,
+  switchAccount,
+  workspacesWithWork,
+} from './queue';
 import { supersedeOlderJobs } from './supersession';
-import { type MembershipChatRedirect, TaskExecutor } from './task-executor';
+import { TaskExecutor } from './task-executor';
+import type { JobWorkspaces } from './workspaces';
 
 const FIRST_PUMP_MS = 50;
 const PUMP_INTERVAL_MS = 750;
@@ -51,7 +60,7 @@ export class BulkMembershipJobRunner {
   private knownAccount: { id: string; checkedAt: number } | null = null;
   private recoveredAccountId: string | null = null;
   private nextPruneAt = 0;
-  private redirect: MembershipChatRedirect | null = null;
+  private workspaces: JobWorkspaces | null = null;
   private running = false;
   private pumping = false;
   private cancelPump = () => {};
@@ -61,8 +70,7 @@ export class BulkMembershipJobRunner {
       ...options,
       send: this.send,
       commit: (work) => this.commit(work),
-      resolveMembershipChatRedirect: async (organizationId, chatId) =>
-        this.redirect?.(organizationId, chatId) ?? null,
+      workspaces: () => this.workspaces,
     });
   }
 
@@ -80,9 +88,9 @@ export class BulkMembershipJobRunner {
     this.knownAccount = null;
   }
 
-  /** Names who is asked when a chat is gone and Telegram names no supergroup for it; null removes them. */
-  setMembershipChatRedirect(redirect: MembershipChatRedirect | null): void {
-    this.redirect = redirect;
+  /** Names who knows what the workspaces have decided since a job was made; null removes them. */
+  setWorkspaces(workspaces: JobWorkspaces | null): void {
+    this.workspaces = workspaces;
   }
 
   // ----------------------------------------------------------------------------------------------------- jobs
@@ -197,7 +205,11 @@ export class BulkMembershipJobRunner {
         ? recoverTasks(db, accountId, new Set(this.inFlight.values()), now)
         : [];
       if (isPruningDue) pruneJobs(db, accountId, now);
-      return [...recovered, ...switchAccount(db, accountId, now)];
+      const switched = switchAccount(db, accountId, now);
+      const unknown = workspacesWithWork(db, accountId).filter(
+        (id) => this.workspaces?.isCurrent(id) === false,
+      );
+      return [...recovered, ...switched, ...holdForWorkspaces(db, accountId, unknown)];
     });
     this.recoveredAccountId = accountId;
     if (isPruningDue) this.nextPruneAt = now + PRUNE_INTERVAL_MS;

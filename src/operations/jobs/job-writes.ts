@@ -10,19 +10,30 @@ const ID_SUFFIX_LENGTH = 8;
 export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>
   `${prefix}_${now}_${suffix}`;
 
+/** Whether Telegram has stopped the account's jobs, and the user has not let any go on since. */
+const isRestricted = (accountId: string) => `EXISTS (SELECT 1 FROM td_bulk_membership_jobs AS halted
+  WHERE halted.account_user_id = ${accountId} AND halted.hold_reason = 'account_restricted')`;
+
+/** A job that is to begin, or to begin anew, waits for the user while the account is restricted. */
+const beginning = (accountId: string) => ({
+  status: `iif(${isRestricted(accountId)}, 'paused', 'queued')`,
+  holdReason: `iif(${isRestricted(accountId)}, 'account_restricted', NULL)`,
+});
+
 export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPlan, now: number): void {
+  const { status, holdReason } = beginning('@accountId');
   prepared(
     db,
     `INSERT INTO td_bulk_membership_jobs (job_id, account_user_id, organization_id, subgroup_id, action, status,
-       total_assignments, min_delay_ms, max_delay_ms, created_at_ms, updated_at_ms, user_ids_json)
-     VALUES (@jobId, @accountId, @organizationId, @subgroupId, @action, 'queued', @assignments, @minDelayMs,
-       @maxDelayMs, @now, @now, @userIds)`,
+       total_assignments, min_delay_ms, max_delay_ms, created_at_ms, updated_at_ms, user_ids_json, hold_reason)
+     VALUES (@jobId, @accountId, @organizationId, @subgroupId, @action, ${status}, @assignments, @minDelayMs,
+       @maxDelayMs, @now, @now, @userIds, ${holdReason})`,
   ).run({
     ...plan,
     jobId,
     accountId,
     now,
-    assignments: plan.userIds.length * plan.chatIds.length,
+    assignments: plan.peopleCount * plan.chatIds.length,
     userIds: JSON.stringify(plan.userIds),
   });
 
@@ -75,8 +86,14 @@ export function pauseJob(db: Db, jobId: string, now: number): void {
   updateJob(db, jobId, now, "status = 'paused'", "status IN ('queued', 'running', 'waiting_auth')");
 }
 
+/** The user's word also ends a restriction of the account; a waiting time that Telegram has named stays. */
 export function resumeJob(db: Db, jobId: string, now: number): void {
-  updateJob(db, jobId, now, "status = 'queued', pause_until_ms = 0", "status = 'paused'");
+  prepared(
+    db,
+    `UPDATE td_bulk_membership_jobs SET hold_reason = NULL WHERE hold_reason = 'account_restricted'
+       AND account_user_id = (SELECT account_user_id FROM td_bulk_membership_jobs WHERE job_id = ?)`,
+  ).run(jobId);
+  updateJob(db, jobId, now, "status = 'queued'", "status = 'paused'");
 }
 
 export function dismissJob(db: Db, jobId: string, now: number): void {
@@ -98,7 +115,8 @@ export function cancelJob(db: Db, jobId: string, now: number): void {
 export function retryJobFailures(db: Db, jobId: string, now: number): boolean {
   const tasks = readTasks(db, `job_id = ? AND ${RETRYABLE}`, jobId);
   if (tasks.length === 0) return false;
-  updateJob(db, jobId, now, "status = 'queued', completed_at_ms = NULL");
+  const { status, holdReason } = beginning('td_bulk_membership_jobs.account_user_id');
+  updateJob(db, jobId, now, `status = ${status}, hold_reason = ${holdReason}, completed_at_ms = NULL`);
   for (const task of tasks) writeTask(db, retried(task), now);
   return true;
 }

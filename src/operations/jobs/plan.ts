@@ -29,10 +29,12 @@ export interface JobPlan {
   subgroupId: string;
   action: MembershipAction;
   userIds: number[];
+  /** With those for whom it was found impossible before. */
+  peopleCount: number;
   /** Every chat that the decision concerns, the unusable ones included. */
   chatIds: string[];
   tasks: MembershipTaskPlan[];
-  /** The tasks of the chats that were found unusable before. */
+  /** The tasks that were found impossible before, because of their chat or of their people. */
   failedTasks: Array<MembershipTaskPlan & { errorCode: string; errorMessage: string }>;
   minDelayMs: number;
   maxDelayMs: number;
@@ -89,26 +91,36 @@ export function planJob(input: BulkMembershipJobInput): JobPlan {
   const inBulk = (chatId: number | string) => ({ chatId, executionMode: 'bulk' as const });
   const userIds = uniqueTelegramIds(input.userIds);
   const targets = byChat(input.chatTargets?.length ? input.chatTargets : (input.chatIds ?? []).map(inBulk));
-  const failures = byChat(input.chatFailures ?? []);
-  const chatIds = [...targets, ...failures].map(({ chatId }) => String(chatId));
-  if (userIds.length === 0 || chatIds.length === 0)
+  const chatFailures = byChat(input.chatFailures ?? []);
+  const userFailures = input.userFailures ?? [];
+  const chats = [...targets, ...chatFailures].map(({ chatId }) => inBulk(chatId));
+  if (userIds.length + userFailures.length === 0 || chats.length === 0)
     throw new Error('At least one user and chat are required.');
+  const failedTasks = (
+    users: readonly unknown[],
+    at: ReturnType<typeof inBulk>[],
+    { errorCode, errorMessage }: { errorCode: string; errorMessage: string },
+  ) =>
+    planMembershipTasks(action, users, at).map((task) => ({
+      ...task,
+      executionMode: 'bulk' as const,
+      errorCode,
+      errorMessage,
+    }));
   return {
     organizationId,
     subgroupId: subgroupId ?? '',
     action,
     userIds,
-    chatIds,
-    tasks: planMembershipTasks(action, userIds, targets),
-    failedTasks: failures.flatMap(({ chatId, errorCode, errorMessage }) =>
-      planMembershipTasks(action, userIds, [inBulk(chatId)]).map((task) => ({
-        ...task,
-        ...inBulk(chatId),
-        chatId,
-        errorCode,
-        errorMessage,
-      })),
-    ),
+    peopleCount: userIds.length + userFailures.length,
+    chatIds: chats.map(({ chatId }) => String(chatId)),
+    tasks: userIds.length > 0 ? planMembershipTasks(action, userIds, targets) : [],
+    failedTasks: [
+      ...(userIds.length > 0
+        ? chatFailures.flatMap((failure) => failedTasks(userIds, [inBulk(failure.chatId)], failure))
+        : []),
+      ...userFailures.flatMap((failure) => failedTasks([failure.userId], chats, failure)),
+    ],
     minDelayMs,
     maxDelayMs,
   };

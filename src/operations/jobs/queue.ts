@@ -4,7 +4,17 @@ import { DAY_MS } from '../../shared/time-units';
 import type { MembershipAction } from './plan';
 import { supersedeOlderJobs, yieldToNewerJobs } from './supersession';
 import { OPEN, readTask, readTasks, writeTask } from './tables';
-import { type AttemptResult, afterAttempt, cancelled, moved, type Task, waiting } from './task';
+import {
+  type AttemptResult,
+  afterAttempt,
+  cancelled,
+  moved,
+  started,
+  type Task,
+  waiting,
+  withdrawn,
+} from './task';
+import type { DecisionView } from './workspaces';
 
 /** So many of a job's tasks are looked at for one whose chat is free. */
 const CANDIDATES = 50;
@@ -18,19 +28,44 @@ export interface QueuedTask {
   jobId: string;
   chatId: string;
   organizationId: string;
+  subgroupId: string;
   action: MembershipAction;
   minDelayMs: number;
   maxDelayMs: number;
+}
+
+/** The workspaces of the account's jobs that could go on. */
+export function workspacesWithWork(db: Db, accountId: string): string[] {
+  return prepared<{ id: string }>(
+    db,
+    `SELECT DISTINCT organization_id AS id FROM td_bulk_membership_jobs
+     WHERE account_user_id = ? AND status IN ('queued', 'running')`,
+  )
+    .all(accountId)
+    .map(({ id }) => id);
+}
+
+/** Notes which jobs wait for their workspace. Returns the ids of the jobs for which that is news. */
+export function holdForWorkspaces(db: Db, accountId: string, unknown: readonly string[]): string[] {
+  return prepared<{ id: string }>(
+    db,
+    `UPDATE td_bulk_membership_jobs SET hold_reason = iif(hold_reason IS NULL, 'workspace_unknown', NULL)
+     WHERE account_user_id = @accountId AND status IN ('queued', 'running')
+       AND (hold_reason IS NULL) = (organization_id IN (SELECT value FROM json_each(@unknown)))
+     RETURNING job_id AS id`,
+  )
+    .all({ accountId, unknown: JSON.stringify(unknown) })
+    .map(({ id }) => id);
 }
 
 /** The earliest slice of all the account's jobs, of the oldest job among equals, in a chat that is not busy. */
 export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: number): QueuedTask | null {
   const next = prepared<QueuedTask>(
     db,
-    `SELECT task_id AS taskId, job.job_id AS jobId, chat_id AS chatId, organization_id AS organizationId, action,
-       min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs
+    `SELECT task_id AS taskId, job.job_id AS jobId, chat_id AS chatId, organization_id AS organizationId,
+       subgroup_id AS subgroupId, action, min_delay_ms AS minDelayMs, max_delay_ms AS maxDelayMs
      FROM (SELECT rowid AS position, * FROM td_bulk_membership_jobs
-           WHERE account_user_id = @accountId AND ${MAY_RUN}) AS job
+           WHERE account_user_id = @accountId AND hold_reason IS NULL AND ${MAY_RUN}) AS job
      CROSS JOIN td_bulk_membership_tasks AS task ON task.rowid = (
        SELECT id FROM (
          SELECT rowid AS id, chat_id FROM td_bulk_membership_tasks
@@ -43,20 +78,34 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
 }
 
 /**
- * Marks the task as running and returns it as it stands now. Null when something has come between its choice and its
- * turn: a pause, a cancellation, a flood wait, or a newer job that took its users.
+ * Marks the task as running and returns it as it stands now, without those about whom the workspace has decided
+ * otherwise since. Null when that is nobody, when the workspace cannot tell, or when something else has come between
+ * the task's choice and its turn: a pause, a cancellation, a flood wait, or a newer job that took its users.
  */
-export function startTask(db: Db, { taskId, jobId }: QueuedTask, now: number): Task | null {
-  const task = readTask(db, taskId);
-  if (task?.status !== 'pending') return null;
+export function startTask(
+  db: Db,
+  queued: QueuedTask,
+  decisions: DecisionView | null,
+  now: number,
+): Task | null {
+  const { taskId, jobId } = queued;
+  const planned = readTask(db, taskId);
+  if (planned?.status !== 'pending') return null;
+  const overruled = decisions ? decisions.findOverruled(queued, planned) : new Set<number>();
+  if (!overruled) return null;
+  const task = withdrawn(planned, overruled, now);
+  if (task.status !== 'pending') {
+    writeTask(db, task, now);
+    return null;
+  }
   const { changes } = prepared(
     db,
     `UPDATE td_bulk_membership_jobs SET status = 'running' WHERE job_id = @jobId AND ${MAY_RUN}`,
   ).run({ jobId, now });
   if (changes === 0) return null;
-  const started: Task = { ...task, status: 'running', attemptCount: task.attemptCount + 1, startedAtMs: now };
-  writeTask(db, started, now);
-  return started;
+  const running = started(task, now);
+  writeTask(db, running, now);
+  return running;
 }
 
 export function finishAttempt(
@@ -68,6 +117,18 @@ export function finishAttempt(
 ): void {
   const task = readTask(db, taskId);
   if (task) writeTask(db, afterAttempt(task, sent, result, now), now);
+}
+
+/** Stops all unfinished jobs of the job's account until the user lets them go on. Returns their ids. */
+export function haltJobs(db: Db, jobId: string, now: number): string[] {
+  return prepared<{ id: string }>(
+    db,
+    `UPDATE td_bulk_membership_jobs SET status = 'paused', hold_reason = 'account_restricted', updated_at_ms = ?
+     WHERE account_user_id = (SELECT account_user_id FROM td_bulk_membership_jobs WHERE job_id = ?)
+       AND status IN ('queued', 'running', 'paused') RETURNING job_id AS id`,
+  )
+    .all(now, jobId)
+    .map(({ id }) => id);
 }
 
 /** Lets no task of the job start before the time. */

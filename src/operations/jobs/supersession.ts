@@ -44,16 +44,11 @@ function withdraw(
   chatIds: readonly string[],
   now: number,
 ): boolean {
-  let hasChanged = false;
-  // Open tasks first, with their failures; whatever the second reading finds of them has nobody left to lose.
-  for (const condition of [OPEN, RETRYABLE]) {
-    const inChats = `job_id = ? AND ${condition} AND +chat_id IN (SELECT value FROM json_each(?))`;
-    for (const task of readTasks(db, inChats, jobId, JSON.stringify(chatIds))) {
-      const rest = withdrawn(task, users, now);
-      if (rest === task) continue;
-      writeTask(db, rest, now);
-      hasChanged = true;
-    }
-  }
-  return hasChanged;
+  const concerned = `job_id = ? AND (${OPEN} OR ${RETRYABLE}) AND +chat_id IN (SELECT value FROM json_each(?))`;
+  const changed = readTasks(db, concerned, jobId, JSON.stringify(chatIds)).filter((task) => {
+    const rest = withdrawn(task, users, now);
+    if (rest !== task) writeTask(db, rest, now);
+    return rest !== task;
+  });
+  return changed.length > 0;
 }

@@ -1,7 +1,7 @@
 /** The rows of jobs and tasks, and the counters by which a job follows its tasks. All run in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
 import { nonRetryableMembershipErrorCodes } from './errors';
-import { cancelled, type Task } from './task';
+import type { Task } from './task';
 
 /** Conditions on tasks; the first two are those of partial indexes, and must be spelt as these spell them. */
 export const OPEN = "status IN ('pending', 'running')";
@@ -10,7 +10,11 @@ export const RETRYABLE = `${HAS_FAILURES} AND COALESCE(error_code, '') NOT IN ($
   .map((code) => `'${code}'`)
   .join(', ')})`;
 
-type TaskRow = Omit<Task, 'userIds' | 'failedUsers'> & { userIds: string; failedUsers: string | null };
+type TaskRow = Omit<Task, 'userIds' | 'failedUsers' | 'isJobCancelled'> & {
+  userIds: string;
+  failedUsers: string | null;
+  isJobCancelled: number;
+};
 
 export function readTasks(db: Db, condition: string, ...values: unknown[]): Task[] {
   return prepared<TaskRow>(
@@ -19,31 +23,32 @@ export function readTasks(db: Db, condition: string, ...values: unknown[]): Task
        execution_mode AS executionMode, user_ids_json AS userIds, success_count AS successCount,
        failed_users_json AS failedUsers, status, attempt_count AS attemptCount, next_attempt_at_ms AS nextAttemptAtMs,
        error_code AS errorCode, error_message AS errorMessage, started_at_ms AS startedAtMs,
-       completed_at_ms AS completedAtMs
-     FROM td_bulk_membership_tasks WHERE ${condition}`,
+       completed_at_ms AS completedAtMs, managed_chat_id AS managedChatId,
+       EXISTS (SELECT 1 FROM td_bulk_membership_jobs AS job
+               WHERE job.job_id = task.job_id AND job.status = 'cancelled') AS isJobCancelled
+     FROM td_bulk_membership_tasks AS task WHERE ${condition}`,
   )
     .all(...values)
     .map((row) => ({
       ...row,
       userIds: JSON.parse(row.userIds),
       failedUsers: JSON.parse(row.failedUsers ?? '[]'),
+      isJobCancelled: row.isJobCancelled === 1,
     }));
 }
 
 export const readTask = (db: Db, taskId: string): Task | undefined => readTasks(db, 'task_id = ?', taskId)[0];
 
 /** Writes a task and moves its job's counters by the difference, at a cost that does not grow with the job. */
-export function writeTask(db: Db, changed: Task, now: number): void {
-  // Nothing waits in a cancelled job: it would never finish, and a later retry of its failures would set that off.
-  const task =
-    changed.status === 'pending' && isJobCancelled(db, changed.jobId) ? cancelled(changed, now) : changed;
+export function writeTask(db: Db, task: Task, now: number): void {
   addToCounters(db, task.jobId, -1, 'task_id', task.taskId);
   prepared(
     db,
     `UPDATE td_bulk_membership_tasks SET chat_id = @chatId, execution_mode = @executionMode, user_ids_json = @userIds,
        success_count = @successCount, failed_users_json = @failedUsers, status = @status,
        attempt_count = @attemptCount, next_attempt_at_ms = @nextAttemptAtMs, error_code = @errorCode,
-       error_message = @errorMessage, started_at_ms = @startedAtMs, completed_at_ms = @completedAtMs
+       error_message = @errorMessage, started_at_ms = @startedAtMs, completed_at_ms = @completedAtMs,
+       managed_chat_id = @managedChatId
      WHERE task_id = @taskId`,
   ).run({
     ...task,
@@ -63,11 +68,6 @@ export function refreshJob(db: Db, jobId: string, now: number): void {
   ).run(jobId);
   addToCounters(db, jobId, 1, 'job_id', jobId);
   settleJob(db, jobId, now);
-}
-
-function isJobCancelled(db: Db, jobId: string): boolean {
-  const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE job_id = ? AND status = 'cancelled'";
-  return prepared(db, sql).get(jobId) !== undefined;
 }
 
 function addToCounters(db: Db, jobId: string, sign: 1 | -1, key: 'task_id' | 'job_id', id: string): void {

@@ -11,9 +11,10 @@ import {
 import type { SendRequest } from '../../telegram/requests';
 import { randomIntBetween } from '../ids';
 import { classifyMembershipError, membershipErrorText } from './errors';
-import { finishAttempt, holdJobUntil, moveTasks, type QueuedTask, startTask } from './queue';
+import { finishAttempt, haltJobs, holdJobUntil, moveTasks, type QueuedTask, startTask } from './queue';
 import { resolveUpgradedChatId, sendMembershipChange } from './requests';
 import { type AttemptResult, nextUsers, type Task } from './task';
+import type { JobWorkspaces } from './workspaces';
 
 const MAX_ATTEMPTS = 3;
 const FIRST_BACKOFF_MS = 500;
@@ -21,14 +22,12 @@ const LONGEST_BACKOFF_MS = 8_000;
 
 const noChangeNeeded = { add: 'already_member', remove: 'not_member' };
 
-/** Returns the chat that a workspace now uses in place of one that Telegram no longer accepts. */
-export type MembershipChatRedirect = (organizationId: string, chatId: string) => Promise<string | null>;
-
 export interface TaskExecutorOptions {
   account: AccountContext;
   send: SendRequest;
   commit<T>(work: (db: Db) => T): T;
-  resolveMembershipChatRedirect: MembershipChatRedirect;
+  /** Null while no workspaces are served. */
+  workspaces(): JobWorkspaces | null;
   clock: Clock;
   random?: () => number;
 }
@@ -49,18 +48,18 @@ export class TaskExecutor {
     const waitMs = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
-    const task = commit((db) => startTask(db, queued, clock.now()));
-    if (!task) return [];
+    const task = commit((db) => startTask(db, queued, this.options.workspaces(), clock.now()));
+    if (!task) return [queued.jobId];
 
     const sent = nextUsers(task);
     let result: AttemptResult;
     try {
       result = { kind: 'done', refused: await sendMembershipChange(send, queued.action, task, sent) };
     } catch (error) {
+      const failure = telegramFailure(error);
+      if (failure === 'account_restricted') return this.halt(queued, sent);
       const replacement =
-        this.isActive() && telegramFailure(error) === 'chat_unavailable'
-          ? await this.findReplacement(queued)
-          : null;
+        this.isActive() && failure === 'chat_unavailable' ? await this.findReplacement(queued) : null;
       if (!this.isActive()) return [];
       if (replacement)
         return [queued.jobId, ...commit((db) => moveTasks(db, queued, replacement, clock.now()))];
@@ -71,6 +70,15 @@ export class TaskExecutor {
     if (!this.isActive()) return [];
     commit((db) => finishAttempt(db, task.taskId, sent, result, clock.now()));
     return [queued.jobId];
+  }
+
+  private halt({ jobId, taskId }: QueuedTask, sent: number[]): string[] {
+    const { clock, commit } = this.options;
+    if (!this.isActive()) return [];
+    return commit((db) => {
+      finishAttempt(db, taskId, sent, { kind: 'halted' }, clock.now());
+      return haltJobs(db, jobId, clock.now());
+    });
   }
 
   private isActive(): boolean {
@@ -100,13 +108,15 @@ export class TaskExecutor {
   }
 
   private async findReplacement({ organizationId, chatId }: QueuedTask): Promise<string | null> {
-    const { send, resolveMembershipChatRedirect } = this.options;
-    const replacement =
-      (await resolveUpgradedChatId(send, chatId)) ??
-      (await resolveMembershipChatRedirect(organizationId, chatId).catch((error) => {
-        logEvent('warn', 'membership_job.redirect_failed', { error }); // the task fails as its chat did
-        return null;
-      }));
+    const { send, workspaces } = this.options;
+    const askWorkspace = () =>
+      workspaces()
+        ?.findReplacement(organizationId, chatId)
+        .catch((error) => {
+          logEvent('warn', 'membership_job.redirect_failed', { error }); // the task fails as its chat did
+          return null;
+        });
+    const replacement = (await resolveUpgradedChatId(send, chatId)) ?? (await askWorkspace()) ?? null;
     return replacement === chatId ? null : replacement;
   }
 }

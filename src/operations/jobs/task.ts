@@ -25,6 +25,10 @@ export interface Task {
   errorMessage: string | null;
   startedAtMs: number | null;
   completedAtMs: number | null;
+  /** Under which the workspace knew the chat, where the task has moved to the supergroup that it became. */
+  managedChatId: string | null;
+  /** Whether the job has been cancelled: nothing waits in it any more. */
+  isJobCancelled: boolean;
 }
 
 type Failure = Pick<FailedMembershipUser, 'errorCode' | 'errorMessage'>;
@@ -35,6 +39,8 @@ export type AttemptResult =
   | { kind: 'done'; refused: FailedMembershipUser[] }
   | ({ kind: 'failed' } & Failure)
   | { kind: 'transient'; errorMessage: string; retryAtMs: number }
+  /** Telegram has said that the account must stop: the request counts for nothing. */
+  | { kind: 'halted' }
   /** Telegram refused a slice because of somebody in it. */
   | { kind: 'split' };
 
@@ -48,6 +54,10 @@ export function nextUsers({ executionMode, userIds }: Task): number[] {
   return executionMode === 'single' ? userIds.slice(0, 1) : userIds;
 }
 
+export function started(task: Task, now: number): Task {
+  return { ...task, status: 'running', attemptCount: task.attemptCount + 1, startedAtMs: now };
+}
+
 export function cancelled(task: Task, now: number): Task {
   return { ...task, status: 'cancelled', completedAtMs: now };
 }
@@ -55,6 +65,7 @@ export function cancelled(task: Task, now: number): Task {
 /** The task after a request that named `sent`. It may have lost or gained users while the request was under way. */
 export function afterAttempt(task: Task, sent: number[], result: AttemptResult, now: number): Task {
   if (result.kind === 'split') return waiting({ ...task, executionMode: 'single', attemptCount: 0 }, now);
+  if (result.kind === 'halted') return waiting({ ...task, attemptCount: task.attemptCount - 1 }, now);
   if (result.kind === 'transient') {
     const { errorMessage, retryAtMs } = result;
     return { ...waiting(task, now), errorCode: 'transient', errorMessage, nextAttemptAtMs: retryAtMs };
@@ -77,9 +88,10 @@ export function afterAttempt(task: Task, sent: number[], result: AttemptResult, 
   return failure ? { ...ended, ...failure, status: 'failed' } : { ...ended, status: 'completed' };
 }
 
-/** The task back in the queue, unless nobody is left in it. */
+/** The task back in the queue, unless nobody is left in it or its job has been cancelled. */
 export function waiting(task: Task, now: number): Task {
-  return task.userIds.length > 0 ? { ...task, ...reopened } : cancelled(task, now);
+  const isWanted = task.userIds.length > 0 && !task.isJobCancelled;
+  return isWanted ? { ...task, ...reopened } : cancelled(task, now);
 }
 
 /** The task with its failed users waiting again. */
@@ -103,5 +115,6 @@ export function withdrawn(task: Task, users: ReadonlySet<number>, now: number): 
 
 /** The task in the supergroup that its basic group has become. */
 export function moved(task: Task, chatId: string, now: number): Task {
-  return waiting({ ...task, chatId, executionMode: 'bulk', startedAtMs: null }, now);
+  const managedChatId = task.managedChatId ?? task.chatId;
+  return waiting({ ...task, chatId, managedChatId, executionMode: 'bulk', startedAtMs: null }, now);
 }

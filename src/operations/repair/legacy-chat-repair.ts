@@ -9,10 +9,9 @@ import {
   type ClassificationServices,
   classifyCandidates,
 } from './classification';
-import { failedOutcome, type ReplacementServices, repairErrorText, replaceLegacyChat } from './replace-chat';
+import { failedOutcome, type ReplacementServices, replaceLegacyChat } from './replace-chat';
 import { RepairReports } from './reports';
-
-const SCHEDULE_DELAY_MS = 300;
+import type { ActiveChatProjection } from './repository';
 
 export type SweepTrigger = 'startup' | 'membership_preflight' | 'subgroup_bulk' | 'td_update' | 'periodic';
 
@@ -41,8 +40,6 @@ export interface MembershipChatPlan {
 export interface LegacyChatRepair {
   /** Returns what the sweep did, or null when it had to be put off. Joins a running sweep of the workspace. */
   runSweep(organizationId: string, options?: SweepOptions): Promise<LegacyChatRepairOutcome[] | null>;
-  /** Sweeps shortly, once for a burst of calls. Returns a function that calls the sweep off. */
-  scheduleSweep(organizationId: string, options?: SweepOptions): () => void;
   /** Repairs the chats where needed, and plans a membership change in them. */
   prepareMembershipChats(organizationId: string, chatIds: readonly TelegramId[]): Promise<MembershipChatPlan>;
   /** Those of one workspace, or of all; newest first. */
@@ -55,6 +52,8 @@ export interface LegacyChatRepairOptions extends ClassificationServices {
   commands: ReplacementServices['commands'];
   /** Whether both Telegram and the backend can be asked. */
   isReady(): boolean;
+  /** Whether the viewer has the right to put another chat in the place of this one. */
+  mayReplace(chat: ActiveChatProjection): boolean;
   emitReport(report: LegacyChatRepairReport): void;
 }
 
@@ -68,21 +67,23 @@ const unresolvedFailure = {
 };
 
 export function createLegacyChatRepair(services: LegacyChatRepairOptions): LegacyChatRepair {
-  const { repository, clock, isReady } = services;
-  const reports = new RepairReports(services.emitReport, clock);
+  const { repository, resolver, clock, isReady, mayReplace } = services;
+  const reports = new RepairReports(services.emitReport, repository, clock);
   const sweeps = new SingleFlight<string, LegacyChatRepairOutcome[] | null>();
-  const timers = new Map<string, () => void>();
   /** What sweeps have found, by workspace and chat. */
   const lastOutcomes = new Map<string, LegacyChatRepairOutcome>();
   const modes = new Map<string, MembershipExecutionMode>();
+  /** Groups that the user is not in: only a new start, or a decision about them, is worth asking once more. */
+  const foreign = new Set<string>();
   const keyOf = (organizationId: string, chatId: string) => `${organizationId}:${chatId}`;
 
   async function sweep(organizationId: string, options: SweepOptions) {
     const startedAt = clock.now();
     const only = new Set(options.candidateChatIds);
-    const candidates = repository
-      .listRepairCandidates(organizationId)
-      .filter(({ telegramChatId }) => only.size === 0 || only.has(telegramChatId));
+    const isDue = ({ telegramChatId, chatType }: ActiveChatProjection) =>
+      (only.size === 0 || only.has(telegramChatId)) &&
+      (chatType || options.forceNegativeRefresh || !foreign.has(keyOf(organizationId, telegramChatId)));
+    const candidates = repository.listRepairCandidates(organizationId).filter(isDue);
     if (candidates.length === 0) return [];
     if (!isReady()) return null;
     const { findings, ...costs } = await classifyCandidates(services, candidates, options);
@@ -92,11 +93,12 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     for (const finding of findings) {
       const { candidate } = finding;
       if ('error' in finding) {
-        outcomes.push(failedOutcome(candidate, 'resolve', finding.error));
+        if (!candidate.chatType) foreign.add(keyOf(organizationId, candidate.telegramChatId));
+        else outcomes.push(failedOutcome(candidate, 'resolve', finding.error));
       } else if (finding.answer?.canonicalChatId === candidate.telegramChatId) {
         const mode = finding.answer.chatType === 'basic' ? 'single' : 'bulk';
         modes.set(keyOf(organizationId, candidate.telegramChatId), mode);
-      } else if (finding.answer) {
+      } else if (finding.answer && mayReplace(candidate)) {
         outcomes.push(await replaceLegacyChat(services, candidate, finding.answer.canonicalChatId));
       }
     }
@@ -132,33 +134,31 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     return executionMode ? { chatId, executionMode } : null;
   }
 
+  /** For a chat of which neither the workspace nor the mirror can tell, such as a group that was repaired in an earlier run. */
+  async function askTelegram(chatId: string): Promise<MembershipChatTarget | null> {
+    const found = await resolver.resolveExistingUpgrade(chatId).catch(() => null); // the plan reports the chat
+    return (
+      found && {
+        chatId: found.canonicalChatId,
+        executionMode: found.chatType === 'basic' ? 'single' : 'bulk',
+      }
+    );
+  }
+
   return {
     runSweep,
-
-    scheduleSweep(organizationId, options) {
-      timers.get(organizationId)?.();
-      const cancel = clock.after(SCHEDULE_DELAY_MS, () => {
-        timers.delete(organizationId);
-        runSweep(organizationId, options).catch((error) =>
-          console.error('[legacy-chat-repair] sweep failed', {
-            organizationId,
-            error: repairErrorText(error),
-          }),
-        );
-      });
-      timers.set(organizationId, cancel);
-      return cancel;
-    },
 
     async prepareMembershipChats(organizationId, askedIds) {
       const candidateChatIds = uniqueIds(askedIds);
       const preflight = { trigger: 'membership_preflight', forceNegativeRefresh: true } as const;
-      const deferred =
+      let deferred =
         candidateChatIds.length > 0 && !(await runSweep(organizationId, { ...preflight, candidateChatIds }));
       const targets = new Map<string, MembershipChatTarget>();
       const failures: MembershipChatFailure[] = [];
       for (const chatId of candidateChatIds) {
-        const target = targetOf(organizationId, chatId);
+        const known = targetOf(organizationId, chatId);
+        deferred ||= !known && !isReady();
+        const target = known ?? (deferred ? null : await askTelegram(chatId));
         if (target) targets.set(target.chatId, target);
         else failures.push({ chatId, ...(deferred ? deferredFailure : unresolvedFailure) });
       }

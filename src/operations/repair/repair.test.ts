@@ -54,12 +54,14 @@ describe('the repair', () => {
     };
     const repository = createLegacyChatRepairRepository(() => db);
     const [isReady, emitReport] = [vi.fn(() => true), vi.fn()];
-    const repair = createLegacyChatRepair({ repository, resolver, commands, clock, isReady, emitReport });
+    const mayReplace = vi.fn(() => true);
+    const services = { repository, resolver, commands, clock, isReady, mayReplace, emitReport };
+    const repair = createLegacyChatRepair(services);
     async function settled<T>(work: Promise<T>): Promise<T> {
       await clock.advance(0);
       return work;
     }
-    return { repair, repository, commands, resolver, isReady, emitReport, settled };
+    return { repair, services, repository, commands, resolver, isReady, mayReplace, emitReport, settled };
   }
 
   it.each([
@@ -97,6 +99,47 @@ describe('the repair', () => {
       'completed_with_failures',
       'completed',
     ]);
+  });
+
+  it('tells nothing of chats that the user is not in, and asks for them once a start', async () => {
+    const { repair, resolver } = setUp(0);
+    manage('-9', null);
+    manage('-1001500000009', null);
+    for (const forceNegativeRefresh of [true, false, false]) {
+      await repair.runSweep('w', { forceNegativeRefresh, candidateChatIds: ['-9', '-1001500000009'] });
+    }
+    expect(resolver.resolveExistingUpgrade.mock.calls).toEqual([['-9']]);
+    expect(repair.listReports()).toEqual([]);
+  });
+
+  it('leaves groups alone that the user has no right to replace', async () => {
+    const { repair, commands, mayReplace } = setUp(777);
+    mayReplace.mockReturnValue(false);
+    expect(await repair.runSweep('w')).toEqual([]);
+    expect(commands.onboardChats).not.toHaveBeenCalled();
+  });
+
+  it('does not report again after a restart what was dismissed, unless it has changed', async () => {
+    const { repair, services, commands, emitReport } = setUp(777);
+    commands.onboardChats.mockRejectedValue(new Error('No'));
+    await repair.runSweep('w');
+    expect(repair.dismissReport(repair.listReports()[0]!.operationId)).toBe(true);
+    emitReport.mockClear();
+    const next = createLegacyChatRepair(services);
+    await next.runSweep('w');
+    expect(emitReport).not.toHaveBeenCalled();
+    commands.onboardChats.mockRejectedValue(Object.assign(new Error('No'), { code: 'other' }));
+    await next.runSweep('w');
+    expect(emitReport).toHaveBeenCalledOnce();
+  });
+
+  it('finds the supergroup of a group that was repaired in an earlier run', async () => {
+    const { repair, resolver } = setUp(0);
+    resolver.resolveExistingUpgrade.mockResolvedValue({ canonicalChatId: canonical, chatType: 'supergroup' });
+    expect(await repair.prepareMembershipChats('w', ['-8'])).toMatchObject({
+      chatTargets: [{ chatId: canonical, executionMode: 'bulk' }],
+      failures: [],
+    });
   });
 
   it.each<[SweepOptions, number]>([

@@ -1,7 +1,17 @@
 import type { Clock } from '../../shared/concurrency';
 import type { LegacyChatRepairOutcome, LegacyChatRepairReport } from '../../shared/events';
 
-/** Tells the user what sweeps have changed; a failure that repeats is told once. Kept in memory until dismissed. */
+/** What the user has read of a chat's repair and does not want to be told again. */
+export interface DismissedFailures {
+  getDismissedFailure(organizationId: string, chatId: string): string | null;
+  /** Null forgets the chat. */
+  dismissFailure(organizationId: string, chatId: string, signature: string | null): void;
+}
+
+/**
+ * Tells the user what sweeps have changed; a failure that repeats is told once. Reports are kept in memory until they
+ * are dismissed; that they were outlives the run, which would otherwise begin with the same failures.
+ */
 export class RepairReports {
   private readonly reports = new Map<string, LegacyChatRepairReport>();
   /** The failure last reported, by workspace and chat. */
@@ -9,6 +19,7 @@ export class RepairReports {
 
   constructor(
     private readonly emitReport: (report: LegacyChatRepairReport) => void,
+    private readonly dismissed: DismissedFailures,
     private readonly clock: Clock,
   ) {}
 
@@ -39,6 +50,15 @@ export class RepairReports {
   }
 
   dismiss(operationId: string): boolean {
+    const report = this.reports.get(operationId);
+    for (const outcome of report?.outcomes ?? []) {
+      if (outcome.status === 'repaired') continue;
+      this.dismissed.dismissFailure(
+        report?.organizationId ?? '',
+        outcome.originalChatId,
+        signatureOf(outcome),
+      );
+    }
     return this.reports.delete(operationId);
   }
 
@@ -46,13 +66,16 @@ export class RepairReports {
     const key = `${organizationId}:${outcome.originalChatId}`;
     if (outcome.status === 'repaired') {
       this.signatures.delete(key);
+      this.dismissed.dismissFailure(organizationId, outcome.originalChatId, null);
       return true;
     }
-    const signature = [outcome.status, outcome.failedStage, outcome.errorCode, outcome.canonicalChatId].join(
-      ':',
-    );
-    if (this.signatures.get(key) === signature) return false;
+    const signature = signatureOf(outcome);
+    const told = this.signatures.get(key);
     this.signatures.set(key, signature);
-    return true;
+    const last = told ?? this.dismissed.getDismissedFailure(organizationId, outcome.originalChatId);
+    return last !== signature;
   }
 }
+
+const signatureOf = ({ status, failedStage, errorCode, canonicalChatId }: LegacyChatRepairOutcome) =>
+  [status, failedStage, errorCode, canonicalChatId].join(':');

@@ -1,6 +1,7 @@
 import { type Db, prepared } from '../../services/sqlite';
 import type { GroupChatType } from '../../shared/workspace-records';
-import type { SupergroupCandidate } from '../chats';
+import { SMALLEST_BASIC_GROUP_ID, type SupergroupCandidate } from '../chats';
+import type { DismissedFailures } from './reports';
 
 /** A workspace's active record of a chat, with what the mirror knows of the chat. */
 export interface ActiveChatProjection {
@@ -8,6 +9,7 @@ export interface ActiveChatProjection {
   organizationId: string;
   telegramChatId: string;
   type: GroupChatType;
+  onboardedByUserId: string | null;
   /** Null or "uncategorized" for a chat in no subgroup. */
   subgroupId: string | null;
   /** Telegram's type of the chat; null when the mirror does not have it. */
@@ -16,7 +18,7 @@ export interface ActiveChatProjection {
   isChannel: number | null;
 }
 
-/** A workspace chat that is a basic group, or that the mirror does not have. */
+/** A workspace chat that is a basic group, or may be one that the mirror does not have. */
 export interface RepairCandidate extends ActiveChatProjection {
   basicGroupId: string | null;
   /** "0" when the group was not upgraded; null when the mirror does not have the group. */
@@ -26,7 +28,7 @@ export interface RepairCandidate extends ActiveChatProjection {
 }
 
 /** What the local tables can tell the repair. */
-export interface LegacyChatRepairRepository {
+export interface LegacyChatRepairRepository extends DismissedFailures {
   /** Those whose record has been left alone longest come first. */
   listRepairCandidates(organizationId: string): RepairCandidate[];
   /** Every supergroup that is no channel, the most recently changed first. */
@@ -34,10 +36,12 @@ export interface LegacyChatRepairRepository {
   findCanonicalSupergroupChatId(supergroupId: string): string | null;
   findCanonicalSupergroupChatIdForBasicGroup(basicGroupId: string): string | null;
   getActiveChatProjection(organizationId: string, telegramChatId: string): ActiveChatProjection | null;
+  /** Whether the mirror knows the chat as a basic group that has become a supergroup. */
+  isUpgradedGroup(telegramChatId: string): boolean;
 }
 
 const projectionColumns = `record.id AS groupChatId, record.organizationId, record.telegramChatId, record.type,
-  record.subgroupId, chat.type AS chatType, chat.is_channel AS isChannel`;
+  record.onboardedByUserId, record.subgroupId, chat.type AS chatType, chat.is_channel AS isChannel`;
 const activeRecords = (joins = '') => `
   FROM group_chats AS record LEFT JOIN td_chats AS chat ON chat.chat_id = record.telegramChatId ${joins}
   WHERE record.organizationId = ? AND record.status = 'active'`;
@@ -67,7 +71,8 @@ export function createLegacyChatRepairRepository(getDb: () => Db): LegacyChatRep
         `SELECT ${projectionColumns}, chat.basic_group_id AS basicGroupId, basic.updated_at AS basicGroupUpdatedAt,
            CAST(json_extract(basic.raw_json, '$.upgraded_to_supergroup_id') AS TEXT) AS upgradedToSupergroupId
          ${activeRecords('LEFT JOIN td_basic_groups AS basic ON basic.basic_group_id = chat.basic_group_id')}
-           AND (chat.chat_id IS NULL OR chat.type = 'chatTypeBasicGroup')
+           AND (chat.type = 'chatTypeBasicGroup' OR (chat.chat_id IS NULL AND
+             CAST(record.telegramChatId AS INTEGER) BETWEEN ${SMALLEST_BASIC_GROUP_ID} AND -1))
          ORDER BY record.updated_at_ms, record.id`,
       ).all(organizationId),
 
@@ -90,6 +95,27 @@ export function createLegacyChatRepairRepository(getDb: () => Db): LegacyChatRep
          ORDER BY chat.updated_at DESC`,
         basicGroupId,
       ),
+
+    getDismissedFailure: (organizationId, chatId) =>
+      prepared<{ signature: string }>(
+        getDb(),
+        'SELECT signature FROM dismissed_chat_repairs WHERE organization_id = ? AND chat_id = ?',
+      ).get(organizationId, chatId)?.signature ?? null,
+
+    dismissFailure: (organizationId, chatId, signature) =>
+      void prepared(
+        getDb(),
+        signature === null
+          ? 'DELETE FROM dismissed_chat_repairs WHERE organization_id = @organizationId AND chat_id = @chatId'
+          : 'INSERT OR REPLACE INTO dismissed_chat_repairs VALUES (@organizationId, @chatId, @signature)',
+      ).run({ organizationId, chatId, signature }),
+
+    isUpgradedGroup: (telegramChatId) =>
+      prepared(
+        getDb(),
+        `SELECT 1 FROM td_chats JOIN td_basic_groups AS basic USING (basic_group_id)
+         WHERE chat_id = ? AND json_extract(basic.raw_json, '$.upgraded_to_supergroup_id') > 0`,
+      ).get(telegramChatId) !== undefined,
 
     getActiveChatProjection: (organizationId, telegramChatId) =>
       prepared<ActiveChatProjection>(

@@ -10,11 +10,15 @@ import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/m
 import { undoAll } from '../../shared/undo';
 import type { SyncSupervisor } from '../../sync';
 import type { MemberCommands } from '../commands';
+import { describeDecision } from '../decision-names';
 import type { BulkMembershipJobRunner } from '../jobs';
 import { serve } from '../serve';
-import { MembershipRules } from './rules';
+import type { MembershipRules } from './rules';
 import { type MembershipWorkflowDeps, MembershipWorkflowRunner } from './runner';
 import { WorkflowStore } from './store';
+
+export { createJobWorkspaces } from './job-workspaces';
+export { MembershipRules } from './rules';
 
 const RECOVERY_REASON = 'membership-workflow-recovery';
 
@@ -24,7 +28,10 @@ export interface MembershipWorkflowServices {
   account: AccountContext;
   supervisor: SyncSupervisor;
   jobs: Pick<BulkMembershipJobRunner, 'create'>;
+  rules: MembershipRules;
   members: MemberCommands;
+  /** Whether the workspace's latest decisions are known here. */
+  isCurrent(organizationId: string): boolean;
   prepare: MembershipWorkflowDeps['prepare'];
   getDb: () => Db;
   clock: Clock;
@@ -37,10 +44,9 @@ export interface MembershipWorkflows {
 
 /** Serves the `membershipWorkflow:*` channels, and resumes interrupted workflows as soon as they can go on. */
 export function registerMembershipWorkflows(services: MembershipWorkflowServices): MembershipWorkflows {
-  const { broadcasts, clock, getDb, jobs, members, supervisor } = services;
+  const { broadcasts, clock, getDb, isCurrent, jobs, members, rules, supervisor } = services;
   const { accountLifecycle, taskDrain } = services.account;
   const viewer = () => accountLifecycle.getActiveTelegramUserId();
-  const rules = new MembershipRules(getDb, viewer);
   const store = new WorkflowStore({
     getDb,
     viewer,
@@ -56,26 +62,35 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
     return members.addUsersToSubgroupCommand({ ...addition, role: 'member' });
   };
 
-  async function reconcile({ organizationId, subgroupId, userIds }: MembershipWorkflowInput): Promise<void> {
+  const isOpen = (organizationId: string) => supervisor.getActiveOrganizationId() === organizationId;
+
+  const reconcile: MembershipWorkflowDeps['reconcile'] = async (input, onCaughtUp) => {
+    const { organizationId, subgroupId, userIds } = input;
     if (!subgroupId && userIds.includes(viewer())) {
       // A workspace that the viewer has left cannot be loaded; their list of workspaces tells.
       return supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
     }
-    if (supervisor.getActiveOrganizationId() !== organizationId) {
-      throw new Error('Open this workspace before recovering the operation');
-    }
+    if (!isOpen(organizationId)) throw new Error('Open this workspace before recovering the operation');
+    if (!isCurrent(organizationId)) await supervisor.refreshOrganization(organizationId);
+    accountLifecycle.assertActive();
+    onCaughtUp();
     await supervisor.repairOrganizationProjectionIfActive(organizationId, RECOVERY_REASON);
     accountLifecycle.assertActive();
-    if (!rules.isSynced(organizationId)) {
+    // Emptied and loaded anew, the copy knows the outcome even while the next pass goes on.
+    if (!rules.isReady(organizationId)) {
       throw new Error('Workspace reconciliation is incomplete. Retry after synchronization.');
     }
-  }
+  };
 
   const runner = new MembershipWorkflowRunner({
     store,
     rules,
     viewer,
     mutate,
+    describe: ({ subgroupId, userIds }) => describeDecision(getDb(), subgroupId, userIds),
+    now: () => clock.now(),
+    canReconcile: (organizationId) => isOpen(organizationId) && isCurrent(organizationId),
+    refresh: (organizationId) => supervisor.refreshOrganization(organizationId),
     reconcile,
     prepare: services.prepare,
     enqueue: (input, workflowId) => jobs.create(input, workflowId),
@@ -110,6 +125,7 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
       'membershipWorkflow:list': () => store.list(),
       'membershipWorkflow:get': (id) => store.get(id),
       'membershipWorkflow:retry': (id) => runner.retry(id),
+      'membershipWorkflow:dismiss': (id) => runner.dismiss(id),
     }),
   ]);
   return { start: (input) => runner.start(input), dispose };

@@ -1,9 +1,17 @@
 import { type Db, prepared } from '../../services/sqlite';
 import type { MembershipWorkflowInput } from '../../shared/membership-workflows';
-import { memberRoleAssignmentRules, subgroupCapabilities, subgroupMemberActions } from '../../shared/roles';
+import {
+  getChatActionRules,
+  memberRoleAssignmentRules,
+  subgroupCapabilities,
+  subgroupMemberActions,
+} from '../../shared/roles';
 import { readOrgSyncState } from '../../sync';
 
 const readyStatuses: ReadonlySet<string> = new Set(['SYNCED', 'CATCHING_UP', 'BASELINE_READY']);
+
+/** Who is to be where, without the people. */
+export type Decision = Pick<MembershipWorkflowInput, 'organizationId' | 'subgroupId' | 'action'>;
 
 /** What the local copy of a workspace says about a membership decision. */
 export class MembershipRules {
@@ -18,21 +26,20 @@ export class MembershipRules {
     return state !== null && Boolean(state.cursor) && readyStatuses.has(state.status);
   }
 
-  isSynced(organizationId: string): boolean {
-    return readOrgSyncState(this.getDb(), organizationId)?.status === 'SYNCED';
-  }
-
   /** Fails unless the viewer may make the change. */
   authorize(input: MembershipWorkflowInput): void {
-    const { organizationId, subgroupId, userIds } = input;
+    const { organizationId, subgroupId } = input;
     const actorRole = this.actorRole(organizationId);
     if (subgroupId && !this.hasSubgroup(organizationId, subgroupId)) {
       throw new Error('Subgroup no longer exists');
     }
     if (!this.isPermitted(input, actorRole)) throw new Error('Membership operation is not permitted');
-    if (input.telegramOnly && !userIds.every((userId) => this.subgroupRole(input, userId))) {
-      throw new Error('Subgroup membership must be confirmed before adding Telegram access');
-    }
+  }
+
+  /** Fails unless the backend has already made the change that only Telegram is to follow. */
+  assertConfirmed(input: MembershipWorkflowInput): void {
+    if (!input.telegramOnly || input.userIds.every((userId) => this.subgroupRole(input, userId))) return;
+    throw new Error('Subgroup membership must be confirmed before adding Telegram access');
   }
 
   /** Fails while the workspace is not loaded: a decision would miss the chats that are not known yet. */
@@ -60,16 +67,55 @@ export class MembershipRules {
   }
 
   /** Whether the user is where the decision wants them: in after an addition, out after a removal. */
-  holdsFor(input: MembershipWorkflowInput, userId: string): boolean {
+  holdsFor(input: Decision, userId: string): boolean {
     const role = input.subgroupId
       ? this.subgroupRole(input, userId)
       : this.workspaceRole(input.organizationId, userId);
     return (role !== null) === (input.action === 'add');
   }
 
-  verifyMembership(input: MembershipWorkflowInput): void {
-    if (input.userIds.every((userId) => this.holdsFor(input, userId))) return;
-    throw new Error('Membership changed before Telegram access could be updated. Review the operation.');
+  /** Whether somebody has taken the user out again, or back in, since the decision was made. */
+  wasReversed({ organizationId, subgroupId, action }: Decision, userId: string, decidedAt: number): boolean {
+    const rows = prepared<{ status: string; joinedAt: string | number | null; changedAt: number }>(
+      this.getDb(),
+      `SELECT status, joinedAt, updated_at_ms AS changedAt FROM memberships
+       WHERE organizationId = ? AND entityId = ? AND telegramUserId = ?`,
+    ).all(organizationId, subgroupId ?? organizationId, userId);
+    return rows.some(({ status, joinedAt, changedAt }) =>
+      action === 'add'
+        ? status === 'removed' && changedAt > decidedAt
+        : status === 'active' && joinedAt !== null && new Date(joinedAt).getTime() > decidedAt,
+    );
+  }
+
+  /** Whether the user has any place in the workspace, be it only an invitation. */
+  isInWorkspace(organizationId: string, userId: string): boolean {
+    return this.membership(organizationId, 'organization', organizationId, userId) !== undefined;
+  }
+
+  /** Whether the decision still concerns the user in this chat, which the workspace may know by either id. */
+  holdsInChat(decision: Decision, userId: string, chatIds: readonly string[]): boolean {
+    if (!this.holdsFor(decision, userId)) return false;
+    const { organizationId, subgroupId, action } = decision;
+    const places = this.subgroupsOf(organizationId, chatIds);
+    if (action === 'add') {
+      if (!subgroupId) return places.length > 0;
+      return places.includes(subgroupId) && this.hasSubgroup(organizationId, subgroupId);
+    }
+    // The chat may belong to another subgroup by now, and the user to that.
+    return !places.some((place) => place && this.subgroupRole({ organizationId, subgroupId: place }, userId));
+  }
+
+  /** Whether the viewer may take the chat out of its workspace, or put another in its place. */
+  mayOffboard(chat: { organizationId: string; onboardedByUserId: string | null }): boolean {
+    const actorUserId = this.viewer();
+    const { canOffboardFromWorkspace } = getChatActionRules({
+      workspaceRole: this.workspaceRole(chat.organizationId, actorUserId),
+      actorUserId,
+      onboardedByUserId: chat.onboardedByUserId,
+      hasCurrentSubgroup: false,
+    });
+    return canOffboardFromWorkspace;
   }
 
   private isPermitted(input: MembershipWorkflowInput, actorRole: string): boolean {
@@ -102,8 +148,19 @@ export class MembershipRules {
     return row?.invitationStatus === 'accepted' ? row.role : null;
   }
 
+  /** One entry for each of the chats that the workspace has; null or "uncategorized" for one in no subgroup. */
+  private subgroupsOf(organizationId: string, chatIds: readonly string[]): Array<string | null> {
+    return prepared<{ subgroupId: string | null }>(
+      this.getDb(),
+      `SELECT subgroupId FROM group_chats WHERE organizationId = ? AND status = 'active'
+         AND telegramChatId IN (SELECT value FROM json_each(?))`,
+    )
+      .all(organizationId, JSON.stringify(chatIds))
+      .map(({ subgroupId }) => subgroupId);
+  }
+
   private subgroupRole(
-    { organizationId, subgroupId }: MembershipWorkflowInput,
+    { organizationId, subgroupId }: Pick<Decision, 'organizationId' | 'subgroupId'>,
     userId: string,
   ): string | null {
     return subgroupId

@@ -2,22 +2,35 @@ import { randomUUID } from 'node:crypto';
 import { identityPendingError } from '../../core/account';
 import { codedError } from '../../shared/coded-error';
 import { Epoch } from '../../shared/concurrency';
-import { errorMessage } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { BulkMembershipJobInput } from '../../shared/membership-jobs';
 import type {
   MembershipTargetState,
   MembershipWorkflow,
   MembershipWorkflowInput,
+  MembershipWorkflowStage,
 } from '../../shared/membership-workflows';
-import { sliceInto } from '../../shared/slices';
+import { GraphqlRequestError } from '../../sync';
 import { CHUNK_SIZE } from '../bulk';
+import { failureText } from '../failure-text';
 import type { MembershipChatPlan } from '../repair';
 import { normalizeWorkflowInput } from './input';
 import type { MembershipRules } from './rules';
 import type { WorkflowStore } from './store';
 
 const PACING = { minDelayMs: 500, maxDelayMs: 1_500 };
+
+/** What the job reports of people who were left out, by action. */
+const LEFT_OUT = {
+  add: 'No longer belongs here, so nothing was changed in Telegram.',
+  remove: 'Belongs here again, so nothing was changed in Telegram.',
+};
+
+const restingStages: ReadonlySet<MembershipWorkflowStage> = new Set([
+  'job_queued',
+  'completed',
+  'needs_attention',
+]);
 
 export interface MembershipWorkflowDeps {
   store: WorkflowStore;
@@ -26,8 +39,18 @@ export interface MembershipWorkflowDeps {
   viewer(): string;
   /** Makes the change at the backend for some of the input's users. */
   mutate(input: MembershipWorkflowInput, userIds: string[]): Promise<unknown>;
-  /** Brings the local copy to where it can tell whether a change of unknown outcome was made. */
-  reconcile(input: MembershipWorkflowInput): Promise<void>;
+  /** Names the subgroup and the people of a decision. */
+  describe(input: MembershipWorkflowInput): Pick<MembershipWorkflow, 'subgroupName' | 'people'>;
+  now(): number;
+  /** Whether the workspace is open and up to date, without which nothing can be found out about its changes. */
+  canReconcile(organizationId: string): boolean;
+  /** Brings the latest changes of a workspace into the local copy. */
+  refresh(organizationId: string): Promise<void>;
+  /**
+   * Brings the local copy to where it can tell whether a change of unknown outcome was made. `onCaughtUp` is called
+   * while the copy still has the records of people who were removed.
+   */
+  reconcile(input: MembershipWorkflowInput, onCaughtUp: () => void): Promise<void>;
   prepare(organizationId: string, chatIds: string[]): Promise<MembershipChatPlan>;
   /** Queues the workflow's job, or returns the one that it has. */
   enqueue(input: BulkMembershipJobInput, workflowId: string): Promise<{ jobId: string }>;
@@ -50,8 +73,13 @@ function mark({ targets }: MembershipWorkflow, userIds: string[], state: Members
  * perhaps the whole local copy of the workspace, so the rest of the workflow must depend on neither.
  */
 function hasLeft({ input, targets, viewerId }: MembershipWorkflow): boolean {
-  return input.action === 'remove' && !input.telegramOnly && (targets[viewerId] ?? 'pending') !== 'pending';
+  const state = targets[viewerId];
+  return input.action === 'remove' && !input.telegramOnly && (state === 'inflight' || state === 'confirmed');
 }
+
+/** The backend has answered, and done nothing. */
+const isRefusal = (error: unknown) =>
+  error instanceof GraphqlRequestError && Boolean(error.graphqlErrors?.length);
 
 /**
  * Carries a membership decision to the backend and then hands it to a job for Telegram. Saved before and after every
@@ -65,7 +93,7 @@ export class MembershipWorkflowRunner {
 
   /** Returns the new workflow as first saved, or the one that the request id already has. */
   start(raw: MembershipWorkflowInput): MembershipWorkflow {
-    const { store, rules, viewer } = this.deps;
+    const { store, rules, viewer, describe, now } = this.deps;
     const input = normalizeWorkflowInput(raw);
     const known = store.findByRequestId(input.requestId);
     if (known && JSON.stringify(known.input) !== JSON.stringify(input))
@@ -73,6 +101,7 @@ export class MembershipWorkflowRunner {
     if (known) return known;
     rules.assertLoaded(input.organizationId);
     rules.authorize(input);
+    rules.assertConfirmed(input);
     const workflow: MembershipWorkflow = {
       id: randomUUID(),
       viewerId: viewer(),
@@ -82,6 +111,9 @@ export class MembershipWorkflowRunner {
       targets: {},
       jobId: null,
       error: null,
+      ...describe(input),
+      startedAt: now(),
+      dismissedAt: null,
       updatedAt: 0,
       revision: 0,
     };
@@ -102,11 +134,21 @@ export class MembershipWorkflowRunner {
     return workflow;
   }
 
-  /** Goes on with every interrupted workflow whose workspace is loaded. */
+  /** Takes a workflow that has come to rest off the reports; any other stays listed. */
+  dismiss(id: string): void {
+    const { store, now } = this.deps;
+    const workflow = store.get(id);
+    if (workflow && restingStages.has(workflow.stage)) store.save(workflow, { dismissedAt: now() });
+  }
+
+  /** Goes on with every interrupted workflow whose workspace is loaded, and open where their outcome must be found out. */
   resume(): void {
-    const { store, rules } = this.deps;
+    const { store, rules, canReconcile } = this.deps;
     for (const workflow of store.listUnfinished()) {
-      if (hasLeft(workflow) || rules.isReady(workflow.input.organizationId)) this.launch(workflow);
+      const { organizationId } = workflow.input;
+      const isCertain = usersIn(workflow, 'inflight').length === 0;
+      const canGoOn = rules.isReady(organizationId) && (isCertain || canReconcile(organizationId));
+      if (canGoOn || hasLeft(workflow)) this.launch(workflow);
     }
   }
 
@@ -143,27 +185,60 @@ export class MembershipWorkflowRunner {
   /** Finds out what became of a chunk without a recorded answer. Only the user's retry sends it again. */
   private async settleUncertain(workflow: MembershipWorkflow, isRetry: boolean, step: Step): Promise<void> {
     const { store, rules, reconcile } = this.deps;
-    const uncertain = usersIn(workflow, 'inflight');
-    if (uncertain.length === 0) return;
-    await step(reconcile(workflow.input));
-    const done = uncertain.filter((userId) => rules.holdsFor(workflow.input, userId));
-    if (isRetry) mark(workflow, uncertain, 'pending');
-    mark(workflow, done, 'confirmed');
-    if (!isRetry && done.length < uncertain.length) {
+    if (usersIn(workflow, 'inflight').length === 0) return;
+    await step(reconcile(workflow.input, () => this.yieldToLaterDecisions(workflow)));
+    const isDone = (userId: string) => rules.holdsFor(workflow.input, userId);
+    mark(workflow, usersIn(workflow, 'inflight').filter(isDone), 'confirmed');
+    const undone = usersIn(workflow, 'inflight');
+    if (undone.length > 0 && !isRetry) {
       throw new Error('Remote outcome is uncertain. Review and retry this operation.');
     }
+    mark(workflow, undone, 'pending');
     store.save(workflow);
   }
 
+  /** Leaves out people about whom the opposite has been decided since. Returns those whom another workflow took over. */
+  private yieldToLaterDecisions(workflow: MembershipWorkflow): Set<string> {
+    const { store, rules } = this.deps;
+    const { input, startedAt, targets } = workflow;
+    const overruled = store.findOverruled(workflow);
+    const isOver = (userId: string) =>
+      targets[userId] !== 'withdrawn' &&
+      (overruled.has(userId) || rules.wasReversed(input, userId, startedAt));
+    mark(workflow, input.userIds.filter(isOver), 'withdrawn');
+    return overruled;
+  }
+
   private async changeBackend(workflow: MembershipWorkflow, step: Step): Promise<void> {
-    const { store, mutate } = this.deps;
-    for (const chunk of sliceInto(usersIn(workflow, 'pending'), CHUNK_SIZE)) {
+    const { store } = this.deps;
+    for (;;) {
+      this.yieldToLaterDecisions(workflow);
+      const chunk = usersIn(workflow, 'pending').slice(0, CHUNK_SIZE);
+      if (chunk.length === 0) return;
       this.authorize(workflow);
       mark(workflow, chunk, 'inflight');
       store.save(workflow, { stage: 'membership' });
-      await step(mutate(workflow.input, chunk));
-      mark(workflow, chunk, 'confirmed');
+      const isDone = await this.changeChunk(workflow, chunk, step);
+      mark(workflow, usersIn(workflow, 'inflight'), isDone ? 'confirmed' : 'pending');
       store.save(workflow, { stage: 'repair' });
+    }
+  }
+
+  /** Returns false when the backend has refused the chunk for people who have left, and who are out of it now. */
+  private async changeChunk(workflow: MembershipWorkflow, chunk: string[], step: Step): Promise<boolean> {
+    const { mutate, refresh, rules } = this.deps;
+    const { organizationId } = workflow.input;
+    try {
+      await step(mutate(workflow.input, chunk));
+      return true;
+    } catch (error) {
+      if (!isRefusal(error) || hasLeft(workflow)) throw error;
+      await step(refresh(organizationId));
+      if (chunk.every((userId) => rules.holdsFor(workflow.input, userId))) return true;
+      const gone = chunk.filter((userId) => !rules.isInWorkspace(organizationId, userId));
+      if (gone.length === 0) throw error;
+      mark(workflow, gone, 'withdrawn');
+      return false;
     }
   }
 
@@ -180,15 +255,31 @@ export class MembershipWorkflowRunner {
     const { chatIds, chatTargets, failures, deferred } = await step(this.planChats(workflow));
     if (deferred) throw new Error('Telegram is unavailable. Retry when connected.');
     this.authorize(workflow);
-    rules.verifyMembership(input);
+    const overruled = this.yieldToLaterDecisions(workflow);
+    mark(
+      workflow,
+      usersIn(workflow, 'confirmed').filter((userId) => !rules.holdsFor(input, userId)),
+      'withdrawn',
+    );
+    const userIds = usersIn(workflow, 'confirmed');
+    if (userIds.length === 0) {
+      store.save(workflow, { stage: 'completed', error: null });
+      return;
+    }
+    const leftOut = usersIn(workflow, 'withdrawn').filter((userId) => !overruled.has(userId));
     const job: BulkMembershipJobInput = {
       organizationId: input.organizationId,
       subgroupId: input.subgroupId ?? '',
       action: input.action,
-      userIds: input.userIds,
+      userIds,
       chatIds,
       chatTargets,
       chatFailures: [...failures, ...preflightFailures],
+      userFailures: leftOut.map((userId) => ({
+        userId,
+        errorCode: 'membership_changed',
+        errorMessage: LEFT_OUT[input.action],
+      })),
       ...PACING,
     };
     const { jobId } = await step(enqueue(job, workflow.id));
@@ -208,7 +299,7 @@ export class MembershipWorkflowRunner {
 
   private askForAttention(workflow: MembershipWorkflow, cause: unknown): void {
     try {
-      this.deps.store.save(workflow, { stage: 'needs_attention', error: errorMessage(cause) });
+      this.deps.store.save(workflow, { stage: 'needs_attention', error: failureText(cause) });
     } catch (error) {
       logEvent('warn', 'membership_workflow.save_failed', { error }); // it resumes from its last save
     }

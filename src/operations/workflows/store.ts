@@ -1,7 +1,7 @@
 import { identityPendingError } from '../../core/account';
 import { type Db, durably, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
-import type { MembershipWorkflow } from '../../shared/membership-workflows';
+import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 
 export interface WorkflowStoreOptions {
   getDb: () => Db;
@@ -16,13 +16,30 @@ export interface WorkflowStoreOptions {
 export class WorkflowStore {
   constructor(private readonly options: WorkflowStoreOptions) {}
 
+  /** Without those that the user has dismissed. */
   list(): MembershipWorkflow[] {
-    return this.select('TRUE');
+    return this.select("payload_json ->> 'dismissedAt' IS NULL");
   }
 
   /** Those that go on by themselves. */
   listUnfinished(): MembershipWorkflow[] {
     return this.select("payload_json ->> 'stage' IN ('queued', 'membership', 'repair')");
+  }
+
+  /** Those of the workflow's people whom a newer one wants in the opposite place. */
+  findOverruled({ id, input }: MembershipWorkflow): Set<string> {
+    const newer = this.select(
+      `rowid > (SELECT rowid FROM membership_workflows WHERE id = ?)
+       AND payload_json ->> '$.input.organizationId' = ? AND payload_json ->> '$.input.action' <> ?`,
+      id,
+      input.organizationId,
+      input.action,
+    ).map((workflow) => workflow.input);
+    // Leaving the workspace means every subgroup, and being added to one means the workspace too.
+    const isSamePlace = ({ subgroupId }: MembershipWorkflowInput) =>
+      !subgroupId || !input.subgroupId || subgroupId === input.subgroupId;
+    const decided = new Set(newer.filter(isSamePlace).flatMap(({ userIds }) => userIds));
+    return new Set(input.userIds.filter((userId) => decided.has(userId)));
   }
 
   get(id: string): MembershipWorkflow | null {

@@ -120,7 +120,7 @@ it.each([
   },
 );
 
-it('queues nothing for a decision that has been reversed meanwhile', async () => {
+it('queues nothing for somebody who has been removed meanwhile', async () => {
   const subgroupId = await session.createSubgroup();
   const preflightFailures = [{ chatId: '-5', errorCode: 'chat_inaccessible', errorMessage: 'No' }];
   stage.backend.answer(
@@ -137,8 +137,9 @@ it('queues nothing for a decision that has been reversed meanwhile', async () =>
     1,
   );
   expect(await rest(start({ subgroupId, preflightFailures }))).toMatchObject({
+    stage: 'completed',
     jobId: null,
-    error: 'Membership changed before Telegram access could be updated. Review the operation.',
+    targets: { [members[0]!]: 'withdrawn' },
   });
 });
 
@@ -159,4 +160,86 @@ describe('somebody who leaves a workspace is taken out of its chats, although th
     await expectJob(await retry(await leave(joined)), joined);
     expect(stage.backend.requests('RemoveUserFromOrg')).toHaveLength(2); // one for each workspace
   });
+});
+
+describe('the latest decision wins', () => {
+  const addition = async (userIds = members.slice(0, 3)) => {
+    const subgroupId = await session.createSubgroup(groups);
+    return { subgroupId, userIds };
+  };
+  const usersOfJob = async ({ jobId }: MembershipWorkflow) => {
+    const { items } = await session.ask('td:bulkMembershipJobs:report', { jobId: String(jobId) });
+    return items.map(({ logicalCount, failedUsers }) => [logicalCount, failedUsers.map((it) => it.userId)]);
+  };
+
+  it.each(['by a workflow', 'by a colleague'])(
+    'when an old addition is retried after somebody was removed %s',
+    async (way) => {
+      const { subgroupId, userIds } = await addition();
+      const [removed] = userIds as [string];
+      stage.backend.fail('AddUsersToSubgroup', { kind: 'answer-lost' });
+      const stuck = await rest(start({ subgroupId, userIds }));
+      if (way === 'by a workflow') await rest(start({ subgroupId, action: 'remove', userIds: [removed] }));
+      else {
+        const input = { organizationId, subgroupId, targetUserTelegramId: removed };
+        await stage.backend.act(world.userId, 'removeUserFromSubgroup', { input });
+        await session.open(organizationId);
+      }
+      const done = await retry(stuck);
+      expect(done).toMatchObject({ stage: 'job_queued', targets: { [removed]: 'withdrawn' } });
+      expect(await usersOfJob(done)).toEqual(
+        way === 'by a workflow'
+          ? [[2, []]]
+          : [
+              [2, []],
+              [1, [Number(removed)]],
+            ],
+      );
+      expect(
+        stage.backend.world.workspace(organizationId)!.subgroupMemberOf(subgroupId, removed),
+      ).toBeFalsy();
+    },
+  );
+
+  it('when an old removal is retried after the person was added back', async () => {
+    const { subgroupId, userIds } = await addition([members[0]!]);
+    await rest(start({ subgroupId, userIds }));
+    stage.backend.fail('RemoveUserFromSubgroup', { kind: 'answer-lost' });
+    const stuck = await rest(start({ subgroupId, action: 'remove', userIds }));
+    const request = { organizationId, subgroupId, targetUserTelegramIds: userIds };
+    await session.ask('org:addUsersToSubgroup', request);
+    expect(await retry(stuck)).toMatchObject({ stage: 'completed', targets: { [userIds[0]!]: 'withdrawn' } });
+    expect(
+      stage.backend.world.workspace(organizationId)!.subgroupMemberOf(subgroupId, userIds[0]!),
+    ).toBeTruthy();
+  });
+
+  it('and one person who has left does not keep the others out', async () => {
+    const { subgroupId, userIds } = await addition(members.slice(-3));
+    const input = { organizationId, targetUserTelegramId: userIds[0]! };
+    stage.backend.answer(
+      'AddUsersToSubgroup',
+      async ({ proceed }) => {
+        await stage.backend.act(world.userId, 'removeUserFromOrg', { input });
+        return proceed();
+      },
+      1,
+    );
+    const done = await rest(start({ subgroupId, userIds }));
+    expect(done).toMatchObject({ stage: 'job_queued', people: { total: 3 } });
+    expect(await usersOfJob(done)).toEqual([
+      [2, []],
+      [1, [Number(userIds[0])]],
+    ]);
+  });
+});
+
+it('lists a workflow until it is dismissed', async () => {
+  const subgroupId = await session.createSubgroup();
+  const { id } = await rest(start({ subgroupId }));
+  const isListed = async () =>
+    (await session.ask('membershipWorkflow:list')).some((workflow) => workflow.id === id);
+  expect(await isListed()).toBe(true);
+  await session.ask('membershipWorkflow:dismiss', id);
+  expect(await isListed()).toBe(false);
 });

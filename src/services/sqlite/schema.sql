@@ -3,6 +3,7 @@
 --   app_meta                   key and value: schema version, account owner, pending resets  core
 --   td_*                       mirror of the Telegram account                               telegram
 --   td_bulk_membership_*       paced membership jobs, kept across cache resets              operations
+--   dismissed_chat_repairs     what the user has read of failed repairs, kept likewise    operations
 --   membership_workflows       membership changes under way, kept across cache resets       operations
 --   organizations … org_*      workspaces, their sync state, notifications and activity     sync
 --   workspace_contact*, contact_*   contacts, in contacts-schema.sql                        contacts
@@ -233,6 +234,14 @@ CREATE TABLE IF NOT EXISTS membership_workflows (
   UNIQUE (viewer_id, request_id)
 );
 
+-- Failed repairs of workspace chats that the user has dismissed, by what had failed.
+CREATE TABLE IF NOT EXISTS dismissed_chat_repairs (
+  organization_id TEXT NOT NULL,
+  chat_id TEXT NOT NULL,
+  signature TEXT NOT NULL,
+  PRIMARY KEY (organization_id, chat_id)
+);
+
 CREATE TABLE IF NOT EXISTS td_bulk_membership_jobs (
   job_id TEXT PRIMARY KEY NOT NULL,
   account_user_id TEXT NOT NULL,
@@ -255,7 +264,9 @@ CREATE TABLE IF NOT EXISTS td_bulk_membership_jobs (
   completed_at_ms INTEGER,
   dismissed_at_ms INTEGER,
   -- Everybody whom the job concerns; its tasks only know who is left.
-  user_ids_json TEXT NOT NULL DEFAULT '[]'
+  user_ids_json TEXT NOT NULL DEFAULT '[]',
+  -- Why the job waits, when neither the user nor a time says so.
+  hold_reason TEXT
 );
 
 CREATE TABLE IF NOT EXISTS td_bulk_membership_tasks (
@@ -274,7 +285,9 @@ CREATE TABLE IF NOT EXISTS td_bulk_membership_tasks (
   error_code TEXT,
   error_message TEXT,
   started_at_ms INTEGER,
-  completed_at_ms INTEGER
+  completed_at_ms INTEGER,
+  -- Under which the workspace knew the chat, where the task has moved to the supergroup that it became.
+  managed_chat_id TEXT
 );
 
 CREATE INDEX IF NOT EXISTS td_bulk_membership_tasks_of_job

@@ -7,6 +7,7 @@ const supportedSchemaVersion = 32;
 /** Tables that a cache reset keeps; schema.sql creates them only where they are missing. */
 const preservedTables: readonly string[] = [
   'membership_workflows',
+  'dismissed_chat_repairs',
   'app_meta',
   'td_bulk_membership_jobs',
   'td_bulk_membership_tasks',
@@ -136,12 +137,14 @@ function migrateAttributeDeletedColumn(db: Db): void {
 /** The job tables outlive a cache reset, which therefore runs this too. */
 function ensureMembershipJobAdditions(db: Db, source: SchemaSource): void {
   addColumn(db, 'td_bulk_membership_jobs', 'user_ids_json', "TEXT NOT NULL DEFAULT '[]'");
+  addColumn(db, 'td_bulk_membership_jobs', 'hold_reason', 'TEXT');
+  addColumn(db, 'td_bulk_membership_tasks', 'managed_chat_id', 'TEXT');
   db.exec('DROP INDEX IF EXISTS td_bulk_membership_tasks_queue');
   createMissing(db, source, ['td_bulk_membership_tasks_open', 'td_bulk_membership_tasks_failed']);
 }
 
 function ensureMembershipWorkflowsTable(db: Db, source: SchemaSource): void {
-  createMissing(db, source, ['membership_workflows']);
+  createMissing(db, source, ['membership_workflows', 'dismissed_chat_repairs']);
 }
 
 function ensureChatSearchColumns(db: Db, source: SchemaSource): void {

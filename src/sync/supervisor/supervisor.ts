@@ -18,6 +18,7 @@ import type { ProjectionWriter } from '../projection/writer';
 import type { SubscriptionState, SubscriptionStatus } from '../realtime/status';
 import { SubscriptionClient } from '../realtime/subscription-client';
 import { ActiveOrg } from './active-org';
+import { SyncCancelToken } from './cancel-token';
 import { CatchUpRunner } from './catch-up-runner';
 import type { ContactSync, CreateContactSync } from './contact-sync';
 import { DatabaseRebuild, type RestartHost } from './database-rebuild';
@@ -293,6 +294,15 @@ export class SyncSupervisor {
     if (activation) await this.ticks.tick(activation);
   }
 
+  /** Brings a workspace of the user's up to date, be it open or not. Fails when the backend does not answer. */
+  async refreshOrganization(orgId: string): Promise<void> {
+    const { active, lock, session, stateMachine } = this;
+    if (active.isActiveOrg(orgId)) return this.reconcileOrganizationIfActive(orgId);
+    const isSameSession = session.begin();
+    const isActiveOrg = () => isSameSession() && session.isOnline && !active.isActiveOrg(orgId);
+    await lock.run(() => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg }));
+  }
+
   /** Loads the workspace anew if it is open; requests that come up meanwhile share the repair. */
   async repairOrganizationProjectionIfActive(orgId: string, reason: string): Promise<void> {
     const activation = this.active.activationOf(orgId);
@@ -406,6 +416,11 @@ export class SyncSupervisor {
 
   hasAuthenticatedSession(): boolean {
     return this.session.isOpen;
+  }
+
+  /** Whether the session knows which workspaces the user has. */
+  hasWorkspaceList(): boolean {
+    return this.session.isOpen && this.workspaceList.isLoaded;
   }
 
   getActiveOrganizationId(): string | null {

@@ -93,9 +93,10 @@ export interface OperationsInvokes {
   'org:dismissLegacyChatRepairReport': Channel<{ operationId: string }, boolean>;
   'membershipWorkflow:start': Channel<MembershipWorkflowInput, MembershipWorkflow>;
   'membershipWorkflow:list': Channel<void, MembershipWorkflow[]>;
-  /** This and `retry` carry the workflow's id. */
+  /** This, `retry` and `dismiss` carry the workflow's id. */
   'membershipWorkflow:get': Channel<string, MembershipWorkflow | null>;
   'membershipWorkflow:retry': Channel<string, MembershipWorkflow>;
+  'membershipWorkflow:dismiss': Channel<string, void>;
   'org:saveOrganization': Channel<OrganizationSaveRequest, OrganizationSaveResult>;
   'org:chatWorkflow': Channel<ChatCommand, ChatCommandResult>;
   /** These two carry a subscription id of the page's choice. */

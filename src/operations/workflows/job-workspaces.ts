@@ -1,0 +1,67 @@
+import { type Db, prepared } from '../../services/sqlite';
+import type { Clock } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import { readOrgSyncState, type SyncSupervisor } from '../../sync';
+import type { JobWorkspaces } from '../jobs';
+import type { MembershipRules } from './rules';
+
+/** Somewhat longer than an open workspace is left without a look at the backend. */
+const MAX_AGE_MS = 2 * 60_000;
+const RETRY_MS = 5_000;
+
+export interface JobWorkspacesOptions {
+  getDb: () => Db;
+  rules: MembershipRules;
+  supervisor: Pick<SyncSupervisor, 'hasWorkspaceList' | 'refreshOrganization'>;
+  findReplacement: JobWorkspaces['findReplacement'];
+  /** Whether the chat is a basic group that has become a supergroup: a job follows it by itself. */
+  isUpgradedGroup(chatId: string): boolean;
+  clock: Clock;
+}
+
+/**
+ * Lets the jobs see what has been decided since they were made, on this device or elsewhere. What the local copy has
+ * held since before this run, or for too long, counts as unknown.
+ */
+export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspaces {
+  const { getDb, rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
+  const startedAt = clock.now();
+  const nextRefreshAt = new Map<string, number>();
+
+  /** Left, or deleted: there is nothing more to ask, and nobody belongs there. */
+  const isGone = (organizationId: string) =>
+    supervisor.hasWorkspaceList() &&
+    !prepared(getDb(), "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'").get(organizationId);
+
+  function refresh(organizationId: string): void {
+    if (clock.now() < (nextRefreshAt.get(organizationId) ?? 0)) return;
+    nextRefreshAt.set(organizationId, Number.POSITIVE_INFINITY);
+    supervisor
+      .refreshOrganization(organizationId)
+      .catch((error) => logEvent('warn', 'membership_job.workspace_not_refreshed', { error }))
+      .finally(() => nextRefreshAt.set(organizationId, clock.now() + RETRY_MS));
+  }
+
+  return {
+    findReplacement,
+
+    isCurrent(organizationId) {
+      if (isGone(organizationId)) return true;
+      const state = readOrgSyncState(getDb(), organizationId);
+      const isCurrent =
+        Boolean(state?.cursor) && (state?.last_ok_ms ?? 0) >= Math.max(startedAt, clock.now() - MAX_AGE_MS);
+      if (!isCurrent) refresh(organizationId);
+      return isCurrent;
+    },
+
+    findOverruled({ organizationId, subgroupId, action }, { chatId, managedChatId, userIds }) {
+      // Without a cursor the copy is being loaded, and holds only some of the people.
+      if (!isGone(organizationId) && !readOrgSyncState(getDb(), organizationId)?.cursor) return null;
+      const scope = { organizationId, action, ...(subgroupId && { subgroupId }) };
+      const chatIds = [chatId, managedChatId ?? chatId];
+      const holds = (userId: string) =>
+        isUpgradedGroup(chatId) ? rules.holdsFor(scope, userId) : rules.holdsInChat(scope, userId, chatIds);
+      return new Set(userIds.filter((userId) => !holds(String(userId))));
+    },
+  };
+}

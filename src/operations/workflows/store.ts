@@ -3,6 +3,18 @@ import { type Db, durably, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 
+/** What records of earlier versions lack. */
+type Addition = 'subgroupName' | 'people' | 'startedAt' | 'dismissedAt';
+type StoredWorkflow = Omit<MembershipWorkflow, Addition> & Partial<Pick<MembershipWorkflow, Addition>>;
+
+const withDefaults = (stored: StoredWorkflow): MembershipWorkflow => ({
+  subgroupName: null,
+  people: { names: [], total: stored.input.userIds.length },
+  startedAt: stored.updatedAt,
+  dismissedAt: null,
+  ...stored,
+});
+
 export interface WorkflowStoreOptions {
   getDb: () => Db;
   /** The active Telegram user; fails while the account is not active. */
@@ -74,6 +86,6 @@ export class WorkflowStore {
        ORDER BY rowid DESC`,
     )
       .all(viewerId, ...values)
-      .map(({ payload }) => JSON.parse(payload));
+      .map(({ payload }) => withDefaults(JSON.parse(payload)));
   }
 }

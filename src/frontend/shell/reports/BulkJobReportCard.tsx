@@ -1,6 +1,8 @@
 import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
 import { chatProjectionClient as client } from '../../foundation/clients';
+import { formatDate } from '../../foundation/format';
 import { Alert, Button, ProgressBar } from '../../foundation/ui';
+import { DecisionLine } from './DecisionLine';
 import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
 import { ReportCard } from './ReportCard';
 import styles from './reports.module.css';
@@ -33,10 +35,24 @@ const jobActions = [
   },
 ];
 
+/** Why nothing seems to happen; null for a job that goes on or has ended. */
+function waitingText(job: Job): string | null {
+  if (hasEnded(job)) return null;
+  if (job.holdReason === 'account_restricted') {
+    return 'Telegram has restricted this account for spam. Resume once Telegram has lifted that; going on earlier may prolong it.';
+  }
+  if (job.pauseUntilMs > Date.now()) {
+    return `Telegram asks for a pause until ${formatDate(job.pauseUntilMs, 'dayMonthTime')}.`;
+  }
+  const isUnknown = job.holdReason === 'workspace_unknown' && !isPaused(job);
+  return isUnknown ? 'Waiting for the latest changes of the workspace.' : null;
+}
+
 export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCardProps) {
   const { jobId, succeededAssignments: succeeded, failedAssignments: failed, totalAssignments: total } = job;
   const { run, error } = useJobAction(jobId);
   const done = succeeded + failed + job.cancelledAssignments;
+  const waiting = waitingText(job);
   const title = job.action === 'add' ? 'Add members to chats' : 'Offboard member from chats';
 
   return (
@@ -45,6 +61,8 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
       status={`Telegram chats · ${humanizeCode(job.status)} · ${job.completedTasks}/${job.totalTasks} requests`}
       onDismiss={hasEnded(job) ? () => run(client.dismissBulkMembershipJob) : undefined}
     >
+      <DecisionLine {...job} />
+      {waiting && <p data-tone="warning">{waiting}</p>}
       <p className={styles.counts}>
         <span>
           {done}/{total} assignments

@@ -2,7 +2,7 @@ import { Virtuoso } from 'react-virtuoso';
 import type { BulkMembershipJobRecord, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
 import { Alert, Button, SearchBar } from '../../foundation/ui';
 import styles from './reports.module.css';
-import { humanizeCode, needsManualRerun } from './reportTexts';
+import { humanizeCode, isSettled, needsManualRerun } from './reportTexts';
 import { useJobResults } from './useJobResults';
 
 /** Whose results are open, and which of them. */
@@ -88,11 +88,8 @@ function TaskRow({ task }: { task: BulkMembershipTaskRecord }) {
         <div key={userId} className={styles.outcome}>
           <span>{userLabel || `User ${userId}`}</span>
           <p>{errorMessage}</p>
-          {needsManualRerun(errorCode) ? (
-            <small data-tone="warning">Rerun subgroup action</small>
-          ) : (
-            <small>Retry available</small>
-          )}
+          {needsManualRerun(errorCode) && <small data-tone="warning">Rerun subgroup action</small>}
+          {!needsManualRerun(errorCode) && !isSettled(errorCode) && <small>Retry available</small>}
         </div>
       ))}
     </div>

@@ -1,30 +1,39 @@
-import type { MembershipWorkflow } from '../../../shared/membership-workflows';
+import type { MembershipTargetState, MembershipWorkflow } from '../../../shared/membership-workflows';
+import { formatCount } from '../../foundation/format';
 import { Alert, Button } from '../../foundation/ui';
+import { DecisionLine } from './DecisionLine';
 import { ReportCard } from './ReportCard';
 import styles from './reports.module.css';
 import { humanizeCode } from './reportTexts';
 import { useJobAction } from './useJobAction';
 
 const retryWorkflow = (id: string) => window.zulvo.membershipWorkflows.retry(id);
+const dismissWorkflow = (id: string) => window.zulvo.membershipWorkflows.dismiss(id);
 
 export function WorkflowCard({ workflow }: { workflow: MembershipWorkflow }) {
   const { input, stage, targets } = workflow;
-  const retry = useJobAction(workflow.id);
-  const confirmed = Object.values(targets).filter((state) => state === 'confirmed').length;
+  const { run, busy, error } = useJobAction(workflow.id);
+  const count = (wanted: MembershipTargetState) =>
+    Object.values(targets).filter((state) => state === wanted).length;
+  const leftOut = count('withdrawn');
+  const isAtRest = stage === 'needs_attention' || stage === 'completed';
   return (
     <ReportCard
       title={input.action === 'add' ? 'Adding subgroup members' : 'Removing member access'}
-      status={`${humanizeCode(stage)} · ${confirmed}/${input.userIds.length} memberships`}
+      status={`${humanizeCode(stage)} · ${count('confirmed')}/${input.userIds.length} memberships`}
+      onDismiss={isAtRest ? () => run(dismissWorkflow) : undefined}
     >
+      <DecisionLine {...workflow} />
       {workflow.error && <p data-tone="error">{workflow.error}</p>}
+      {leftOut > 0 && <p>{formatCount(leftOut, 'person', 'people')} left out: that was decided later.</p>}
       {stage === 'needs_attention' && (
         <div className={styles.actions}>
-          <Button size="sm" variant="primary" busy={retry.busy} onClick={() => retry.run(retryWorkflow)}>
+          <Button size="sm" variant="primary" busy={busy} onClick={() => run(retryWorkflow)}>
             Retry operation
           </Button>
         </div>
       )}
-      {retry.error && <Alert severity="error">{retry.error}</Alert>}
+      {error && <Alert severity="error">{error}</Alert>}
     </ReportCard>
   );
 }

@@ -9,6 +9,9 @@ const MANUAL_RERUN_CODES = new Set([
   'subgroup_restore_failed',
 ]);
 
+/** Nothing is to be done about somebody of whom the workspace has thought better. */
+export const isSettled = (errorCode: string) => errorCode === 'membership_changed';
+
 export const needsManualRerun = (errorCode: string) => MANUAL_RERUN_CODES.has(errorCode);
 
 export const humanizeCode = (code: string) => code.replaceAll('_', ' ');

@@ -2,7 +2,11 @@ import { act, screen } from '@testing-library/react';
 import { Profiler } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { BulkProgressEvent } from '../../../shared/events';
-import type { BulkMembershipJobReport, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
+import type {
+  BulkMembershipJobRecord,
+  BulkMembershipJobReport,
+  BulkMembershipTaskRecord,
+} from '../../../shared/membership-jobs';
 import type { MembershipWorkflow } from '../../../shared/membership-workflows';
 import {
   useMembershipOperationsStore,
@@ -10,6 +14,7 @@ import {
   useUserStore,
 } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
+import { BulkJobReportCard } from './BulkJobReportCard';
 import { emptyReportPage, openJobResults } from './jobResults';
 import { OperationReportsHost } from './OperationReportsHost';
 import { syncMembershipOperations } from './syncMembershipOperations';
@@ -89,6 +94,61 @@ it('takes only the viewer’s workflows, and only higher revisions', () => {
   expect(useMembershipOperationsStore.getState().operations).toEqual([
     { id: 'a', viewerId: '1', revision: 2 },
   ]);
+});
+
+it('lists workflows by their beginning, however they arrive, until they are dismissed', async () => {
+  useUserStore.setState({ user_id: '1' });
+  const record = (id: string, startedAt: number, dismissedAt: number | null = null) =>
+    ({ id, viewerId: '1', revision: dismissedAt ? 2 : 1, startedAt, dismissedAt }) as MembershipWorkflow;
+  bridge.answer('membershipWorkflow:list', [record('c', 3), record('b', 2), record('a', 1)]);
+  const ids = () => useMembershipOperationsStore.getState().operations.map(({ id }) => id);
+  const stop = syncMembershipOperations();
+  bridge.emit('membershipWorkflow:changed', record('d', 4));
+  await vi.waitFor(() => expect(ids()).toEqual(['d', 'c', 'b', 'a']));
+  bridge.emit('membershipWorkflow:changed', record('c', 3, 5));
+  stop();
+  expect(ids()).toEqual(['d', 'b', 'a']);
+});
+
+const jobRecord: BulkMembershipJobRecord = {
+  jobId: 'j',
+  accountUserId: '1',
+  organizationId: 'w',
+  subgroupId: 's',
+  subgroupName: 'Tenors',
+  people: { names: ['Ada', 'Bo', 'Cy'], total: 33 },
+  action: 'add',
+  status: 'queued',
+  totalAssignments: 33,
+  totalTasks: 2,
+  completedTasks: 0,
+  succeededAssignments: 0,
+  failedAssignments: 0,
+  retryableFailedAssignments: 0,
+  cancelledAssignments: 0,
+  minDelayMs: 500,
+  maxDelayMs: 1_500,
+  pauseUntilMs: 0,
+  holdReason: null,
+  errorMessage: null,
+  createdAtMs: 1,
+  updatedAtMs: 1,
+  completedAtMs: null,
+};
+
+it.each<[Partial<BulkMembershipJobRecord>, RegExp | null]>([
+  [{}, null],
+  [{ pauseUntilMs: Date.now() + 3_600_000 }, /^Telegram asks for a pause until /],
+  [{ status: 'paused', holdReason: 'account_restricted' }, /restricted this account for spam/],
+  [{ holdReason: 'workspace_unknown' }, /latest changes of the workspace/],
+  [{ status: 'paused', holdReason: 'workspace_unknown' }, null],
+  [{ status: 'cancelled', holdReason: 'account_restricted' }, null],
+])('a job’s card names whom it concerns and, with %j, why it waits', (changes, reason) => {
+  renderInPage(<BulkJobReportCard job={{ ...jobRecord, ...changes }} view={null} onViewChange={() => {}} />);
+  screen.getByText('Ada, Bo, Cy, and 30 others · Tenors');
+  const waiting = screen.queryByText(/^(Telegram (asks|has)|Waiting)/);
+  if (reason) expect(waiting?.textContent).toMatch(reason);
+  else expect(waiting).toBeNull();
 });
 
 it('draws progress only while the drawer is open', async () => {

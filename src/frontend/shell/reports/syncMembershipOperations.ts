@@ -13,9 +13,9 @@ export function syncMembershipOperations(): () => void {
     const { operations } = useMembershipOperationsStore.getState();
     const held = operations.find(({ id }) => id === record.id);
     if (held && held.revision >= record.revision) return;
-    useMembershipOperationsStore.setState({
-      operations: [record, ...operations.filter((other) => other !== held)],
-    });
+    const others = operations.filter((other) => other !== held);
+    const listed = record.dismissedAt ? others : [record, ...others];
+    useMembershipOperationsStore.setState({ operations: listed.sort((a, b) => b.startedAt - a.startedAt) });
   }
 
   function reload(): void {

@@ -22,8 +22,10 @@ async function runMembershipWorkflow(
 
   function inspect({ input: { requestId, organizationId }, targets, stage }: MembershipWorkflow): void {
     if (requestId !== input.requestId || organizationId !== input.organizationId) return;
-    if (Object.values(targets).every((state) => state === 'confirmed')) settle(onCommitted);
-    else if (stage === 'needs_attention') settle(onFailed);
+    const states = new Set(Object.values(targets));
+    const isDecided = !states.has('pending') && !states.has('inflight');
+    if (isDecided && states.has('confirmed')) settle(onCommitted);
+    else if (isDecided || stage === 'needs_attention') settle(onFailed);
   }
 
   // Before the start, so that no change falls between it and its answer.

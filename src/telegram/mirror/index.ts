@@ -49,7 +49,8 @@ export {
   type UnreadCountsRepository,
 } from './group-repositories';
 export { describeLastMessage } from './last-message';
+export { effectiveNotificationSettings, isMuted } from './notification-settings';
 export { type ProjectionRepositories, projectTdlibUpdate } from './projector';
 export { type BackfillOptions, type BackfillResult, backfillSnapshotChats } from './snapshot-backfill';
-export { idText, type Loose, primaryUsername, type Td, typeName } from './td';
+export { forumTopicIdOfMessage, idText, type Loose, primaryUsername, type Td, typeName } from './td';
 export { createTdUsersRepository, type TdUsersRepository } from './users-repository';

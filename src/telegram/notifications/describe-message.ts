@@ -23,6 +23,13 @@ const describers: Describers = {
   messagePoll: ({ poll }) => textOf(poll?.question) || 'Poll',
 };
 
+const serviceContents =
+  /^message(Chat|BasicGroupChat|SupergroupChat|ForumTopic|VideoChat|InviteVideoChat|PinMessage|ScreenshotTaken|GameScore|ContactRegistered|CustomServiceAction|BotWriteAccess|ProximityAlert)/;
+
+/** Whether the message is nobody's words, but tells what happened to the chat. */
+export const isServiceMessage = ({ content }: Loose<Td.message>): boolean =>
+  serviceContents.test(typeName(content) ?? '');
+
 /** What a notification says of a message. */
 export function describeMessageForNotification({ content }: Loose<Td.message>): string {
   const kind = typeName(content);

@@ -5,7 +5,7 @@ import type { Broadcasts } from '../../core/ipc';
 import { JsonSettingsFile } from '../../platform/settings-file';
 import type { DesktopShell, ShellNotification } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
-import { type Clock, systemClock } from '../../shared/concurrency';
+import { type Clock, CoalescingTimer, systemClock } from '../../shared/concurrency';
 import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import { LruMap } from '../../shared/lru-map';
@@ -14,9 +14,18 @@ import {
   type NotificationPreferences,
   normalizeNotificationPreferences,
 } from '../../shared/preferences';
-import { idText, type Loose, type Td, typeName } from '../mirror';
+import { parseRecord } from '../../shared/records';
+import {
+  effectiveNotificationSettings,
+  forumTopicIdOfMessage,
+  idText,
+  isMuted,
+  type Loose,
+  type Td,
+  typeName,
+} from '../mirror';
 import type { TelegramObject } from '../port';
-import { describeMessageForNotification } from './describe-message';
+import { describeMessageForNotification, isServiceMessage } from './describe-message';
 import { NotificationWindows } from './notification-windows';
 import { isInQuietHours } from './quiet-hours';
 
@@ -26,15 +35,39 @@ const seenMessages = 500;
 const heldNotifications = 100;
 
 const appName = 'Zulvo';
+/** Telegram's id of the sound that is none. */
+const noSound = '0';
 
 const systemSettingsAddresses: Partial<Record<NodeJS.Platform, string>> = {
   darwin: 'x-apple.systempreferences:com.apple.preference.notifications',
   win32: 'ms-settings:notifications',
 };
 
-const chatState = 'SELECT title, is_muted AS isMuted FROM td_chats WHERE chat_id = ?';
+/** Older messages were missed: they come in bulk once the computer or the connection is awake again. */
+const missedAfterMs = 60_000;
+/** From a missed message to the summary; the rest and what was read elsewhere come meanwhile. */
+const summaryDelayMs = 2_000;
+
+const chatState = `SELECT title, raw_json -> '$.notification_settings' AS settings,
+  raw_json -> '$.last_read_inbox_message_id' AS lastReadId FROM td_chats WHERE chat_id = ?`;
+const topicState = `SELECT raw_json -> '$.notification_settings' AS settings,
+  raw_json -> '$.last_read_inbox_message_id' AS lastReadId FROM td_forum_topics
+  WHERE chat_id = ? AND message_thread_id = ?`;
 const mainUnreadCount =
   "SELECT unread_unmuted_count AS unread FROM td_unread_counts WHERE list_kind = 'main' AND folder_id = -1";
+
+/** What the mirror holds of a chat or of a topic. */
+interface StoredState {
+  title?: string | null;
+  settings: string | null;
+  lastReadId: string | null;
+}
+
+interface MessageChat {
+  title: string;
+  settings: Loose<Td.chatNotificationSettings> | null;
+  isRead: boolean;
+}
 
 export interface DesktopNotificationOptions {
   shell: Pick<DesktopShell, 'app' | 'windows' | 'notifications' | 'attention' | 'opener'>;
@@ -42,7 +75,7 @@ export interface DesktopNotificationOptions {
   broadcasts: Pick<Broadcasts, 'onTdChanged'>;
   getDb: () => Db;
   profileFolder: string;
-  clock?: Pick<Clock, 'now'>;
+  clock?: Clock;
 }
 
 /** Tells the user of new messages as the preferences say, and keeps the unread badge. Lives as long as the process. */
@@ -52,10 +85,14 @@ export class DesktopNotificationService {
   private readonly seen = new LruMap<string, true>(seenMessages);
   // Held on to, since nothing else may refer to a notification on screen: it must live to hear its click.
   private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
-  private readonly clock: Pick<Clock, 'now'>;
+  private readonly clock: Clock;
+  private isConnected = true;
+  private missed: Loose<Td.message>[] = [];
+  private readonly summary: CoalescingTimer;
 
   constructor(private readonly options: DesktopNotificationOptions) {
     this.clock = options.clock ?? systemClock;
+    this.summary = new CoalescingTimer(this.clock, summaryDelayMs, () => this.tellMissed());
     this.windows = new NotificationWindows(options.shell);
     this.file = new JsonSettingsFile(
       join(options.profileFolder, 'desktop-notifications.json'),
@@ -67,7 +104,7 @@ export class DesktopNotificationService {
     });
   }
 
-  /** Takes every update of the active account's Telegram; never fails. */
+  /** Takes every update of the active account's Telegram, and always the state of the connection; never fails. */
   handleTdlibUpdate(update: TelegramObject): void {
     const type = typeName(update);
     if (type === 'updateNewMessage') {
@@ -76,6 +113,10 @@ export class DesktopNotificationService {
       } catch (error) {
         logFailure('[desktop-notifications] failed to handle new message', error);
       }
+    } else if (type === 'updateConnectionState') {
+      this.isConnected =
+        typeName((update as Loose<Td.updateConnectionState>).state) === 'connectionStateReady';
+      if (this.isConnected && this.missed.length > 0) this.summary.schedule();
     } else if (type === 'updateUnreadChatCount') {
       const { chat_list, unread_unmuted_count: count } = update as Loose<Td.updateUnreadChatCount>;
       const isMainCount = typeName(chat_list) === 'chatListMain' && typeof count === 'number';
@@ -122,45 +163,89 @@ export class DesktopNotificationService {
     if (this.seen.has(key)) return;
     this.seen.set(key, true); // before any other test: what is held back now is not to be told later
 
+    if (message.is_outgoing || isServiceMessage(message)) return;
+
+    const isOld = message.date !== undefined && message.date * 1_000 < this.clock.now() - missedAfterMs;
+    if (this.isConnected && !isOld) {
+      this.tell([message]);
+    } else {
+      this.missed.push(message);
+      this.summary.schedule();
+    }
+  }
+
+  private tellMissed(): void {
+    if (!this.isConnected) return; // more may come; the connection's return schedules this again
+    const { missed } = this;
+    this.missed = [];
+    try {
+      this.options.account.accountStore.assertActive();
+    } catch {
+      return; // the account has left
+    }
+    this.tell(missed);
+  }
+
+  /** Shows one notification for those of the messages that the user should hear of. */
+  private tell(messages: readonly Loose<Td.message>[]): void {
     const { notifications } = this.options.shell;
     const preferences = this.getPreferences();
     if (
       !preferences.enabled ||
       !notifications.isSupported() ||
-      message.is_outgoing ||
-      (message as { is_silent?: boolean }).is_silent ||
-      isInQuietHours(preferences, new Date(this.clock.now())) ||
-      this.windows.isChatActiveAndFocused(chatId)
+      isInQuietHours(preferences, new Date(this.clock.now()))
     ) {
       return;
     }
-    const chat = this.getChatNotificationState(chatId);
-    if (chat.isMuted) return;
+    const heard = messages
+      .filter(({ chat_id }) => !this.windows.isChatActiveAndFocused(String(chat_id)))
+      .map((message) => ({ message, chat: this.chatOf(message) }))
+      .filter(({ chat }) => !chat.isRead && !isMuted(chat.settings));
+    const last = heard.at(-1);
+    if (!last) return;
 
+    const chatCount = new Set(heard.map(({ message }) => message.chat_id)).size;
+    const showsPreview = preferences.showPreview && last.chat.settings?.show_preview !== false;
+    const isSilent = heard.every(({ chat }) => chat.settings?.sound_id === noSound);
     const notification = notifications.show({
-      title: chat.title || appName,
-      body: preferences.showPreview ? describeMessageForNotification(message) : 'New message',
-      silent: this.playToneForNotification(preferences),
+      title: (chatCount === 1 && last.chat.title) || appName,
+      body:
+        heard.length > 1
+          ? `${heard.length} new messages${chatCount > 1 ? ` in ${chatCount} chats` : ''}`
+          : showsPreview
+            ? describeMessageForNotification(last.message)
+            : 'New message',
+      silent: isSilent || this.playToneForNotification(preferences),
     });
-    const numericId = Number(messageId);
+    const messageId = Number(last.message.id);
     this.retainUntilDismissed(notification, {
-      chatId: Number(chatId),
-      messageId: Number.isFinite(numericId) ? numericId : null,
+      chatId: Number(last.message.chat_id),
+      messageId: Number.isFinite(messageId) ? messageId : null,
     });
     this.requestAttention(preferences);
     this.updateBadgeFromDb();
   }
 
-  /** A chat that cannot be read counts as untitled and not muted. */
-  private getChatNotificationState(chatId: string): { title: string; isMuted: boolean } {
+  /** What counts for the message: the settings of its topic before those of its chat. */
+  private chatOf(message: Loose<Td.message>): MessageChat {
     const { account, getDb } = this.options;
+    const chatId = String(message.chat_id);
+    const topicId = forumTopicIdOfMessage(message);
     try {
-      const chat = account.accountStore.read(getDb(), (db) =>
-        prepared<{ title: string | null; isMuted: number }>(db, chatState).get(chatId),
-      );
-      return { title: chat?.title?.trim() ?? '', isMuted: (chat?.isMuted ?? 0) > 0 };
+      return account.accountStore.read(getDb(), (db) => {
+        const chat = prepared<StoredState>(db, chatState).get(chatId);
+        const topic = topicId ? prepared<StoredState>(db, topicState).get(chatId, topicId) : undefined;
+        const ofChat = parseRecord(chat?.settings) as MessageChat['settings'];
+        const ofTopic = parseRecord(topic?.settings) as MessageChat['settings'];
+        const { lastReadId } = (topicId ? topic : chat) ?? {};
+        return {
+          title: chat?.title?.trim() ?? '',
+          settings: effectiveNotificationSettings(ofTopic, ofChat) ?? ofChat,
+          isRead: Number(message.id) <= Number(lastReadId ?? 0),
+        };
+      });
     } catch {
-      return { title: '', isMuted: false }; // better a message told too much than one missed
+      return { title: '', settings: null, isRead: false }; // better a message told too much than one missed
     }
   }
 

@@ -32,8 +32,23 @@ let lastId = 0;
 const arrives = (text: string, fields: Record<string, unknown> = {}, chatId = ada) =>
   service.handleTdlibUpdate({
     _: 'updateNewMessage',
-    message: textMessage(chatId, ++lastId, text, fields),
+    message: textMessage(chatId, ++lastId, text, { date: clock.now() / 1_000, ...fields }),
   });
+/** The same message once more. */
+const comesAgain = () =>
+  service.handleTdlibUpdate({
+    _: 'updateNewMessage',
+    message: textMessage(ada, lastId, 'Hello', { date: clock.now() / 1_000 }),
+  });
+const inTopic = (notification_settings: object) =>
+  project(core.db, [
+    {
+      _: 'updateForumTopic',
+      chat_id: ada,
+      forum_topic_id: 2,
+      topic: { info: { chat_id: ada, forum_topic_id: 2 }, notification_settings },
+    },
+  ]);
 const shown = () => core.shell.notifications.shown;
 const settled = () => new Promise((resolve) => setTimeout(resolve, 0));
 
@@ -49,7 +64,7 @@ describe('a new message', () => {
   it('is told once, with the chat and its text, and a click opens it there', async () => {
     core.page.emit('notifications:setRouterReady', true);
     arrives(' Hello ');
-    service.handleTdlibUpdate({ _: 'updateNewMessage', message: textMessage(ada, lastId, 'Hello') });
+    comesAgain();
     expect(shown()).toEqual([{ title: 'Ada', body: 'Hello', silent: false, closed: false }]);
 
     core.window.minimize();
@@ -61,7 +76,23 @@ describe('a new message', () => {
 
   it.each<[string, () => void]>([
     ['is the user’s own', () => arrives('Hi', { is_outgoing: true })],
-    ['was sent silently', () => arrives('Hi', { is_silent: true })],
+    ['tells only that somebody joined', () => arrives('', { content: { _: 'messageChatJoinByLink' } })],
+    [
+      'was read on another device before it came',
+      () => {
+        project(core.db, [
+          { _: 'updateChatReadInbox', chat_id: ada, last_read_inbox_message_id: lastId + 1, unread_count: 0 },
+        ]);
+        arrives('Hi');
+      },
+    ],
+    [
+      'comes into a muted topic',
+      () => {
+        inTopic({ use_default_mute_for: false, mute_for: 60 });
+        arrives('Hi', { topic_id: { _: 'messageTopicForum', forum_topic_id: 2 } });
+      },
+    ],
     [
       'comes from a muted chat',
       () => {
@@ -88,7 +119,7 @@ describe('a new message', () => {
     ],
   ])('is not told when it %s, and not later either', (_case, arrive) => {
     arrive();
-    service.handleTdlibUpdate({ _: 'updateNewMessage', message: textMessage(ada, lastId, 'Hi') });
+    comesAgain();
     expect(shown()).toEqual([]);
   });
 
@@ -111,8 +142,22 @@ describe('a new message', () => {
     const first = lastId;
     for (let count = 0; count < 500; count++) arrives('Later');
     service.setPreferences({ enabled: true });
-    service.handleTdlibUpdate({ _: 'updateNewMessage', message: textMessage(ada, first, 'First') });
+    lastId = first;
+    comesAgain();
     expect(shown()).toHaveLength(1);
+  });
+
+  it.each([
+    [{ sound_id: '0' }, {}, { body: 'Hi', silent: true }],
+    [{ show_preview: false }, {}, { body: 'New message', silent: false }],
+    [{ sound_id: '0' }, { use_default_mute_for: true, use_default_sound: true }, { silent: true }],
+    [{ mute_for: 60 }, { use_default_mute_for: false, mute_for: 0 }, { body: 'Hi' }],
+  ])('is told as the chat’s settings %j and the topic’s settings %j want it', (ofChat, ofTopic, told) => {
+    project(core.db, [{ _: 'updateChatNotificationSettings', chat_id: ada, notification_settings: ofChat }]);
+    inTopic(ofTopic);
+    const topic_id = { _: 'messageTopicForum', forum_topic_id: 2 };
+    arrives('Hi', Object.keys(ofTopic).length > 0 ? { topic_id } : {});
+    expect(shown()).toMatchObject([told]);
   });
 
   it('from an unknown chat is told, without its words when the user wants none shown', () => {
@@ -137,6 +182,52 @@ describe('a new message', () => {
     service = createService();
     arrives('Hi');
     expect(shown()).toHaveLength(told ? 1 : 0);
+  });
+});
+
+describe('what was missed while the computer slept', () => {
+  const connection = (state: string) =>
+    service.handleTdlibUpdate({ _: 'updateConnectionState', state: { _: `connectionState${state}` } });
+  const read = (last_read_inbox_message_id: number) =>
+    project(core.db, [
+      { _: 'updateChatReadInbox', chat_id: ada, last_read_inbox_message_id, unread_count: 0 },
+    ]);
+
+  it('is told in one notification, without what was read elsewhere meanwhile', async () => {
+    connection('Updating');
+    for (let count = 0; count < 40; count++) arrives('Missed');
+    const lastRead = lastId - 30;
+    arrives('Elsewhere', {}, 8);
+    await clock.advance(10_000);
+    expect(shown()).toEqual([]);
+    read(lastRead);
+    connection('Ready');
+    arrives('Live');
+    await clock.advance(10_000);
+    expect(shown()).toMatchObject([{ body: 'Live' }, { title: 'Zulvo', body: '31 new messages in 2 chats' }]);
+  });
+
+  it('counts as missed by its age too, since groups follow once the connection is ready', async () => {
+    const date = clock.now() / 1_000 - 8 * 3_600;
+    arrives('First', { date });
+    arrives('Second', { date });
+    await clock.advance(2_000);
+    arrives('Alone', { date });
+    await clock.advance(2_000);
+    arrives('Read', { date });
+    read(lastId);
+    await clock.advance(2_000);
+    expect(shown()).toMatchObject([
+      { title: 'Ada', body: '2 new messages' },
+      { title: 'Ada', body: 'Alone' },
+    ]);
+  });
+
+  it('is not told to the next account', async () => {
+    arrives('Old', { date: 1 });
+    core.account.accountLifecycle.markIdentityPending();
+    await clock.advance(2_000);
+    expect(shown()).toEqual([]);
   });
 });
 

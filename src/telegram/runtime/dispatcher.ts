@@ -54,7 +54,8 @@ export class UpdateDispatcher {
     }
     if (update._ === 'updateAccentColors') this.colors.accentColors = update;
     if (update._ === 'updateProfileAccentColors') this.colors.profileAccentColors = update;
-    if (isAccountActive()) tell(this.options.notify, update);
+    const isOfConnection = update._ === 'updateConnectionState';
+    if (isOfConnection || isAccountActive()) tell(this.options.notify, update);
     const forwarded = filterUpdateForRenderer(update, isAccountActive());
     if (forwarded) this.options.sendToWindows(forwarded);
   }

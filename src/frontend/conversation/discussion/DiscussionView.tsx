@@ -12,9 +12,6 @@ import { threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
 import { type ChannelPost, type Discussion, useDiscussion } from './useDiscussion';
 
-/** A comment can be neither answered nor edited here. */
-const ignore = () => {};
-
 function commentCountText(count: number): string {
   if (count === 0) return 'No comments yet';
   return formatCount(count, 'Comment');
@@ -53,7 +50,8 @@ function Comments({ thread, chat, comments }: Discussion) {
   }, [comments.length]);
 
   return (
-    <MessageContextMenuManager setSelectedReplyMessage={ignore} setEditingMessage={ignore}>
+    // A comment can be neither answered nor edited here.
+    <MessageContextMenuManager>
       <div className={styles.comments}>
         {rootPost && <RootPost message={rootPost} />}
         <p className={styles.banner}>Discussion started</p>
@@ -67,7 +65,6 @@ function Comments({ thread, chat, comments }: Discussion) {
             chat={chat}
             isRead
             isMyMessage={comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId}
-            setSelectedReplyMessage={ignore}
           />
         ))}
         <div ref={end} />

@@ -20,18 +20,6 @@ export {
   useComposerDraftsStore,
   useDraftAttachments,
 } from './drafts';
-export {
-  canRetryFailedSend,
-  type FailedSendEntry,
-  failedSendingState,
-  failedSendKey,
-  failedSendRegistry,
-  failedSendsVersion,
-  failedSendUpdates,
-  notifyFailedSends,
-  subscribeFailedSends,
-  trackFailedSend,
-} from './failedSends';
 export { useMainChatStore } from './mainChat';
 export {
   type MembershipCursor,

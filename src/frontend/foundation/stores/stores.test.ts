@@ -1,5 +1,4 @@
 import { renderHook } from '@testing-library/react';
-import type * as Td from 'tdlib-types';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import type { BulkProgressEvent, LegacyChatRepairReport } from '../../../shared/events';
 import type { Organization, WorkspacePresentationSnapshot } from '../../../shared/workspace-records';
@@ -11,13 +10,6 @@ const bridge = scriptBridge();
 afterEach(() => vi.useRealTimers());
 
 const workspace = (id: string) => ({ id }) as Organization;
-const failedMessage = (retry_after: number, more = {}) =>
-  ({
-    chat_id: 1,
-    id: 2,
-    sending_state: { _: 'messageSendingStateFailed', can_retry: true, retry_after, ...more },
-  }) as Td.message;
-
 describe('signing out', () => {
   const MARK = 'of-the-account';
   const allStores = Object.entries(stores).flatMap(([name, value]) =>
@@ -36,7 +28,6 @@ describe('signing out', () => {
       );
       store.setState(Object.fromEntries(fields.map(([name]) => [name, { MARK }])));
     }
-    stores.trackFailedSend(failedMessage(0));
     expect(marked()).toHaveLength(allStores.length);
 
     stores.runResets('account');
@@ -46,10 +37,9 @@ describe('signing out', () => {
       'useComposerDraftsStore',
       'useUserStore',
     ]);
-    expect(stores.failedSendRegistry.size).toBe(1);
 
     stores.runResets('telegram');
-    expect([marked(), stores.failedSendRegistry.size]).toEqual([[], 0]);
+    expect(marked()).toEqual([]);
     expect(JSON.stringify({ ...localStorage })).not.toContain(MARK);
   });
 
@@ -226,15 +216,4 @@ describe('quick links', () => {
     const { w } = JSON.parse(localStorage.getItem('zulvo.overview.quickLinkEvents')!);
     expect([w.length, w[0].displayText, w[0].actorName]).toEqual([20, 'Handbook', 'Someone']);
   });
-});
-
-it('records a failed send once, with the wait that Telegram asked for', () => {
-  vi.useFakeTimers();
-  const entry = stores.trackFailedSend(failedMessage(3));
-  expect(entry?.deadline).toBe(Date.now() + 3000);
-  expect(stores.trackFailedSend(failedMessage(60))).toBe(entry);
-  expect(stores.trackFailedSend({ ...failedMessage(-5), chat_id: 9 })?.deadline).toBe(Date.now());
-  expect(
-    [{}, { need_another_reply_quote: true }].map((more) => stores.canRetryFailedSend(failedMessage(0, more))),
-  ).toEqual([true, false]);
 });

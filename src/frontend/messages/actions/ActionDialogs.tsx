@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { lazy, Suspense } from 'react';
 import { useStore } from 'zustand';
 import { ForwardDialog } from '../../chat-management/forward';
 import { ReportChatDialog } from '../../chat-management/report';
@@ -6,73 +6,73 @@ import { ConfirmDialog, ModalDialog } from '../../foundation/ui';
 import { NoticeSnackbar, selectedMessagesText } from '../../telegram/content';
 import { useTelegramUpdate } from '../../telegram/data';
 import { HISTORY_UPDATES } from '../history';
-import type { ActionsController } from './actionsController';
+import type { ActionDialog, ActionsController } from './actionsController';
 import { SelectionToolbar } from './SelectionToolbar';
 
 const UserProfileContainer = lazy(async () => ({
   default: (await import('../../chat-management/profile')).UserProfileContainer,
 }));
 
-function deletionQuestion(deletable: number, selected: number): string {
-  if (deletable < selected) {
-    return `Only ${deletable} of the ${selected} selected messages can be deleted. They will be deleted.`;
+function deletionQuestion(deletable: number, asked: number): string {
+  if (deletable < asked) {
+    return `Only ${deletable} of the ${asked} selected messages can be deleted. They will be deleted.`;
   }
   return deletable === 1 ? 'This message will be deleted.' : `These ${deletable} messages will be deleted.`;
 }
 
 /** Everything that the controller's state puts on screen. */
 export function ActionDialogs({ controller }: { controller: ActionsController }) {
-  const {
-    selected,
-    pendingForward,
-    deletable,
-    stopPollTarget,
-    isConfirming,
-    reportTarget,
-    profileUser,
-    notice,
-  } = useStore(controller.state);
-  const isSelecting = selected.length > 0;
-  const closeProfile = () => controller.set({ profileUser: null });
-
-  useTelegramUpdate(HISTORY_UPDATES, isSelecting ? 'all' : null, (update) => controller.follow(update));
-  useEffect(() => {
-    if (!isSelecting) return;
-    const onKeyDown = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented) return;
-      // The key is used up: it must not close the chat as well.
-      event.preventDefault();
-      controller.cancelSelection();
-    };
-    document.addEventListener('keydown', onKeyDown);
-    return () => document.removeEventListener('keydown', onKeyDown);
-  }, [controller, isSelecting]);
+  const { selected, dialog, isConfirming, notice } = useStore(controller.state);
+  const isFollowing = selected.length > 0 || dialog?.type === 'delete';
+  useTelegramUpdate(HISTORY_UPDATES, isFollowing ? 'all' : null, (update) => controller.follow(update));
 
   return (
     <>
-      {isSelecting && (
+      {selected.length > 0 && (
         <SelectionToolbar
           count={selected.length}
           canCopy={selectedMessagesText(selected) !== ''}
           onCopy={() => void controller.copySelection()}
           onForward={() => void controller.askToForward()}
-          onDelete={() => void controller.askToDeleteSelection()}
+          onDelete={() => void controller.askToDelete()}
           onCancel={() => controller.cancelSelection()}
         />
       )}
-      {deletable.length > 0 && (
+      {dialog && <OpenDialog controller={controller} dialog={dialog} isConfirming={isConfirming} />}
+      <NoticeSnackbar
+        open={notice !== null}
+        message={notice}
+        severity="warning"
+        onClose={() => controller.dismissNotice()}
+      />
+    </>
+  );
+}
+
+interface OpenDialogProps {
+  controller: ActionsController;
+  dialog: ActionDialog;
+  isConfirming: boolean;
+}
+
+function OpenDialog({ controller, dialog, isConfirming }: OpenDialogProps) {
+  const onClose = () => controller.closeDialog();
+  switch (dialog.type) {
+    case 'delete':
+      return (
         <ConfirmDialog
           isOpen
           title="Delete messages"
-          message={deletionQuestion(deletable.length, selected.length)}
+          message={deletionQuestion(dialog.deletions.length, dialog.messages.length)}
           confirmLabel="Delete"
           confirmVariant="danger"
           isConfirming={isConfirming}
           onConfirm={() => void controller.confirmDeletion()}
-          onClose={() => controller.set({ deletable: [] })}
+          onClose={onClose}
         />
-      )}
-      {stopPollTarget && (
+      );
+    case 'stopPoll':
+      return (
         <ConfirmDialog
           isOpen
           title="Stop poll"
@@ -80,38 +80,30 @@ export function ActionDialogs({ controller }: { controller: ActionsController })
           confirmLabel="Stop poll"
           confirmVariant="danger"
           isConfirming={isConfirming}
-          onConfirm={() => void controller.stopPoll(stopPollTarget)}
-          onClose={() => controller.set({ stopPollTarget: null })}
+          onConfirm={() => void controller.stopPoll(dialog.message)}
+          onClose={onClose}
         />
-      )}
-      {reportTarget && (
-        <ReportChatDialog
-          chatId={reportTarget.chat_id}
-          messageIds={[reportTarget.id]}
-          onClose={() => controller.set({ reportTarget: null })}
-        />
-      )}
-      {pendingForward.length > 0 && (
+      );
+    case 'report': {
+      const { chat_id, id } = dialog.message;
+      return <ReportChatDialog chatId={chat_id} messageIds={[id]} onClose={onClose} />;
+    }
+    case 'forward':
+      return (
         <ForwardDialog
           open
-          message={pendingForward[0]}
-          onForward={(destinations) => void controller.forward(pendingForward, destinations)}
-          onClose={() => controller.set({ pendingForward: [] })}
+          message={dialog.messages[0]}
+          onForward={(destinations) => void controller.forward(dialog.messages, destinations)}
+          onClose={onClose}
         />
-      )}
-      {profileUser && (
+      );
+    case 'profile':
+      return (
         <Suspense>
-          <ModalDialog isOpen title="User profile" onClose={closeProfile}>
-            <UserProfileContainer user={profileUser} onMessageClick={closeProfile} onClose={closeProfile} />
+          <ModalDialog isOpen title="User profile" onClose={onClose}>
+            <UserProfileContainer user={dialog.user} onMessageClick={onClose} onClose={onClose} />
           </ModalDialog>
         </Suspense>
-      )}
-      <NoticeSnackbar
-        open={notice !== null}
-        message={notice}
-        severity="warning"
-        onClose={() => controller.set({ notice: null })}
-      />
-    </>
-  );
+      );
+  }
 }

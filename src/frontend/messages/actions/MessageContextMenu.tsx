@@ -21,11 +21,10 @@ import {
   Topic,
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
-import { failedSendingState } from '../../foundation/stores';
 import { classNames, menuStyles } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
-import { type ResendState, useResendMessage } from '../../telegram/sending';
-import { chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
+import { failedSendingState, type ResendState, useResendMessage } from '../../telegram/sending';
+import { albumCaptionMessage, chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
 import { MessageReadInfoMenuEntry } from './MessageReadInfoMenuEntry';
 import {
@@ -64,9 +63,8 @@ interface MessageContextMenuProps {
   /** The emoji to offer. */
   reactions: readonly string[];
   entityTarget?: EntityTarget;
-  /** The message to edit, and those to select, in place of `message`. */
-  editTarget?: Td.message;
-  selectTargets?: readonly Td.message[];
+  /** The album for which `message` stands, and the one of its messages that was pressed. */
+  album?: { messages: readonly Td.message[]; pressed: Td.message };
   /** The chosen action moves the focus to the composer, where it must stay. */
   onComposerTakesFocus: () => void;
 }
@@ -78,36 +76,40 @@ function retryLabel({ isRetrying, retrySeconds }: ResendState): string {
 
 /** The entries of a message's menu, mounted for as long as that is open. */
 export function MessageContextMenu(props: MessageContextMenuProps) {
-  const { message, chat, reactions, entityTarget } = props;
+  const { message, chat, reactions, entityTarget, album } = props;
+  const messages = album?.messages ?? [message];
+  const pressed = album?.pressed ?? message;
   const handlers = useMessageActions();
   const { value: properties } = useFollow(messageKey(message), { read: () => readProperties(message) });
   const ownStatus = useOwnChatMemberStatus(chat);
-  const resend = useResendMessage(message);
+  const resend = useResendMessage(messages);
 
   const { isForumAllView, isBotChat } = handlers;
-  const facts = { message, chat, ownStatus, properties, entityTarget, isForumAllView, isBotChat };
-  const actions = messageActionList(facts).filter(({ enabled }) => enabled);
+  const facts = { message, pressed, chat, ownStatus, properties, entityTarget, isForumAllView, isBotChat };
   const note = resend.retryError ?? failedSendingState(message)?.error?.message;
   const offersReactions = !message.sending_state && reactions.length > 0;
 
-  const perform: Record<MessageActionId, (message: Td.message) => void> = {
+  /** What has no effect here is left out of the menu. */
+  const perform: Record<MessageActionId, ((message: Td.message) => void) | undefined> = {
     retry: () => resend.retry(),
     reply: handlers.onReply,
     view_in_topic: handlers.onViewInTopic,
-    copy_media: handlers.onCopyMedia,
+    copy_media: () => handlers.onCopyMedia(pressed),
     copy_username: () => entityTarget?.kind === 'mention' && handlers.onCopyUsername(entityTarget.username),
     copy_link_url: () => entityTarget?.kind === 'link' && handlers.onCopyUrl(entityTarget.url),
     copy_text: handlers.onCopyText,
-    save_as: handlers.onSaveAs,
-    copy_link: handlers.onCopyMessageLink,
-    edit: () => handlers.onEdit(props.editTarget ?? message),
+    save_as: () => handlers.onSaveAs(pressed),
+    copy_link: () => handlers.onCopyMessageLink(pressed),
+    edit:
+      handlers.onEdit && (() => handlers.onEdit?.(albumCaptionMessage(messages) ?? messages[0] ?? message)),
     pin: handlers.onPin,
     stop_poll: handlers.onStopPoll,
-    forward: handlers.onForward,
-    select: () => handlers.onSelect(message, props.selectTargets),
+    forward: () => handlers.onForward(messages),
+    select: () => handlers.onSelect(messages),
     report: handlers.onReport,
-    delete: handlers.onDelete,
+    delete: () => handlers.onDelete(messages),
   };
+  const actions = messageActionList(facts).filter(({ id, enabled }) => enabled && perform[id]);
 
   function renderAction({ id, label, destructive }: MessageAction) {
     const Icon = MESSAGE_ACTION_ICONS[id];
@@ -126,7 +128,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
           // The menu stays open to show how the retry goes.
           if (isRetry) event.preventDefault();
           if (id === 'reply' || id === 'edit') props.onComposerTakesFocus();
-          perform[id](message);
+          perform[id]?.(message);
         }}
       >
         <span className={menuStyles.menuItemIcon}>

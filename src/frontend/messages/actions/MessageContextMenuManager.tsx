@@ -3,8 +3,7 @@ import type * as Td from 'tdlib-types';
 import { useLatest } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { copyMessageText } from '../../telegram/content';
-import { invokeGetMessageLink, invokePinChatMessage, invokeUnpinChatMessage } from '../../telegram/data';
-import { mainFileIdOfMessage } from '../../telegram/media';
+import { invokeGetMessageLink } from '../../telegram/data';
 import { useGeneralPrefs } from '../../telegram/preferences';
 import {
   chosenEmojiReactions,
@@ -14,47 +13,31 @@ import {
 } from '../bubble';
 import { ActionDialogs } from './ActionDialogs';
 import { ActionsController } from './actionsController';
-import { deleteMessages, planDeletion } from './messageRequests';
 import { MessageSelectionContext } from './selection';
 
 export interface MessageContextMenuManagerProps {
-  setSelectedReplyMessage: (message: Td.message) => void;
-  setEditingMessage: (message: Td.message) => void;
+  /** Left out where nothing can be answered, as the next one is where nothing can be edited. */
+  setSelectedReplyMessage?: (message: Td.message) => void;
+  setEditingMessage?: (message: Td.message) => void;
   /** A forum shows all its topics together. */
   isForumAllView?: boolean;
   isBotChat?: boolean;
   onViewInTopic?: (message: Td.message) => void;
-  /** A change of it ends the selection. */
+  /** A change of it ends the selection, and whatever else was begun. */
   selectionResetKey?: unknown;
   children: ReactNode;
 }
 
 const copy = (text: string) => navigator.clipboard.writeText(text);
 
-function onMainFile(method: 'copyImage' | 'saveAs', failureLine: string) {
-  return (message: Td.message) => {
-    const fileId = mainFileIdOfMessage(message);
-    if (fileId) window.zulvo.chats.media[method](fileId).catch(logFailureAs(failureLine));
-  };
-}
-
 /** The actions that need nothing of the list around them. */
 const directActions = {
-  onPin({ is_pinned, chat_id, id }) {
-    const send = is_pinned ? invokeUnpinChatMessage : invokePinChatMessage;
-    send(chat_id, id).catch(logFailureAs('Failed to change the pin:'));
-  },
   onCopyUsername: (username) => void copy(`@${username}`).catch(logFailureAs('Failed to copy username:')),
   onCopyUrl: (url) => void copy(url).catch(logFailureAs('Failed to copy link:')),
   onCopyMessageLink({ chat_id, id }) {
     invokeGetMessageLink(chat_id, id)
       .then(({ link }) => (link ? copy(link) : undefined))
       .catch(logFailureAs('Failed to copy message link:'));
-  },
-  onCopyMedia: onMainFile('copyImage', 'Failed to copy media:'),
-  onSaveAs: onMainFile('saveAs', 'Failed to save file:'),
-  onDelete(message) {
-    planDeletion([message]).then(deleteMessages).catch(logFailureAs('Failed to delete message:'));
   },
   onReaction(message, emoji) {
     toggleReaction(message, { _: 'reactionTypeEmoji', emoji }, chosenEmojiReactions(message).has(emoji));
@@ -67,30 +50,36 @@ export function MessageContextMenuManager(props: MessageContextMenuManagerProps)
   const [controller] = useState(() => new ActionsController());
   const { copyTextFormatting } = useGeneralPrefs();
   const latest = useLatest({ ...props, copyTextFormatting });
+  const canReply = props.setSelectedReplyMessage !== undefined;
+  const canEdit = props.setEditingMessage !== undefined;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a selection lasts as long as its key.
-  useEffect(() => () => controller.cancelSelection(), [controller, selectionResetKey]);
+  useEffect(() => () => controller.reset(), [controller, selectionResetKey]);
 
   const handlers = useMemo<MessageActionHandlers>(
     () => ({
       ...directActions,
       isForumAllView,
       isBotChat,
-      onReply: (message) => latest.current.setSelectedReplyMessage(message),
-      onEdit: (message) => latest.current.setEditingMessage(message),
+      onReply: canReply ? (message) => latest.current.setSelectedReplyMessage?.(message) : undefined,
+      onEdit: canEdit ? (message) => latest.current.setEditingMessage?.(message) : undefined,
       onViewInTopic: (message) => latest.current.onViewInTopic?.(message),
       onCopyText(message) {
         copyMessageText(message, latest.current.copyTextFormatting).catch(
           logFailureAs('Failed to copy text:'),
         );
       },
-      onStopPoll: (stopPollTarget) => controller.set({ stopPollTarget }),
-      onReport: (reportTarget) => controller.set({ reportTarget }),
-      onForward: (message) => void controller.askToForward([message]),
-      onSelect: (message, targets) => controller.toggle(targets?.length ? targets : [message]),
+      onPin: (message) => void controller.togglePin(message),
+      onCopyMedia: (message) => void controller.copyMedia(message),
+      onSaveAs: (message) => void controller.saveMedia(message),
+      onDelete: (messages) => void controller.delete(messages),
+      onStopPoll: (message) => controller.askToStopPoll(message),
+      onReport: (message) => controller.report(message),
+      onForward: (messages) => void controller.askToForward(messages),
+      onSelect: (messages) => controller.toggle(messages),
       onOpenUser: (userId) => controller.openUser(userId),
     }),
-    [controller, latest, isForumAllView, isBotChat],
+    [controller, latest, isForumAllView, isBotChat, canReply, canEdit],
   );
 
   return (

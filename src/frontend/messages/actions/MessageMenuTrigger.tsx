@@ -2,37 +2,38 @@ import { ContextMenu } from 'radix-ui';
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { classNames, containedEvents, MENU_EDGE_CLEARANCE_PX, menuLayerClass } from '../../foundation/ui';
-import type { RowChat } from '../bubble';
+import { albumPartAt, type RowChat } from '../bubble';
 import { MessageContextMenu } from './MessageContextMenu';
 import styles from './MessageContextMenu.module.css';
-import { type EntityTarget, entityTargetAt } from './messageActionList';
+import { entityTargetAt } from './messageActionList';
 import { readQuickReactions } from './messageRequests';
 import { useSelectionModeProps } from './selection';
 
-const DEFAULT_QUICK_REACTIONS = ['👍', '❤\ufe0f', '🔥', '👎', '👏', '😢', '🤔'];
+/** Offered until Telegram has said what the chat allows. */
+const DEFAULT_QUICK_REACTIONS = ['👍', '❤', '🔥', '👎', '👏', '😢', '🤔'];
 
 interface MessageMenuTriggerProps {
   ref: Ref<HTMLDivElement>;
   message: Td.message;
   chat: RowChat;
-  /** For an album: all its messages, which are selected together, and the one that holds its caption. */
-  album?: { messages: readonly Td.message[]; editTarget: Td.message };
+  /** The messages of the album for which `message` stands. */
+  album?: readonly Td.message[];
   children: ReactNode;
 }
 
 /** The element of a row: it opens the message's menu and takes part in the selection. */
 export function MessageMenuTrigger({ ref, message, chat, album, children }: MessageMenuTriggerProps) {
   const [reactions, setReactions] = useState(DEFAULT_QUICK_REACTIONS);
-  const [entityTarget, setEntityTarget] = useState<EntityTarget>();
+  const [target, setTarget] = useState<EventTarget | null>(null);
   const [isOpen, setOpen] = useState(false);
   const leavesFocus = useRef(false);
-  const selectionProps = useSelectionModeProps(album?.messages ?? [message]);
+  const selectionProps = useSelectionModeProps(album ?? [message]);
 
   function onOpenChange(open: boolean) {
     setOpen(open);
     if (!open) return;
     leavesFocus.current = false;
-    if (!album) void readQuickReactions(message).then((emoji) => emoji.length > 0 && setReactions(emoji));
+    if (!album) void readQuickReactions(message).then((emoji) => emoji && setReactions(emoji));
   }
 
   return (
@@ -42,7 +43,7 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
         onContextMenu={(event) => {
           // React also brings the events of a dialog that the row has opened.
           if (!event.currentTarget.contains(event.target as Node)) event.preventDefault();
-          else setEntityTarget(entityTargetAt(event.target));
+          setTarget(event.target);
         }}
       >
         <div ref={ref} data-message-id={message.id} {...selectionProps}>
@@ -62,9 +63,8 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
               message={message}
               chat={chat}
               reactions={album ? [] : reactions}
-              entityTarget={entityTarget}
-              editTarget={album?.editTarget}
-              selectTargets={album?.messages}
+              entityTarget={entityTargetAt(target)}
+              album={album && { messages: album, pressed: albumPartAt(target, album) }}
               onComposerTakesFocus={() => {
                 leavesFocus.current = true;
               }}

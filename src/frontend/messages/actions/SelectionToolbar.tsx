@@ -1,3 +1,4 @@
+import { DismissableLayer } from 'radix-ui/internal';
 import { formatCount } from '../../foundation/format';
 import { Close, Copy, Delete, Forward } from '../../foundation/icons';
 import { Button, IconButton } from '../../foundation/ui';
@@ -21,7 +22,14 @@ export function SelectionToolbar({
   onCancel,
 }: SelectionToolbarProps) {
   return (
-    <div className={styles.bar} role="toolbar" aria-label="Selected messages">
+    // A layer like a dialog or menu: Escape ends the selection, and nothing below it.
+    <DismissableLayer.Root
+      className={styles.bar}
+      role="toolbar"
+      aria-label="Selected messages"
+      onInteractOutside={(event) => event.preventDefault()}
+      onDismiss={onCancel}
+    >
       <IconButton size="sm" aria-label="Cancel selection" onClick={onCancel}>
         <Close size={18} />
       </IconButton>
@@ -39,6 +47,6 @@ export function SelectionToolbar({
           Delete
         </Button>
       </div>
-    </div>
+    </DismissableLayer.Root>
   );
 }

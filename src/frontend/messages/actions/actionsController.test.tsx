@@ -63,7 +63,7 @@ describe('deleting', () => {
 
   it('asks each chat once, and for everybody only where that is allowed', async () => {
     bridge.answerTelegram('deleteMessages', { _: 'ok' });
-    await controller.askToDeleteSelection();
+    await controller.askToDelete();
     await controller.confirmDeletion();
     expect(bridge.telegramCalls('deleteMessages')).toEqual([
       { chat_id: SUPERGROUP, message_ids: [2, 1], revoke: true },
@@ -74,23 +74,25 @@ describe('deleting', () => {
 
   it('keeps the selection and says so when Telegram refuses', async () => {
     bridge.answerTelegram('deleteMessages', { error: 'MESSAGE_DELETE_FORBIDDEN' });
-    await controller.askToDeleteSelection();
+    await controller.askToDelete();
     await controller.confirmDeletion();
-    expect(state()).toMatchObject({ deletable: [], notice: 'Failed to delete the selected messages' });
+    expect(state()).toMatchObject({ dialog: null, notice: 'Failed to delete the selected messages' });
     expect(state().selected).toHaveLength(3);
   });
 
   it('asks nothing about a selection that has changed meanwhile', async () => {
-    const asking = controller.askToDeleteSelection();
+    const asking = controller.askToDelete();
     controller.toggle([twin]);
     await asking;
-    expect(state().deletable).toEqual([]);
+    expect(state().dialog).toBeNull();
   });
 
   it('no longer counts a message that goes while the question is open', async () => {
-    await controller.askToDeleteSelection();
+    await controller.askToDelete();
     controller.follow(deleted(OLD_GROUP, 1));
-    expect(state().deletable.map(({ chat_id }) => chat_id)).toEqual([SUPERGROUP, SUPERGROUP]);
+    expect(state().dialog).toMatchObject({
+      deletions: [{ chat_id: SUPERGROUP }, { chat_id: SUPERGROUP }],
+    });
   });
 });
 
@@ -116,9 +118,23 @@ describe('forwarding', () => {
     expect(state().selected).toHaveLength(3);
   });
 
+  it('sends no more than a hundred messages at once', async () => {
+    bridge.answer('messaging:forward', { outcomes: [{ error: null }, { error: null }] });
+    const many = Array.from({ length: 150 }, (_, index) => message(SUPERGROUP, index + 1, index));
+    await controller.forward(many, destinations);
+    expect(bridge.calls('messaging:forward').map(({ messageIds }) => messageIds.length)).toEqual([100, 50]);
+  });
+
+  it('asks for no destinations over the next chat', async () => {
+    const asking = controller.askToForward();
+    controller.reset();
+    await asking;
+    expect(state().dialog).toBeNull();
+  });
+
   it('offers no destinations for a protected message', async () => {
     bridge.answerTelegram('getMessageProperties', { can_be_forwarded: false });
     await controller.askToForward([twin]);
-    expect(state()).toMatchObject({ pendingForward: [], notice: 'Sharing is disabled for this message' });
+    expect(state()).toMatchObject({ dialog: null, notice: 'Sharing is disabled for this message' });
   });
 });

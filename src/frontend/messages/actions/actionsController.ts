@@ -1,9 +1,17 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
+import { Epoch } from '../../../shared/concurrency';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
-import { findUser, invokeStopPoll, messageKey } from '../../telegram/data';
+import {
+  findUser,
+  invokePinChatMessage,
+  invokeStopPoll,
+  invokeUnpinChatMessage,
+  messageKey,
+} from '../../telegram/data';
+import { mainFileIdOfMessage } from '../../telegram/media';
 import { applyUpdate, type HistoryUpdate } from '../history';
 import {
   type Deletion,
@@ -13,57 +21,73 @@ import {
   readProperties,
 } from './messageRequests';
 
-/** The selection of a message list, and the dialogs that are open over it. */
+type Messages = readonly Td.message[];
+
+export type ActionDialog =
+  | { type: 'forward'; messages: Messages }
+  /** `deletions` are those of the messages that can be deleted. */
+  | { type: 'delete'; messages: Messages; deletions: readonly Deletion[] }
+  | { type: 'stopPoll'; message: Td.message }
+  | { type: 'report'; message: Td.message }
+  | { type: 'profile'; user: Td.user };
+
 export interface ActionsState {
   /** In the order in which they were chosen. */
   selected: Td.message[];
-  /** The messages whose destinations are being chosen. */
-  pendingForward: readonly Td.message[];
-  /** The part of the selection that waits for the user's word to be deleted. */
-  deletable: readonly Deletion[];
-  stopPollTarget: Td.message | null;
-  /** The confirmed deletion or stop is under way. */
+  dialog: ActionDialog | null;
+  /** What the dialog asked for is under way. */
   isConfirming: boolean;
-  reportTarget: Td.message | null;
-  profileUser: Td.user | null;
   notice: string | null;
 }
 
-/** The actions on messages that take more than one step. */
+/** The selection of a message list, and the actions on messages that take more than one step or can fail. */
 export class ActionsController {
   readonly state = createStore<ActionsState>(() => ({
     selected: [],
-    pendingForward: [],
-    deletable: [],
-    stopPollTarget: null,
+    dialog: null,
     isConfirming: false,
-    reportTarget: null,
-    profileUser: null,
     notice: null,
   }));
-  readonly set = this.state.setState;
+  private readonly set = this.state.setState;
+  private readonly epoch = new Epoch();
 
   private get selected(): Td.message[] {
     return this.state.getState().selected;
   }
 
-  toggle(messages: readonly Td.message[]): void {
+  /** Another chat is shown: nothing that was begun in the last one opens over it. */
+  reset(): void {
+    this.epoch.raise();
+    this.set({ selected: [], dialog: null });
+  }
+
+  toggle(messages: Messages): void {
     this.set({ selected: toggleMessagesInSelection(this.selected, messages) });
   }
 
   cancelSelection(): void {
-    this.set({ selected: [], deletable: [] });
+    this.set({ selected: [] });
   }
 
-  /** Keeps the selected messages as they are in the chat: edited, sent or gone. */
+  closeDialog(): void {
+    this.set({ dialog: null });
+  }
+
+  dismissNotice(): void {
+    this.set({ notice: null });
+  }
+
+  /** Keeps the messages that are selected or asked about as they are in the chat: edited, sent or gone. */
   follow(update: HistoryUpdate): void {
-    const selected = applyUpdate(this.selected, update, false);
-    if (selected === this.selected) return;
-    const keys = new Set(selected.map(messageKey));
-    this.set(({ deletable }) => ({
-      selected: [...selected],
-      deletable: deletable.filter((deletion) => keys.has(messageKey(deletion))),
-    }));
+    const { selected, dialog } = this.state.getState();
+    const next = applyUpdate(selected, update, false);
+    if (next !== selected) this.set({ selected: [...next] });
+    if (dialog?.type !== 'delete') return;
+    const messages = applyUpdate(dialog.messages, update, false);
+    if (messages === dialog.messages) return;
+    const keys = new Set(messages.map(messageKey));
+    const deletions = dialog.deletions.filter((deletion) => keys.has(messageKey(deletion)));
+    this.set({ dialog: deletions.length > 0 ? { ...dialog, messages, deletions } : null });
   }
 
   async copySelection(): Promise<void> {
@@ -77,11 +101,13 @@ export class ActionsController {
     }
   }
 
-  async askToForward(messages: readonly Td.message[] = this.selected): Promise<void> {
-    if (await this.mayShare(messages, 'can_be_forwarded')) this.set({ pendingForward: messages });
+  async askToForward(messages: Messages = this.selected): Promise<void> {
+    const isCurrent = this.epoch.begin();
+    const mayForward = await this.mayShare(messages, 'can_be_forwarded');
+    if (mayForward && isCurrent()) this.set({ dialog: { type: 'forward', messages } });
   }
 
-  async forward(messages: readonly Td.message[], destinations: ForwardDestination[]): Promise<void> {
+  async forward(messages: Messages, destinations: ForwardDestination[]): Promise<void> {
     const total = destinations.length;
     const failed = await forwardMessages(messages, destinations);
     if (failed < total && this.isSelection(messages)) this.cancelSelection();
@@ -90,46 +116,104 @@ export class ActionsController {
     this.set({ notice: failed === total ? 'Failed to forward message' : partly });
   }
 
-  async askToDeleteSelection(): Promise<void> {
-    const { selected } = this;
-    const deletable = await planDeletion(selected);
-    if (!this.isSelection(selected)) return;
-    if (deletable.length > 0) return this.set({ deletable });
-    const one = selected.length === 1;
+  /** Deletes one message at once, and several once the user has agreed. What is still being sent is only cancelled. */
+  async delete(messages: Messages): Promise<void> {
+    const isSending = messages.every((one) => one.sending_state?._ === 'messageSendingStatePending');
+    if (messages.length > 1 && !isSending) return this.askToDelete(messages);
+    await this.attempt(
+      planDeletion(messages).then(deleteMessages),
+      'Failed to delete message:',
+      "Couldn't delete the message",
+    );
+  }
+
+  async askToDelete(messages: Messages = this.selected): Promise<void> {
+    const isCurrent = this.epoch.begin();
+    const wasSelected = this.isSelection(messages);
+    const deletions = await planDeletion(messages);
+    if (!isCurrent() || (wasSelected && !this.isSelection(messages))) return;
+    if (deletions.length > 0) return this.set({ dialog: { type: 'delete', messages, deletions } });
+    const one = messages.length === 1;
     this.set({ notice: one ? "This message can't be deleted" : "The selected messages can't be deleted" });
   }
 
   async confirmDeletion(): Promise<void> {
-    this.set({ isConfirming: true });
-    try {
-      await deleteMessages(this.state.getState().deletable);
-      this.cancelSelection();
-    } catch (error) {
-      logFailure('Failed to delete selected messages:', error);
-      this.set({ notice: 'Failed to delete the selected messages' });
-    }
-    this.set({ isConfirming: false, deletable: [] });
-  }
-
-  async stopPoll({ chat_id, id }: Td.message): Promise<void> {
-    this.set({ isConfirming: true });
-    try {
-      await invokeStopPoll(chat_id, id);
-    } catch (error) {
-      logFailure('Failed to stop poll:', error);
-      this.set({ notice: "Couldn't stop the poll" });
-    }
-    this.set({ isConfirming: false, stopPollTarget: null });
-  }
-
-  openUser(userId: number): void {
-    findUser(userId).then(
-      (profileUser) => this.set({ profileUser }),
-      logFailureAs('Failed to load user profile:'),
+    const { dialog } = this.state.getState();
+    if (dialog?.type !== 'delete') return;
+    const isSelected = this.isSelection(dialog.messages);
+    await this.confirm(
+      deleteMessages(dialog.deletions).then(() => isSelected && this.cancelSelection()),
+      'Failed to delete selected messages:',
+      'Failed to delete the selected messages',
     );
   }
 
-  private isSelection(messages: readonly Td.message[]): boolean {
+  askToStopPoll(message: Td.message): void {
+    this.set({ dialog: { type: 'stopPoll', message } });
+  }
+
+  stopPoll({ chat_id, id }: Td.message): Promise<void> {
+    return this.confirm(invokeStopPoll(chat_id, id), 'Failed to stop poll:', "Couldn't stop the poll");
+  }
+
+  report(message: Td.message): void {
+    this.set({ dialog: { type: 'report', message } });
+  }
+
+  openUser(userId: number): void {
+    const isCurrent = this.epoch.begin();
+    findUser(userId).then((user) => {
+      if (user && isCurrent()) this.set({ dialog: { type: 'profile', user } });
+    }, logFailureAs('Failed to load user profile:'));
+  }
+
+  togglePin({ is_pinned, chat_id, id }: Td.message): Promise<void> {
+    return is_pinned
+      ? this.attempt(
+          invokeUnpinChatMessage(chat_id, id),
+          'Failed to unpin message:',
+          "Couldn't unpin the message",
+        )
+      : this.attempt(invokePinChatMessage(chat_id, id), 'Failed to pin message:', "Couldn't pin the message");
+  }
+
+  async copyMedia(message: Td.message): Promise<void> {
+    const fileId = mainFileIdOfMessage(message);
+    if (!fileId) return;
+    await this.attempt(
+      window.zulvo.chats.media.copyImage(fileId),
+      'Failed to copy media:',
+      "Couldn't copy the picture",
+    );
+  }
+
+  async saveMedia(message: Td.message): Promise<void> {
+    const fileId = mainFileIdOfMessage(message);
+    if (!fileId) return;
+    await this.attempt(
+      window.zulvo.chats.media.saveAs(fileId),
+      'Failed to save file:',
+      "Couldn't save the file",
+    );
+  }
+
+  private async attempt(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
+    try {
+      await deed;
+    } catch (error) {
+      logFailure(logLine, error);
+      this.set({ notice });
+    }
+  }
+
+  /** Does what the open dialog asked for, and closes it. */
+  private async confirm(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
+    this.set({ isConfirming: true });
+    await this.attempt(deed, logLine, notice);
+    this.set({ isConfirming: false, dialog: null });
+  }
+
+  private isSelection(messages: Messages): boolean {
     const keys = new Set(messages.map(messageKey));
     return (
       keys.size === this.selected.length && this.selected.every((message) => keys.has(messageKey(message)))
@@ -137,7 +221,7 @@ export class ActionsController {
   }
 
   /** Tells the user when the content is protected. */
-  private async mayShare(messages: readonly Td.message[], right: 'can_be_saved' | 'can_be_forwarded') {
+  private async mayShare(messages: Messages, right: 'can_be_saved' | 'can_be_forwarded') {
     const answers = await Promise.all(messages.map(readProperties));
     if (answers.every((properties) => properties?.[right] !== false)) return true;
     this.set({

@@ -1,5 +1,4 @@
 import type * as Td from 'tdlib-types';
-import { canRetryFailedSend } from '../../foundation/stores';
 import {
   canDeleteMessage,
   canPinMessage,
@@ -9,6 +8,8 @@ import {
   isMediaMessage,
   messageForumTopicId,
 } from '../../telegram/data';
+import { isPicture } from '../../telegram/media';
+import { canRetryFailedSend } from '../../telegram/sending';
 import type { RowChat } from '../bubble';
 
 /** The mention or link under the pointer. */
@@ -24,6 +25,8 @@ export function entityTargetAt(target: EventTarget | null): EntityTarget | undef
 /** Everything that decides which actions a message offers. */
 export interface ActionFacts {
   message: Td.message;
+  /** Of an album, the message whose picture was pressed. */
+  pressed?: Td.message;
   chat: RowChat;
   ownStatus?: Td.ChatMemberStatus;
   /** Telegram's own word on the message; until it has come, each rule has a guess. */
@@ -72,7 +75,10 @@ const ACTIONS = {
     when: ({ isForumAllView = false, message }) =>
       isForumAllView && messageForumTopicId(message) !== undefined,
   },
-  copy_media: { label: 'Copy Media', when: maySaveMedia },
+  copy_media: {
+    label: 'Copy Media',
+    when: (facts) => isPicture(facts.pressed ?? facts.message) && maySave(facts),
+  },
   copy_username: { label: 'Copy Username', when: ({ entityTarget }) => entityTarget?.kind === 'mention' },
   copy_link_url: { label: 'Copy Link', when: ({ entityTarget }) => entityTarget?.kind === 'link' },
   copy_text: {

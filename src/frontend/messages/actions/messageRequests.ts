@@ -1,5 +1,6 @@
 // Requests about several messages at once. The history of an upgraded group holds two chats: each gets its own.
 import type * as Td from 'tdlib-types';
+import { sliceInto } from '../../../shared/slices';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { logFailure } from '../../foundation/observability';
 import { sortMessagesById } from '../../telegram/content';
@@ -12,16 +13,19 @@ import {
 import { mayDelete } from './messageActionList';
 
 const MAX_QUICK_REACTIONS = 48;
+/** As many as Telegram forwards at once. */
+const MAX_FORWARDED_MESSAGES = 100;
 
 /** Undefined on a failure, which blocks nothing: Telegram decides when the action itself is asked for. */
 export function readProperties({ chat_id, id }: MessageRef): Promise<Td.messageProperties | undefined> {
   return invokeOrThrow('getMessageProperties', { chat_id, message_id: id }).catch(() => undefined);
 }
 
-/** The emoji that the message may be reacted to with, the likeliest first; empty on a failure. */
-export async function readQuickReactions({ chat_id, id }: MessageRef): Promise<string[]> {
+/** The emoji that the message may be reacted to with, the likeliest first; undefined on a failure. */
+export async function readQuickReactions({ chat_id, id }: MessageRef): Promise<string[] | undefined> {
   const available = await invokeGetMessageAvailableReactions(chat_id, id).catch(() => undefined);
-  const emoji = [available?.top_reactions, available?.recent_reactions, available?.popular_reactions]
+  if (!available) return undefined;
+  const emoji = [available.top_reactions, available.recent_reactions, available.popular_reactions]
     .flatMap((list) => list ?? [])
     .flatMap(({ type }) => (type._ === 'reactionTypeEmoji' ? [type.emoji] : []));
   return [...new Set(emoji)].slice(0, MAX_QUICK_REACTIONS);
@@ -66,13 +70,17 @@ export async function forwardMessages(
   destinations: ForwardDestination[],
 ): Promise<number> {
   const failed = new Set<number>();
-  for (const group of groupBy(sortMessagesById(messages), ({ chat_id }) => chat_id)) {
+  const chats = groupBy(sortMessagesById(messages), ({ chat_id }) => chat_id);
+  const batches = chats.flatMap((chat) =>
+    sliceInto(chat, MAX_FORWARDED_MESSAGES).map((batch) => ({ fromChatId: chat[0].chat_id, batch })),
+  );
+  for (const { fromChatId, batch } of batches) {
     try {
       const { outcomes } = await window.zulvo.messaging.forward({
         requestId: crypto.randomUUID(),
         destinations,
-        fromChatId: group[0].chat_id,
-        messageIds: group.map(({ id }) => id),
+        fromChatId,
+        messageIds: batch.map(({ id }) => id),
       });
       for (const [index, { error }] of outcomes.entries()) if (error !== null) failed.add(index);
     } catch (error) {

@@ -16,12 +16,15 @@ import { hasReactions } from './reactions';
 /** What every drawing of a message is given. */
 export interface BubbleInputs {
   message: Td.message;
+  /** The messages of the album for which `message` stands, oldest first. */
+  album?: readonly Td.message[];
   isMyMessage: boolean;
   /** The other side has read an outgoing message. */
   isRead: boolean;
   /** The sender, once loaded; null for a chat that sends. */
   user: Td.user | null;
-  onReply: (message: Td.message) => void;
+  /** Absent where nothing can be answered. */
+  onReply?: (message: Td.message) => void;
 }
 
 interface MessageBubbleProps extends BubbleInputs {
@@ -35,7 +38,7 @@ interface MessageBubbleProps extends BubbleInputs {
 }
 
 export function MessageBubble(props: MessageBubbleProps) {
-  const { message, isMyMessage, isRead, user, onReply, width, isBare = false } = props;
+  const { message, album = [message], isMyMessage, isRead, user, onReply, width, isBare = false } = props;
   const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   const showsTime = bubbleMode && !props.hideTimestamp;
   const isFramed = bubbleMode && (!isBare || Boolean(message.forward_info));
@@ -57,6 +60,7 @@ export function MessageBubble(props: MessageBubbleProps) {
           {showsTime && (
             <TimeLine
               message={message}
+              album={album}
               isRead={isRead}
               isMyMessage={isMyMessage}
               place={isBare ? 'tag' : undefined}
@@ -64,7 +68,7 @@ export function MessageBubble(props: MessageBubbleProps) {
           )}
         </div>
       )}
-      {message.sending_state && <UploadProgressBar message={message} />}
+      {message.sending_state && <UploadProgressBar messages={album} />}
       {replies && <CommentButton message={message} count={replies.reply_count} />}
     </div>
   );

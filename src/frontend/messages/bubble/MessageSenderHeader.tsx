@@ -11,7 +11,7 @@ import { useSenderColor } from './senders';
 interface MessageSenderHeaderProps {
   message: Td.message;
   user: Td.user | null;
-  onReply: (message: Td.message) => void;
+  onReply?: (message: Td.message) => void;
 }
 
 /** The sender's entry among the chat's administrators. */
@@ -43,9 +43,11 @@ export function MessageSenderHeader({ message, user, onReply }: MessageSenderHea
         {admin?.custom_title && (
           <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
         )}
-        <button type="button" className={styles.replyButton} onClick={() => onReply(message)}>
-          Reply
-        </button>
+        {onReply && (
+          <button type="button" className={styles.replyButton} onClick={() => onReply(message)}>
+            Reply
+          </button>
+        )}
       </span>
     </div>
   );

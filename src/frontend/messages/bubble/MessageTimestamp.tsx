@@ -1,22 +1,18 @@
-import type * as Td from 'tdlib-types';
 import { classNames } from '../../foundation/ui';
 import { formattedTextStyles } from '../../telegram/content';
 import { formatListDateLabel } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
+import type { BubbleInputs } from './MessageBubble';
 import styles from './MessageBubble.module.css';
 
-interface MessageTimestampProps {
-  message: Td.message;
-  isRead: boolean;
-  isMyMessage: boolean;
-}
+type MessageTimestampProps = Pick<BubbleInputs, 'message' | 'album' | 'isRead' | 'isMyMessage'>;
 
 /** When a message was sent and, for the user's own, how far it got. */
-export function MessageTimestamp({ message, isRead, isMyMessage }: MessageTimestampProps) {
+export function MessageTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={styles.timestamp}>
       {formatListDateLabel(message.date)}
-      {isMyMessage && <MessageStatusIcon message={message} isRead={isRead} />}
+      {isMyMessage && <MessageStatusIcon messages={album} isRead={isRead} />}
     </span>
   );
 }

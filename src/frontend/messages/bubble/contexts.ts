@@ -6,9 +6,10 @@ export type RowChat = Pick<Td.chat, 'id' | 'title' | 'type' | 'permissions' | 'h
 
 /** What can be done to a message of the list. None throws or needs to be awaited. */
 export interface MessageActionHandlers {
-  onReply(message: Td.message): void;
+  /** Absent where nothing can be answered, as `onEdit` is where nothing can be edited. */
+  onReply?(message: Td.message): void;
   onViewInTopic(message: Td.message): void;
-  onEdit(message: Td.message): void;
+  onEdit?(message: Td.message): void;
   /** Pins the message, or unpins a pinned one. */
   onPin(message: Td.message): void;
   onStopPoll(message: Td.message): void;
@@ -18,11 +19,11 @@ export interface MessageActionHandlers {
   onCopyMessageLink(message: Td.message): void;
   onCopyMedia(message: Td.message): void;
   onSaveAs(message: Td.message): void;
-  onForward(message: Td.message): void;
-  /** Deletes at once; for a pending message that cancels the sending. */
-  onDelete(message: Td.message): void;
-  /** Toggles the selection of `targets`, or without any, of the message. */
-  onSelect(message: Td.message, targets?: readonly Td.message[]): void;
+  onForward(messages: readonly Td.message[]): void;
+  /** Deletes one message at once, and asks about several; for pending ones that cancels the sending. */
+  onDelete(messages: readonly Td.message[]): void;
+  /** Toggles the selection of the messages. */
+  onSelect(messages: readonly Td.message[]): void;
   onReport(message: Td.message): void;
   /** Adds the reaction, or takes it back. */
   onReaction(message: Td.message, emoji: string): void;

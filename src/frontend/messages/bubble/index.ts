@@ -1,5 +1,14 @@
 /** The frame around a message's content, and the contexts through which it reaches the screen around it. */
 export {
+  type AlbumContent,
+  albumAsMessage,
+  albumCaptionMessage,
+  albumIdOf,
+  albumPartAt,
+  albumPartProps,
+  isAlbumContent,
+} from './album';
+export {
   type MessageActionHandlers,
   MessageActionsContext,
   OpenThreadContext,

@@ -3,15 +3,14 @@ import type * as Td from 'tdlib-types';
 import { Play } from '../../foundation/icons';
 import { classNames } from '../../foundation/ui';
 import { formattedTextOrCaption } from '../../telegram/content';
-import { MessageBubble } from '../bubble';
 import {
-  ALBUM_WIDTH,
   type AlbumContent,
   albumCaptionMessage,
-  albumItemAspectRatio,
+  albumPartProps,
   isAlbumContent,
-  layoutAlbumRows,
-} from './albumLayout';
+  MessageBubble,
+} from '../bubble';
+import { ALBUM_WIDTH, albumItemAspectRatio, layoutAlbumRows } from './albumLayout';
 import type { ContentInputs } from './contentProps';
 import styles from './media.module.css';
 import {
@@ -31,20 +30,13 @@ import {
 import { BodyText } from './textParts';
 import { useVideoFile } from './useVideoFile';
 
-/** `message` is the newest of `messages`, which are oldest first. */
-export function AlbumBubble({ messages, ...props }: ContentInputs & { messages: readonly Td.message[] }) {
-  const cells = messages.flatMap(({ id, content }) => (isAlbumContent(content) ? [{ id, content }] : []));
+export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[] }) {
+  const { album } = props;
+  const cells = album.flatMap(({ id, content }) => (isAlbumContent(content) ? [{ id, content }] : []));
   const rows = layoutAlbumRows(cells.map(({ content }) => albumItemAspectRatio(content)));
-  // The album counts as edited when any part is. It shows no reactions, as its menu offers none.
-  const info = props.message.interaction_info;
-  const whole = {
-    ...props.message,
-    edit_date: Math.max(props.message.edit_date, ...messages.map((message) => message.edit_date)),
-    interaction_info: info && { ...info, reactions: undefined },
-  };
 
   return (
-    <MessageBubble {...props} message={whole} width={ALBUM_WIDTH}>
+    <MessageBubble {...props} width={ALBUM_WIDTH}>
       <div className={styles.grid}>
         {rows.map(({ items, height }) => (
           <div
@@ -52,21 +44,19 @@ export function AlbumBubble({ messages, ...props }: ContentInputs & { messages: 
             className={styles.albumRow}
             style={{ aspectRatio: `${ALBUM_WIDTH} / ${height}` }}
           >
-            {items
-              .map((place) => cells[place])
-              .map((cell) => cell && <AlbumCell key={cell.id} content={cell.content} />)}
+            {items.map((place) => cells[place]).map((cell) => cell && <AlbumCell key={cell.id} {...cell} />)}
           </div>
         ))}
       </div>
       <BodyText
-        text={formattedTextOrCaption(albumCaptionMessage(messages))}
+        text={formattedTextOrCaption(albumCaptionMessage(album))}
         onMentionClick={props.onMentionClick}
       />
     </MessageBubble>
   );
 }
 
-function AlbumCell({ content }: { content: AlbumContent }) {
+function AlbumCell({ id, content }: { id: number; content: AlbumContent }) {
   const isPhoto = content._ === 'messagePhoto';
   const { minithumbnail } = isPhoto ? content.photo : content.video;
   const file = isPhoto ? largestPhotoSize(content.photo.sizes)?.photo : content.video.thumbnail?.file;
@@ -86,6 +76,7 @@ function AlbumCell({ content }: { content: AlbumContent }) {
     <>
       <button
         type="button"
+        {...albumPartProps({ id })}
         className={styles.cell}
         style={{ flex: `${albumItemAspectRatio(content)} 1 0` }}
         aria-label={isPhoto ? 'View photo' : 'Play video'}

@@ -1,8 +1,6 @@
-import type * as Td from 'tdlib-types';
 import { clamp } from '../../../shared/clamp';
+import type { AlbumContent } from '../bubble';
 import { hasArea, largestPhotoSize, MEDIA_BOX_MAX_WIDTH } from './mediaFrame';
-
-export type AlbumContent = Td.messagePhoto | Td.messageVideo;
 
 export interface AlbumRow {
   /** Places in the album, ascending. */
@@ -19,14 +17,6 @@ const ALBUM_MIN_RATIO = 0.5;
 const ALBUM_MAX_RATIO = 2.5;
 const ALBUM_SINGLE_ITEM_ROW_PENALTY = 0.3;
 const TIE_TOLERANCE = 1e-9;
-
-export const isAlbumContent = (content: Td.MessageContent): content is AlbumContent =>
-  content._ === 'messagePhoto' || content._ === 'messageVideo';
-
-/** The first message with a caption, which stands for the whole album's. */
-export function albumCaptionMessage(messages: readonly Td.message[]): Td.message | undefined {
-  return messages.find(({ content }) => isAlbumContent(content) && content.caption?.text);
-}
 
 export function albumItemAspectRatio(content: AlbumContent): number {
   const size = content._ === 'messagePhoto' ? largestPhotoSize(content.photo.sizes) : content.video;

@@ -1,5 +1,4 @@
 /** How each kind of content is drawn: texts, pictures, sound, files, polls and places. */
 export { AlbumBubble } from './AlbumBubble';
-export { albumCaptionMessage } from './albumLayout';
 export type { ContentInputs, ContentOf, ContentType } from './contentProps';
 export { MessageContent, UnsupportedMessage } from './MessageContent';

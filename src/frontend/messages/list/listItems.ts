@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
 import { messageForumTopicId, resolveMessageId } from '../../telegram/data';
-import { senderKey } from '../bubble';
+import { albumIdOf, senderKey } from '../bubble';
 
 /** One row of the list. */
 export interface MessageListItem {
@@ -17,11 +17,6 @@ export interface MessageListItem {
   isFirstInGroup: boolean;
   /** The forum topic that begins with this row. */
   startedTopicId: number | undefined;
-}
-
-function albumIdOf({ media_album_id: id, content }: Td.message): string | undefined {
-  const isVisual = content._ === 'messagePhoto' || content._ === 'messageVideo';
-  return isVisual && id && id !== '0' ? id : undefined;
 }
 
 /** Turns messages, newest first, into rows, oldest first. */

@@ -2,7 +2,8 @@ import { memo } from 'react';
 import type * as Td from 'tdlib-types';
 import { sameFields, sameItems } from '../../../shared/equality';
 import { MessageMenuTrigger } from '../actions';
-import { AlbumBubble, albumCaptionMessage } from '../content';
+import { albumAsMessage } from '../bubble';
+import { AlbumBubble } from '../content';
 import type { MessageRowProps } from './MessageRow';
 import { RowBoundary } from './RowBoundary';
 import { RowLayout } from './RowLayout';
@@ -17,17 +18,13 @@ export interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' |
 export const AlbumGrid = memo(
   function AlbumGrid({ messages, isRead, setSelectedReplyMessage, ...row }: AlbumGridProps) {
     const { messageRef, ...live } = useMessageBubbleData(messages.at(-1) as Td.message, isRead, messages);
-    const editTarget = albumCaptionMessage(messages) ?? messages[0] ?? live.message;
+    const album = messages.with(-1, live.message);
+    const inputs = { ...row, ...live, message: albumAsMessage(album), album };
     return (
-      <MessageMenuTrigger
-        ref={messageRef}
-        message={live.message}
-        chat={row.chat}
-        album={{ messages, editTarget }}
-      >
-        <RowBoundary message={live.message}>
-          <RowLayout {...row} {...live}>
-            <AlbumBubble {...row} {...live} messages={messages} onReply={setSelectedReplyMessage} />
+      <MessageMenuTrigger ref={messageRef} message={inputs.message} chat={row.chat} album={album}>
+        <RowBoundary message={inputs.message}>
+          <RowLayout {...inputs}>
+            <AlbumBubble {...inputs} onReply={setSelectedReplyMessage} />
           </RowLayout>
         </RowBoundary>
       </MessageMenuTrigger>

@@ -4,6 +4,7 @@ import { expect, it, vi } from 'vitest';
 import { renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
 import { MessageContextMenuManager } from '../actions';
 import type { RowChat } from '../bubble';
+import { AlbumGrid } from './AlbumGrid';
 import { MessageRow } from './MessageRow';
 
 const bridge = scriptBridge();
@@ -71,6 +72,36 @@ it('deletes a message from before an upgrade in its own chat, and only as far as
     expect(bridge.telegramCalls('deleteMessages')).toEqual([
       { chat_id: -5, message_ids: [1], revoke: false },
     ]),
+  );
+});
+
+it('saves the picture of an album that was pressed, and deletes the whole album once the user agrees', async () => {
+  const photo = (id: number) => ({
+    chat_id: chat.id,
+    id,
+    sender_id: { _: 'messageSenderUser', user_id: 9 },
+    content: { _: 'messagePhoto', photo: { sizes: [{ photo: { id: 10 * id, local: {} } }] } },
+  });
+  bridge.answerTelegram('getMessageProperties', { can_be_saved: true, can_be_deleted_for_all_users: true });
+  bridge.answerTelegram('deleteMessages', { _: 'ok' });
+  bridge.answer('media:saveAs', null);
+  renderInPage(
+    <MessageContextMenuManager>
+      <AlbumGrid messages={[1, 2, 3].map(photo) as Td.message[]} isMyMessage isRead chat={chat} />
+    </MessageContextMenuManager>,
+  );
+  const [, second] = screen.getAllByRole('button', { name: 'View photo' });
+  fireEvent.contextMenu(second ?? expect.unreachable());
+  await choose('Save As...');
+  expect(bridge.calls('media:saveAs')).toEqual([20]);
+
+  fireEvent.contextMenu(second ?? expect.unreachable());
+  await choose('Delete');
+  await screen.findByText('These 3 messages will be deleted.');
+  expect(bridge.telegramCalls('deleteMessages')).toEqual([]);
+  fireEvent.click(screen.getByRole('button', { name: 'Delete' }));
+  await waitFor(() =>
+    expect(bridge.telegramCalls('deleteMessages')).toMatchObject([{ message_ids: [1, 2, 3] }]),
   );
 });
 

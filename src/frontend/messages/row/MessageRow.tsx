@@ -15,7 +15,8 @@ export interface MessageRowProps {
   /** The first of a run of one sender's messages; true by default. */
   isFirstInGroup?: boolean;
   chat: RowChat;
-  setSelectedReplyMessage: (message: Td.message) => void;
+  /** Left out where nothing can be answered. */
+  setSelectedReplyMessage?: (message: Td.message) => void;
   onJumpToMessage?: (message: Td.message) => void;
   onAvatarClick?: (user: Td.user) => void;
   onMentionClick?: (userId: number) => void;

@@ -41,7 +41,7 @@ function BubbleModeRow(props: RowLayoutProps) {
 }
 
 function ListModeRow(props: RowLayoutProps) {
-  const { message, user, chat, isMyMessage, isRead, isFirstInGroup = true } = props;
+  const { message, album = [message], user, chat, isMyMessage, isRead, isFirstInGroup = true } = props;
   const color = useSenderColor(user, message.sender_id);
   return (
     <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
@@ -58,7 +58,7 @@ function ListModeRow(props: RowLayoutProps) {
       {!props.hideMeta && (
         <div className={styles.meta}>
           {isMyMessage && (
-            <MessageStatusIcon message={message} isRead={isRead} readColor="var(--color-name-blue)" />
+            <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
           )}
           {formatMessageTime(message.date)}
         </div>

@@ -138,6 +138,14 @@ export function messageMediaFile(message: Message): MediaFileRef | undefined {
   return mediaFileRef(mediaOf(message).file);
 }
 
+/** Whether the message's file can be copied as a picture. */
+export function isPicture(message: Message): boolean {
+  const content = message?.content;
+  if (content?._ === 'messageDocument') return Boolean(content.document?.mime_type?.startsWith('image/'));
+  if (content?._ === 'messageSticker') return content.sticker?.format?._ === 'stickerFormatWebp';
+  return content?._ === 'messagePhoto';
+}
+
 /** The file that can be copied or saved: a sticker has one too. */
 export function mainFileIdOfMessage(message: Message): number | undefined {
   const content = message?.content;

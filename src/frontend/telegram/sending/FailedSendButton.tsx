@@ -10,9 +10,9 @@ function labelOf({ canRetry, isRetrying, retryError, retrySeconds }: ResendState
   return retrySeconds > 0 ? `Failed to send. Retry in ${retrySeconds}s` : 'Failed to send. Retry';
 }
 
-/** Marks a message that could not be sent, and sends it again when pressed. */
-export function FailedSendButton({ message }: { message: Td.message }) {
-  const state = useResendMessage(message);
+/** Marks a message or album that could not be sent, and sends it again when pressed. */
+export function FailedSendButton({ messages }: { messages: readonly Td.message[] }) {
+  const state = useResendMessage(messages);
   if (!state.isFailed) return null;
   const label = labelOf(state);
   return (

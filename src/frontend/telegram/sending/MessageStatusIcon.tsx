@@ -4,25 +4,26 @@ import { MessageBubbleDeliveredIcons, MessageClockIcon } from '../../foundation/
 import { classNames } from '../../foundation/ui';
 import { messageDeliveryStatus } from './deliveryStatus';
 import { FailedSendButton } from './FailedSendButton';
-import { trackSendOutcomes } from './failedSendRetry';
+import { trackSendOutcomes } from './failedSends';
 import styles from './MessageStatusIcon.module.css';
 
 export interface MessageStatusIconProps {
   isRead: boolean;
-  message?: Td.message | null;
+  /** One message, or those of an album. */
+  messages: readonly Td.message[];
   color?: string;
   /** The colour of the ticks once the message is read; `color` by default. */
   readColor?: string;
 }
 
-/** How far an outgoing message has come. */
+/** How far an outgoing message has come; of an album, its slowest part. */
 export function MessageStatusIcon({
   isRead,
-  message,
+  messages,
   color = 'var(--color-text-secondary)',
   readColor = color,
 }: MessageStatusIconProps) {
-  const status = messageDeliveryStatus(message, isRead);
+  const status = messageDeliveryStatus(messages, isRead);
   // Only a change is animated, not every row that scrolls into view.
   const [firstStatus] = useState(status);
   // A waiting time counts from the failure, so the listener must be there before it.
@@ -30,7 +31,7 @@ export function MessageStatusIcon({
 
   return (
     <span key={status} className={classNames(styles.slot, status !== firstStatus && styles.changed)}>
-      {status === 'failed' && message && <FailedSendButton message={message} />}
+      {status === 'failed' && <FailedSendButton messages={messages} />}
       {status === 'pending' && <MessageClockIcon color={color} role="img" aria-label="Sending" />}
       {status === 'sent' && <MessageBubbleDeliveredIcons color={color} />}
       {status === 'read' && <MessageBubbleDeliveredIcons color={readColor} read />}

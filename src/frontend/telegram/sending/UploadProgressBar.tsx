@@ -3,10 +3,16 @@ import { ProgressBar, Text } from '../../foundation/ui';
 import styles from './UploadProgressBar.module.css';
 import { useUploadProgress } from './useUploadProgress';
 
-/** Shows while the file of a pending message is on its way. */
-export function UploadProgressBar({ message }: { message: Pick<Td.message, 'content' | 'sending_state'> }) {
-  const { isUploading, progress } = useUploadProgress(message);
-  if (message.sending_state?._ !== 'messageSendingStatePending' || !isUploading) return null;
+interface UploadProgressBarProps {
+  /** One message, or those of an album. */
+  messages: readonly Pick<Td.message, 'content' | 'sending_state'>[];
+}
+
+/** Shows while the files of pending messages are on their way. */
+export function UploadProgressBar({ messages }: UploadProgressBarProps) {
+  const { isUploading, progress } = useUploadProgress(messages);
+  const isPending = messages.some((message) => message.sending_state?._ === 'messageSendingStatePending');
+  if (!isPending || !isUploading) return null;
   return (
     <div className={styles.upload}>
       <ProgressBar value={progress} label="Message upload progress" />

@@ -1,12 +1,12 @@
 import type * as Td from 'tdlib-types';
 
 export type DeliveryStatus = 'failed' | 'pending' | 'read' | 'sent';
+type Sent = { sending_state?: Pick<Td.MessageSendingState, '_'> | null } | null | undefined;
 
-export function messageDeliveryStatus(
-  message: { sending_state?: Pick<Td.MessageSendingState, '_'> | null } | null | undefined,
-  isRead: boolean,
-): DeliveryStatus {
-  if (message?.sending_state?._ === 'messageSendingStateFailed') return 'failed';
-  if (message?.sending_state?._ === 'messageSendingStatePending') return 'pending';
+/** Of an album, the status of the message that has come least far. */
+export function messageDeliveryStatus(message: Sent | readonly Sent[], isRead: boolean): DeliveryStatus {
+  const states = [message].flat().map((part) => (part as Sent)?.sending_state?._);
+  if (states.includes('messageSendingStateFailed')) return 'failed';
+  if (states.includes('messageSendingStatePending')) return 'pending';
   return isRead ? 'read' : 'sent';
 }

@@ -1,6 +1,7 @@
 /** What a message shows of its own delivery: its status, its upload, and the retry of a failed send. */
 
 export { type DeliveryStatus, messageDeliveryStatus } from './deliveryStatus';
+export { canRetryFailedSend, failedSendingState } from './failedSends';
 export { MessageStatusIcon, type MessageStatusIconProps } from './MessageStatusIcon';
 export { UploadProgressBar } from './UploadProgressBar';
 export { type ResendState, useResendMessage } from './useResendMessage';

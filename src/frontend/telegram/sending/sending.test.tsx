@@ -1,9 +1,9 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { failedSendRegistry, runResets } from '../../foundation/stores';
+import { runResets } from '../../foundation/stores';
 import { passTime, scriptBridge } from '../../foundation/testing';
-import { retryFailedSend } from './failedSendRetry';
+import { useFailedSendsStore } from './failedSends';
 import { MessageStatusIcon } from './MessageStatusIcon';
 import { UploadProgressBar } from './UploadProgressBar';
 
@@ -19,7 +19,7 @@ describe('a failed send', () => {
       chat_id: 1,
       sending_state: { _: 'messageSendingStateFailed', can_retry: true, retry_after: 0, ...state },
     }) as Td.message;
-  const status = (message: Td.message) => <MessageStatusIcon isRead={false} message={message} />;
+  const status = (...messages: Td.message[]) => <MessageStatusIcon isRead={false} messages={messages} />;
   const button = () => screen.getByRole<HTMLButtonElement>('button');
   const shown = () => [button().title, button().disabled ? 'disabled' : 'enabled'];
 
@@ -47,10 +47,13 @@ describe('a failed send', () => {
     expect(shown()).toEqual(['Failed to send. Retry in 2s', 'disabled']);
   });
 
-  it.each([{ can_retry: false }, { need_another_sender: true }])('cannot be retried with %j', (state) => {
-    render(status(failed(state)));
-    expect(shown()).toEqual(['Failed to send', 'disabled']);
-  });
+  it.each([{ can_retry: false }, { need_another_sender: true }, { need_another_reply_quote: true }])(
+    'cannot be retried with %j',
+    (state) => {
+      render(status(failed(state)));
+      expect(shown()).toEqual(['Failed to send', 'disabled']);
+    },
+  );
 
   it('is sent again once, without pressing its row, and then stops showing as failed', async () => {
     bridge.answerTelegram('resendMessages', { messages: [{ id: 6 }] });
@@ -60,8 +63,11 @@ describe('a failed send', () => {
         {status(failed())}
       </li>,
     );
-    fireEvent.click(button());
-    await retryFailedSend(failedSendRegistry.get('1:5')!);
+    const retry = button();
+    act(() => {
+      retry.click();
+      retry.click();
+    });
     await passTime();
     expect(shown()).toEqual(['Retrying…', 'disabled']);
     expect(bridge.telegramCalls('resendMessages')).toEqual([{ chat_id: 1, message_ids: [5], quote: null }]);
@@ -79,12 +85,23 @@ describe('a failed send', () => {
     expect(shown()).toEqual(['Retry failed. Try again. Retry', 'enabled']);
   });
 
+  it('shows for an album as long as any of its messages failed, and sends all of those again together', async () => {
+    bridge.answerTelegram('resendMessages', { messages: [{ id: 16 }, null] });
+    const album = [failed({}, 7), { id: 6, chat_id: 1 } as Td.message, failed({}, 5)];
+    render(status(...album));
+    fireEvent.click(button());
+    await passTime();
+    expect(bridge.telegramCalls('resendMessages')).toMatchObject([{ message_ids: [5, 7] }]);
+    bridge.emitUpdate({ _: 'updateMessageSendSucceeded', old_message_id: 5, message: { id: 9, chat_id: 1 } });
+    expect(shown()).toEqual(['Retry failed. Try again. Retry', 'enabled']);
+  });
+
   it('is forgotten at a sign-out, although its row still shows and its retry fails later', async () => {
     render(status(failed()));
     fireEvent.click(button());
     act(() => runResets('telegram'));
     await passTime();
-    expect([failedSendRegistry.size, bridge.isListening('tdlib-update')]).toEqual([0, false]);
+    expect([useFailedSendsStore.getState().entries, bridge.isListening('tdlib-update')]).toEqual([{}, false]);
   });
 });
 
@@ -94,7 +111,7 @@ it("shows the upload of a photo's largest size until it is complete", () => {
     sending_state: { _: 'messageSendingStatePending' },
     content: { _: 'messagePhoto', photo: { sizes: [{ photo: file(1, {}) }, { photo: file(2, {}) }] } },
   } as Td.message;
-  render(<UploadProgressBar message={message} />);
+  render(<UploadProgressBar messages={[message]} />);
 
   bridge.emitUpdate({ _: 'updateFile', file: file(2, { is_uploading_active: true, uploaded_size: 200 }) });
   bridge.emitUpdate({ _: 'updateFile', file: file(1, { is_uploading_active: true, uploaded_size: 500 }) });

@@ -1,16 +1,14 @@
-import { useEffect, useEffectEvent, useMemo, useReducer, useSyncExternalStore } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useReducer } from 'react';
 import type * as Td from 'tdlib-types';
 import {
   canRetryFailedSend,
   failedSendingState,
   failedSendKey,
-  failedSendRegistry,
-  failedSendsVersion,
-  notifyFailedSends,
-  subscribeFailedSends,
-  trackFailedSend,
-} from '../../foundation/stores';
-import { retryFailedSend, trackSendOutcomes } from './failedSendRetry';
+  recordShownMessage,
+  retryFailedSends,
+  trackSendOutcomes,
+  useFailedSendsStore,
+} from './failedSends';
 
 export interface ResendState {
   isFailed: boolean;
@@ -25,40 +23,22 @@ export interface ResendState {
 
 const COUNTDOWN_TICK_MS = 250;
 
-const sendingStateText = (message: Td.message) => JSON.stringify(message.sending_state ?? null);
-
-/** Brings the registry in line with a message on screen; what Telegram has reported itself counts more. */
-function reconcile(message: Td.message): void {
-  const key = failedSendKey(message);
-  const entry = failedSendRegistry.get(key);
-  const isCurrent = failedSendingState(message)
-    ? entry && (entry.authoritative || sendingStateText(entry.message) === sendingStateText(message))
-    : !entry;
-  if (isCurrent) return;
-  failedSendRegistry.delete(key);
-  trackFailedSend(message);
-  notifyFailedSends();
-}
-
-/** The failure and the retry of an outgoing message, the same wherever the message shows. */
-export function useResendMessage(message: Td.message): ResendState {
-  useSyncExternalStore(subscribeFailedSends, failedSendsVersion);
-  const key = failedSendKey(message);
-  const sending = `${key} ${sendingStateText(message)}`;
-
-  // While rendering, so that the first frame has the countdown; only once, so that a cleared registry stays empty.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `sending` stands for the message.
-  useMemo(() => trackFailedSend(message), [sending]);
-
+/** The failure and the retry of an outgoing message, or of an album, the same wherever it shows. */
+export function useResendMessage(messages: readonly Td.message[]): ResendState {
+  const entries = useFailedSendsStore((state) => state.entries);
+  const sending = JSON.stringify(messages.map((message) => [failedSendKey(message), message.sending_state]));
   const onSendingChanged = useEffectEvent(() => {
     trackSendOutcomes();
-    reconcile(message);
+    messages.forEach(recordShownMessage);
   });
+  // Before the first frame, which shows the countdown.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each sending state of each message.
-  useEffect(() => onSendingChanged(), [sending]);
+  useLayoutEffect(() => onSendingChanged(), [sending]);
 
-  const entry = failedSendRegistry.get(key);
-  const retrySeconds = entry ? Math.max(0, Math.ceil((entry.deadline - Date.now()) / 1000)) : 0;
+  const filed = messages.flatMap((message) => entries[failedSendKey(message)] ?? []);
+  const retryable = filed.filter(({ message }) => canRetryFailedSend(message));
+  const deadline = Math.max(0, ...retryable.map((entry) => entry.deadline));
+  const retrySeconds = Math.max(0, Math.ceil((deadline - Date.now()) / 1000));
   const isCountingDown = retrySeconds > 0;
   const [, redraw] = useReducer((ticks: number) => ticks + 1, 0);
   useEffect(() => {
@@ -67,15 +47,15 @@ export function useResendMessage(message: Td.message): ResendState {
     return () => clearInterval(timer);
   }, [isCountingDown]);
 
-  const latest = entry?.message ?? message;
   return {
-    isFailed: Boolean(failedSendingState(message) && failedSendingState(latest)),
-    canRetry: canRetryFailedSend(latest),
+    isFailed: messages.some((message) => {
+      const latest = entries[failedSendKey(message)]?.message ?? message;
+      return failedSendingState(message) && failedSendingState(latest);
+    }),
+    canRetry: retryable.length > 0,
     retrySeconds,
-    isRetrying: entry?.isRetrying ?? false,
-    retryError: entry?.retryError ?? null,
-    retry() {
-      if (entry) void retryFailedSend(entry);
-    },
+    isRetrying: retryable.some((entry) => entry.isRetrying),
+    retryError: retryable.find((entry) => entry.retryError)?.retryError ?? null,
+    retry: () => void retryFailedSends(messages),
   };
 }

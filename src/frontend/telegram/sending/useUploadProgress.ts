@@ -30,21 +30,27 @@ function uploadFileOfContent(content: Td.MessageContent): Td.file | undefined {
   }
 }
 
-function progressOf(file: Td.file | undefined): UploadProgress {
-  if (!file) return { isUploading: false, progress: 0 };
-  if (file.remote.is_uploading_completed) return { isUploading: false, progress: 100 };
-  const total = file.expected_size || file.size;
+function bytesOf({ remote, expected_size, size }: Td.file) {
+  const total = expected_size || size;
   // The expected size is an estimate, which an upload can pass.
-  const progress = total > 0 ? Math.min(100, Math.round((file.remote.uploaded_size / total) * 100)) : 0;
-  return { isUploading: file.remote.is_uploading_active, progress };
+  return { total, uploaded: remote.is_uploading_completed ? total : Math.min(remote.uploaded_size, total) };
 }
 
-export function useUploadProgress(message: Pick<Td.message, 'content'>): UploadProgress {
-  const file = uploadFileOfContent(message.content);
-  const [updated, setUpdated] = useState<Td.file>();
-  const isPending = file !== undefined && !file.remote.is_uploading_completed;
-  useTelegramUpdate('updateFile', isPending ? { fileId: file.id } : null, (update) =>
-    setUpdated(update.file),
-  );
-  return progressOf(isPending && updated?.id === file.id ? updated : file);
+/** How far the files of these messages have come together. */
+export function useUploadProgress(messages: readonly Pick<Td.message, 'content'>[]): UploadProgress {
+  const given = messages.flatMap(({ content }) => uploadFileOfContent(content) ?? []);
+  const [updated, setUpdated] = useState<Readonly<Record<number, Td.file>>>({});
+  const files = given.map((file) => (file.remote.is_uploading_completed ? file : (updated[file.id] ?? file)));
+  const isPending = given.some(({ remote }) => !remote.is_uploading_completed);
+  useTelegramUpdate('updateFile', isPending ? 'all' : null, ({ file }) => {
+    if (given.some(({ id }) => id === file.id)) setUpdated((held) => ({ ...held, [file.id]: file }));
+  });
+
+  const bytes = files.map(bytesOf);
+  const total = bytes.reduce((sum, file) => sum + file.total, 0);
+  const uploaded = bytes.reduce((sum, file) => sum + file.uploaded, 0);
+  return {
+    isUploading: files.some(({ remote }) => remote.is_uploading_active && !remote.is_uploading_completed),
+    progress: total > 0 ? Math.round((uploaded / total) * 100) : 0,
+  };
 }

@@ -1,0 +1,46 @@
+// Photos and videos that were sent together: one row, with one status and one menu.
+import type * as Td from 'tdlib-types';
+import { messageDeliveryStatus } from '../../telegram/sending';
+
+export type AlbumContent = Td.messagePhoto | Td.messageVideo;
+
+export const isAlbumContent = (content: Td.MessageContent): content is AlbumContent =>
+  content._ === 'messagePhoto' || content._ === 'messageVideo';
+
+/** The same for all messages of an album; undefined for a message that stands for itself. */
+export function albumIdOf({ media_album_id: id, content }: Td.message): string | undefined {
+  return isAlbumContent(content) && id && id !== '0' ? id : undefined;
+}
+
+/** The first message with a caption, which stands for the whole album's. */
+export function albumCaptionMessage(messages: readonly Td.message[]): Td.message | undefined {
+  return messages.find(({ content }) => isAlbumContent(content) && content.caption?.text);
+}
+
+/** The album as its newest message, edited when any part is, and sent only when all are. It has no reactions. */
+export function albumAsMessage(messages: readonly Td.message[]): Td.message {
+  const newest = messages.at(-1) as Td.message;
+  const status = messageDeliveryStatus(messages, false);
+  const info = newest.interaction_info;
+  return {
+    ...newest,
+    edit_date: Math.max(...messages.map((message) => message.edit_date)),
+    sending_state: messages.find((message) => messageDeliveryStatus(message, false) === status)
+      ?.sending_state,
+    interaction_info: info && { ...info, reactions: undefined },
+  };
+}
+
+const PART = 'data-album-part';
+
+/** Marks the element that shows one message of an album. */
+export const albumPartProps = ({ id }: Pick<Td.message, 'id'>) => ({ [PART]: id });
+
+/** The message of the album that an event is about: the picture under the pointer, else the one with the caption. */
+export function albumPartAt(target: EventTarget | null, messages: readonly Td.message[]): Td.message {
+  const element = target instanceof Element ? target.closest(`[${PART}]`) : null;
+  const id = Number(element?.getAttribute(PART));
+  return (messages.find((message) => message.id === id) ??
+    albumCaptionMessage(messages) ??
+    messages[0]) as Td.message;
+}

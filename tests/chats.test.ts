@@ -151,6 +151,17 @@ it('chooses, edits and deletes a folder, and narrows the list to the workspace, 
   await button('Muted').press('Space');
   await button('Save').press('Enter');
   await untilFocused(button('Add exclusions'));
+
+  for (const pressed of [app.page.getByLabel('Folder name'), button('Save Changes')]) {
+    const refuse = async () => {
+      await app.page.locator('button[aria-busy="true"]').waitFor();
+      return { _: 'error', code: 400, message: 'FOLDER_REFUSED' };
+    };
+    app.telegram.answer('editChatFolder', refuse, 1);
+    await pressed.press('Enter');
+    await app.page.getByRole('alert').waitFor();
+    await untilFocused(pressed);
+  }
   await button('Save Changes').press('Enter');
   await untilFocused(folder);
   expect(app.telegram.requests('editChatFolder').at(-1)).toMatchObject({

@@ -12,7 +12,7 @@ import {
 } from 'react';
 import { classNames } from '../classNames';
 import { containEvent } from '../containEvent';
-import { findReturnPath, returnFocus } from '../overlays/focusReturn';
+import { returnFocus } from '../focus/returnPath';
 import styles from './menu.module.css';
 import {
   type BasicMenuItem,
@@ -146,7 +146,7 @@ export function BasicMenu({
             if (!isAnchored && !isAnyMenuOpen()) return;
             event.preventDefault();
             // A menu that has opened meanwhile would close at once, were the focus taken from it.
-            if (!isAnyMenuOpen()) returnFocus(findReturnPath());
+            if (!isAnyMenuOpen()) returnFocus();
           }}
           {...containedEvents}
         >

@@ -1,4 +1,6 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { returnFocus } from '../focus/returnPath';
+import './noticeFocus';
 import { type Severity, SeverityGlyph } from './severity';
 import styles from './toast.module.css';
 
@@ -30,8 +32,15 @@ export function ToastCard({
   dismissLabel = 'Dismiss notification',
   onDismiss,
 }: ToastCardProps) {
+  const card = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = card.current!;
+    return () => {
+      if (element.contains(document.activeElement)) queueMicrotask(returnFocus);
+    };
+  }, []);
   return (
-    <div role="status" aria-live="polite" data-notice="" className={styles.toast}>
+    <div ref={card} role="status" aria-live="polite" data-notice="" className={styles.toast}>
       <SeverityGlyph severity={variant} className={styles[variant]} />
       <div className={styles.body}>
         <div className={styles.title}>{title}</div>

@@ -1,8 +1,8 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
+import { findReturnPath, keepFocusOfDisabled, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
-import { findReturnPath, returnFocus, setReturnPath } from './focusReturn';
 
 export interface DialogLayerProps {
   isOpen: boolean;
@@ -60,12 +60,15 @@ function Frame({
   children,
 }: Omit<DialogLayerProps, 'isOpen' | 'onClose' | 'overlayClassName'>) {
   const [returnPath] = useState(findReturnPath);
+  const content = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    setReturnPath(content.current!, returnPath);
+    return keepFocusOfDisabled(content.current!);
+  }, [returnPath]);
   const closesPopUp = useClosesPopUp();
   return (
     <Dialog.Content
-      ref={(frame) => {
-        if (frame) setReturnPath(frame, returnPath);
-      }}
+      ref={content}
       aria-modal="true"
       className={frameClassName}
       onInteractOutside={(event) => {

@@ -2,7 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event';
 import { type ReactNode, useState } from 'react';
 import { afterEach, expect, it, vi } from 'vitest';
-import { BasicMenu, Button, ContextMenu, Dialog, Drawer, Popover } from '..';
+import { BasicMenu, Button, ContextMenu, Dialog, Drawer, Popover, Snackbar } from '..';
 
 afterEach(cleanup);
 
@@ -65,6 +65,36 @@ it('stays open when a press beside it closes a menu or pop-over', async () => {
   await afterClosing();
   expect(onClose).toHaveBeenCalledOnce();
 });
+
+it('leads the keyboard through the notices beside it, and has it back when one goes', async () => {
+  const onClick = vi.fn();
+  render(
+    <>
+      <Dialog isOpen title="Form" onSubmit={() => {}} onClose={() => {}} />
+      <Undoable onClick={onClick} />
+    </>,
+  );
+  for (const name of ['Save', 'Close', 'Undo', 'Dismiss notification', 'Cancel']) {
+    await userEvent.tab();
+    expect(document.activeElement).toBe(button(name));
+  }
+  for (const name of ['Dismiss notification', 'Undo']) {
+    await userEvent.tab({ shift: true });
+    expect(document.activeElement).toBe(button(name));
+  }
+  await press('{Enter}');
+  expect(onClick).toHaveBeenCalledOnce();
+  expect(document.activeElement).toBe(button('Cancel'));
+});
+
+function Undoable({ onClick }: { onClick: () => void }) {
+  const [isOpen, setOpen] = useState(true);
+  return (
+    <Snackbar isOpen={isOpen} duration={0} action={{ label: 'Undo', onClick }} onClose={() => setOpen(false)}>
+      Removed
+    </Snackbar>
+  );
+}
 
 it.each<[string, string[], (open: () => void) => ReactNode]>([
   [

@@ -1,6 +1,7 @@
+import { tabStops } from './tabStops';
+
 /** Menus and pop-overs go once they have opened something, so the focus can't return to what is inside them. */
 const POP_UP = '[data-radix-popper-content-wrapper]';
-const FOCUSABLE = 'a[href], button, input, select, textarea, [tabindex], [contenteditable]';
 
 let lastOutsidePopUps: HTMLElement | null = null;
 document.addEventListener('focusin', ({ target }) => {
@@ -27,21 +28,32 @@ export function findReturnPath(): readonly HTMLElement[] {
 
 /** What Tab would reach from an element: first what follows it, then what precedes it, the nearest first. */
 function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
-  const stops = [...container.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    ({ tabIndex }) => tabIndex >= 0,
-  );
+  const stops = tabStops(container).filter((stop) => stop !== element);
   const follows = (stop: HTMLElement) =>
     (element.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-  const before = stops.filter((stop) => stop !== element && !follows(stop));
-  return [...stops.filter(follows), ...before.reverse()];
+  return [...stops.filter(follows), ...stops.filter((stop) => !follows(stop)).reverse()];
 }
 
 /** Gives the focus back, unless something else has taken it meanwhile. */
-export function returnFocus(path: readonly HTMLElement[]): void {
-  const { activeElement } = document;
-  if (activeElement !== document.body && !activeElement?.matches('[role="dialog"]')) return;
+export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): void {
+  if (!isFocusLost()) return;
   for (const element of path) {
     element.focus({ preventScroll: true });
     if (document.activeElement === element) return;
   }
+}
+
+/** Nothing that a key could act on has the focus. */
+export function isFocusLost(): boolean {
+  const { activeElement } = document;
+  return activeElement === document.body || activeElement?.matches('[role="dialog"]') === true;
+}
+
+/** Gives the focus back to a control that lost it by being disabled, as soon as it is enabled again. */
+export function keepFocusOfDisabled(container: Element): () => void {
+  const observer = new MutationObserver(() => {
+    if (lastOutsidePopUps && container.contains(lastOutsidePopUps)) returnFocus([lastOutsidePopUps]);
+  });
+  observer.observe(container, { subtree: true, attributeFilter: ['disabled'] });
+  return () => observer.disconnect();
 }

@@ -1,0 +1,33 @@
+import { tabStops } from '../focus/tabStops';
+
+/*
+ * A notice belongs to no dialog, so an open dialog would never let the keyboard reach its buttons. Here Tab leads from
+ * the dialog's last control through the notices back to its first.
+ */
+
+const NOTICE = '[data-notice]';
+const isInNotice = (target: EventTarget | null) =>
+  target instanceof Element && target.closest(NOTICE) !== null;
+
+// Dialogs and pop-overs watch at the document for the focus leaving them. A step into a notice isn't that.
+document.documentElement.addEventListener('focusin', (event) => {
+  if (isInNotice(event.target)) event.stopPropagation();
+});
+document.documentElement.addEventListener('focusout', (event) => {
+  if (isInNotice(event.relatedTarget)) event.stopPropagation();
+});
+
+document.addEventListener(
+  'keydown',
+  (event) => {
+    const dialog = [...document.querySelectorAll('[aria-modal="true"]')].at(-1);
+    if (event.key !== 'Tab' || !dialog) return;
+    const stops = [dialog, ...document.querySelectorAll(NOTICE)].flatMap(tabStops);
+    const from = stops.indexOf(document.activeElement as HTMLElement);
+    const next = stops.at((from + (event.shiftKey ? -1 : 1)) % stops.length);
+    if (from < 0 || !next || !(isInNotice(stops[from]!) || isInNotice(next))) return;
+    event.preventDefault();
+    next.focus();
+  },
+  true,
+);

@@ -1,8 +1,10 @@
 import { fieldOf } from './document';
 
+// A subscriber gets no other fields than the change's sender asked for.
 const organization = `... on Organization {
   id name creatorTelegramId creationDate subgroupsCount chatsCount usersCount
   avatarType avatarColor avatarIcon avatarImage avatarImageUrl rev status
+  quickLinks { id displayText url description iconType iconValue }
 }`;
 const subgroup = `... on Subgroup {
   id organizationId name creatorTelegramId creationDate chatsCount usersCount

@@ -83,6 +83,7 @@ export async function readTokens({ forceRefresh = false } = {}): Promise<Identit
 /** Signs in with a password. Returns false when the pool asks for a further step, which Zulvo does not offer. */
 export async function signInWithPassword(username: string, password: string): Promise<boolean> {
   const { isSignedIn, nextStep } = await signIn({ username, password });
+  if (nextStep.signInStep === 'RESET_PASSWORD') throw new Error('PasswordResetRequiredException');
   return isSignedIn || nextStep.signInStep === 'DONE';
 }
 

@@ -11,6 +11,12 @@ import { createStore, guardSession, registerReset } from '../stores';
 /** The window event by which a change of the address is announced; its detail is `RecoveryEmailChange`. */
 export const RECOVERY_EMAIL_STATUS_EVENT = 'zulvo:recovery-email-status-changed';
 
+/**
+ * Where the address that awaits its code is remembered between starts: until the code has come, a pool may go on naming
+ * the one before.
+ */
+export const AWAITED_RECOVERY_EMAIL_KEY = 'zulvo.recoveryEmail.awaited';
+
 export type RecoveryEmailStatus = 'none' | 'pending' | 'verified';
 
 export interface RecoveryEmailChange {
@@ -70,25 +76,40 @@ export function isValidEmail(text: string): boolean {
   return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(normalizeEmail(text));
 }
 
-async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
+async function fetchPoolEmail(): Promise<RecoveryEmail> {
   const attributes = await fetchUserAttributes();
   return { email: attributes.email ?? '', isVerified: attributes.email_verified === 'true' };
 }
 
-/** Sets the address; the pool marks it unverified and sends it a code. */
+async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
+  const held = await fetchPoolEmail();
+  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
+  return awaited === null || awaited === held.email ? held : { email: awaited, isVerified: false };
+}
+
+/** Has the pool send a code to the address, which counts only once the code is confirmed. */
 export async function updateRecoveryEmail(email: string): Promise<void> {
-  await updateUserAttributes({ userAttributes: { email: normalizeEmail(email) } });
+  const address = normalizeEmail(email);
+  await updateUserAttributes({ userAttributes: { email: address } });
+  localStorage.setItem(AWAITED_RECOVERY_EMAIL_KEY, address);
 }
 
 /** Setting the same address again makes the pool send a new code. */
 export const resendRecoveryEmailCode = updateRecoveryEmail;
 
-export function confirmRecoveryEmail(code: string): Promise<void> {
-  return confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.trim() });
+export async function confirmRecoveryEmail(code: string): Promise<void> {
+  await confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.trim() });
+  localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY);
 }
 
-export function removeRecoveryEmail(): Promise<void> {
-  return deleteUserAttributes({ userAttributeKeys: ['email'] });
+/** Gives up the address that awaits its code, or else the pool's. Returns what remains. */
+export async function removeRecoveryEmail(): Promise<RecoveryEmail> {
+  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
+  const held: RecoveryEmail = awaited === null ? { email: '', isVerified: false } : await fetchPoolEmail();
+  const isOlder = held.isVerified && held.email !== awaited;
+  if (!isOlder) await deleteUserAttributes({ userAttributeKeys: ['email'] });
+  localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY);
+  return isOlder ? held : { email: '', isVerified: false };
 }
 
 export function emitRecoveryEmailStatus(status: RecoveryEmailStatus, email?: string): void {

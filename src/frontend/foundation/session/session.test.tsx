@@ -82,6 +82,8 @@ describe('signing in', () => {
       'Incorrect username or password. Please try again.',
     ],
     ['NotAuthorizedException', 'Password attempts exceeded', 'Password attempts exceeded'],
+    ['NotAuthorizedException', 'User is disabled.', 'User is disabled.'],
+    ['TooManyRequestsException', 'Rate exceeded', 'TooManyRequestsException'],
     ['NetworkError', 'A network error has occurred.', 'A network error has occurred.'],
     ['InternalErrorException', 'Oops', 'An unexpected error occurred. Please try again.'],
   ])('reports %s "%s" as "%s"', async (name, message, reported) => {

@@ -3,13 +3,18 @@ import type { ResetIntent } from '../../../shared/account-records';
 import { clearAccountSwitchBlock, runResets } from '../stores';
 import { signOutOfIdentityProvider } from './identityProvider';
 import { clearIdTokenCache } from './idToken';
+import { AWAITED_RECOVERY_EMAIL_KEY } from './recoveryEmail';
 import { clearSecureAuthStorage } from './secureAuthStorage';
 import { clearWorkspaceLocalStorage } from './webStorage';
 
 /** Where the selected workspace is remembered between starts. */
 export const SELECTED_WORKSPACE_KEY = 'selectedOrganization';
 
-const workspaceLocalKeys = new Set([SELECTED_WORKSPACE_KEY, 'zulvo.overview.quickLinkEvents']);
+const workspaceLocalKeys = new Set([
+  SELECTED_WORKSPACE_KEY,
+  AWAITED_RECOVERY_EMAIL_KEY,
+  'zulvo.overview.quickLinkEvents',
+]);
 const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
 const workspaceSessionPrefixes = ['orgChats:'];
 

@@ -1,7 +1,17 @@
 import { errorMessage, errorName } from '../../../shared/error-text';
 
 /** These say what the user can do about them; called a wrong password, they would mislead. */
-const PASSED_UNCHANGED = /^support_required$|password attempts exceeded|network|failed to fetch/i;
+const PASSED_UNCHANGED =
+  /^support_required$|^PasswordResetRequiredException$|password attempts exceeded|user is disabled|network|failed to fetch/i;
+const ATTEMPTS_EXCEEDED = /password attempts exceeded/i;
+/** The pool's own words for these say nothing; their names are looked up. */
+const PASSED_BY_NAME = ['TooManyRequestsException', 'LimitExceededException'];
+
+export const passwordAttemptsMessage =
+  'After 5 failed password attempts, Zulvo temporarily pauses sign-in and waits up to 15 minutes before another try.';
+
+/** Whether the pool refuses every password for a while, the right one too. */
+export const arePasswordsPaused = (error: unknown) => ATTEMPTS_EXCEEDED.test(errorMessage(error));
 
 const sentencesByName: Readonly<Record<string, string>> = {
   EmptySignInUsername: 'Username is required. Please enter your phone number or email.',
@@ -17,6 +27,7 @@ const sentencesByName: Readonly<Record<string, string>> = {
 export function toSignInError(error: unknown): unknown {
   const message = errorMessage(error);
   if (PASSED_UNCHANGED.test(message)) return error;
+  if (PASSED_BY_NAME.includes(errorName(error))) return new Error(errorName(error));
   const sentence =
     sentencesByName[message.includes('EmptySignInUsername') ? 'EmptySignInUsername' : errorName(error)];
   if (!sentence) console.warn('Zulvo sign-in failed');

@@ -1,4 +1,5 @@
 /** Turns the failures of Telegram, the user pool and the sign-in functions into sentences for the user. */
+import { passwordAttemptsMessage } from '../../foundation/session';
 
 const SESSION_EXPIRED_MESSAGE = 'Your session has expired. Please sign in again.';
 
@@ -48,6 +49,8 @@ export const AUTH_ERROR_MESSAGES = {
   LimitExceededException: 'Attempt limit exceeded. Wait a few minutes and try again.',
   TooManyFailedAttemptsException: 'Too many failed attempts. Wait a few minutes and try again.',
   TooManyRequestsException: 'Too many requests. Wait a few minutes and try again.',
+  PasswordResetRequiredException:
+    'Your Zulvo password has to be reset. Choose "Forgot password?" to set a new one.',
   InvalidPasswordException: 'Password does not meet the policy requirements.',
   account_not_linked:
     'This Zulvo account exists but is not linked to Telegram yet. Sign in with your Zulvo password to finish linking it.',
@@ -60,8 +63,6 @@ export const AUTH_ERROR_MESSAGES = {
 export type AuthErrorCode = keyof typeof AUTH_ERROR_MESSAGES;
 
 export const notRegisteredMessage = AUTH_ERROR_MESSAGES.PHONE_NUMBER_UNOCCUPIED;
-export const passwordAttemptsMessage =
-  'After 5 failed password attempts, Zulvo temporarily pauses sign-in and waits up to 15 minutes before another try.';
 
 const codes = Object.keys(AUTH_ERROR_MESSAGES) as AuthErrorCode[];
 const signInRequiredCodes: ReadonlyArray<AuthErrorCode | ''> = [
@@ -79,6 +80,7 @@ const messagesByWording: ReadonlyArray<[wording: RegExp, message: string]> = [
   ],
   [/incorrect username or password|incorrect zulvo password/i, AUTH_ERROR_MESSAGES.NotAuthorizedException],
   [/password attempts exceeded/i, passwordAttemptsMessage],
+  [/user is disabled/i, 'This Zulvo account is disabled. Contact Zulvo support.'],
   [/code mismatch|invalid verification code/i, AUTH_ERROR_MESSAGES.CodeMismatchException],
   [/network|failed to fetch/i, 'Network error. Check your connection and try again.'],
 ];

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { authErrorMessage, passwordAttemptsMessage } from './authErrors';
+import { passwordAttemptsMessage } from '../../foundation/session';
+import { authErrorMessage } from './authErrors';
 import { createAuthVerificationClient } from './authVerificationClient';
 
 function clientAnswering(status: number, body: object) {
@@ -54,6 +55,9 @@ it.each([
   [{ error: 'x', message: 'PHONE_NUMBER_FLOOD' }, 'Too many code requests'],
   [new Error('Refused: telegram_mismatch'), 'does not match your Zulvo account'],
   [new Error('Password attempts exceeded'), passwordAttemptsMessage],
+  [new Error('User is disabled.'), 'account is disabled'],
+  [new Error('PasswordResetRequiredException'), 'Forgot password?'],
+  [new Error('TooManyRequestsException'), 'Too many requests.'],
   [new TypeError('Failed to fetch'), 'Network error.'],
   [new Error('link_required'), 'Something went wrong.'],
 ])('puts the failure %o into words', (failure, words) => {

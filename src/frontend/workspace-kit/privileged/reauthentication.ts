@@ -1,8 +1,10 @@
 import { isReauthRequired } from '../../../shared/reauthentication';
 import type { PrivilegedSessionRequest } from '../../../shared/workspace-commands';
 import {
+  arePasswordsPaused,
   establishAccountSession,
   PasswordRefusedError,
+  passwordAttemptsMessage,
   replaceIdToken,
   requestIdTokenWithPassword,
 } from '../../foundation/session';
@@ -50,7 +52,9 @@ export async function openPrivilegedSession(
 
 /** The sentence for a failed privileged step. Only the identity provider's own refusal blames the password. */
 export function privilegedFailureText(error: unknown, generalText: string): string {
-  if (error instanceof PasswordRefusedError) return 'Incorrect password. Please try again.';
+  if (error instanceof PasswordRefusedError) {
+    return arePasswordsPaused(error) ? passwordAttemptsMessage : 'Incorrect password. Please try again.';
+  }
   if (error instanceof PermissionsChangedError) return 'Workspace permissions changed. Please try again.';
   return isReauthRequired(error) ? PASSWORD_CONFIRMATION_EXPIRED_TEXT : generalText;
 }

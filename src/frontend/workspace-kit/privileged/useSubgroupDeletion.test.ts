@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { passwordAttemptsMessage } from '../../foundation/session';
 import { scriptBridge } from '../../foundation/testing';
 import { crew, enterWorkspace, WORKSPACE_ID } from '../testing';
 import { PASSWORD_CONFIRMATION_EXPIRED_TEXT } from './reauthentication';
@@ -47,6 +48,11 @@ it.each([
     'a refused sign-in',
     () => poolAnswers({ __type: 'NotAuthorizedException' }, 400),
     'Incorrect password. Please try again.',
+  ],
+  [
+    'too many wrong passwords',
+    () => poolAnswers({ __type: 'NotAuthorizedException', message: 'Password attempts exceeded' }, 400),
+    passwordAttemptsMessage,
   ],
   ['a failing pool', () => poolAnswers({ message: 'Password service down' }, 500), GENERAL_TEXT],
   ['a refused session', () => bridge.fail('org:startPrivilegedSession', 'Unauthorized'), GENERAL_TEXT],

@@ -17,9 +17,8 @@ import styles from '../common/sections.module.css';
 import { INVALID_EMAIL, recoveryEmailErrorText } from './errorTexts';
 
 interface Step {
-  work(): Promise<void>;
-  /** What is known of the address once the work has succeeded. */
-  outcome?: [RecoveryEmailStatus, string?];
+  /** Returns what is known of the address afterwards; nothing when it is as before. */
+  work(): Promise<[RecoveryEmailStatus, string?] | undefined>;
   success: string;
   failure?: string;
 }
@@ -34,10 +33,11 @@ export function RecoveryEmailSection() {
   const isSaved = email !== '' && address === email;
   const isPending = email !== '' && !isVerified;
 
-  const step = useAsyncAction(async ({ work, outcome, success, failure }: Step) => {
+  const step = useAsyncAction(async ({ work, success, failure }: Step) => {
     setNotice(null);
+    let outcome: Awaited<ReturnType<Step['work']>>;
     try {
-      await work();
+      outcome = await work();
     } catch (error) {
       return setNotice({ severity: 'error', text: recoveryEmailErrorText(error, failure) });
     }
@@ -53,28 +53,37 @@ export function RecoveryEmailSection() {
   const save = () =>
     isValidEmail(address)
       ? step.run({
-          work: () => updateRecoveryEmail(address),
-          outcome: ['pending', address],
+          async work() {
+            await updateRecoveryEmail(address);
+            return ['pending', address];
+          },
           success: 'Verification code sent. Check your recovery email.',
         })
       : setNotice({ severity: 'error', text: INVALID_EMAIL });
   const verify = () =>
     step.run({
-      work: () => confirmRecoveryEmail(code),
-      outcome: ['verified', email],
+      async work() {
+        await confirmRecoveryEmail(code);
+        return ['verified', email];
+      },
       success: 'Recovery email verified.',
       failure: 'Could not verify this email.',
     });
   const resend = () =>
     step.run({
-      work: () => resendRecoveryEmailCode(email),
+      async work() {
+        await resendRecoveryEmailCode(email);
+        return undefined;
+      },
       success: 'Verification code resent.',
       failure: 'Could not resend the verification code.',
     });
   const remove = () =>
     step.run({
-      work: removeRecoveryEmail,
-      outcome: ['none'],
+      async work() {
+        const remaining = await removeRecoveryEmail();
+        return remaining.email ? ['verified', remaining.email] : ['none'];
+      },
       success: 'Recovery email removed.',
       failure: 'Could not remove recovery email.',
     });

@@ -3,12 +3,18 @@ import userEvent from '@testing-library/user-event';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AccountDeletionEligibility } from '../../../../shared/workspace-commands';
 import { useRecoveryEmailStore } from '../../../foundation/session';
+import { runResets } from '../../../foundation/stores';
 import { currentPath, renderInPage, scriptBridge } from '../../../foundation/testing';
 import { DeleteAccountSection } from './DeleteAccountSection';
 import { RecoveryEmailSection } from './RecoveryEmailSection';
 
 const { pool, signOutDeletedAccount, reauthenticateWithPassword } = vi.hoisted(() => ({
-  pool: { fetchUserAttributes: vi.fn(), updateUserAttributes: vi.fn(), confirmUserAttribute: vi.fn() },
+  pool: {
+    fetchUserAttributes: vi.fn(),
+    updateUserAttributes: vi.fn(),
+    confirmUserAttribute: vi.fn(),
+    deleteUserAttributes: vi.fn(),
+  },
   signOutDeletedAccount: vi.fn(),
   reauthenticateWithPassword: vi.fn(),
 }));
@@ -44,6 +50,30 @@ describe('the recovery address', () => {
     await screen.findByText('Recovery email verified.');
     expect(useRecoveryEmailStore.getState()).toMatchObject({ email: 'ann@example.com', isVerified: true });
     expect(button('Saved').disabled).toBe(true);
+  });
+
+  it('still awaits its code after a restart, and given up leaves the verified one alone', async () => {
+    pool.fetchUserAttributes.mockResolvedValue({ email: 'old@example.com', email_verified: 'true' });
+    const { unmount } = renderInPage(<RecoveryEmailSection />);
+    await screen.findByText('Verified');
+    const field = screen.getByLabelText('Recovery email');
+    await userEvent.clear(field);
+    await userEvent.type(field, 'new@example.com');
+    await press('Save');
+    await screen.findByLabelText('Verification code');
+    unmount();
+    runResets('account');
+
+    renderInPage(<RecoveryEmailSection />);
+    await screen.findByLabelText('Verification code');
+    expect(screen.getByLabelText<HTMLInputElement>('Recovery email').value).toBe('new@example.com');
+    await press('Remove email');
+    await screen.findByText('Verified');
+    expect(screen.getByLabelText<HTMLInputElement>('Recovery email').value).toBe('old@example.com');
+    expect(pool.deleteUserAttributes).not.toHaveBeenCalled();
+    await press('Remove email');
+    await screen.findByText('Not set');
+    expect(pool.deleteUserAttributes).toHaveBeenCalledOnce();
   });
 
   it('is neither missing nor still loading when it could not be read', async () => {
@@ -92,6 +122,12 @@ describe('deleting the account', () => {
     await confirm();
     await screen.findByText('Incorrect password. Please try again.');
     expect(bridge.calls('account:deleteMyAccount')).toEqual([]);
+  });
+
+  it('says that it pauses after too many wrong passwords, in place of blaming the right one', async () => {
+    reauthenticateWithPassword.mockRejectedValue(new Error('Password attempts exceeded'));
+    await confirm();
+    await screen.findByText(/^After 5 failed password attempts/);
   });
 
   it('stays signed in when the backend finds a workspace at the last moment', async () => {

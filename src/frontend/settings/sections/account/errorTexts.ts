@@ -1,5 +1,6 @@
 import { errorMessage, errorName } from '../../../../shared/error-text';
 import { isReauthRequired } from '../../../../shared/reauthentication';
+import { arePasswordsPaused, passwordAttemptsMessage } from '../../../foundation/session';
 
 export const INVALID_EMAIL = 'Enter a valid email address.';
 
@@ -30,6 +31,7 @@ export function recoveryEmailErrorText(
 
 export function deleteAccountErrorText(error: unknown): string {
   if (isReauthRequired(error)) return 'Your password confirmation expired. Please enter your password again.';
+  if (arePasswordsPaused(error)) return passwordAttemptsMessage;
   return /incorrect|notauthorized|password/i.test(errorMessage(error))
     ? 'Incorrect password. Please try again.'
     : 'Could not delete your account. Please try again.';

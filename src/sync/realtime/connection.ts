@@ -14,8 +14,6 @@ import { type StatusDetail, type SubscriptionRequest, statusDetail } from './sta
 /** How long the server may take to accept the connection, and then the subscription. */
 const CONNECTION_ACK_TIMEOUT_MS = 15_000;
 const SUBSCRIPTION_ACK_TIMEOUT_MS = 10_000;
-/** The silence is looked at no more often than this. */
-const SHORTEST_KEEP_ALIVE_CHECK_MS = 5_000;
 
 export interface ConnectionOptions {
   endpoint: string;
@@ -41,10 +39,15 @@ interface End {
 
 type Stage = 'connecting' | 'subscribing' | 'streaming' | 'closed';
 
-/** Keeps the backend's name for the failure, by which a refused token is known. */
+const firstOf = (errors: unknown) =>
+  ([errors].flat() as Array<{ errorType?: string; message?: string } | undefined>)[0];
+
+/** Keeps the backend's name and words for the failure, by which a refused token is known. */
 function refusal(text: string, errors: unknown): Error {
-  const [first] = [errors].flat() as Array<{ errorType?: string } | undefined>;
-  return Object.assign(new Error(text), { errorType: first?.errorType });
+  const first = firstOf(errors);
+  return Object.assign(new Error(first?.message ? `${text}: ${first.message}` : text), {
+    errorType: first?.errorType,
+  });
 }
 
 /** One socket with one subscription, used once. */
@@ -52,7 +55,6 @@ export class RealtimeConnection {
   private stage: Stage = 'connecting';
   private readonly socket: WebSocket;
   private readonly subscriptionId: string;
-  private lastSignOfLifeMs = 0;
   /** The wait for the next acknowledgement, and then the watch over the server's silence. */
   private cancelTimer = () => {};
   private settle: { resolve(): void; reject(error: Error): void } | null = null;
@@ -120,12 +122,12 @@ export class RealtimeConnection {
   }
 
   private receive(message: ServerMessage): void {
+    if (this.stage === 'streaming') this.watchSilence();
     if (message.type === 'connection_ack') this.onConnectionAck(message.payload?.connectionTimeoutMs);
     else if (message.type === 'connection_error') {
       const failure = refusal(`CONNECTION_REFUSED scope=${this.scopeId}`, message.payload?.errors);
       this.end({ beforeStart: failure, later: { state: 'error', detail: statusDetail(failure) } });
     } else if (this.stage === 'connecting') return;
-    else if (message.type === 'ka') this.noteSignOfLife();
     else if (message.id === this.subscriptionId) this.receiveForSubscription(message);
   }
 
@@ -135,6 +137,9 @@ export class RealtimeConnection {
         this.onStartAck();
         break;
       case 'data':
+        if (payload?.errors) {
+          logEvent('warn', 'subscription.event_with_errors', { type: firstOf(payload.errors)?.errorType });
+        }
         this.deliver(payload?.data);
         break;
       case 'error': {
@@ -154,13 +159,9 @@ export class RealtimeConnection {
   private onConnectionAck(timeoutMs: unknown): void {
     const { keepAlive, request, endpoint, idToken } = this.options;
     if (typeof timeoutMs === 'number' && timeoutMs > 0) keepAlive.timeoutMs = timeoutMs;
-    if (this.stage !== 'connecting') {
-      this.noteSignOfLife();
-      return;
-    }
+    if (this.stage !== 'connecting') return;
     logEvent('info', 'subscription.connection_ack', { timeoutMs: keepAlive.timeoutMs });
     this.stage = 'subscribing';
-    this.lastSignOfLifeMs = this.options.clock.now();
     const { query, variables } = request;
     this.socket.send(startMessage(this.subscriptionId, { endpoint, idToken, query, variables }));
     this.expectWithin(SUBSCRIPTION_ACK_TIMEOUT_MS, `SUBSCRIPTION_ACK_TIMEOUT scope=${this.scopeId}`);
@@ -188,20 +189,10 @@ export class RealtimeConnection {
     });
   }
 
-  private noteSignOfLife(): void {
-    this.lastSignOfLifeMs = this.options.clock.now();
-    if (this.stage === 'streaming') this.watchSilence();
-  }
-
-  /** Gives the connection up when the server has been silent for twice the time that it promised. */
+  /** Gives the connection up when nothing arrives for as long as the server has promised. */
   private watchSilence(): void {
-    const { clock, keepAlive } = this.options;
-    this.cancelTimer();
-    this.cancelTimer = clock.after(Math.max(SHORTEST_KEEP_ALIVE_CHECK_MS, keepAlive.timeoutMs), () => {
-      const ageMs = clock.now() - this.lastSignOfLifeMs;
-      if (ageMs > 2 * keepAlive.timeoutMs) this.endWith(new Error(`KA_TIMEOUT ageMs=${ageMs}`));
-      else this.watchSilence();
-    });
+    const { timeoutMs } = this.options.keepAlive;
+    this.expectWithin(timeoutMs, `KA_TIMEOUT ageMs=${timeoutMs}`);
   }
 
   private endWith(failure: Error): void {

@@ -188,10 +188,11 @@ describe('a stream', () => {
   });
 
   it.each([
-    ['the connection', { type: 'connection_error' }],
-    ['the subscription', { type: 'error' }],
-  ])('asks for a new token when %s was refused for the old one', async (_, refusal) => {
-    const payload = { errors: [{ errorType: 'UnauthorizedException', message: 'No' }] };
+    ['the connection', { type: 'connection_error' }, { errorType: 'UnauthorizedException', message: 'No' }],
+    ['the subscription', { type: 'error' }, { errorType: 'NotAuthorizedException', message: 'No' }],
+    ['the subscription', { type: 'error' }, { errorType: 'Unauthorized', message: 'Token expired' }],
+  ])('asks for a new token when %s was refused for the old one', async (_, refusal, error) => {
+    const payload = { errors: [error] };
     answers = { connection: refusal.type === 'error', start: false };
     const failure = expect(client.setSubscription(request('a').value)).rejects.toThrow('scope=a');
     await vi.waitFor(() => expect(answers.connection ? starts.length : connections).toBe(1));
@@ -220,14 +221,17 @@ describe('a stream', () => {
     await arrived(2);
   });
 
-  it('is given up after twice the silence that the server has promised', async () => {
+  it('is given up when nothing arrives for as long as the server has promised', async () => {
     answers.timeoutMs = 10_000;
-    const { value, statuses } = request('a');
+    const { value, statuses, batches } = request('a');
     await client.setSubscription(value);
-    await clock.advance(20_000);
+    await clock.advance(9_000);
+    send(starts[0], data({ orgId: 'a', events: [] })); // as good as a sign of life
+    await vi.waitFor(() => expect(batches).toHaveLength(1));
+    await clock.advance(9_000);
     expect(statuses.at(-1)?.state).toBe('connected');
-    await clock.advance(10_000);
-    expect(statuses.at(-1)).toEqual({ state: 'error', detail: { message: 'KA_TIMEOUT ageMs=30000' } });
+    await clock.advance(1_000);
+    expect(statuses.at(-1)).toEqual({ state: 'error', detail: { message: 'KA_TIMEOUT ageMs=10000' } });
   });
 });
 

@@ -6,7 +6,7 @@ import { RealtimeConnection } from './connection';
 import { type SubscriptionRequest, statusDetail } from './status';
 
 /** The silence that is allowed until a server names its own. */
-const DEFAULT_KEEP_ALIVE_TIMEOUT_MS = 60_000;
+const DEFAULT_KEEP_ALIVE_TIMEOUT_MS = 300_000;
 
 export interface SubscriptionClientOptions {
   /** The backend's GraphQL endpoint. */

@@ -123,6 +123,32 @@ it(
   maxTestMs,
 );
 
+it(
+  'loads the contacts anew only when somebody’s rights have changed',
+  async () => {
+    organizationId = 'workspace-1';
+    const { backend, world } = stage;
+    const change = (field: string, input: object) =>
+      backend.act(world.userId, field, { input: { organizationId, ...input } });
+    const loads = () => backend.requests('ContactSnapshotStart').length;
+    await start(stage.newProfile());
+    await openWorkspace();
+    await vi.waitFor(() => expect(backend.subscriptions()).toHaveLength(4), patiently);
+    await vi.waitFor(expectExactCopy, patiently);
+    const before = loads();
+    const subgroupId = backend.world.workspace(organizationId)!.active('subgroup')[0]!.id;
+    const synced = backend.requests('SyncContacts').length;
+    await change('updateSubgroup', { subgroupId, name: 'Renamed' });
+    await backend.arrived('SyncContacts', synced + 1);
+    await vi.waitFor(expectExactCopy, patiently);
+    expect(loads()).toBe(before);
+    await change('createSubgroup', { name: 'New' });
+    await vi.waitFor(expectExactCopy, patiently);
+    expect(loads()).toBe(before + 1);
+  },
+  maxTestMs,
+);
+
 describe('while colleagues change the contacts and the program is killed, cut off and loaded anew', () => {
   it.each([1, 2])(
     'the copy ends as exactly what the user may see (seed %i)',

@@ -281,7 +281,6 @@ const failures: ReadonlyArray<() => () => void> = [
   () => backend.hold(random.pick(operations)),
   () => backend.live.hold(),
   () => backend.fail(random.pick(operations), random.pick(refusals), random.between(1, 4)),
-  () => backend.repeat(random.pick(operations.slice(1))),
   once(() => backend.live.lose(random.between(1, 3))),
   once(() => backend.live.repeat(random.between(1, 3))),
   once(() => backend.dropSockets()),

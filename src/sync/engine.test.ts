@@ -251,12 +251,17 @@ describe('a running session', () => {
     expect(subgroupNames()).toContain('Gardeners');
   });
 
-  it('is not taken in by old answers while it loads another workspace', async () => {
-    const old = ['OrganizationQuickLinks', 'SnapshotSubgroups', 'SnapshotChats', 'SnapshotMemberships'];
-    for (const operation of old) backend.repeat(operation);
+  it('misses no change between its first look at a workspace and the moment when the stream stands', async () => {
+    const release = backend.hold('OnOrgChange');
     await engine.supervisor.setActiveOrg('workspace-2');
-    expect(stateOf('workspace-2')?.status).toBe('SYNCED');
-    await expectExactCopy('workspace-2');
+    await backend.act(userId, 'createSubgroup', {
+      input: { organizationId: 'workspace-2', name: 'In between' },
+    });
+    release();
+    const names = engine.db
+      .prepare("SELECT name FROM subgroups WHERE organizationId = 'workspace-2'")
+      .pluck();
+    await afterPauses(() => expect(names.all()).toContain('In between'));
   });
 
   it('ends the session at once while the backend keeps everybody waiting', async () => {

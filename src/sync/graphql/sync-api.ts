@@ -169,11 +169,6 @@ export class SyncApi {
   }
 }
 
-/** Another workspace's cursor would pass changes of this one over for good. */
-export function requireAnswerFor(orgId: string, answer: { orgId?: string } | null | undefined): void {
-  if (answer?.orgId && answer.orgId !== orgId) throw new Error('ANSWER_FOR_ANOTHER_WORKSPACE');
-}
-
 /** An answer without its page is no empty page: taken for one, it would leave the workspace without its records. */
 export function requirePage<Page>(page: Page | null | undefined, errorPrefix: string): Page {
   if (!page) throw new Error(`${errorPrefix}_PAGE_MISSING`);

@@ -73,24 +73,20 @@ export class ProjectionWriter {
         const values = recordTables[kind].columns.map((column) => row[column] ?? null);
         const upsert = upserts.get(kind) ?? db.prepare(newerRecordUpsert[kind]);
         upserts.set(kind, upsert);
-        if (kind !== 'organization') {
-          if (upsert.run(...values, now).changes > 0) hasNews = true;
-          continue;
-        }
-        hasNews = true;
-        upsert.run(...values, now, Number(row.hasQuickLinks));
-        if (row.hasQuickLinks) {
-          // They have a revision of their own: an older record can still bring newer links.
-          writeQuickLinks(
-            {
-              organizationId: row.id as string,
-              links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
-              linksIsSet: row.quickLinks !== null,
-              revision: row.rev as string,
-            },
-            now,
-          );
-        }
+        const more = kind === 'organization' ? [Number(row.hasQuickLinks)] : [];
+        if (upsert.run(...values, now, ...more).changes > 0) hasNews = true;
+        if (!row.hasQuickLinks) continue;
+        // They have a revision of their own: an older record can still bring newer links.
+        const areNew = writeQuickLinks(
+          {
+            organizationId: row.id as string,
+            links: JSON.parse((row.quickLinks as string | null) ?? '[]'),
+            linksIsSet: row.quickLinks !== null,
+            revision: row.rev as string,
+          },
+          now,
+        );
+        if (areNew) hasNews = true;
       }
       if (options.advanceCursorTo) {
         db.prepare('UPDATE org_sync_state SET cursor = ?, updated_at_ms = ? WHERE org_id = ?').run(
@@ -130,27 +126,32 @@ export interface StoredQuickLinks {
   revision: string;
 }
 
-/** Stores quick links inside the caller's transaction unless newer ones are stored; equal revisions are written again. */
+/** Stores quick links inside the caller's transaction unless the same or newer ones are stored. */
 function upsertQuickLinks(db: Db, quickLinks: StoredQuickLinks, updatedAtMs: number): void {
   prepareQuickLinks(db)(quickLinks, updatedAtMs);
 }
 
-function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: number) => void {
+/** The returned function tells whether it has changed anything. */
+function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: number) => boolean {
   const upsert = db.prepare(
     `INSERT INTO organization_quick_links (organization_id, links_json, links_is_set, revision, updated_at_ms)
      VALUES (?, ?, ?, ?, ?)
      ON CONFLICT (organization_id) DO UPDATE SET
        links_json = excluded.links_json, links_is_set = excluded.links_is_set,
        revision = excluded.revision, updated_at_ms = excluded.updated_at_ms
-     WHERE excluded.revision >= organization_quick_links.revision`,
+     WHERE excluded.revision > organization_quick_links.revision OR (
+       excluded.revision = organization_quick_links.revision AND
+       (excluded.links_json, excluded.links_is_set) IS NOT
+         (organization_quick_links.links_json, organization_quick_links.links_is_set))`,
   );
   return ({ organizationId, links, linksIsSet, revision }, updatedAtMs) => {
-    upsert.run(
+    const { changes } = upsert.run(
       organizationId,
       JSON.stringify(links ?? []),
       typeof linksIsSet === 'boolean' ? Number(linksIsSet) : null,
       String(revision ?? ''),
       updatedAtMs,
     );
+    return changes > 0;
   };
 }

@@ -13,8 +13,8 @@ export interface SubscriptionRequest<Batch = unknown> {
   isBatch(value: unknown): value is Batch;
   onBatch(batch: Batch): void;
   onStatus?(status: SubscriptionStatus): void;
-  /** The stream stands again after an interruption, and has missed what came meanwhile. */
-  onReturn?(): void;
+  /** The stream stands from now on; whatever came before has to be asked for. */
+  onStanding?(): void;
 }
 
 export type SubscriptionState = 'connecting' | 'connected' | 'error' | 'disconnected';

@@ -169,7 +169,7 @@ describe('a stream', () => {
 
   it('comes back after a drop with the latest request and the present token', async () => {
     const [first, second] = [request('a'), request('a')];
-    second.value.onReturn = vi.fn();
+    second.value.onStanding = vi.fn();
     await client.setSubscription(first.value);
     await client.setSubscription(second.value);
     token = 'token-2';
@@ -184,7 +184,7 @@ describe('a stream', () => {
     await arrived(2);
     expect(starts[1]?.token).toBe('token-2');
     await vi.waitFor(() => expect(second.states()).toEqual(['connecting', 'connected']));
-    await vi.waitFor(() => expect(second.value.onReturn).toHaveBeenCalledOnce());
+    await vi.waitFor(() => expect(second.value.onStanding).toHaveBeenCalledOnce());
   });
 
   it.each([

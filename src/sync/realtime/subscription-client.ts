@@ -30,8 +30,6 @@ export class SubscriptionClient {
   private cancelReconnect: (() => void) | null = null;
   private reconnectAttempt = 0;
   private tokenWasRefused = false;
-  /** What the stream was about that was interrupted, until it stands again. */
-  private interruptedScopeId: string | null = null;
   private readonly keepAlive = { timeoutMs: DEFAULT_KEEP_ALIVE_TIMEOUT_MS };
   /** Made here, since a function made in `serve` would keep the connection before alive, and so all earlier ones. */
   private readonly reconnect = () => this.scheduleReconnect();
@@ -61,7 +59,6 @@ export class SubscriptionClient {
     this.pending = null;
     this.reconnectAttempt = 0;
     this.tokenWasRefused = false;
-    this.interruptedScopeId = null;
     this.clearReconnectTimer();
     this.disconnect();
   }
@@ -112,9 +109,7 @@ export class SubscriptionClient {
       throw error;
     }
     this.reconnectAttempt = 0;
-    const isBack = this.interruptedScopeId === request.scopeId;
-    this.interruptedScopeId = null;
-    if (isBack) request.onReturn?.();
+    request.onStanding?.();
   }
 
   private announceConnecting(request: SubscriptionRequest): void {
@@ -130,7 +125,6 @@ export class SubscriptionClient {
 
   private scheduleReconnect(): void {
     if (!this.wanted || this.cancelReconnect) return;
-    this.interruptedScopeId = this.wanted.scopeId;
     this.cancelReconnect = this.options.clock.after(retryDelayMs(this.reconnectAttempt++), () => {
       this.cancelReconnect = null;
       const request = this.wanted;

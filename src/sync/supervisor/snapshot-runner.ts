@@ -1,13 +1,7 @@
 import type { Clock } from '../../shared/concurrency';
 import type { GroupChat, Membership, Subgroup } from '../../shared/workspace-records';
 import type { AvatarCache } from '../caches/avatar-cache';
-import {
-  type PageToken,
-  requireAnswerFor,
-  requirePage,
-  type SyncApi,
-  snapshotItemsToEvents,
-} from '../graphql/sync-api';
+import { type PageToken, requirePage, type SyncApi, snapshotItemsToEvents } from '../graphql/sync-api';
 import type { SyncStateRepository } from '../projection/sync-state';
 import type { ProjectionWriter } from '../projection/writer';
 import type { IsActiveOrg, SyncCancelToken } from './cancel-token';
@@ -28,8 +22,6 @@ export interface RunnerServices {
 interface Snapshot {
   orgId: string;
   snapshotId: string;
-  /** The backend has answered the same questions before, at another point of the workspace's history. */
-  isRepeated: boolean;
   /** False once the snapshot is no longer wanted, or one of its streams has failed. */
   isLive: () => boolean;
 }
@@ -46,30 +38,8 @@ interface Page {
   pageInfo?: { nextToken?: PageToken } | null;
 }
 
-/** Where the next page starts; null after the last one. */
-const tokenOf = (page: Page | undefined): PageToken => page?.pageInfo?.nextToken ?? null;
-
-/**
- * Asks, and asks once more when the answer may be an old one that has come again. Nothing in it says which snapshot it
- * belongs to, and as the last of its stream it would leave out records unnoticed, or bring removed ones back.
- */
-async function askSurely<Answer>(
-  { orgId, isRepeated }: Snapshot,
-  ask: () => Promise<Answer>,
-  recordsOf: (answer: Answer) => ReadonlyArray<{ organizationId?: string } | undefined> | null | undefined,
-  isLast: (answer: Answer) => boolean = () => true,
-): Promise<Answer> {
-  const answer = await ask();
-  const owner = recordsOf(answer)?.[0]?.organizationId;
-  const isForeign = Boolean(owner) && owner !== orgId;
-  return isForeign || (isRepeated && isLast(answer)) ? ask() : answer;
-}
-
 /** Loads everything that a workspace is made up of, at one point of its history. */
 export class SnapshotRunner {
-  /** The workspaces that were loaded, or begun to be, since the program started. */
-  private readonly begun = new Set<string>();
-
   constructor(private readonly services: RunnerServices) {}
 
   /** Returns without a word when the workspace is no longer wanted; the baseline is then not complete. */
@@ -79,7 +49,6 @@ export class SnapshotRunner {
     if (token.cancelled) return;
     const { snapshotStart } = await api.snapshotStart(orgId);
     if (!isWanted()) return;
-    requireAnswerFor(orgId, snapshotStart);
     syncStateRepo.heartbeat(orgId);
     const { snapshotId, baselineCursor } = snapshotStart ?? {};
     if (!snapshotId || !baselineCursor) throw new Error('SNAPSHOT_START_INVALID');
@@ -88,10 +57,8 @@ export class SnapshotRunner {
     const snapshot: Snapshot = {
       orgId,
       snapshotId,
-      isRepeated: this.begun.has(orgId) || Boolean(syncStateRepo.get(orgId)?.last_ok_ms),
       isLive: () => !failed && isWanted(),
     };
-    this.begun.add(orgId);
     const stream = (name: string, load: () => Promise<number>) =>
       this.timed(name, load).catch((error) => {
         failed = true; // the others stop at their next look
@@ -139,14 +106,9 @@ export class SnapshotRunner {
     }
   }
 
-  private async loadQuickLinks(snapshot: Snapshot): Promise<number> {
-    const { orgId, isLive } = snapshot;
+  private async loadQuickLinks({ orgId, isLive }: Snapshot): Promise<number> {
     const { api, syncStateRepo, writer, emitter } = this.services;
-    const { organizationQuickLinks } = await askSurely(
-      snapshot,
-      () => api.organizationQuickLinks(orgId),
-      (answer) => [answer.organizationQuickLinks],
-    );
+    const { organizationQuickLinks } = await api.organizationQuickLinks(orgId);
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
     writer.storeQuickLinks(organizationQuickLinks);
@@ -157,11 +119,7 @@ export class SnapshotRunner {
   private async loadSubgroups(snapshot: Snapshot): Promise<number> {
     const { orgId, snapshotId, isLive } = snapshot;
     const { api, syncStateRepo, emitter } = this.services;
-    const { snapshotSubgroups } = await askSurely(
-      snapshot,
-      () => api.snapshotSubgroups(orgId, snapshotId),
-      (answer) => answer.snapshotSubgroups,
-    );
+    const { snapshotSubgroups } = await api.snapshotSubgroups(orgId, snapshotId);
     if (!isLive()) return 0;
     syncStateRepo.heartbeat(orgId);
     if (!(await this.apply(snapshot, requirePage(snapshotSubgroups, 'SNAPSHOT_SUBGROUPS')))) return 0;
@@ -183,15 +141,10 @@ export class SnapshotRunner {
       const tokenText = nextToken === null ? null : JSON.stringify(nextToken);
       if (tokenText !== null && tokenText === askedToken) throw new Error(`${errorPrefix}_TOKEN_STUCK`);
       askedToken = tokenText;
-      const page = await askSurely(
-        snapshot,
-        () => ask(nextToken),
-        (answer) => answer?.items,
-        (answer) => tokenOf(answer) === null,
-      );
+      const page = await ask(nextToken);
       if (!isLive() || !(await this.apply(snapshot, requirePage(page, errorPrefix).items))) return pages;
       emitter.emitDbChanged({ orgId, tables: [table] });
-      nextToken = tokenOf(page);
+      nextToken = page?.pageInfo?.nextToken ?? null;
       if (nextToken === null) break;
     }
     return pages;

@@ -76,11 +76,9 @@ export class SyncStateMachine {
 
     syncStateRepo.beginCatchUp(orgId);
     this.publishFreshState(orgId);
-    const tables = await catchUpRunner.run(orgId, token, isActiveOrg);
+    await catchUpRunner.run(orgId, token, isActiveOrg);
     if (!isWanted()) return unfinished; // the state stays with the cursor reached
-    syncStateRepo.markSynced(orgId);
     this.publishFreshState(orgId);
-    if (tables.length > 0) this.services.emitter.emitDbChanged({ orgId, tables });
     return { didSync: true };
   }
 

@@ -256,6 +256,7 @@ describe('the runners', () => {
     snapshotMembershipsPage: vi.fn(),
   };
   const completeBaseline = vi.fn();
+  const markSynced = vi.fn();
   const emitDbChanged = vi.fn();
   let services: RunnerServices;
 
@@ -266,7 +267,7 @@ describe('the runners', () => {
     services = {
       api,
       clock,
-      syncStateRepo: { get: () => ({ cursor: '1' }), heartbeat() {}, completeBaseline },
+      syncStateRepo: { get: () => ({ cursor: '1' }), heartbeat() {}, completeBaseline, markSynced },
       writer: { applyOrgEvents: (...args: unknown[]) => applied.push(args), storeQuickLinks() {} },
       emitter: { emitDbChanged },
       avatarCache: { cacheOrgEvents: async (events: unknown) => events },
@@ -288,13 +289,12 @@ describe('the runners', () => {
       );
     }
     api.syncOrganizationPage.mockResolvedValueOnce(page({ events: [], nextCursor: '5', tipCursor: '5' }));
-    expect(await run('catch-up')).toContain('memberships');
+    await run('catch-up');
+    expect(markSynced).toHaveBeenCalledOnce();
     expect(applied.map(([, , options]) => options)).toEqual(
       ['2', '3', '4', '5'].map((advanceCursorTo) => ({ advanceCursorTo })),
     );
-    expect(emitDbChanged).toHaveBeenCalledTimes(1);
-    await clock.advance(500);
-    expect(emitDbChanged).toHaveBeenCalledTimes(2);
+    expect(emitDbChanged).toHaveBeenCalledTimes(2); // at once, and at the end
   });
 
   it('does not announce again the changes that came live', async () => {
@@ -302,7 +302,7 @@ describe('the runners', () => {
     api.syncOrganizationPage.mockResolvedValueOnce(
       page({ events: [event], nextCursor: '2', tipCursor: '2' }),
     );
-    expect(await run('catch-up')).toEqual(['org_sync_state']);
+    await run('catch-up');
     expect(emitDbChanged).not.toHaveBeenCalled();
   });
 
@@ -322,7 +322,8 @@ describe('the runners', () => {
     const running = run('catch-up', token);
     await settle();
     token.cancel();
-    expect(await running).toEqual([]);
+    await running;
+    expect(markSynced).not.toHaveBeenCalled();
   });
 
   it('refuses changes that lead nowhere', async () => {

@@ -168,9 +168,8 @@ export class SyncSupervisor {
       contactSync,
       createClient,
       onStatus: (status) => this.setSubscriptionStatus('org', status),
-      onMembersChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
-      onContactsChanged: () => this.ticks.scheduleBurstTick(),
-      onReturn: () => this.ticks.scheduleBurstTick(),
+      onOwnPlaceChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
+      onChanged: () => this.ticks.scheduleBurstTick(),
     });
     this.reconnection = new Reconnection({
       restore: (isCurrent) => this.restoreNetworkWork(isCurrent),

@@ -1,7 +1,9 @@
 import { workspaceSubscriptions } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
+import { isRecord } from '../../shared/records';
 import { isOrgPatchBatch, type OrgPatchBatch, type OrgPatchEvent } from '../../shared/workspace-records';
 import type { AvatarCache } from '../caches/avatar-cache';
+import { decodeSyncPayload } from '../projection/normalize';
 import type { SyncStateRepository } from '../projection/sync-state';
 import { workspaceTables } from '../projection/tables';
 import type { ProjectionWriter } from '../projection/writer';
@@ -26,12 +28,10 @@ export interface WorkspaceStreamServices {
   createClient(): SubscriptionClient;
   /** Hears how the stream of the workspace's records stands. */
   onStatus(status: SubscriptionStatus): void;
-  /** Somebody's place in the workspace has changed, and with it what contacts they may see. */
-  onMembersChanged(orgId: string): void;
-  /** Contacts have changed in the open workspace. */
-  onContactsChanged(): void;
-  /** A stream stands again after an interruption: what came meanwhile has to be asked for. */
-  onReturn(): void;
+  /** The viewer's own place in the workspace has changed, and with it what contacts they may see. */
+  onOwnPlaceChanged(orgId: string): void;
+  /** The open workspace has changed, or may have while no stream stood: the backend has to be asked soon. */
+  onChanged(): void;
 }
 
 /** The open workspace's changes as they happen: its records, its contacts, and the contacts of the viewer alone. */
@@ -76,7 +76,7 @@ export class WorkspaceStreams {
   }
 
   private async startOrgStream(orgId: string): Promise<void> {
-    const { session, onStatus, onReturn } = this.services;
+    const { session, onStatus, onChanged } = this.services;
     const isSameSession = session.begin();
     const isWanted = () => isSameSession() && session.isOpen;
     try {
@@ -87,7 +87,7 @@ export class WorkspaceStreams {
         responseField: 'onOrgChange',
         isBatch: isOrgPatchBatch,
         onBatch: (batch) => void this.applyBatch(batch, isWanted),
-        onReturn,
+        onStanding: onChanged,
         onStatus: (status) => {
           onStatus(status);
           if (status.state !== 'error' || !status.detail) return;
@@ -104,7 +104,7 @@ export class WorkspaceStreams {
   }
 
   private async applyBatch(batch: OrgPatchBatch, isWanted: () => boolean): Promise<void> {
-    const { avatarCache, lock, writer, emitter, onMembersChanged } = this.services;
+    const { avatarCache, lock, writer, emitter, onOwnPlaceChanged, onChanged } = this.services;
     const { orgId } = batch;
     try {
       if (!isWanted()) return;
@@ -113,15 +113,19 @@ export class WorkspaceStreams {
       await lock.run(() => {
         if (!isWanted()) return;
         writer.applyOrgEvents(orgId, this.withoutPastEvents(orgId, events));
-        const concernsPeople = ({ entityType }: OrgPatchEvent) =>
-          entityType === 'membership' || entityType === 'subgroup';
-        if (events.some(concernsPeople)) onMembersChanged(orgId);
+        if (events.some((event) => this.isOwnPlace(event))) onOwnPlaceChanged(orgId);
+        onChanged(); // other changes of people's rights show in the contacts' next catch-up
         emitter.emitDbChanged({ orgId, tables: workspaceTables });
       });
     } catch (error) {
       // The next catch-up brings these changes: live batches never move the cursor.
       logEvent('error', '[subscription avatar cache] failed to apply batch', { error });
     }
+  }
+
+  private isOwnPlace({ entityType, payload }: OrgPatchEvent): boolean {
+    const record = entityType === 'membership' ? decodeSyncPayload(payload) : null;
+    return isRecord(record) && record.telegramUserId === this.services.session.telegramUserId;
   }
 
   /**
@@ -153,13 +157,13 @@ export class WorkspaceStreams {
         ...request,
         isBatch: isContactLiveBatch,
         onStatus,
-        onReturn: this.services.onReturn,
+        onStanding: this.services.onChanged,
       })
       .catch((error) => logEvent('warn', `${name} connection failed`, { detail: statusDetail(error) }));
   }
 
   private applyContactBatch(contacts: ContactSync, { orgId }: Activation, batch: ContactLiveBatch): void {
-    const { active, session, onContactsChanged } = this.services;
+    const { active, session, onChanged } = this.services;
     const viewerId = session.telegramUserId;
     const isForUs = batch.organizationId === orgId && (!batch.viewerId || batch.viewerId === viewerId);
     if (!viewerId || !isForUs || !active.isActiveOrg(orgId)) return;
@@ -169,6 +173,6 @@ export class WorkspaceStreams {
       // The tick that follows catches up on these changes.
       logEvent('error', 'subscription.contact_batch_failed', { error });
     }
-    onContactsChanged();
+    onChanged();
   }
 }

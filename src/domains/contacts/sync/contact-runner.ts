@@ -83,7 +83,7 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
       digest: () => localContactRootHash(contacts, viewerId, organizationId),
     });
     if (!needsRepair) return;
-    await this.rebuild(pass);
+    await this.reachTip(pass);
     if (pass.isLive()) this.announceRows(pass);
   }
 }

@@ -14,6 +14,8 @@ import type { ContactAttributeProjectionState, ProjectionStates } from '../persi
 
 const MAX_SNAPSHOT_PAGES = 10_000;
 const MAX_CATCH_UP_PAGES = 10_000;
+/** Rights may change once more while the contacts are loaded anew for a first change of them. */
+const MAX_REPAIRS = 2;
 const AUDIT_INTERVAL_MS = 15 * 60_000;
 
 export const cursorExpired = /cursor.*expired/is;
@@ -55,7 +57,7 @@ export interface Snapshot<Item> {
 
 /**
  * Keeps one projection in step with the backend: a baseline when one is due, a catch-up to the tip, and now and then
- * an audit. A catch-up that cannot continue is repaired once within the run; every other failure is the caller's.
+ * an audit. A catch-up that cannot continue is repaired within the run; every other failure is the caller's.
  */
 export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> {
   private readonly lastIntegrityCheck = new Map<string, number>();
@@ -89,16 +91,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
     if (!isLive()) return;
     this.kind.repository.ensureState(viewerId, organizationId);
-    if (this.needsBaseline(this.stateOf(pass))) await this.baseline(pass);
-    try {
-      await this.catchUp(pass);
-    } catch (error) {
-      const code = this.repairCodeOf(errorMessage(error));
-      if (!code) throw error;
-      if (!isLive()) return;
-      this.requestRepair(pass, code);
-      await this.rebuild(pass);
-    }
+    await this.reachTip(pass);
     if (!isLive()) return;
     this.onCaughtUp(pass);
 
@@ -110,9 +103,17 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     if (isLive()) this.lastIntegrityCheck.set(key, clock.now());
   }
 
-  protected async rebuild(pass: Pass): Promise<void> {
-    await this.baseline(pass);
-    await this.catchUp(pass);
+  protected async reachTip(pass: Pass): Promise<void> {
+    for (let repairs = 0; pass.isLive(); repairs++) {
+      if (this.needsBaseline(this.stateOf(pass))) await this.baseline(pass);
+      try {
+        return await this.catchUp(pass);
+      } catch (error) {
+        const code = this.repairCodeOf(errorMessage(error));
+        if (!code || repairs === MAX_REPAIRS) throw error;
+        if (pass.isLive()) this.requestRepair(pass, code);
+      }
+    }
   }
 
   /**

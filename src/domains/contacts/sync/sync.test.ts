@@ -108,7 +108,12 @@ describe.each([
     ['an absent snapshot page', page, [null], 'INVALID_SERVER_RESPONSE'],
     ['an absent catch-up page', changes, [null], 'INVALID_SERVER_RESPONSE'],
     ['events that move no cursor', changes, [{ ...tip, events: [{}] }], `${code}_SYNC_CURSOR_NOT_ADVANCING`],
-    ['a cursor that expires twice', changes, Array(2).fill(failure('Cursor has expired')), 'expired'],
+    [
+      'a cursor that expires again and again',
+      changes,
+      Array(3).fill(failure('Cursor has expired')),
+      'expired',
+    ],
   ])('fails on %s', async (_case, key, answers, message) => {
     world.next[key] = answers;
     await expect(run()).rejects.toThrow(message);

@@ -38,6 +38,8 @@ export interface Acts {
   approvesMembers(chatId: Id): void;
   /** Mutes all chats of a kind but those with a setting of their own; only the user can. */
   mutesAll(kind: keyof typeof scopes, seconds: number): void;
+  /** Leaves a draft from another device, or clears it with an empty text; only the user can. */
+  drafts(chatId: Id, text: string): void;
   comes(): void;
   goes(): void;
 }
@@ -171,6 +173,12 @@ export function actsOf(account: Account, personId: Id): Acts {
     mutesAll(kind, seconds) {
       if (userId !== account.viewerId) throw invalid('Only the user can mute their own chats');
       account.changeScope(scopes[kind], { mute_for: seconds });
+    },
+    drafts(chatId, text) {
+      if (userId !== account.viewerId) throw invalid('Only the user has drafts here');
+      const input = { _: 'inputMessageText', text: plain(text), clear_draft: false } as const;
+      const draft = { _: 'draftMessage', date: now(), input_message_text: input, effect_id: '0' } as const;
+      account.setDraft(chatOf(chatId), undefined, text ? draft : undefined);
     },
     comes: () => account.people.setStatus(userId, { _: 'userStatusOnline', expires: now() + onlinePeriod }),
     goes: () => account.people.setStatus(userId, { _: 'userStatusOffline', was_online: now() }),

@@ -35,16 +35,9 @@ let bots: ReplyMarkupController;
 function Pane(changes: Partial<ReplyMarkupInput>) {
   const place = { chat: forum, messageThreadId: 12, draftTopicThreadId: 12, ...changes };
   bots = useReplyMarkupController({ messages: [], myId: 1, isBotChat: false, onOpenUser() {}, ...place });
-  const nothingSelected = { selectedReplyMessage: null, editingMessage: null };
   return (
     <>
-      <ChatFooter
-        {...place}
-        {...nothingSelected}
-        setSelectedReplyMessage={() => {}}
-        setEditingMessage={() => {}}
-        bots={bots.footer}
-      />
+      <ChatFooter {...place} bots={bots.footer} />
       <BotPromptDialogs buttons={bots.buttons} />
     </>
   );

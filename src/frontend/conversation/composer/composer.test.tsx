@@ -13,7 +13,8 @@ import * as microphone from './voice/microphone';
 const bridge = scriptBridge();
 afterEach(() => vi.useRealTimers());
 
-const [ann, bob, group] = [privateChat(1), privateChat(2), supergroup(-5)];
+const [ann, bob, group] = [privateChat(1, { title: 'Ann' }), privateChat(2), supergroup(-5)];
+const BOLD = { _: 'textEntityTypeBold' } as const;
 const refusal = (error: string) => ({ result: { error }, draftCleanupError: null });
 const sends = () => bridge.calls('messaging:send');
 const sentTexts = () =>
@@ -123,7 +124,9 @@ describe('nothing follows the user', () => {
   });
 
   it('neither answers nor edits a message of the chat before', () => {
-    renderFooter(bridge, { chat: bob, selectedReplyMessage: message(1, 10), editingMessage: message(1, 11) });
+    const { reply, edit } = renderFooter(bridge, { chat: bob });
+    reply(message(1, 10));
+    edit(message(1, 11));
     write('hi');
     press('Enter');
     expect(sends()).toMatchObject([{ params: { chat_id: 2, reply_to: null } }]);
@@ -155,14 +158,18 @@ describe('nothing follows the user', () => {
 });
 
 describe('sending', () => {
-  it('parses the markdown of a draft from Telegram and of a text pasted beside the editor', async () => {
-    const draft = { input_message_text: { _: 'inputMessageText', text: { text: '**a**' } } };
-    bridge.answer('td:getChatSummaries', { items: [{ draftJson: JSON.stringify(draft) }] });
+  it("sends Telegram's draft as it stands, and the markdown of a text pasted beside the editor as shown", async () => {
+    const entity = { _: 'textEntity', offset: 0, length: 1, type: BOLD } as const;
+    const text = { text: '2 ** 3 ** 4', entities: [entity] };
+    bridge.answerTelegram('getChat', {
+      draft_message: { date: 1, input_message_text: { _: 'inputMessageText', text } },
+    });
     renderFooter(bridge, { chat: ann });
-    await expectShown('**a**');
+    await expectShown('2 ** 3 ** 4');
     write(' __b__', screen.getByTestId('pane'));
+    await expectShown('2 ** 3 ** 4 b');
     press('Enter');
-    expect(sentTexts()).toMatchObject([{ text: 'a b', entities: [{ offset: 0 }, { offset: 2 }] }]);
+    expect(sentTexts()).toMatchObject([{ text: '2 ** 3 ** 4 b', entities: [{ offset: 0 }, { offset: 12 }] }]);
   });
 
   it('puts back what was refused, and only that', async () => {
@@ -179,27 +186,27 @@ describe('sending', () => {
     await expect.poll(attached).toEqual(['a.png', 'b.png']);
   });
 
-  it('returns a refused text to its own chat, and never over a newer one', async () => {
+  it('returns a refused text to its own chat, in front of a newer one, and says so elsewhere', async () => {
     const { show } = renderFooter(bridge, { chat: ann });
     const answer = hold('messaging:send');
     write('for Ann');
     press('Enter');
+    write('newer');
     show({ chat: bob });
-    write('first');
-    press('Enter');
-    write('second');
     await answer(refusal('NO'));
-    expect(editor().textContent).toBe('second');
+    await screen.findByText('Not sent to Ann');
+    expect(editor().textContent).toBe('');
     show({ chat: ann });
-    await expectShown('for Ann');
+    await expectShown('for Ann\nnewer');
   });
 
   it('clears only the reply that it has sent', async () => {
-    const { show } = renderFooter(bridge, { chat: ann, selectedReplyMessage: message(1, 10) });
+    const { reply } = renderFooter(bridge, { chat: ann });
+    reply(message(1, 10));
     const answer = hold('messaging:send');
     write('one');
     press('Enter');
-    show({ selectedReplyMessage: message(1, 11) });
+    reply(message(1, 11));
     await answer(SENT);
     screen.getByText('message 11');
 
@@ -250,9 +257,9 @@ describe('editing', () => {
   const gif = message(1, 10, { content: { _: 'messageAnimation', caption } });
 
   it('starts from the formatted caption, survives a refusal, and brings back the unsent text', async () => {
-    const { show } = renderFooter(bridge, { chat: ann });
+    const { edit } = renderFooter(bridge, { chat: ann });
     write('unsent');
-    show({ editingMessage: gif });
+    edit(gif);
     write('er');
     bridge.fail('messaging:edit', 'MESSAGE_EDIT_TIME_EXPIRED');
     press('Enter');
@@ -274,15 +281,13 @@ describe('editing', () => {
   });
 
   it('sends no new message and takes no files, and a cancellation loses nothing', async () => {
-    const { show } = renderFooter(bridge, { chat: ann });
+    const { edit } = renderFooter(bridge, { chat: ann });
     write('unsent');
     drop('a.png');
     await expect.poll(attached).toEqual(['a.png']);
-    show({
-      editingMessage: message(1, 10, { content: { _: 'messagePhoto', caption: { text: '', entities: [] } } }),
-    });
+    edit(message(1, 10));
     drop('b.png');
-    press('Enter');
+    write(' changed');
     click('✕');
     expect([editor().textContent, attached(), sends()]).toEqual(['unsent', ['a.png'], []]);
     expect(bridge.calls('files:allowDroppedFile')).toHaveLength(1);

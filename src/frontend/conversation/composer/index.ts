@@ -1,6 +1,6 @@
 /** Writing: the footer of a conversation with its composer, and the ways into its draft. */
 export { usePasteAndDrop } from './attachments';
-export { appendToDraft } from './drafts';
+export { appendToDraft, forwardDraft, useConversationDraft } from './drafts';
 export { ChatFooter, type ChatFooterProps, type FooterBots } from './footer/ChatFooter';
 export { type SendTarget, sendBesideDraft, textContent } from './sending/sendRequests';
 export type { BotCommand } from './view/botCommands';

@@ -1,10 +1,10 @@
 import { act, fireEvent, screen } from '@testing-library/react';
-import { useRef } from 'react';
+import { type Ref, useImperativeHandle, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { createStore, type StoreApi, useStore } from 'zustand';
 import { composerDraftKey } from '../../foundation/stores';
 import { renderInPage, type Sample, type ScriptedBridge } from '../../foundation/testing';
-import { ChatFooter, type ChatFooterProps, usePasteAndDrop } from '.';
+import { ChatFooter, type ChatFooterProps, useConversationDraft, usePasteAndDrop } from '.';
 
 export function privateChat(id: number, fields: Sample<Td.chat> = {}): Td.chat {
   return { id, type: { _: 'chatTypePrivate', user_id: id }, ...fields } as Td.chat;
@@ -51,35 +51,39 @@ export function drop(...names: string[]): void {
 }
 
 /** Mounts the footer as the conversation does; `show` changes what the conversation hands it. */
-export function renderFooter(bridge: ScriptedBridge, first: Partial<PaneState>) {
+export function renderFooter(bridge: ScriptedBridge, first: Partial<ChatFooterProps>) {
   standInForLayout();
   bridge.answer('messaging:send', SENT);
   bridge.answer('files:allowDroppedFile', (path) => path);
   bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
 
-  const screenState = createStore<PaneState>(() => ({
-    chat: null,
-    selectedReplyMessage: null,
-    editingMessage: null,
-    ...first,
-  }));
-  renderInPage(<Pane state={screenState} />);
-  return { show: (props: Partial<PaneState>) => act(() => screenState.setState(props)) };
+  const screenState = createStore<ChatFooterProps>(() => ({ chat: null, ...first }));
+  const draft = { current: null as ConversationDraft | null };
+  renderInPage(<Pane state={screenState} draft={draft} />);
+  return {
+    show: (props: Partial<ChatFooterProps>) => act(() => screenState.setState(props)),
+    reply: (message: Td.message) => act(() => draft.current!.startReply(message)),
+    edit: (message: Td.message) => act(() => draft.current!.startEdit(message)),
+  };
 }
 
-type PaneState = Omit<ChatFooterProps, 'setSelectedReplyMessage' | 'setEditingMessage'>;
+type ConversationDraft = ReturnType<typeof useConversationDraft>;
 
-function Pane({ state }: { state: StoreApi<PaneState> }) {
+interface PaneProps {
+  state: StoreApi<ChatFooterProps>;
+  draft: Ref<ConversationDraft>;
+}
+
+function Pane({ state, draft }: PaneProps) {
   const props = useStore(state);
+  const { chat = null, draftTopicThreadId = null } = props;
   const root = useRef<HTMLDivElement>(null);
-  usePasteAndDrop(root, props.chat ? composerDraftKey(props.chat.id, props.draftTopicThreadId) : null);
+  const current = useConversationDraft(chat, draftTopicThreadId);
+  useImperativeHandle(draft, () => current);
+  usePasteAndDrop(root, chat && composerDraftKey(chat.id, draftTopicThreadId));
   return (
     <div ref={root} data-testid="pane">
-      <ChatFooter
-        {...props}
-        setSelectedReplyMessage={(selectedReplyMessage) => state.setState({ selectedReplyMessage })}
-        setEditingMessage={(editingMessage) => state.setState({ editingMessage })}
-      />
+      <ChatFooter {...props} />
     </div>
   );
 }

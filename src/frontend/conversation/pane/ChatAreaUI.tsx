@@ -8,7 +8,7 @@ import type { ChatMessagesState } from '../../messages/history';
 import { PinnedMessages } from '../../messages/pinned';
 import { isChatMuted } from '../../telegram/data';
 import { BotPromptDialogs, useReplyMarkupController } from '../bots';
-import { ChatFooter, usePasteAndDrop } from '../composer';
+import { ChatFooter, useConversationDraft, usePasteAndDrop } from '../composer';
 import { type ChannelPost, DiscussionView } from '../discussion';
 import { ChatHeaderAndInfoPopups } from '../header';
 import { PinBar } from '../pins';
@@ -30,13 +30,12 @@ interface ChatAreaUIProps {
 
 /** Lays out the open chat. Whatever is open in it belongs to one chat or topic and ends with it. */
 export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUIProps) {
-  const { chat, user, messages, myId, selectedReplyMessage, setSelectedReplyMessage } = history;
+  const { chat, user, messages, myId } = history;
   const { chatId, selectedThreadId } = forum;
   const resetKey = `${chatId}:${selectedThreadId ?? 'all'}`;
   const isBotChat = user?.type._ === 'userTypeBot';
 
   const [openPost, setOpenPost] = useScopedState<ChannelPost | null>(chatId, null);
-  const [editingMessage, setEditingMessage] = useScopedState<Td.message | null>(resetKey, null);
   const [isSearchOpen, setIsSearchOpen] = useScopedState(resetKey, false);
   const [isPinnedOpen, setIsPinnedOpen] = useScopedState(resetKey, false);
   const toggleSearch = useCallback(() => setIsSearchOpen(!isSearchOpen), [isSearchOpen, setIsSearchOpen]);
@@ -44,8 +43,9 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
   const closePinned = () => setIsPinnedOpen(false);
   const profile = useProfileLookup();
 
+  const { startReply, startEdit, replyTopicId } = useConversationDraft(chat, selectedThreadId);
   const topic = {
-    messageThreadId: sendingThreadId(forum, selectedReplyMessage),
+    messageThreadId: sendingThreadId(forum, replyTopicId),
     draftTopicThreadId: selectedThreadId,
   };
   const bots = useReplyMarkupController({
@@ -115,8 +115,8 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
               <PinBar chatId={chatId} messageThreadId={selectedThreadId} onClick={openPinned} />
               <OpenThreadContext value={setOpenPost}>
                 <MessageContextMenuManager
-                  setSelectedReplyMessage={setSelectedReplyMessage}
-                  setEditingMessage={setEditingMessage}
+                  setSelectedReplyMessage={startReply}
+                  setEditingMessage={startEdit}
                   isForumAllView={forum.isForum && selectedThreadId === null}
                   isBotChat={isBotChat}
                   onViewInTopic={onViewInTopic}
@@ -127,6 +127,7 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
                     forum={forum}
                     resetKey={resetKey}
                     inlineKeyboard={bots.inlineKeyboard}
+                    onReply={startReply}
                     onAvatarClick={profile.showUser}
                     onMentionClick={profile.openUserProfileById}
                   />
@@ -135,10 +136,6 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
               <ChatFooter
                 chat={chat}
                 {...topic}
-                selectedReplyMessage={selectedReplyMessage}
-                setSelectedReplyMessage={setSelectedReplyMessage}
-                editingMessage={editingMessage}
-                setEditingMessage={setEditingMessage}
                 bots={bots.footer}
                 showStartButton={isBotChat && isHistoryEmpty}
               />
@@ -161,8 +158,8 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
             messageThreadId={selectedThreadId ?? undefined}
             isBotChat={isBotChat}
             onClose={closePinned}
-            onReply={inConversation(setSelectedReplyMessage)}
-            onEdit={inConversation(setEditingMessage)}
+            onReply={inConversation(startReply)}
+            onEdit={inConversation(startEdit)}
           />
         </ModalDialog>
       )}

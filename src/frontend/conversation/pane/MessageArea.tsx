@@ -16,6 +16,7 @@ interface MessageAreaProps {
   /** Names the chat and topic. */
   resetKey: string;
   inlineKeyboard: ReplyMarkupController['inlineKeyboard'];
+  onReply(message: Td.message): void;
   onAvatarClick(user: Td.user): void;
   onMentionClick(userId: number): void;
 }

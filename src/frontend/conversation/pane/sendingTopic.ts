@@ -1,5 +1,3 @@
-import type * as Td from 'tdlib-types';
-import { messageForumTopicId } from '../../telegram/data';
 import type { Forum } from '../topics';
 
 const GENERAL_THREAD_ID = 1;
@@ -7,13 +5,9 @@ const GENERAL_THREAD_ID = 1;
 /** Where a message goes: the open topic, else that of the message it answers, else General. Nowhere outside forums. */
 export function sendingThreadId(
   forum: Pick<Forum, 'isForum' | 'selectedThreadId' | 'topics'>,
-  reply: Td.message | null,
+  replyTopicId: number | undefined,
 ): number | undefined {
   if (!forum.isForum) return undefined;
   const general = forum.topics.find((topic) => topic.isGeneral === 1);
-  return (
-    forum.selectedThreadId ??
-    messageForumTopicId(reply) ??
-    Number(general?.messageThreadId ?? GENERAL_THREAD_ID)
-  );
+  return forum.selectedThreadId ?? replyTopicId ?? Number(general?.messageThreadId ?? GENERAL_THREAD_ID);
 }

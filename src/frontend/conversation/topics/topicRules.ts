@@ -78,7 +78,8 @@ export function formatTopicTime(unixSeconds: number | null | undefined): string 
 
 /** The draft on this device wins over Telegram's; null without either. */
 export function topicDraftPreview(topic: ForumTopicRow, local: ComposerDraft | undefined): string | null {
-  if (local) return local.text || attachmentsLabel(local.attachments) || UNWORDED_DRAFT;
+  const localWords = local && (local.text || attachmentsLabel(local.attachments));
+  if (localWords) return localWords;
   const draft = storedTopic(topic)?.draft_message;
   return draft ? draftText(draft) || UNWORDED_DRAFT : null;
 }

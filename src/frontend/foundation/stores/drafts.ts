@@ -14,6 +14,8 @@ export interface ComposerAttachment {
   caption: string;
   /** Counts only while its text equals `caption`. */
   formattedCaption?: Td.formattedText;
+  /** Set for a recorded voice note: its seconds, and its waveform as Telegram encodes it. */
+  voice?: { duration: number; waveform: string };
 }
 
 export interface ComposerDraft {
@@ -21,6 +23,8 @@ export interface ComposerDraft {
   attachments: ComposerAttachment[];
   /** Milliseconds since the epoch. */
   updatedAt: number;
+  /** What else the composer keeps of the draft, in a form that only it reads. */
+  details?: object;
 }
 
 /** By `composerDraftKey`. */
@@ -39,17 +43,16 @@ export function composerDraftKey(chatId: number | string, threadId?: number | st
 function upsertComposerDraft(
   drafts: ComposerDrafts,
   key: string,
-  patch: Partial<Pick<ComposerDraft, 'text' | 'attachments'>>,
+  patch: Partial<Omit<ComposerDraft, 'updatedAt'>>,
 ): ComposerDrafts {
   const { [key]: held, ...others } = drafts;
-  const text = patch.text ?? held?.text;
-  const attachments = patch.attachments ?? held?.attachments ?? noAttachments;
-  if (!text && attachments.length === 0) return others;
+  const draft = { attachments: noAttachments, ...held, ...patch };
+  if (!draft.text && draft.attachments.length === 0 && !draft.details) return others;
 
   const newestFirst = Object.entries(others).sort(([, a], [, b]) => b.updatedAt - a.updatedAt);
   return {
     ...Object.fromEntries(newestFirst.slice(0, maxComposerDrafts - 1)),
-    [key]: { ...held, text, attachments, updatedAt: Date.now() },
+    [key]: { ...draft, updatedAt: Date.now() },
   };
 }
 
@@ -84,6 +87,8 @@ function storedDrafts<State extends { drafts: object }>(
 export interface ComposerDraftsState {
   drafts: ComposerDrafts;
   setText(key: string, text: string): void;
+  /** Replaces the whole draft; null removes it. */
+  setDraft(key: string, draft: Omit<ComposerDraft, 'updatedAt'> | null): void;
   /** Nothing happens when `change` returns the list that it was given. */
   updateAttachments(key: string, change: (held: ComposerAttachment[]) => ComposerAttachment[]): void;
   reset(): void;
@@ -96,6 +101,11 @@ export const useComposerDraftsStore = create<ComposerDraftsState>()(
       setText(key, text) {
         const { drafts } = get();
         if ((drafts[key]?.text ?? '') !== text) set({ drafts: upsertComposerDraft(drafts, key, { text }) });
+      },
+      setDraft(key, draft) {
+        const { drafts } = get();
+        const empty = { text: undefined, attachments: noAttachments, details: undefined };
+        if (draft || drafts[key]) set({ drafts: upsertComposerDraft(drafts, key, { ...empty, ...draft }) });
       },
       updateAttachments(key, change) {
         const held = selectDraftAttachments(key)(get());

@@ -3,12 +3,16 @@ import { createStore } from './createStore';
 export interface MainChatState {
   /** The chat open in the main chat view. */
   mainSelectedChatId: number | null;
+  /** How often a chat was opened, the one that was open already included. */
+  openings: number;
   setMainSelectedChatId(chatId: number): void;
   clearMainSelectedChatId(): void;
 }
 
 export const useMainChatStore = createStore<MainChatState>('account', (set) => ({
   mainSelectedChatId: null,
-  setMainSelectedChatId: (mainSelectedChatId) => set({ mainSelectedChatId }),
+  openings: 0,
+  setMainSelectedChatId: (mainSelectedChatId) =>
+    set(({ openings }) => ({ mainSelectedChatId, openings: openings + 1 })),
   clearMainSelectedChatId: () => set({ mainSelectedChatId: null }),
 }));

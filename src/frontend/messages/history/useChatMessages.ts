@@ -1,4 +1,4 @@
-import { type RefObject, useCallback, useLayoutEffect, useMemo, useState } from 'react';
+import { type RefObject, useLayoutEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useLatest } from '../../foundation/kit';
@@ -21,9 +21,6 @@ export interface ChatMessagesState {
   messageHistoryError: string | null;
   /** The signed-in Telegram user; 0 without one. */
   myId: number;
-  /** The message that the composer replies to; it does not follow to another chat or topic. */
-  selectedReplyMessage: Td.message | null;
-  setSelectedReplyMessage(message: Td.message | null): void;
   /** Loads the next older page. */
   handleLoadMore(): Promise<void>;
   /** Loads the next newer page after a jump. */
@@ -60,12 +57,6 @@ export function useChatMessages(
   useLayoutEffect(() => session.open(), [session]);
   const { history, isLoading, error, target, listKey } = useStore(session.view);
 
-  const [reply, setReply] = useState<{ session: HistorySession; message: Td.message | null }>();
-  const setSelectedReplyMessage = useCallback(
-    (message: Td.message | null) => setReply({ session, message }),
-    [session],
-  );
-
   return {
     chat,
     user,
@@ -73,8 +64,6 @@ export function useChatMessages(
     isMessageHistoryLoading: isLoading,
     messageHistoryError: error,
     myId: useUserStore((state) => state.user?.id ?? Number(state.user_id)),
-    selectedReplyMessage: reply?.session === session ? reply.message : null,
-    setSelectedReplyMessage,
     handleLoadMore: session.loadOlder,
     handleLoadNewer: session.loadNewer,
     jumpToMessage: session.jumpTo,

@@ -20,6 +20,7 @@ import { useSteadyScroll } from './useSteadyScroll';
 export interface MessageListProps {
   history: ChatMessagesState;
   chat: Td.chat;
+  onReply?: (message: Td.message) => void;
   onAvatarClick?: (user: Td.user) => void;
   onMentionClick?: (userId: number) => void;
   inlineKeyboardState?: InlineKeyboardState;
@@ -67,8 +68,7 @@ function Stretch(props: MessageListProps) {
   const latest = useLatest(props);
   const handlers = useMemo(
     () => ({
-      setSelectedReplyMessage: (message: Td.message) =>
-        latest.current.history.setSelectedReplyMessage(message),
+      setSelectedReplyMessage: (message: Td.message) => latest.current.onReply?.(message),
       onJumpToMessage: (message: Td.message) => void latest.current.history.jumpToMessage(message),
       onAvatarClick: (user: Td.user) => latest.current.onAvatarClick?.(user),
       onMentionClick: (userId: number) => latest.current.onMentionClick?.(userId),

@@ -1,37 +1,33 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { Edit, Reply } from '../../foundation/icons';
-import { editableMessageText } from '../../telegram/content';
 import styles from './composerBars.module.css';
 import { ReplyPreview } from './ReplyPreview';
 
 export interface ComposerReplyBarProps {
-  replyMessage: Td.message;
-  setSelectedReplyMessage(message: null): void;
+  /** Null while it loads. */
+  replyMessage: Td.message | null;
+  /** The message will not come. */
+  isMissing?: boolean;
+  onCancel(): void;
 }
 
 /** Stands above the composer while the user replies. */
-export function ComposerReplyBar({ replyMessage, setSelectedReplyMessage }: ComposerReplyBarProps) {
+export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: ComposerReplyBarProps) {
   return (
-    <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={() => setSelectedReplyMessage(null)}>
-      <ReplyPreview replyMessage={replyMessage} fullWidth />
+    <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={onCancel}>
+      <ReplyPreview replyMessage={replyMessage} isMissing={isMissing} fullWidth />
     </Bar>
   );
 }
 
 /** Stands above the composer while a sent message is edited. */
-export function EditMessageBar({
-  editingMessage,
-  onEditCancel,
-}: {
-  editingMessage: Td.message;
-  onEditCancel(): void;
-}) {
+export function EditMessageBar({ text, onEditCancel }: { text: string; onEditCancel(): void }) {
   return (
     <Bar icon={<Edit size={20} />} closeTitle="Cancel editing" onClose={onEditCancel}>
       <div className={styles.lines}>
         <span className={styles.heading}>Edit message</span>
-        <span className={styles.text}>{editableMessageText(editingMessage)}</span>
+        <span className={styles.text}>{text}</span>
       </div>
     </Bar>
   );

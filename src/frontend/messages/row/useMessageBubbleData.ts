@@ -1,14 +1,13 @@
 import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
-import { type FollowSource, follow, useFollow } from '../../foundation/kit';
+import { type FollowSource, follow } from '../../foundation/kit';
 import {
-  fetchCachedMessage,
-  getCachedMessage,
   messageForumTopicId,
   messageKey,
   onProjectionChange,
   unwatchVisibleMessages,
+  useQuotedMessage,
   useTelegramUpdate,
   watchVisibleMessages,
 } from '../../telegram/data';
@@ -76,17 +75,12 @@ function useSenderUser(sender: Td.MessageSender): Td.user | null {
 }
 
 function useReplyMessage({ reply_to: reply, chat_id: ownChatId }: Td.message) {
-  const target =
+  const { message: replyMessage, isMissing: isReplyMissing } = useQuotedMessage(
     reply?._ === 'messageReplyToMessage'
       ? { chat_id: reply.chat_id || ownChatId, id: reply.message_id }
-      : null;
-  const key = target && messageKey(target);
-  const cached = getCachedMessage(key);
-  const { value, loading } = useFollow(key, {
-    read: async () => cached ?? (target && fetchCachedMessage(messageKey(target), target.chat_id, target.id)),
-  });
-  const replyMessage = value ?? cached;
-  return { replyMessage, isReplyMissing: !replyMessage && !loading };
+      : null,
+  );
+  return { replyMessage, isReplyMissing };
 }
 
 function watchMessages(messages: readonly Td.message[]): () => void {

@@ -97,7 +97,7 @@ const KINDS: Record<AttachmentKind, KindRule> = {
 };
 const ALL_KINDS = Object.keys(KINDS) as AttachmentKind[];
 
-/** The kinds that may share an album, in the order in which they are sent. Animations share none. */
+/** The kinds that may share an album, in the order in which they are sent. Animations and voice notes share none. */
 const ALBUM_GROUPS: readonly (readonly AttachmentKind[])[] = [['photo', 'video'], ['audio'], ['document']];
 const ALBUM_MAX_FILES = 10;
 
@@ -111,22 +111,29 @@ function attachmentCaption({ caption, formattedCaption }: ComposerAttachment): T
 
 export function attachmentInputContent(attachment: ComposerAttachment): Td.InputMessageContent$Input {
   const file = { _: 'inputFileLocal', path: attachment.path } as const;
+  const { voice } = attachment;
+  if (voice) {
+    const note = { voice_note: file, ...voice, caption: attachmentCaption(attachment) };
+    return withNulls({ _: 'inputMessageVoiceNote', ...note }, 'self_destruct_type');
+  }
   return KINDS[attachment.fileType].inputContent(file, attachmentCaption(attachment));
 }
+
+const sharesNoAlbum = ({ fileType, voice }: ComposerAttachment) => fileType === 'animation' || Boolean(voice);
 
 export function groupComposerAttachmentsIntoAlbums(
   attachments: readonly ComposerAttachment[],
 ): AttachmentBatch[] {
   const batches: AttachmentBatch[] = [];
   for (const kinds of ALBUM_GROUPS) {
-    const group = attachments.filter(({ fileType }) => kinds.includes(fileType));
+    const group = attachments.filter((file) => kinds.includes(file.fileType) && !sharesNoAlbum(file));
     while (group.length > 0) {
       const files = group.splice(0, ALBUM_MAX_FILES);
       batches.push(files.length === 1 ? { kind: 'single', file: files[0]! } : { kind: 'album', files });
     }
   }
   for (const file of attachments) {
-    if (file.fileType === 'animation') batches.push({ kind: 'single', file });
+    if (sharesNoAlbum(file)) batches.push({ kind: 'single', file });
   }
   return batches;
 }
@@ -149,7 +156,9 @@ export function canSendAnyMedia(rights: SendRights): boolean {
 }
 
 export function splitAttachmentsBySendRights(attachments: readonly ComposerAttachment[], rights: SendRights) {
-  const isAllowed = ({ fileType }: ComposerAttachment) => canSendAttachmentKind(rights, fileType);
+  // Telegram itself judges voice notes, which have a right of their own.
+  const isAllowed = ({ fileType, voice }: ComposerAttachment) =>
+    Boolean(voice) || canSendAttachmentKind(rights, fileType);
   return { allowed: attachments.filter(isAllowed), blocked: attachments.filter((file) => !isAllowed(file)) };
 }
 

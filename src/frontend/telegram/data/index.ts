@@ -22,6 +22,7 @@ export * from './messages/messageCache';
 export * from './messages/messageLists';
 export * from './messages/messageRules';
 export * from './messages/sentMessageIds';
+export * from './messages/useQuotedMessage';
 export * from './messages/visibleMessageWatches';
 export * from './presence/onlineStatus';
 export * from './presence/typing';

@@ -1,14 +1,16 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { localFileUrl } from '../../../foundation/avatars';
 import { Close, Document, Play } from '../../../foundation/icons';
+import { Spinner } from '../../../foundation/ui';
 import type { ComposerAttachment } from '../../../telegram/content';
+import { type DraftFile, isAwaited } from '../drafts';
 import { AttachmentPreviewOverlay, isPicture } from './AttachmentPreviewOverlay';
 import styles from './AttachmentTray.module.css';
 import { AudioAttachmentChip } from './AudioAttachmentChip';
 
 export interface AttachmentTrayProps {
-  files: readonly ComposerAttachment[];
-  onRemoveFile(index: number): void;
+  files: readonly DraftFile[];
+  onRemoveFile(file: DraftFile): void;
 }
 
 /** The files that are attached but not yet sent. */
@@ -20,13 +22,17 @@ export function AttachmentTray({ files, onRemoveFile }: AttachmentTrayProps) {
       <ul className={styles.tray}>
         {files.map((file, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the same file may be attached twice.
-          <li key={`${file.path}-${index}`} className={styles.item}>
-            <Attachment file={file} onPreview={() => setPreviewed(file)} />
+          <li key={`${isAwaited(file) ? file.awaitedId : file.path}-${index}`} className={styles.item}>
+            {isAwaited(file) ? (
+              <Chip file={file} note="Loading…" glyph={<Spinner size={18} />} />
+            ) : (
+              <Attachment file={file} onPreview={() => setPreviewed(file)} />
+            )}
             <button
               type="button"
               className={styles.remove}
               aria-label={`Remove ${file.fileName}`}
-              onClick={() => onRemoveFile(index)}
+              onClick={() => onRemoveFile(file)}
             >
               <Close size={12} strokeWidth={2.2} />
             </button>
@@ -42,19 +48,8 @@ function Attachment({ file, onPreview }: { file: ComposerAttachment; onPreview()
   const { fileName, fileType } = file;
   if (fileType === 'audio') return <AudioAttachmentChip file={file} />;
   if (fileType === 'document') {
-    return (
-      <div className={styles.chip}>
-        <span className={styles.glyph}>
-          <Document size={20} />
-        </span>
-        <div className={styles.details}>
-          <span className={styles.name} title={fileName}>
-            {fileName}
-          </span>
-          <span className={styles.note}>{fileName.split('.').at(-1)?.toUpperCase() || 'FILE'}</span>
-        </div>
-      </div>
-    );
+    const note = fileName.split('.').at(-1)?.toUpperCase() || 'FILE';
+    return <Chip file={file} note={note} glyph={<Document size={20} />} />;
   }
   const url = localFileUrl(file.path);
   return (
@@ -70,5 +65,19 @@ function Attachment({ file, onPreview }: { file: ComposerAttachment; onPreview()
         </span>
       )}
     </button>
+  );
+}
+
+function Chip({ file, note, glyph }: { file: DraftFile; note: string; glyph: ReactNode }) {
+  return (
+    <div className={styles.chip}>
+      <span className={styles.glyph}>{glyph}</span>
+      <div className={styles.details}>
+        <span className={styles.name} title={file.fileName}>
+          {file.fileName}
+        </span>
+        <span className={styles.note}>{note}</span>
+      </div>
+    </div>
   );
 }

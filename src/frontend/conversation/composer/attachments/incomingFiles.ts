@@ -1,10 +1,11 @@
 import { type AttachmentKind, fileKindFromPath } from '../../../../shared/attachment-kinds';
-import { KeyedLanes } from '../../../../shared/concurrency';
-import { logFailureAs } from '../../../foundation/observability';
+import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/content';
 import { storePastedFile } from '../../../telegram/data';
-import { addComposerAttachments } from './draftAttachments';
+import type { Draft } from '../drafts';
+import { hasPastedText } from '../editor';
+import { allowPaths } from './draftAttachments';
 
 const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
   'image/gif': 'animation',
@@ -18,9 +19,6 @@ const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
   'video/x-m4v': 'video',
 };
 
-/** Files arrive in the order in which they were given, in the draft that they were given to. */
-const queues = new KeyedLanes();
-
 /** The name decides; the MIME type only where the name says no more than "document". */
 function pastedFileKind(fileName: string, mimeType: string): AttachmentKind {
   const kind = fileKindFromPath(fileName);
@@ -28,56 +26,73 @@ function pastedFileKind(fileName: string, mimeType: string): AttachmentKind {
 }
 
 /** Lets the user choose a file. */
-export function attachChosenFile(draftKey: string): void {
-  enqueue(draftKey, 'Error attaching a file:', async () => {
-    const path = await window.zulvo.files.openFile(undefined);
-    return path ? attachmentFromPath(path) : null;
-  });
+export async function attachChosenFile(draft: Draft): Promise<void> {
+  const inSession = guardSession();
+  const path = await window.zulvo.files.openFile(undefined);
+  if (!path || !inSession()) return;
+  const file = attachmentFromPath(path);
+  allowPaths([file]);
+  draft.dispatch({ type: 'filesAdded', files: [file] });
 }
 
 /** A dropped file stays where it is, however large: the page is only granted its path. */
-export function attachDroppedFiles(draftKey: string, files: readonly File[]): void {
+export function attachDroppedFiles(draft: Draft, files: readonly File[]): void {
   files.forEach((file, index) => {
     const fileName = file.name || `dropped_file_${Date.now()}_${index}`;
-    enqueue(draftKey, 'Error handling dropped file:', async () =>
-      describe(await window.zulvo.files.allowDroppedFile(file), fileName, file.type),
+    attach(draft, 'Error handling dropped file:', file, fileName, () =>
+      window.zulvo.files.allowDroppedFile(file),
     );
   });
 }
 
-/** Attaches the clipboard's first file, else its first picture or video. Returns false when it has neither. */
-export function attachClipboardMedia(draftKey: string, { files, items }: DataTransfer): boolean {
-  const [file] = files;
+/**
+ * Attaches the clipboard's first file, else its first picture or video. Returns false when it has neither, and for the
+ * picture that some programs add to a copied text.
+ */
+export function attachClipboardMedia(draft: Draft, data: DataTransfer): boolean {
+  if (hasPastedText(data)) return false;
+  const [file] = data.files;
   if (file) {
-    attachCopy(draftKey, 'Error handling pasted file:', file, file.name || `pasted_file_${Date.now()}`);
+    attachCopy(draft, 'Error handling pasted file:', file, file.name || `pasted_file_${Date.now()}`);
     return true;
   }
-  const item = [...items].find(({ type }) => /^(image|video)\//.test(type));
+  const item = [...data.items].find(({ type }) => /^(image|video)\//.test(type));
   const media = item?.getAsFile();
   if (!item || !media) return false;
   const [kind, subtype] = item.type.split('/');
   const fileName = `pasted_${kind}_${Date.now()}.${subtype || (kind === 'video' ? 'mp4' : 'png')}`;
-  attachCopy(draftKey, 'Error handling pasted media:', media, fileName);
+  attachCopy(draft, 'Error handling pasted media:', media, fileName);
   return true;
 }
 
-function attachCopy(draftKey: string, failure: string, file: File, fileName: string): void {
-  enqueue(draftKey, failure, async () => {
-    const path = await storePastedFile(new Uint8Array(await file.arrayBuffer()), fileName);
-    return describe(path, fileName, file.type);
-  });
+function attachCopy(draft: Draft, failure: string, file: File, fileName: string): void {
+  attach(draft, failure, file, fileName, async () =>
+    storePastedFile(new Uint8Array(await file.arrayBuffer()), fileName),
+  );
 }
 
-function describe(path: string | null, fileName: string, mimeType: string): ComposerAttachment | null {
-  return path ? { path, fileName, fileType: pastedFileKind(fileName, mimeType), caption: '' } : null;
-}
-
-function enqueue(draftKey: string, failure: string, obtain: () => Promise<ComposerAttachment | null>): void {
+/** The file takes its place in the draft at once; `obtainPath` follows. */
+function attach(
+  draft: Draft,
+  failure: string,
+  { type }: File,
+  fileName: string,
+  obtainPath: () => Promise<string | null>,
+): void {
   const inSession = guardSession();
-  queues
-    .run(draftKey, async () => {
-      const attachment = await obtain();
-      if (attachment && inSession()) addComposerAttachments(draftKey, [attachment]);
+  const awaitedId = crypto.randomUUID();
+  draft.dispatch({ type: 'filesAdded', files: [{ awaitedId, fileName }] });
+  void obtainPath()
+    .catch((error) => {
+      logFailure(failure, error);
+      return null;
     })
-    .catch(logFailureAs(failure));
+    .then((path) => {
+      if (!inSession()) return;
+      const file: ComposerAttachment | null = path
+        ? { path, fileName, fileType: pastedFileKind(fileName, type), caption: '' }
+        : null;
+      if (file) allowPaths([file]);
+      draft.dispatch({ type: 'fileArrived', awaitedId, file });
+    });
 }

@@ -1,10 +1,5 @@
 /** The files of a draft: how they come in, and the tray that shows them. */
 export { AttachmentTray } from './AttachmentTray';
-export {
-  addComposerAttachments,
-  hasComposerAttachments,
-  removeComposerAttachments,
-  useAttachedFiles,
-} from './draftAttachments';
+export { allowPaths, useAttachedFiles } from './draftAttachments';
 export { attachChosenFile } from './incomingFiles';
 export { usePasteAndDrop } from './usePasteAndDrop';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useState } from 'react';
-import { appendToDraft, isDraftWritable } from '../drafts';
+import { appendToDraft, writableDraft } from '../drafts';
 import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
 
 /**
@@ -42,14 +42,15 @@ function listen(
     area.addEventListener(type, listener, { signal: listeners.signal });
   }
 
-  onFileDrag('dragenter', () => setDepth(isDraftWritable(draftKey) ? depth + 1 : 0));
+  onFileDrag('dragenter', () => setDepth(writableDraft(draftKey) ? depth + 1 : 0));
   onFileDrag('dragleave', () => setDepth(depth - 1));
   onFileDrag('dragover', (data) => {
-    data.dropEffect = isDraftWritable(draftKey) ? 'copy' : 'none';
+    data.dropEffect = writableDraft(draftKey) ? 'copy' : 'none';
   });
   onFileDrag('drop', ({ files }) => {
     setDepth(0);
-    if (isDraftWritable(draftKey)) attachDroppedFiles(draftKey, [...files]);
+    const draft = writableDraft(draftKey);
+    if (draft) attachDroppedFiles(draft, [...files]);
   });
   area.addEventListener('paste', (event) => paste(event, draftKey), { signal: listeners.signal });
 
@@ -61,8 +62,9 @@ function listen(
 
 function paste(event: ClipboardEvent, draftKey: string): void {
   const { clipboardData, target } = event;
-  if (!clipboardData || !isDraftWritable(draftKey)) return;
-  if (attachClipboardMedia(draftKey, clipboardData)) {
+  const draft = writableDraft(draftKey);
+  if (!clipboardData || !draft) return;
+  if (attachClipboardMedia(draft, clipboardData)) {
     event.preventDefault();
     return;
   }

@@ -1,111 +1,165 @@
 import { expect, it, vi } from 'vitest';
 import { ManualClock } from '../../../../shared/concurrency';
+import type { ComposerDraft } from '../../../foundation/stores';
 import { deferred } from '../../../foundation/testing';
 import { plainFormattedText } from '../../../telegram/content';
 import { Draft } from './draft';
-import { shownContent } from './draftMachine';
+import { type DraftState, NO_TELEGRAM_DRAFT, shownContent, shownEdit } from './draftMachine';
 
-function openDraft({ local = '', remote = '', isTopic = false } = {}) {
-  const clock = new ManualClock();
-  const device = { text: local };
-  const saveRemote = vi.fn(async (_text: string, _replyTo: number | null) => true);
+type Device = { record?: ComposerDraft };
+
+function openDraft({
+  device = {} as Device,
+  isTopic = false,
+  runId = 'run',
+  clock = new ManualClock(1e6),
+} = {}) {
+  const saveRemote = vi.fn(async (_draft: Pick<DraftState, 'content' | 'reply'>) => true);
   const storage = {
-    readLocal: () => device.text,
-    writeLocal(text: string) {
-      device.text = text;
+    runId,
+    readLocal: () => device.record,
+    writeLocal(record: Omit<ComposerDraft, 'updatedAt'> | null) {
+      device.record = record ? JSON.parse(JSON.stringify({ ...record, updatedAt: clock.now() })) : undefined;
     },
   };
-  const draft = new Draft(isTopic ? storage : { ...storage, saveRemote }, clock, remote);
+  const draft = new Draft(isTopic ? storage : { ...storage, saveRemote }, clock);
   return {
     clock,
     device,
     saveRemote,
     draft,
-    close: draft.open(),
+    close: draft.show(),
     type: (text: string) => draft.dispatch({ type: 'typed', content: plainFormattedText(text) }),
-    hear: (text: string) => draft.dispatch({ type: 'remoteRead', text }),
+    edit(messageId: number, text: string) {
+      const content = plainFormattedText(text);
+      draft.dispatch({
+        type: 'editStarted',
+        edit: { messageId, original: content, content, caption: null },
+      });
+    },
+    hear: (text: string, date = clock.now()) =>
+      draft.dispatch({
+        type: 'heard',
+        draft: text ? { content: plainFormattedText(text), reply: null, date } : NO_TELEGRAM_DRAFT,
+      }),
     shown: () => shownContent(draft.state.getState()).text,
+    saved: () => saveRemote.mock.calls.map(([{ content, reply }]) => [content.text, reply?.messageId]),
   };
 }
 
-it('saves a second after the last change, with the reply, and a blank text as none', async () => {
-  const { clock, draft, type, saveRemote, device } = openDraft();
+it('saves a second after the last change, with the reply', async () => {
+  const { clock, draft, type, saved, device } = openDraft();
   type('a');
   await clock.advance(999);
   type('ab');
-  draft.setReply(7);
+  draft.dispatch({ type: 'replied', reply: { messageId: 7 } });
+  expect(device.record?.text).toBe('ab');
   await clock.advance(999);
-  expect(saveRemote).not.toHaveBeenCalled();
+  expect(saved()).toEqual([]);
   await clock.advance(1);
-  expect(device.text).toBe('');
-  type(' ');
+  expect(device.record).toBeUndefined();
+  type('');
   await clock.advance(1000);
-  expect(saveRemote.mock.calls).toEqual([
+  expect(saved()).toEqual([
     ['ab', 7],
-    ['', null],
+    ['', 7],
   ]);
 });
 
-it("follows Telegram's draft until the user types, and again once that is saved and reopened", async () => {
-  const { clock, draft, type, hear, shown, close, saveRemote } = openDraft({ remote: 'old' });
+it('takes the newer of a text here and a text from another device', async () => {
+  const { clock, type, hear, shown, saveRemote } = openDraft();
   hear('from the phone');
   expect(shown()).toBe('from the phone');
 
   const saving = deferred<boolean>();
-  saveRemote.mockReturnValue(saving.promise);
+  saveRemote.mockReturnValueOnce(saving.promise);
   type('mine');
-  hear('late');
-  close();
-  draft.open();
-  hear('still the old one');
+  hear('older', clock.now() - 1);
   expect(shown()).toBe('mine');
+  await clock.advance(1000);
+  type('mine, and more');
+  hear('mine', clock.now() + 5000); // the echo of the save, by a clock that is ahead
+  expect(shown()).toBe('mine, and more');
 
   saving.resolve(true);
-  await clock.advance(0);
+  await clock.advance(1000);
   hear('newer');
   expect(shown()).toBe('newer');
+  hear('');
+  expect(shown()).toBe('');
 });
 
-it('keeps on the device what Telegram has not confirmed, and saves it after a restart', async () => {
+it('keeps formats and all that Telegram has not confirmed through a restart', async () => {
   const before = openDraft();
   before.saveRemote.mockResolvedValue(false);
-  before.type('precious');
+  const bold = { _: 'textEntity', offset: 4, length: 4, type: { _: 'textEntityTypeBold' } } as const;
+  const content = { ...plainFormattedText('def __init__'), entities: [bold] };
+  before.draft.dispatch({ type: 'typed', content });
+  before.draft.dispatch({ type: 'replied', reply: { messageId: 7, topicId: 2 } });
   await before.clock.advance(1000);
 
-  const after = openDraft({ local: before.device.text, remote: 'stale' });
-  after.hear('stale');
-  expect(after.shown()).toBe('precious');
+  const after = openDraft({ ...before, runId: 'next' });
+  after.hear('stale', before.clock.now() - 2000);
+  expect(after.draft.state.getState()).toMatchObject({ content, reply: { messageId: 7, topicId: 2 } });
   await after.clock.advance(1000);
-  expect(after.saveRemote).toHaveBeenCalledWith('precious', null);
-  expect(after.device.text).toBe('');
+  expect(after.saved()).toEqual([['def __init__', 7]]);
 });
 
 it.each([
-  ['a draft that was there before', 'half a thought', [['half a thought', null]]],
-  ['no draft where there was none', '', []],
-])("leaves %s after a request that clears Telegram's", async (_case, remote, saves) => {
-  const { clock, draft, hear, shown, saveRemote } = openDraft({ remote });
-  await draft.keepThrough(async () => hear(''));
-  await clock.advance(0);
-  expect(shown()).toBe(remote);
-  expect(saveRemote.mock.calls).toEqual(saves);
+  ['is back in its draft after a restart', 'next', 'unanswered\nbegun since', 0],
+  ['is asked for again after a reload', 'run', 'begun since', 1],
+])('a message without an answer %s', (_case, runId, text, interrupted) => {
+  const before = openDraft();
+  before.type('unanswered');
+  before.draft.dispatch({ type: 'taken', id: 'a', files: [] });
+  const [message] = before.draft.state.getState().outgoing;
+  const request = { requestId: 'a', method: 'sendMessage', preserveDraft: false, params: {} } as const;
+  before.draft.dispatch({ type: 'divided', id: 'a', parts: [{ ...message!, request }] });
+  before.type('begun since');
+
+  const after = openDraft({ ...before, runId });
+  expect(after.shown()).toBe(text);
+  expect(after.draft.takeInterrupted()).toHaveLength(interrupted);
 });
 
-it("writes a topic's draft to the device at once, and never an edit", () => {
-  const { draft, type, device, shown } = openDraft({ isTopic: true });
+it.each([
+  ['a draft that was there before', 'half a thought', [['half a thought', undefined]]],
+  ['no draft where there was none', '', []],
+])("leaves %s after a request that clears Telegram's", async (_case, text, saves) => {
+  const { clock, draft, hear, shown, saved } = openDraft();
+  hear(text);
+  await draft.keepThrough(async () => {
+    await clock.advance(2000);
+    hear('');
+  });
+  await clock.advance(0);
+  expect(shown()).toBe(text);
+  expect(saved()).toEqual(saves);
+});
+
+it('keeps the text of an edit beside that of another, until it is confirmed or cancelled', () => {
+  const { draft, type, edit, shown, device } = openDraft({ isTopic: true });
   type('unsent');
-  draft.dispatch({ type: 'editStarted', messageId: 1, content: plainFormattedText('sent') });
-  type('sent, edited');
-  expect([shown(), device.text]).toEqual(['sent, edited', 'unsent']);
-  draft.dispatch({ type: 'editEnded' });
+  edit(1, 'one');
+  type('one, corrected');
+  edit(2, 'two');
+  edit(3, 'three');
+  type('three, corrected');
+  expect(device.record?.text).toBe('unsent');
+  expect(openDraft({ device, isTopic: true }).shown()).toBe('three, corrected');
+
+  draft.dispatch({ type: 'editSaving', messageId: 3, isSaving: true });
+  draft.dispatch({ type: 'editSaved', messageId: 3, content: shownEdit(draft.state.getState())!.content });
+  expect(shown()).toBe('one, corrected');
+  draft.dispatch({ type: 'editCancelled', messageId: 1 });
   expect(shown()).toBe('unsent');
 });
 
 it('writes nothing once the account has gone', async () => {
-  const { clock, draft, type, close, saveRemote, device } = openDraft();
-  type('secret');
+  const { clock, draft, type, close, saved, device } = openDraft();
   draft.dispose();
+  type('secret');
   close();
   await clock.advance(1000);
-  expect([saveRemote.mock.calls, device.text]).toEqual([[], '']);
+  expect([saved(), device.record]).toEqual([[], undefined]);
 });

@@ -1,53 +1,64 @@
 import { createStore, type StoreApi } from 'zustand';
 import type { Clock } from '../../../../shared/concurrency';
-import { type DraftEvent, type DraftState, initialDraft, isBlank, reduceDraft } from './draftMachine';
+import type { ComposerDraft } from '../../../foundation/stores';
+import {
+  type DraftEvent,
+  type DraftState,
+  isBlank,
+  isUnsaved,
+  type OutgoingMessage,
+  reduceDraft,
+  shownEdit,
+} from './draftMachine';
+import { type DraftRecord, recordOfDraft, restoreDraft } from './draftRecord';
 
 /** Where one draft is kept. */
 export interface DraftStorage {
-  readLocal(): string;
-  /** Writes to this device at once; an empty text removes the entry. */
-  writeLocal(text: string): void;
+  /** Changes with each start of the program, but not when the page is loaded anew. */
+  runId: string;
+  readLocal(): ComposerDraft | undefined;
+  /** Writes to this device at once; null removes the entry. */
+  writeLocal(record: DraftRecord | null): void;
   /** Saves on Telegram and resolves to whether that worked. Absent for a draft that stays on this device. */
-  saveRemote?(text: string, replyToMessageId: number | null): Promise<boolean>;
+  saveRemote?(draft: Pick<DraftState, 'content' | 'reply'>): Promise<boolean>;
 }
 
 const SAVE_DELAY_MS = 1000;
 
 /**
- * Runs the machine of one draft and keeps its text stored. It outlives the composer that shows it, so that an
- * answer that comes late still finds the draft it belongs to.
- *
- * A text on its way to Telegram also lies on this device until Telegram has it: a reload or a refusal loses nothing.
+ * Runs the machine of one draft and keeps it stored. It outlives the composer that shows it, so that an answer that
+ * comes late still finds the draft it belongs to. What Telegram has not confirmed lies on this device.
  */
 export class Draft {
   readonly state: StoreApi<DraftState>;
-  private openings = 0;
-  private replyToMessageId: number | null = null;
+  /** A composer shows the draft. */
+  isOnScreen = false;
+  private interrupted: readonly OutgoingMessage[];
+  private isSaving = false;
+  private holds = 0;
   private cancelSave: (() => void) | null = null;
   private isDisposed = false;
 
   constructor(
     private readonly storage: DraftStorage,
     private readonly clock: Clock,
-    remoteText = '',
   ) {
-    const localText = storage.readLocal();
-    const isUnsaved = Boolean(storage.saveRemote && localText);
-    this.state = createStore(() => initialDraft(localText || remoteText, isUnsaved));
+    const { state, interrupted } = restoreDraft(storage.readLocal(), storage.runId);
+    this.state = createStore(() => state);
+    this.interrupted = interrupted;
   }
 
-  /** A composer shows the draft and no edit has taken its place, so it takes texts and files. */
+  /** Texts and files can be added: a composer shows the draft, and no edit in its place. */
   get isWritable(): boolean {
-    return this.openings > 0 && !this.state.getState().edit;
+    return this.isOnScreen && !shownEdit(this.state.getState());
   }
 
   /** A composer begins to show the draft. Returns the function that ends this, which saves at once. */
-  open(): () => void {
-    this.openings++;
-    this.dispatch({ type: 'opened' });
-    if (this.state.getState().isUnsaved) this.scheduleSave();
+  show(): () => void {
+    this.isOnScreen = true;
+    this.scheduleSave();
     return () => {
-      this.openings--;
+      this.isOnScreen = false;
       this.flush();
     };
   }
@@ -55,33 +66,36 @@ export class Draft {
   dispatch(event: DraftEvent): void {
     if (this.isDisposed) return;
     const before = this.state.getState();
-    const after = reduceDraft(before, event);
+    const after = reduceDraft(before, event, this.clock.now());
+    if (after === before) return;
     this.state.setState(after, true);
-    if (after.isUnsaved && after.unsent !== before.unsent) this.scheduleSave();
+    const { runId, saveRemote } = this.storage;
+    this.storage.writeLocal(recordOfDraft(after, saveRemote !== undefined, runId));
+    if (after.changedAt !== before.changedAt) this.scheduleSave();
   }
 
-  /** Telegram's draft also names the message that it answers. */
-  setReply(messageId: number | null): void {
-    if (messageId === this.replyToMessageId) return;
-    this.replyToMessageId = messageId;
-    if (this.state.getState().isTouched) this.scheduleSave();
+  /** The messages whose answers the page has missed, to be asked for once. */
+  takeInterrupted(): readonly OutgoingMessage[] {
+    const { interrupted } = this;
+    this.interrupted = [];
+    return interrupted;
   }
 
-  /** Runs a request with which Telegram clears the chat's draft, and saves the text again behind it. */
+  /** Runs a request with which Telegram drops the chat's draft, and saves the text again behind it. */
   async keepThrough(request: () => Promise<void>): Promise<void> {
-    this.dispatch({ type: 'remoteDropped' });
+    this.dispatch({ type: 'outdated' });
+    this.holds++;
     try {
       await request();
     } finally {
-      // Once more: a save that ended meanwhile has gone the same way.
-      this.dispatch({ type: 'remoteDropped' });
-      if (!this.isDisposed && this.state.getState().isUnsaved) void this.save();
+      this.holds--;
+      this.flush();
     }
   }
 
-  /** Runs a scheduled save now. */
+  /** Saves now what waits to be saved. */
   flush(): void {
-    if (this.cancelSave) void this.save();
+    void this.save();
   }
 
   /** The account has gone: nothing of it may be written any more. */
@@ -92,12 +106,8 @@ export class Draft {
 
   private scheduleSave(): void {
     this.unschedule();
-    if (this.isDisposed) return;
-    if (this.storage.saveRemote && this.openings > 0) {
-      this.cancelSave = this.clock.after(SAVE_DELAY_MS, () => this.flush());
-    } else {
-      void this.save();
-    }
+    if (!this.storage.saveRemote || !isUnsaved(this.state.getState())) return;
+    this.cancelSave = this.clock.after(SAVE_DELAY_MS, () => this.flush());
   }
 
   private unschedule(): void {
@@ -105,20 +115,20 @@ export class Draft {
     this.cancelSave = null;
   }
 
+  /** One save at a time, so that Telegram's drafts arrive here in the order in which they were written. */
   private async save(): Promise<void> {
     this.unschedule();
-    const { unsent } = this.state.getState();
-    const { text } = unsent.content;
-    this.storage.writeLocal(text);
+    const state = this.state.getState();
+    const { saveRemote } = this.storage;
+    if (!saveRemote || this.isDisposed || this.isSaving || this.holds > 0 || !isUnsaved(state)) return;
 
-    if (this.storage.saveRemote) {
-      const isSaved = await (isBlank(text)
-        ? this.storage.saveRemote('', null)
-        : this.storage.saveRemote(text, this.replyToMessageId));
-      // A newer text has a save of its own, which may have replaced the local copy already.
-      if (!isSaved || this.isDisposed || this.state.getState().unsent !== unsent) return;
-      this.storage.writeLocal('');
-    }
-    this.dispatch({ type: 'saved', text: unsent });
+    const { changedAt: version, telegram: before } = state;
+    if (isBlank(state.content) && isBlank(before.content)) return this.dispatch({ type: 'saved', version });
+    this.isSaving = true;
+    this.dispatch({ type: 'saving' });
+    const isSaved = await saveRemote(state);
+    this.isSaving = false;
+    this.dispatch(isSaved ? { type: 'saved', version } : { type: 'notSaved', before });
+    if (isSaved && !this.cancelSave) this.flush();
   }
 }

@@ -1,63 +1,130 @@
 import type * as Td from 'tdlib-types';
 import { systemClock } from '../../../../shared/concurrency';
 import { errorName } from '../../../../shared/error-text';
+import { SECOND_MS } from '../../../../shared/time-units';
+import { follow } from '../../../foundation/kit';
 import { rendererLog } from '../../../foundation/observability';
 import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../../foundation/stores';
-import { draftText, plainFormattedText } from '../../../telegram/content';
-import { saveChatDraft } from '../../../telegram/data';
-import { replyTo } from '../sending/sendRequests';
+import { parseComposerMarkdown, plainFormattedText } from '../../../telegram/content';
+import { invokeOrThrow, onTelegramUpdate, replyTo, saveChatDraft } from '../../../telegram/data';
 import { Draft, type DraftStorage } from './draft';
+import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft } from './draftMachine';
 
-const draftsByKey = new Map<string, Draft>();
+interface Entry {
+  draft: Draft;
+  stopFollowing(): void;
+}
+
+const entries = new Map<string, Entry>();
 
 registerReset('telegram', () => {
-  for (const draft of draftsByKey.values()) draft.dispose();
-  draftsByKey.clear();
+  for (const { draft, stopFollowing } of entries.values()) {
+    draft.dispose();
+    stopFollowing();
+  }
+  entries.clear();
 });
 
 /** The draft of a chat, which Telegram keeps, or of one of its topics, which stays on this device. */
-export function draftOf(chat: Td.chat, topicThreadId: number | null | undefined): Draft {
+export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThreadId?: number | null): Draft {
   const key = composerDraftKey(chat.id, topicThreadId);
-  let draft = draftsByKey.get(key);
-  if (!draft) {
-    draft = topicThreadId
-      ? new Draft(localStorageOf(key), systemClock)
-      : new Draft(
-          { ...localStorageOf(key), saveRemote: remoteSaveOf(chat.id) },
-          systemClock,
-          draftText(chat.draft_message),
-        );
-    draftsByKey.set(key, draft);
+  const held = entries.get(key);
+  if (held) return held.draft;
+
+  const storage = localStorageOf(key);
+  if (topicThreadId) {
+    const draft = new Draft(storage, systemClock);
+    entries.set(key, { draft, stopFollowing() {} });
+    return draft;
   }
+  const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, systemClock);
+  const hear = (message: Td.draftMessage | undefined) =>
+    draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
+  hear(chat.draft_message);
+  // From Telegram itself and for as long as the page lives: the mirror of the chats may be seconds behind.
+  const { dispose } = follow<Td.draftMessage | undefined>(
+    {
+      subscribe: ({ push }) =>
+        onTelegramUpdate('updateChatDraftMessage', { chatId: chat.id }, (update) =>
+          push(update.draft_message),
+        ),
+      read: async () => (await invokeOrThrow('getChat', { chat_id: chat.id })).draft_message,
+    },
+    hear,
+  );
+  entries.set(key, { draft, stopFollowing: dispose });
   return draft;
 }
 
-/** Whether a composer for the key is on screen and is not editing a sent message. */
-export function isDraftWritable(draftKey: string): boolean {
-  return draftsByKey.get(draftKey)?.isWritable ?? false;
+/** The draft of a composer that is on screen and is not editing a sent message. */
+export function writableDraft(draftKey: string): Draft | null {
+  const draft = entries.get(draftKey)?.draft;
+  return draft?.isWritable ? draft : null;
 }
 
-/** Adds a text to the end of what is being written. Returns false when no composer is there to take it. */
+/** Adds a text, with its markdown, to the end of what is being written. Returns false without a composer to take it. */
 export function appendToDraft(draftKey: string, text: string): boolean {
-  if (!isDraftWritable(draftKey)) return false;
-  draftsByKey.get(draftKey)?.dispatch({ type: 'appended', text });
-  return true;
+  const draft = writableDraft(draftKey);
+  draft?.dispatch({ type: 'appended', content: parseComposerMarkdown(text) });
+  return draft !== null;
+}
+
+const forwarded = new WeakSet<Draft>();
+
+/** Nothing can be written in a group that has become a supergroup: its text and files move there, also later ones. */
+export function forwardDraft(fromChatId: number, to: Td.chat): void {
+  const from = draftOf({ id: fromChatId });
+  const target = draftOf(to);
+  const move = () => {
+    const { content, files } = from.state.getState();
+    if (isBlank(content) && files.length === 0) return;
+    from.dispatch({ type: 'movedAway' });
+    target.dispatch({ type: 'appended', content });
+    target.dispatch({ type: 'filesAdded', files });
+  };
+  move();
+  if (!forwarded.has(from)) from.state.subscribe(move);
+  forwarded.add(from);
+}
+
+function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDraft {
+  const input = message?.input_message_text;
+  if (!message || input?._ !== 'inputMessageText') return NO_TELEGRAM_DRAFT;
+  const reply = message.reply_to?._ === 'inputMessageReplyToMessage' ? message.reply_to.message_id : null;
+  return {
+    content: { ...input.text, entities: input.text.entities ?? [] },
+    reply: reply ? { messageId: reply } : null,
+    date: message.date * SECOND_MS,
+  };
+}
+
+const RUN_KEY = 'zulvo.composer.run';
+
+/** Web storage of the session outlives a reload, but not the program. */
+function currentRunId(): string {
+  const held = sessionStorage.getItem(RUN_KEY);
+  if (held) return held;
+  const created = crypto.randomUUID();
+  sessionStorage.setItem(RUN_KEY, created);
+  return created;
 }
 
 function localStorageOf(key: string): DraftStorage {
   return {
-    readLocal: () => useComposerDraftsStore.getState().drafts[key]?.text ?? '',
-    writeLocal: (text) => useComposerDraftsStore.getState().setText(key, text),
+    runId: currentRunId(),
+    readLocal: () => useComposerDraftsStore.getState().drafts[key],
+    writeLocal: (record) => useComposerDraftsStore.getState().setDraft(key, record),
   };
 }
 
 function remoteSaveOf(chatId: number): DraftStorage['saveRemote'] {
-  return async (text, replyToMessageId) => {
+  return async ({ content, reply }) => {
+    const isEmpty = isBlank(content);
     try {
-      await saveChatDraft(chatId, 0, replyTo(replyToMessageId), {
+      await saveChatDraft(chatId, 0, isEmpty ? null : replyTo(reply?.messageId), {
         _: 'inputMessageText',
-        text: plainFormattedText(text),
-        clear_draft: text === '',
+        text: isEmpty ? plainFormattedText('') : content,
+        clear_draft: isEmpty,
       });
       return true;
     } catch (error) {

@@ -1,92 +1,271 @@
 import type * as Td from 'tdlib-types';
-import { plainFormattedText } from '../../../telegram/content';
+import type { MessagingSendRequest } from '../../../../shared/telegram-conversations';
+import { type ComposerAttachment, plainFormattedText } from '../../../telegram/content';
 
-/** A text in the composer. */
-export interface DraftText {
-  content: Td.formattedText;
-  /** It came from outside the editor as plain text, so its markdown is parsed when it is sent. */
-  isMarkdown: boolean;
+/** The message that a draft answers. */
+export interface ReplyTarget {
+  messageId: number;
+  /** The forum topic of that message, as far as it is known. */
+  topicId?: number;
 }
 
-/** Everything that is being written under one draft key. */
+/** A file whose bytes are still being taken over. */
+export interface AwaitedFile {
+  awaitedId: string;
+  fileName: string;
+}
+
+export type DraftFile = ComposerAttachment | AwaitedFile;
+
+/** What Telegram, or another device through it, holds of a draft. A missing draft is a blank text. */
+export interface TelegramDraft {
+  content: Td.formattedText;
+  reply: ReplyTarget | null;
+  /** In milliseconds since the epoch; 0 for a missing draft. */
+  date: number;
+}
+
+/** A sent message under edit. */
+export interface MessageEdit {
+  messageId: number;
+  /** As Telegram has it. */
+  original: Td.formattedText;
+  content: Td.formattedText;
+  /** Set when the text is a caption. */
+  caption: { isAbove: boolean } | null;
+  /** Telegram has been asked to take it. */
+  isSaving?: boolean;
+}
+
+/** A message that has left the composer and that Telegram has not confirmed yet. */
+export interface OutgoingMessage {
+  id: string;
+  content: Td.formattedText;
+  reply: ReplyTarget | null;
+  files: readonly DraftFile[];
+  /** Absent until its files are there. */
+  request?: MessagingSendRequest;
+}
+
+/** Everything that is being written in one chat or topic. Each text is in exactly one place of it. */
 export interface DraftState {
-  /** The unsent message. An edit leaves it untouched. */
-  unsent: DraftText;
-  /** The sent message that the editor shows in place of the unsent one. */
-  edit: { messageId: number; content: Td.formattedText } | null;
-  /** The user has changed the unsent message since the composer opened. */
-  isTouched: boolean;
-  /** The unsent message is newer than the saved draft. */
-  isUnsaved: boolean;
+  content: Td.formattedText;
+  reply: ReplyTarget | null;
+  files: readonly DraftFile[];
+  /** When the text or its reply last changed, in milliseconds since the epoch: the version of the draft. */
+  changedAt: number;
+  /** The version that Telegram has. */
+  savedAt: number;
+  /** What Telegram holds, or is just being given. */
+  telegram: TelegramDraft;
+  /** The editor shows the last one in place of the unsent text. */
+  edits: readonly MessageEdit[];
+  outgoing: readonly OutgoingMessage[];
 }
 
 export type DraftEvent =
-  /** A composer begins to show this draft. */
-  | { type: 'opened' }
   /** The editor reports the user's change. */
   | { type: 'typed'; content: Td.formattedText }
   /** Text was handed over from outside the editor. */
-  | { type: 'appended'; text: string }
-  /** The unsent message has left the composer. */
-  | { type: 'taken' }
-  /** What was taken could not be sent. */
-  | { type: 'returned'; text: DraftText }
-  /** The draft that Telegram holds was read. */
-  | { type: 'remoteRead'; text: string }
-  /** Telegram's draft is about to go, or has gone, although the text is still wanted. */
-  | { type: 'remoteDropped' }
-  /** This version of the unsent message is stored. */
-  | { type: 'saved'; text: DraftText }
-  | { type: 'editStarted'; messageId: number; content: Td.formattedText }
-  | { type: 'editEnded' };
+  | { type: 'appended'; content: Td.formattedText }
+  | { type: 'replied'; reply: ReplyTarget | null }
+  | { type: 'filesAdded'; files: readonly DraftFile[] }
+  | { type: 'filesRemoved'; files: readonly DraftFile[] }
+  /** An awaited file has come, or null when it could not be had. */
+  | { type: 'fileArrived'; awaitedId: string; file: ComposerAttachment | null }
+  /** The message leaves the composer, with these of its files. */
+  | { type: 'taken'; id: string; files: readonly DraftFile[] }
+  /** Something else than the written message is on its way, as the answer to what the draft was answering. */
+  | { type: 'dispatched'; message: OutgoingMessage }
+  /** A message goes out as these requests. */
+  | { type: 'divided'; id: string; parts: readonly OutgoingMessage[] }
+  | { type: 'confirmed'; id: string }
+  /** Telegram did not take it: it stands in front of what was written since. */
+  | { type: 'returned'; id: string }
+  /** Telegram's draft was read or has changed. */
+  | { type: 'heard'; draft: TelegramDraft }
+  /** Telegram is being given the present version. */
+  | { type: 'saving' }
+  | { type: 'saved'; version: number }
+  | { type: 'notSaved'; before: TelegramDraft }
+  /** Telegram's draft is about to be dropped, although the text is still wanted. */
+  | { type: 'outdated' }
+  /** The text and the files are in another chat's draft now. */
+  | { type: 'movedAway' }
+  | { type: 'editStarted'; edit: MessageEdit }
+  | { type: 'editSaving'; messageId: number; isSaving: boolean }
+  /** Telegram has taken this text; what was typed since is still an edit. */
+  | { type: 'editSaved'; messageId: number; content: Td.formattedText }
+  | { type: 'editCancelled'; messageId: number };
 
-const fromOutside = (text: string): DraftText => ({ content: plainFormattedText(text), isMarkdown: true });
+const EMPTY_TEXT = plainFormattedText('');
+export const NO_TELEGRAM_DRAFT: TelegramDraft = { content: EMPTY_TEXT, reply: null, date: 0 };
 
-export function initialDraft(text: string, isUnsaved = false): DraftState {
-  return { unsent: fromOutside(text), edit: null, isTouched: false, isUnsaved };
-}
+export const EMPTY_DRAFT: DraftState = {
+  content: EMPTY_TEXT,
+  reply: null,
+  files: [],
+  changedAt: 0,
+  savedAt: 0,
+  telegram: NO_TELEGRAM_DRAFT,
+  edits: [],
+  outgoing: [],
+};
 
-/** What the editor shows. */
-export function shownContent({ edit, unsent }: DraftState): Td.formattedText {
-  return (edit ?? unsent).content;
-}
-
-export function isBlank(text: string): boolean {
+export function isBlank({ text }: Td.formattedText): boolean {
   return text.trim() === '';
 }
 
-export function reduceDraft(state: DraftState, event: DraftEvent): DraftState {
-  const { content } = state.unsent;
-  const write = (unsent: DraftText) => ({ ...state, unsent, isTouched: true, isUnsaved: true });
+export function isAwaited(file: DraftFile): file is AwaitedFile {
+  return 'awaitedId' in file;
+}
+
+/** Those whose bytes are there. */
+export function readyFiles(files: readonly DraftFile[]): ComposerAttachment[] {
+  return files.filter((file): file is ComposerAttachment => !isAwaited(file));
+}
+
+export function isUnsaved({ changedAt, savedAt }: DraftState): boolean {
+  return changedAt > savedAt;
+}
+
+/** The edit that the editor shows. */
+export function shownEdit({ edits }: DraftState): MessageEdit | null {
+  return edits.at(-1) ?? null;
+}
+
+export function shownContent(state: DraftState): Td.formattedText {
+  return (shownEdit(state) ?? state).content;
+}
+
+type Words = Pick<DraftState, 'content' | 'reply'>;
+
+/** Formats don't count: Telegram adds some of its own. A reply without a text is no draft for Telegram. */
+function isSameDraft(a: Words, b: Words): boolean {
+  if (isBlank(a.content) || isBlank(b.content)) return isBlank(a.content) && isBlank(b.content);
+  return a.content.text === b.content.text && a.reply?.messageId === b.reply?.messageId;
+}
+
+export function joinTexts(first: Td.formattedText, second: Td.formattedText, between = ''): Td.formattedText {
+  if (!first.text) return second;
+  if (!second.text) return first;
+  const start = first.text.length + between.length;
+  return {
+    _: 'formattedText',
+    text: first.text + between + second.text,
+    entities: [
+      ...first.entities,
+      ...second.entities.map((entity) => ({ ...entity, offset: entity.offset + start })),
+    ],
+  };
+}
+
+/** `now` is in milliseconds since the epoch. */
+export function reduceDraft(state: DraftState, event: DraftEvent, now: number): DraftState {
+  const write = (words: Partial<DraftState>): DraftState => ({
+    ...state,
+    ...words,
+    changedAt: Math.max(now, state.changedAt + 1),
+  });
+  const changeEdit = (messageId: number, change: (edit: MessageEdit) => MessageEdit | null) => ({
+    ...state,
+    edits: state.edits.flatMap((edit) => (edit.messageId === messageId ? (change(edit) ?? []) : edit)),
+  });
 
   switch (event.type) {
-    case 'opened':
-      return { ...state, isTouched: false };
-    case 'typed':
-      if (state.edit) return { ...state, edit: { ...state.edit, content: event.content } };
-      return write({ content: event.content, isMarkdown: false });
+    case 'typed': {
+      const edit = shownEdit(state);
+      if (edit) return changeEdit(edit.messageId, (held) => ({ ...held, content: event.content }));
+      return write({ content: event.content });
+    }
     case 'appended':
-      // Parsing markdown would drop the formats that the text has already.
+      return write({ content: joinTexts(state.content, event.content) });
+    case 'replied':
+      if (event.reply?.messageId === state.reply?.messageId) return state;
+      return write({ reply: event.reply });
+
+    case 'filesAdded':
+      return { ...state, files: [...state.files, ...event.files] };
+    case 'filesRemoved':
+      return { ...state, files: state.files.filter((file) => !event.files.includes(file)) };
+    case 'fileArrived': {
+      const settle = (files: readonly DraftFile[]) =>
+        files.flatMap((file) =>
+          isAwaited(file) && file.awaitedId === event.awaitedId ? (event.file ?? []) : file,
+        );
+      const outgoing = state.outgoing.map((message) => ({ ...message, files: settle(message.files) }));
+      return { ...state, files: settle(state.files), outgoing };
+    }
+
+    case 'taken': {
+      const { content, reply } = state;
+      const message = { id: event.id, content, reply, files: event.files };
       return write({
-        content: { ...content, text: content.text + event.text },
-        isMarkdown: content.entities.length === 0,
+        content: EMPTY_TEXT,
+        reply: null,
+        files: state.files.filter((file) => !event.files.includes(file)),
+        outgoing: [...state.outgoing, message],
       });
-    case 'taken':
-      return write(fromOutside(''));
-    case 'returned':
-      return isBlank(content.text) ? write(event.text) : state;
-    case 'remoteRead':
-      // Telegram keeps plain text only: the echo of a save must not strip the formats.
-      if (state.isTouched || state.isUnsaved || event.text === content.text) return state;
-      return { ...state, unsent: fromOutside(event.text) };
-    case 'remoteDropped':
-      return isBlank(content.text) ? state : { ...state, isUnsaved: true };
+    }
+    case 'dispatched': {
+      const outgoing = [...state.outgoing, event.message];
+      return state.reply ? write({ reply: null, outgoing }) : { ...state, outgoing };
+    }
+    case 'divided':
+      return {
+        ...state,
+        outgoing: state.outgoing.flatMap((message) => (message.id === event.id ? event.parts : message)),
+      };
+    case 'confirmed':
+      return { ...state, outgoing: state.outgoing.filter(({ id }) => id !== event.id) };
+    case 'returned': {
+      const message = state.outgoing.find(({ id }) => id === event.id);
+      if (!message) return state;
+      return write({
+        content: isBlank(message.content) ? state.content : joinTexts(message.content, state.content, '\n'),
+        reply: state.reply ?? message.reply,
+        files: [...message.files, ...state.files],
+        outgoing: state.outgoing.filter((other) => other !== message),
+      });
+    }
+
+    case 'heard': {
+      const { draft } = event;
+      if (isSameDraft(draft, state.telegram)) return state;
+      const next = { ...state, telegram: draft };
+      if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
+      if (isUnsaved(state) && !isBlank(state.content) && draft.date <= state.changedAt) return next;
+      const version = Math.max(state.changedAt, draft.date);
+      return { ...next, content: draft.content, reply: draft.reply, changedAt: version, savedAt: version };
+    }
+    case 'saving':
+      return { ...state, telegram: { content: state.content, reply: state.reply, date: state.changedAt } };
     case 'saved':
-      return event.text === state.unsent ? { ...state, isUnsaved: false } : state;
-    case 'editStarted':
-      if (state.edit?.messageId === event.messageId) return state;
-      return { ...state, edit: { messageId: event.messageId, content: event.content } };
-    case 'editEnded':
-      return state.edit ? { ...state, edit: null } : state;
+      return { ...state, savedAt: Math.max(state.savedAt, event.version) };
+    case 'notSaved':
+      return { ...state, telegram: event.before };
+    case 'outdated':
+      return isBlank(state.content) ? state : write({});
+
+    case 'movedAway':
+      return { ...state, content: EMPTY_TEXT, reply: null, files: [], savedAt: state.changedAt };
+
+    case 'editStarted': {
+      const { messageId } = event.edit;
+      const held = state.edits.find((edit) => edit.messageId === messageId) ?? event.edit;
+      // An edit in which nothing was typed ends when the next one begins.
+      const others = state.edits.filter(
+        (edit) => edit.messageId !== messageId && edit.content !== edit.original,
+      );
+      return { ...state, edits: [...others, held] };
+    }
+    case 'editSaving':
+      return changeEdit(event.messageId, (edit) => ({ ...edit, isSaving: event.isSaving }));
+    case 'editSaved':
+      return changeEdit(event.messageId, (edit) =>
+        edit.content === event.content ? null : { ...edit, original: event.content, isSaving: false },
+      );
+    case 'editCancelled':
+      return changeEdit(event.messageId, () => null);
   }
 }

@@ -1,5 +1,16 @@
 /** What is being written in each chat and topic: one small state machine for each draft key. */
 export type { Draft } from './draft';
-export { appendToDraft, isDraftWritable } from './draftBook';
-export { type DraftText, isBlank } from './draftMachine';
-export { useDraft } from './useDraft';
+export { appendToDraft, draftOf, forwardDraft, writableDraft } from './draftBook';
+export {
+  type AwaitedFile,
+  type DraftFile,
+  isAwaited,
+  isBlank,
+  type MessageEdit,
+  type OutgoingMessage,
+  type ReplyTarget,
+  readyFiles,
+  shownContent,
+  shownEdit,
+} from './draftMachine';
+export { useConversationDraft, useShownDraft } from './useDraft';

@@ -1,59 +1,61 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
-import { useStore } from 'zustand';
-import { chatProjectionClient } from '../../../foundation/clients';
-import { follow, useLatest } from '../../../foundation/kit';
-import { draftText, formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
-import { onProjectionChange, parseRawJson } from '../../../telegram/data';
+import { createStore, useStore } from 'zustand';
+import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
+import { cacheMessage, messageForumTopicId, useQuotedMessage } from '../../../telegram/data';
+import type { Draft } from './draft';
 import { draftOf } from './draftBook';
-import { shownContent } from './draftMachine';
+import { EMPTY_DRAFT, type MessageEdit } from './draftMachine';
 
-export interface DraftPlace {
-  chat: Td.chat;
-  draftTopicThreadId: number | null;
-  replyToMessageId: number | null;
-  editingMessage: Td.message | null;
-}
+const NO_DRAFT = createStore(() => EMPTY_DRAFT);
 
-/** Holds one draft open for a component that is keyed by the draft's key. */
-export function useDraft({ chat, draftTopicThreadId, replyToMessageId, editingMessage }: DraftPlace) {
-  const [draft] = useState(() => draftOf(chat, draftTopicThreadId));
+const CAPTIONED_CONTENTS: ReadonlySet<string> = new Set([
+  'messagePhoto',
+  'messageVideo',
+  'messageAnimation',
+  'messageAudio',
+  'messageDocument',
+  'messageVoiceNote',
+]);
 
-  useLayoutEffect(() => {
-    const close = draft.open();
+/** Tells the draft that a composer shows it. */
+export function useShownDraft(draft: Draft): void {
+  useLayoutEffect(() => draft.show(), [draft]);
+  useEffect(() => {
     const flush = () => draft.flush();
     window.addEventListener('pagehide', flush);
-    return () => {
-      window.removeEventListener('pagehide', flush);
-      close();
-    };
+    return () => window.removeEventListener('pagehide', flush);
   }, [draft]);
-
-  useEffect(() => draft.setReply(replyToMessageId), [draft, replyToMessageId]);
-
-  const edited = useLatest(editingMessage);
-  const editedId = editingMessage?.id;
-  useLayoutEffect(() => {
-    if (editedId === undefined) return;
-    const content = formattedTextOrCaption(edited.current) ?? plainFormattedText('');
-    draft.dispatch({ type: 'editStarted', messageId: editedId, content });
-    return () => draft.dispatch({ type: 'editEnded' });
-  }, [draft, edited, editedId]);
-
-  useEffect(() => {
-    if (draftTopicThreadId) return;
-    return followTelegramDraft(chat.id, (text) => draft.dispatch({ type: 'remoteRead', text }));
-  }, [draft, chat.id, draftTopicThreadId]);
-
-  return { draft, content: useStore(draft.state, shownContent) };
 }
 
-function followTelegramDraft(chatId: number, onText: (text: string) => void): () => void {
-  return follow(
-    {
-      subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: chatId }, refresh),
-      read: () => chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] }),
-    },
-    ({ items: [summary] }) => summary && onText(draftText(parseRawJson<Td.draftMessage>(summary.draftJson))),
-  ).dispose;
+/** The draft of the open chat or topic, as far as the messages around the composer have to do with it. */
+export function useConversationDraft(chat: Td.chat | null, topicThreadId: number | null) {
+  const chatId = chat?.id;
+  const draft = chat && draftOf(chat, topicThreadId);
+  const reply = useStore(draft?.state ?? NO_DRAFT, (state) => state.reply);
+  const { message } = useQuotedMessage(chat && reply && { chat_id: chat.id, id: reply.messageId });
+  const actions = useMemo(
+    () => ({
+      startReply(message: Td.message) {
+        // The older part of an upgraded group's history belongs to another chat.
+        if (message.chat_id !== chatId) return;
+        cacheMessage(message);
+        const reply = { messageId: message.id, topicId: messageForumTopicId(message) };
+        draft?.dispatch({ type: 'replied', reply });
+      },
+      startEdit(message: Td.message) {
+        if (message.chat_id === chatId) draft?.dispatch({ type: 'editStarted', edit: editOf(message) });
+      },
+    }),
+    [draft, chatId],
+  );
+  return { ...actions, replyTopicId: reply?.topicId ?? messageForumTopicId(message) };
+}
+
+function editOf(message: Td.message): MessageEdit {
+  const original = formattedTextOrCaption(message) ?? plainFormattedText('');
+  const { content } = message;
+  const isAbove = 'show_caption_above_media' in content && content.show_caption_above_media;
+  const caption = CAPTIONED_CONTENTS.has(content._) ? { isAbove } : null;
+  return { messageId: message.id, original, content: original, caption };
 }

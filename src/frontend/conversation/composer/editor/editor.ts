@@ -80,8 +80,7 @@ export class Editor implements RichTextAreaHandle {
       handleKeyDown: (_view, event) => this.handleKey(event),
       handleDOMEvents: {
         paste: (_view, event) => this.paste(event),
-        // Dropped files are left to the conversation, which attaches them.
-        drop: (_view, event) => Boolean(event.dataTransfer?.files.length),
+        drop: (_view, event) => this.drop(event),
       },
       nodeViews: { customEmoji: (node) => this.drawCustomEmoji(node) },
     });
@@ -111,7 +110,7 @@ export class Editor implements RichTextAreaHandle {
   }
 
   insertText(text: string) {
-    this.run(replaceBeforeCaret(0, text));
+    if (text) this.run(replaceBeforeCaret(0, text));
   }
 
   replaceBeforeCaret(count: number, text: string) {
@@ -187,9 +186,21 @@ export class Editor implements RichTextAreaHandle {
   /** Takes plain text only. Pasted files are left to the conversation, which attaches them. */
   private paste(event: ClipboardEvent): boolean {
     event.preventDefault();
-    if (!event.clipboardData || event.clipboardData.files.length > 0) return true;
-    const text = event.clipboardData.getData('text/plain').replace(/\r\n?/g, '\n').replaceAll('\u200b', '');
-    if (text) this.insertText(text);
+    const data = event.clipboardData;
+    if (data && (data.files.length === 0 || hasPastedText(data))) this.insertText(plainText(data));
+    return true;
+  }
+
+  /** Text from elsewhere is taken like a pasted one. Dropped files are left to the conversation, which attaches them. */
+  private drop(event: DragEvent): boolean {
+    const data = event.dataTransfer;
+    if (!data || data.files.length > 0) return true;
+    if (this.view.dragging) return false;
+    event.preventDefault();
+    const place = this.view.posAtCoords({ left: event.clientX, top: event.clientY });
+    const { state } = this.view;
+    if (place) this.view.dispatch(state.tr.setSelection(TextSelection.create(state.doc, place.pos)));
+    this.insertText(plainText(data));
     return true;
   }
 
@@ -202,6 +213,21 @@ export class Editor implements RichTextAreaHandle {
     }
     return { dom: image };
   }
+}
+
+function plainText(data: DataTransfer): string {
+  return data.getData('text/plain').replace(/\r\n?/g, '\n').replaceAll('\u200b', '');
+}
+
+/**
+ * Whether a clipboard with files is there for its text: spreadsheets add a picture of the copied cells. A file manager
+ * adds the names or addresses of the files.
+ */
+export function hasPastedText(data: DataTransfer): boolean {
+  const [file] = data.files;
+  const text = data.getData('text/plain').trim();
+  const isAddress = /^[a-z]+:\/\/\S+$/i.test(text);
+  return Boolean(text && file?.type.startsWith('image/')) && !isAddress && !text.endsWith(file!.name);
 }
 
 function stateShowing(content: Td.formattedText): EditorState {

@@ -1,6 +1,7 @@
 /** The text field of the composer: formatted text in, formatted text out. */
 export { type ActiveFormats, type CustomEmojiChoice, NO_FORMATS } from './commands';
 export { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from './completions';
-export type { RichTextAreaHandle } from './editor';
+export { hasPastedText, type RichTextAreaHandle } from './editor';
+export { keepEditorFocus } from './keepEditorFocus';
 export { RichTextArea } from './RichTextArea';
 export type { Format } from './schema';

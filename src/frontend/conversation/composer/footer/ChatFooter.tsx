@@ -1,8 +1,11 @@
 import { memo, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
+import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
 import { ComposerReplyBar, EditMessageBar } from '../../../messages/reply';
 import { effectiveSendRights } from '../../../telegram/content';
+import { useQuotedMessage } from '../../../telegram/data';
+import { draftOf, shownEdit } from '../drafts';
 import type { BotCommand } from '../view/botCommands';
 import { ComposerContainer } from '../view/ComposerContainer';
 import type { ComposerInput } from '../view/useComposerController';
@@ -34,24 +37,17 @@ export interface ChatFooterProps extends Omit<ComposerInput, 'chat'> {
  * keeps the drafts by itself. All its state is keyed by chat and topic, so nothing follows the user to the next.
  */
 export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFooterProps) {
-  if (!chat) return null;
-  // The screen may still hold the messages of the chat before for one render.
-  const ofThisChat = (message: Td.message | null) => (message?.chat_id === chat.id ? message : null);
   return (
-    <div className={styles.footer}>
-      <FooterContent
-        {...props}
-        key={chat.id}
-        chat={chat}
-        selectedReplyMessage={ofThisChat(props.selectedReplyMessage)}
-        editingMessage={ofThisChat(props.editingMessage)}
-      />
-    </div>
+    chat && (
+      <div className={styles.footer}>
+        <FooterContent {...props} key={chat.id} chat={chat} />
+      </div>
+    )
   );
 });
 
 function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & ComposerInput) {
-  const { chat, editingMessage, selectedReplyMessage } = input;
+  const { chat, draftTopicThreadId } = input;
   const membership = useChatMembership(chat);
   const { statusRaw, memberStatus: status } = membership;
   const rights = useMemo(() => effectiveSendRights(chat, statusRaw), [chat, statusRaw]);
@@ -72,15 +68,7 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
 
   return (
     <>
-      {editingMessage && (
-        <EditMessageBar editingMessage={editingMessage} onEditCancel={() => input.setEditingMessage(null)} />
-      )}
-      {selectedReplyMessage && (
-        <ComposerReplyBar
-          replyMessage={selectedReplyMessage}
-          setSelectedReplyMessage={input.setSelectedReplyMessage}
-        />
-      )}
+      <SubjectBars chat={chat} draftTopicThreadId={draftTopicThreadId} />
       {bots?.activeReplyKeyboard && (
         <ReplyKeyboardToggle
           markup={bots.activeReplyKeyboard}
@@ -93,13 +81,38 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
       ) : (
         <ComposerContainer
           {...input}
-          key={composerDraftKey(chat.id, input.draftTopicThreadId)}
+          key={composerDraftKey(chat.id, draftTopicThreadId)}
           rights={rights}
           isAdministrator={
             status?._ === 'chatMemberStatusCreator' || status?._ === 'chatMemberStatusAdministrator'
           }
           botCommands={bots?.botCommands}
           onSelectBotCommand={bots?.onSelectBotCommand}
+        />
+      )}
+    </>
+  );
+}
+
+/** Which message the composer's text edits, and which one it answers. */
+function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
+  const draft = draftOf(chat, draftTopicThreadId);
+  const edit = useStore(draft.state, shownEdit);
+  const reply = useStore(draft.state, (state) => state.reply);
+  const answered = useQuotedMessage(reply && { chat_id: chat.id, id: reply.messageId });
+  return (
+    <>
+      {edit && (
+        <EditMessageBar
+          text={edit.original.text}
+          onEditCancel={() => draft.dispatch({ type: 'editCancelled', messageId: edit.messageId })}
+        />
+      )}
+      {reply && (
+        <ComposerReplyBar
+          replyMessage={answered.message}
+          isMissing={answered.isMissing}
+          onCancel={() => draft.dispatch({ type: 'replied', reply: null })}
         />
       )}
     </>

@@ -1,5 +1,5 @@
 import type { CustomEmojiChoice } from '../editor';
-import { keepEditorFocus } from '../view/keepEditorFocus';
+import { keepEditorFocus } from '../editor';
 import styles from './picker.module.css';
 import type { EmojiSuggestion } from './pickerData';
 import { StickerThumb } from './StickerThumb';

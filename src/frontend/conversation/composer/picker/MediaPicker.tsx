@@ -1,6 +1,6 @@
 import { memo, useState } from 'react';
 import { Tabs } from '../../../foundation/ui';
-import { keepEditorFocus } from '../view/keepEditorFocus';
+import { keepEditorFocus } from '../editor';
 import { EmojiTab, type EmojiTabProps } from './EmojiTab';
 import { GifsTab, type GifsTabProps } from './GifsTab';
 import styles from './picker.module.css';

@@ -3,64 +3,76 @@ import { systemClock } from '../../../../shared/concurrency';
 import { errorMessage } from '../../../../shared/error-text';
 import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
-import { type ComposerAttachment, describeSendError, plainFormattedText } from '../../../telegram/content';
-import { addComposerAttachments, hasComposerAttachments, removeComposerAttachments } from '../attachments';
-import { type Draft, isBlank } from '../drafts';
+import {
+  blockedKindsMessage,
+  type ComposerAttachment,
+  describeSendError,
+  plainFormattedText,
+  type SendRights,
+  splitAttachmentsBySendRights,
+} from '../../../telegram/content';
+import { fetchCachedMessage, messageForumTopicId, messageKey } from '../../../telegram/data';
+import { allowPaths } from '../attachments';
+import {
+  type Draft,
+  type DraftFile,
+  isAwaited,
+  isBlank,
+  type MessageEdit,
+  type OutgoingMessage,
+  type ReplyTarget,
+  readyFiles,
+  shownEdit,
+} from '../drafts';
 import type { CustomEmojiChoice } from '../editor';
 import { isSameEmoji, pushRecentEmojis, type RecentEmoji, splitSentRecentEmoji } from '../picker';
 import type { InputMessagePoll } from '../poll';
 import type { RecordedVoiceNote } from '../voice';
 import { ChatActionSender } from './chatActions';
+import { animationContent, planSend, stickerContent } from './outgoing';
 import {
-  animationContent,
-  composeFormattedText,
-  planSend,
-  stickerContent,
-  voiceNoteContent,
-} from './outgoing';
-import {
+  performSend,
   type SendTarget,
   sendBesideDraft,
-  sendContents,
   sendEdit,
   sendInlineResult,
+  sendRequest,
   textContent,
 } from './sendRequests';
 
-/** The composer as it is at the moment of a send. */
+/** What a send is about. It is asked for once, at the start: the user may be elsewhere when the answer comes. */
 export interface SendContext {
-  target: SendTarget;
+  target: Pick<SendTarget, 'chatId' | 'messageThreadId'>;
   /** A topic's draft stays on this device; a send from it leaves the chat's saved draft alone. */
   isTopicDraft: boolean;
-  attachedFiles: readonly ComposerAttachment[];
+  attachedFiles: readonly DraftFile[];
   /** In UTF-16 units. */
   captionLimit: number;
-  /** The right to send stickers and GIFs. */
-  canSendOther: boolean;
+  rights: SendRights;
   canSendPolls: boolean;
-  editingMessage: Td.message | null;
-  showSendError(message: string): void;
-  /** Telegram has taken a message for that target. */
-  onSent(target: SendTarget): void;
-  onEdited(message: Td.message): void;
+  /** Seconds until the next message may be sent. */
+  slowModeCountdown: number;
+  /** Tells the user why something was not sent, wherever he is by then. */
+  report(message: string): void;
+  /** Telegram has taken a message. */
+  onSent(): void;
 }
 
 const MAX_NOTED_EMOJI = 64;
-
-const describeFailure = (error: unknown) => describeSendError({ message: errorMessage(error) });
+const NO_TEXT = plainFormattedText('');
 
 /** Performs every send of one composer. */
 export class ComposerSender {
   readonly actions: ChatActionSender;
   /** Inserted emoji; they count as recently used only once they were sent. */
   private notedEmoji: RecentEmoji[] = [];
-  private isEditRunning = false;
+  /** A message that waits for its files, and whatever was sent after it. */
+  private waiting: Promise<void> | null = null;
 
   constructor(
-    private readonly draftKey: string,
     private readonly draft: Draft,
-    private readonly context: () => SendContext,
-    chatId: number,
+    private readonly currentContext: () => SendContext,
+    private readonly chatId: number,
   ) {
     this.actions = new ChatActionSender(chatId, systemClock);
   }
@@ -72,156 +84,237 @@ export class ComposerSender {
     this.notedEmoji = [...others, entry].slice(-MAX_NOTED_EMOJI);
   }
 
+  /** Asks again for the answers that a reload of the page has cut off. */
+  resume(): void {
+    for (const message of this.draft.takeInterrupted()) void this.deliver(message, this.currentContext());
+  }
+
   /** Sends what is in the composer, or finishes the edit. */
   async sendMessage(): Promise<void> {
     this.actions.cancelAction();
-    const { editingMessage } = this.context();
-    await (editingMessage ? this.finishEdit(editingMessage) : this.sendDraft());
+    const context = this.currentContext();
+    const edit = shownEdit(this.draft.state.getState());
+    await (edit ? this.finishEdit(edit, context) : this.sendDraft(context));
   }
 
   async sendSticker(sticker: Td.sticker): Promise<void> {
-    if (this.ensureMediaRight('stickers')) await this.sendAside(stickerContent(sticker));
+    const context = this.contextForMedia('stickers');
+    if (context) await this.sendAside(context, stickerContent(sticker), true);
   }
 
   async sendAnimation(animation: Td.animation): Promise<void> {
-    if (this.ensureMediaRight('GIFs')) await this.sendAside(animationContent(animation));
+    const context = this.contextForMedia('GIFs');
+    if (context) await this.sendAside(context, animationContent(animation), true);
   }
 
   async sendInlineResult(queryId: string, resultId: string): Promise<void> {
-    if (!this.ensureMediaRight('GIFs')) return;
-    this.actions.cancelAction();
-    const { target } = this.context();
-    await this.attempt(target, () =>
+    const context = this.contextForMedia('GIFs');
+    if (!context) return;
+    const error = await this.sendDirectly(context, (target) =>
       this.draft.keepThrough(() => sendInlineResult(target, queryId, resultId)),
     );
+    if (error) context.report(error);
   }
 
   async sendBotCommand(command: string): Promise<void> {
-    this.actions.cancelAction();
-    await this.deliver(
-      this.context().target,
-      [textContent(plainFormattedText(command))],
-      this.mustKeepDraft(),
-    );
+    const context = this.currentContext();
+    await this.sendAside(context, textContent(plainFormattedText(command)), this.mustKeepDraft(context));
   }
 
   /** Resolves to why the poll was not sent, for the dialog to show. */
   async sendPoll(poll: InputMessagePoll): Promise<string | null> {
-    const { target, canSendPolls } = this.context();
-    if (!canSendPolls) return "Sending polls isn't allowed in this chat.";
-    this.actions.cancelAction();
-    try {
-      await sendBesideDraft(target, poll);
-    } catch (error) {
-      return describeFailure(error);
-    }
-    this.context().onSent(target);
-    return null;
+    const context = this.currentContext();
+    if (!context.canSendPolls) return "Sending polls isn't allowed in this chat.";
+    return slowModeRefusal(context) || this.sendDirectly(context, (target) => sendBesideDraft(target, poll));
   }
 
   /** The note goes where it was recorded, wherever the user is by the time it is ready. */
   async sendVoiceNote(finishing: Promise<RecordedVoiceNote | null>): Promise<void> {
-    const { target } = this.context();
+    const context = this.currentContext();
     const inSession = guardSession();
     this.actions.sendUploadAction('voice_note');
     const note = await finishing;
     if (!inSession()) return;
-    if (note) await this.deliver(target, [voiceNoteContent(note)], this.mustKeepDraft());
+    if (note) {
+      const { filePath: path, ...voice } = note;
+      const file: ComposerAttachment = {
+        path,
+        fileName: 'Voice message',
+        fileType: 'audio',
+        caption: '',
+        voice,
+      };
+      allowPaths([file]);
+      const [planned] = planSend(NO_TEXT, [file], context.captionLimit);
+      await this.sendAside(context, planned!.contents[0]!, this.mustKeepDraft(context), [file]);
+    }
     this.actions.cancelAction();
   }
 
-  private async sendDraft(): Promise<void> {
-    const { target, attachedFiles, captionLimit, isTopicDraft } = this.context();
-    const { unsent } = this.draft.state.getState();
-    const plan = planSend(composeFormattedText(unsent), attachedFiles, captionLimit);
+  /** The text and the files leave the composer at once; what Telegram refuses comes back. */
+  private async sendDraft(context: SendContext): Promise<void> {
+    const id = crypto.randomUUID();
     const inSession = guardSession();
-    this.draft.dispatch({ type: 'taken' });
-    removeComposerAttachments(this.draftKey, attachedFiles);
+    const { reply } = this.draft.state.getState();
+    this.draft.dispatch({ type: 'taken', id, files: context.attachedFiles });
 
-    const outcomes = await Promise.all(
-      plan.map(async ({ contents, files, text }) => {
-        for (const { fileType } of files) this.actions.sendUploadAction(fileType);
-        const isSent = await this.deliver(target, contents, isTopicDraft);
-        if (isSent) this.noteSentEmoji(text);
-        return isSent;
-      }),
-    );
+    let { messageThreadId } = context.target;
+    const isTopicOpen = !messageThreadId || context.isTopicDraft || !reply || reply.topicId !== undefined;
+    if (this.waiting || !isTopicOpen || context.attachedFiles.some(isAwaited)) {
+      const turn = Promise.all([this.waiting, filesOf(this.draft, id)]).then(async () => {
+        if (!isTopicOpen) messageThreadId = (await this.topicOf(reply)) ?? messageThreadId;
+      });
+      this.waiting = turn;
+      await turn;
+      if (this.waiting === turn) this.waiting = null;
+    }
 
-    // Only what was refused comes back, and never over something that the user has begun since.
-    const refused = plan.filter((_, index) => !outcomes[index]);
-    if (!inSession() || this.hasUnsentText() || hasComposerAttachments(this.draftKey)) return;
-    if (refused.some(({ text }) => text)) this.draft.dispatch({ type: 'returned', text: unsent });
-    addComposerAttachments(
-      this.draftKey,
-      refused.flatMap(({ files }) => files),
+    const message = this.draft.state.getState().outgoing.find((other) => other.id === id);
+    if (!inSession() || !message) return;
+    const { allowed, blocked } = splitAttachmentsBySendRights(readyFiles(message.files), context.rights);
+    if (blocked.length > 0) context.report(blockedKindsMessage(blocked.map(({ fileType }) => fileType)));
+
+    const target = { ...context.target, messageThreadId, replyToMessageId: reply?.messageId };
+    const parts = planSend(message.content, allowed, context.captionLimit).map(
+      ({ contents, text, ...part }) => {
+        const partId = crypto.randomUUID();
+        const request = sendRequest(partId, target, contents, context.isTopicDraft);
+        return { ...part, id: partId, content: text ?? NO_TEXT, reply, request };
+      },
     );
+    this.draft.dispatch({ type: 'divided', id, parts });
+    for (const { fileType } of allowed) this.actions.sendUploadAction(fileType);
+    await Promise.all(parts.map((part) => this.deliver(part, context)));
   }
 
   /** The edited text stays in the editor until Telegram has taken it. */
-  private async finishEdit(message: Td.message): Promise<void> {
-    const text = this.draft.state.getState().edit?.content;
-    if (!text || isBlank(text.text) || this.isEditRunning) return;
-    this.isEditRunning = true;
+  private async finishEdit(edit: MessageEdit, context: SendContext): Promise<void> {
+    const { messageId, content } = edit;
+    if (edit.isSaving || (isBlank(content) && !edit.caption)) return;
+    this.draft.dispatch({ type: 'editSaving', messageId, isSaving: true });
     try {
-      await sendEdit(message, text);
-      this.noteSentEmoji(text);
-      // What was typed while the answer was on its way is not saved yet, so the edit goes on.
-      if (this.draft.state.getState().edit?.content === text) this.context().onEdited(message);
+      await sendEdit(this.chatId, edit);
+      this.noteSentEmoji(content);
+      this.draft.dispatch({ type: 'editSaved', messageId, content });
     } catch (error) {
       logFailure('Failed to edit message:', error);
-      this.context().showSendError(describeFailure(error));
-    } finally {
-      this.isEditRunning = false;
+      this.draft.dispatch({ type: 'editSaving', messageId, isSaving: false });
+      context.report(describeFailure(error));
     }
   }
 
-  /** Sends something from the picker; the text in the composer stays, saved as the draft. */
-  private async sendAside(content: Td.InputMessageContent$Input): Promise<void> {
+  /** Sends something that is not the written text, which stays in the composer. */
+  private async sendAside(
+    context: SendContext,
+    content: Td.InputMessageContent$Input,
+    preserveDraft: boolean,
+    files: readonly ComposerAttachment[] = [],
+  ): Promise<void> {
     this.actions.cancelAction();
-    await this.deliver(this.context().target, [content], true);
+    const id = crypto.randomUUID();
+    const { reply } = this.draft.state.getState();
+    const target = { ...context.target, replyToMessageId: reply?.messageId };
+    const request = sendRequest(id, target, [content], preserveDraft);
+    const message = { id, content: NO_TEXT, reply, files, request };
+    this.draft.dispatch({ type: 'dispatched', message });
+    await this.deliver(message, context);
   }
 
-  private deliver(target: SendTarget, contents: Td.InputMessageContent$Input[], preserveDraft: boolean) {
-    return this.attempt(target, async () => {
-      const { hasStaleDraft } = await sendContents(target, contents, preserveDraft);
-      if (!hasStaleDraft) return;
-      this.context().showSendError(
-        contents.length > 1
-          ? 'Messages sent, but their saved draft could not be cleared.'
-          : 'Message sent, but its saved draft could not be cleared.',
-      );
-    });
-  }
-
-  /** Resolves to whether Telegram has taken the message; a refusal is shown. */
-  private async attempt(target: SendTarget, send: () => Promise<void>): Promise<boolean> {
+  /** For what does not pass through the messaging service. Resolves to why it was refused. */
+  private async sendDirectly(
+    context: SendContext,
+    send: (target: SendTarget) => Promise<void>,
+  ): Promise<string | null> {
+    this.actions.cancelAction();
+    const { reply } = this.draft.state.getState();
     try {
-      await send();
+      await send({ ...context.target, replyToMessageId: reply?.messageId });
     } catch (error) {
-      this.context().showSendError(describeFailure(error));
-      return false;
+      return describeFailure(error);
     }
-    this.context().onSent(target);
-    return true;
+    if (this.draft.state.getState().reply === reply) this.draft.dispatch({ type: 'replied', reply: null });
+    context.onSent();
+    return null;
   }
 
-  private ensureMediaRight(kind: 'stickers' | 'GIFs'): boolean {
-    const { canSendOther, showSendError } = this.context();
-    if (!canSendOther) showSendError(`You can't send ${kind} in this chat.`);
-    return canSendOther;
+  private async deliver(
+    { id, request, content, files }: OutgoingMessage,
+    context: SendContext,
+  ): Promise<void> {
+    const inSession = guardSession();
+    try {
+      const { hasStaleDraft } = await performSend(request!);
+      this.draft.dispatch({ type: 'confirmed', id });
+      if (hasStaleDraft) {
+        const what =
+          request!.method === 'sendMessageAlbum' ? 'Messages sent, but their' : 'Message sent, but its';
+        context.report(`${what} saved draft could not be cleared.`);
+      }
+    } catch (error) {
+      if (!inSession()) return;
+      this.draft.dispatch({ type: 'returned', id });
+      context.report((await describeMissingFiles(error, files)) ?? describeFailure(error));
+      return;
+    }
+    this.noteSentEmoji(content);
+    context.onSent();
   }
 
-  private hasUnsentText(): boolean {
-    return !isBlank(this.draft.state.getState().unsent.content.text);
+  /** Null, with a notice, when the chat takes no media now. */
+  private contextForMedia(kind: 'stickers' | 'GIFs'): SendContext | null {
+    const context = this.currentContext();
+    const refusal = context.rights.canSendOther
+      ? slowModeRefusal(context)
+      : `You can't send ${kind} in this chat.`;
+    if (refusal) context.report(refusal);
+    return refusal ? null : context;
   }
 
-  private mustKeepDraft(): boolean {
-    return this.context().isTopicDraft || this.hasUnsentText();
+  private mustKeepDraft({ isTopicDraft }: SendContext): boolean {
+    return isTopicDraft || !isBlank(this.draft.state.getState().content);
   }
 
-  private noteSentEmoji(text: Td.formattedText | null): void {
+  /** Drafts from another device do not name the topic of the message that they answer. */
+  private async topicOf(reply: ReplyTarget | null): Promise<number | undefined> {
+    if (!reply) return undefined;
+    const key = messageKey({ chat_id: this.chatId, id: reply.messageId });
+    const message = await fetchCachedMessage(key, this.chatId, reply.messageId).catch(() => null); // it is gone
+    return messageForumTopicId(message);
+  }
+
+  private noteSentEmoji(text: Td.formattedText): void {
     const { sent, pending } = splitSentRecentEmoji(this.notedEmoji, text);
     pushRecentEmojis(sent);
     this.notedEmoji = pending;
   }
+}
+
+const describeFailure = (error: unknown) => describeSendError({ message: errorMessage(error) });
+
+function slowModeRefusal({ slowModeCountdown }: SendContext): string {
+  return slowModeCountdown > 0 ? describeSendError({ message: `SLOWMODE_WAIT_${slowModeCountdown}` }) : '';
+}
+
+/** Resolves once all files of the message have come. */
+function filesOf(draft: Draft, id: string): Promise<void> {
+  return new Promise((resolve) => {
+    const check = () => {
+      const message = draft.state.getState().outgoing.find((other) => other.id === id);
+      if (message?.files.some(isAwaited)) return;
+      unsubscribe();
+      resolve();
+    };
+    const unsubscribe = draft.state.subscribe(check);
+    check();
+  });
+}
+
+async function describeMissingFiles(error: unknown, files: readonly DraftFile[]): Promise<string | null> {
+  if (errorMessage(error) !== 'LOCAL_FILE_NOT_ALLOWED') return null;
+  const stored = readyFiles(files);
+  const answers = await Promise.all(
+    stored.map(({ path }) => window.zulvo.files.isFileAllowed(path).catch(() => false)),
+  );
+  const missing = stored.filter((_, index) => !answers[index]).map(({ fileName }) => `“${fileName}”`);
+  return missing.length > 0 ? `Not sent: ${missing.join(', ')} can't be found any more.` : null;
 }

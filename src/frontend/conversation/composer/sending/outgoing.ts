@@ -3,12 +3,10 @@ import {
   attachmentInputContent,
   type ComposerAttachment,
   groupComposerAttachmentsIntoAlbums,
-  parseComposerMarkdown,
   plainFormattedText,
 } from '../../../telegram/content';
 import { TELEGRAM_NULL } from '../../../telegram/data';
-import { type DraftText, isBlank } from '../drafts';
-import type { RecordedVoiceNote } from '../voice';
+import { isBlank } from '../drafts';
 import { textContent } from './sendRequests';
 
 /** One request of a send: a message, or an album of several contents. */
@@ -20,18 +18,13 @@ interface Outgoing {
   text: Td.formattedText | null;
 }
 
-/** Text typed in the editor keeps the editor's formats, and its markdown signs as typed. */
-export function composeFormattedText({ content, isMarkdown }: DraftText): Td.formattedText {
-  return isMarkdown ? parseComposerMarkdown(content.text) : content;
-}
-
 /** The requests for a text and its attachments, in order. The text is the first caption if it fits there. */
 export function planSend(
   typed: Td.formattedText,
   attachments: readonly ComposerAttachment[],
   captionLimit: number,
 ) {
-  const text = isBlank(typed.text) ? null : typed;
+  const text = isBlank(typed) ? null : typed;
   const caption = text && attachments.length > 0 && text.text.length <= captionLimit ? text : null;
 
   const plan = groupComposerAttachmentsIntoAlbums(attachments).map((batch, batchIndex): Outgoing => {
@@ -70,20 +63,5 @@ export function animationContent({
     caption: plainFormattedText(''),
     show_caption_above_media: false,
     has_spoiler: false,
-  };
-}
-
-export function voiceNoteContent({
-  filePath,
-  duration,
-  waveform,
-}: RecordedVoiceNote): Td.InputMessageContent$Input {
-  return {
-    _: 'inputMessageVoiceNote',
-    voice_note: { _: 'inputFileLocal', path: filePath },
-    duration,
-    waveform,
-    caption: plainFormattedText(''),
-    self_destruct_type: TELEGRAM_NULL,
   };
 }

@@ -1,6 +1,7 @@
 import type * as Td from 'tdlib-types';
-import type { MessagingSendResult } from '../../../../shared/telegram-conversations';
-import { invokeOrThrow, TELEGRAM_NULL, throwIfRefused } from '../../../telegram/data';
+import type { MessagingSendRequest, MessagingSendResult } from '../../../../shared/telegram-conversations';
+import { invokeOrThrow, replyTo, throwIfRefused } from '../../../telegram/data';
+import type { MessageEdit } from '../drafts';
 
 /** Where a message goes. It is fixed when the send starts. */
 export interface SendTarget {
@@ -13,19 +14,6 @@ export interface SendTarget {
 /** Whether the chat's saved draft is still there, although it should have gone with the message. */
 export interface Delivery {
   hasStaleDraft: boolean;
-}
-
-const CAPTIONED_CONTENTS: ReadonlySet<string> = new Set([
-  'messagePhoto',
-  'messageVideo',
-  'messageAnimation',
-  'messageAudio',
-  'messageDocument',
-  'messageVoiceNote',
-]);
-
-export function replyTo(messageId: number | null | undefined): Td.InputMessageReplyTo$Input | null {
-  return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: TELEGRAM_NULL } : null;
 }
 
 export function textContent(text: Td.formattedText): Td.InputMessageContent$Input {
@@ -46,20 +34,24 @@ function deliveryOf(method: Td.$FunctionName, { result, draftCleanupError }: Mes
   return { hasStaleDraft: Boolean(draftCleanupError) };
 }
 
-/** Sends one content as a message, several as an album, exactly once. Throws when it is refused. */
-export async function sendContents(
+/** The request for one content as a message, or for several as an album. Repeating it sends nothing twice. */
+export function sendRequest(
+  requestId: string,
   target: SendTarget,
   contents: readonly Td.InputMessageContent$Input[],
   preserveDraft: boolean,
-): Promise<Delivery> {
+): MessagingSendRequest {
   const method = contents.length > 1 ? 'sendMessageAlbum' : 'sendMessage';
   const payload =
     method === 'sendMessage'
       ? { reply_markup: null, input_message_content: contents[0] }
       : { input_message_contents: contents };
-  const params = { _: method, ...address(target), ...payload };
-  const requestId = crypto.randomUUID();
-  return deliveryOf(method, await window.zulvo.messaging.send({ requestId, method, preserveDraft, params }));
+  return { requestId, method, preserveDraft, params: { _: method, ...address(target), ...payload } };
+}
+
+/** Throws when Telegram refuses the message. */
+export async function performSend(request: MessagingSendRequest): Promise<Delivery> {
+  return deliveryOf(request.method, await window.zulvo.messaging.send(request));
 }
 
 /** Sends a content that has nothing to do with the draft, such as a poll or the text of a bot's button. */
@@ -82,14 +74,15 @@ export async function sendInlineResult(target: SendTarget, queryId: string, resu
 }
 
 /** Replaces a message's text or caption. The chat's draft stays: it is the text that the edit has put aside. */
-export async function sendEdit({ chat_id, id, content }: Td.message, text: Td.formattedText): Promise<void> {
-  const isCaption = CAPTIONED_CONTENTS.has(content._);
-  const method = isCaption ? 'editMessageCaption' : 'editMessageText';
-  const isAbove = 'show_caption_above_media' in content && content.show_caption_above_media;
-  const change = isCaption
-    ? { caption: text, show_caption_above_media: isAbove }
+export async function sendEdit(
+  chatId: number,
+  { messageId, content: text, caption }: MessageEdit,
+): Promise<void> {
+  const method = caption ? 'editMessageCaption' : 'editMessageText';
+  const change = caption
+    ? { caption: text, show_caption_above_media: caption.isAbove }
     : { input_message_content: textContent(text) };
-  const params = { chat_id, message_id: id, ...change };
+  const params = { chat_id: chatId, message_id: messageId, ...change };
   const requestId = crypto.randomUUID();
   deliveryOf(method, await window.zulvo.messaging.edit({ requestId, method, preserveDraft: true, params }));
 }

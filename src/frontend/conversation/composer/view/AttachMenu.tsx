@@ -1,24 +1,29 @@
 import { memo, useState } from 'react';
 import { Attach, ImageIcon, Poll } from '../../../foundation/icons';
+import { logFailureAs } from '../../../foundation/observability';
 import { BasicMenu, type BasicMenuItem } from '../../../foundation/ui';
 import type { PollCreationCapability } from '../../../telegram/content';
 import { attachChosenFile } from '../attachments';
+import type { Draft } from '../drafts';
 import { CreatePollDialog } from '../poll';
 import type { ComposerSender } from '../sending';
 
 interface AttachMenuProps {
-  draftKey: string;
+  draft: Draft;
   canAttachFiles: boolean;
   pollAvailability: PollCreationCapability;
   sender: ComposerSender;
+  /** Called when the user has chosen a file, or none after all. */
+  onFileChosen(): void;
 }
 
 /** The paper clip, and the poll creator that opens from it. */
 export const AttachMenu = memo(function AttachMenu({
-  draftKey,
+  draft,
   canAttachFiles,
   pollAvailability,
   sender,
+  onFileChosen,
 }: AttachMenuProps) {
   const [isCreatingPoll, setIsCreatingPoll] = useState(false);
   const { visible, canCreate, disabledReason, forceAnonymous } = pollAvailability;
@@ -28,7 +33,8 @@ export const AttachMenu = memo(function AttachMenu({
       label: 'Media & Document',
       icon: <ImageIcon />,
       disabled: !canAttachFiles,
-      onClick: () => attachChosenFile(draftKey),
+      onClick: () =>
+        attachChosenFile(draft).catch(logFailureAs('Error attaching a file:')).finally(onFileChosen),
     },
   ];
   if (visible) {

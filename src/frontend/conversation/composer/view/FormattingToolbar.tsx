@@ -10,8 +10,8 @@ import {
   Underline,
 } from '../../../foundation/icons';
 import type { ActiveFormats, Format } from '../editor';
+import { keepEditorFocus } from '../editor';
 import styles from './ComposerView.module.css';
-import { keepEditorFocus } from './keepEditorFocus';
 
 const TOOLS: ReadonlyArray<{ format: Format; label: string; keys?: string; Icon: IconComponent }> = [
   { format: 'bold', label: 'Bold', keys: '⌘B', Icon: Bold },

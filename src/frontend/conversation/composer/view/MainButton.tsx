@@ -1,19 +1,22 @@
 import { formatCountdown } from '../../../foundation/format';
 import { Mic, Send } from '../../../foundation/icons';
+import { Spinner } from '../../../foundation/ui';
+import { keepEditorFocus } from '../editor';
 import styles from './ComposerView.module.css';
-import { keepEditorFocus } from './keepEditorFocus';
 
 interface MainButtonProps {
   /** Seconds of slow mode left. */
   countdown: number;
   hasContent: boolean;
   isEditMode: boolean;
+  /** Telegram is taking the edit. */
+  isBusy: boolean;
   onSend(): void;
   onRecord(): void;
 }
 
 /** The timer of slow mode, else the way to send, else the microphone. */
-export function MainButton({ countdown, hasContent, isEditMode, onSend, onRecord }: MainButtonProps) {
+export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
   if (countdown > 0) {
     return (
       <button type="button" className={styles.pill} onMouseDown={keepEditorFocus} onClick={onSend}>
@@ -28,11 +31,12 @@ export function MainButton({ countdown, hasContent, isEditMode, onSend, onRecord
         type="button"
         className={styles.send}
         aria-label="Send message"
-        disabled={!hasContent}
+        aria-busy={isBusy}
+        disabled={!hasContent || isBusy}
         onMouseDown={keepEditorFocus}
         onClick={onSend}
       >
-        <Send size={20} />
+        {isBusy ? <Spinner size={20} /> : <Send size={20} />}
       </button>
     );
   }

@@ -1,5 +1,6 @@
 import { type RefObject, Suspense, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { useLatest } from '../../../foundation/kit';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
 import { MediaPicker } from '../picker';
 import type { ComposerSender } from '../sending';
@@ -12,15 +13,16 @@ interface PickerPopupProps {
   /** The button that opened the picker; it closes the picker by itself. */
   toggle: RefObject<HTMLElement | null>;
   sender: ComposerSender;
-  setIsOpen(isOpen: false): void;
+  onClose(): void;
 }
 
 /** Kept free between the picker and the window's top edge. */
 const TOP_CLEARANCE_PX = 48;
 
 /** The picker above the composer: emoji go into the text, stickers and GIFs are sent at once. */
-export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, setIsOpen }: PickerPopupProps) {
+export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onClose }: PickerPopupProps) {
   const popup = useRef<HTMLDivElement>(null);
+  const close = useLatest(onClose);
 
   // After every render: a growing text leaves less room above the composer.
   useLayoutEffect(() => {
@@ -30,16 +32,16 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, setI
 
   useEffect(() => {
     const onMouseDown = ({ target }: MouseEvent) => {
-      if (![popup, toggle].some(({ current }) => current?.contains(target as Node))) setIsOpen(false);
+      if (![popup, toggle].some(({ current }) => current?.contains(target as Node))) close.current();
     };
     document.addEventListener('mousedown', onMouseDown);
     return () => document.removeEventListener('mousedown', onMouseDown);
-  }, [toggle, setIsOpen]);
+  }, [toggle, close]);
 
   // The same functions on every keystroke, so that the picker's two thousand buttons are left alone.
   const choices = useMemo(() => {
     const closeBehind = (sending: Promise<void>) => {
-      setIsOpen(false);
+      close.current();
       editor.current?.focus();
       void sending;
     };
@@ -57,7 +59,7 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, setI
       onSendInlineResult: (queryId: string, resultId: string) =>
         closeBehind(sender.sendInlineResult(queryId, resultId)),
     };
-  }, [editor, sender, setIsOpen]);
+  }, [editor, sender, close]);
 
   return (
     <div ref={popup} className={styles.picker}>

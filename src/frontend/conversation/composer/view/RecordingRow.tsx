@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { formatMediaDuration } from '../../../foundation/format';
 import { Send } from '../../../foundation/icons';
 import styles from './ComposerView.module.css';
@@ -11,6 +12,15 @@ interface RecordingRowProps {
 
 /** Stands in the editor's place while a voice note is recorded. */
 export function RecordingRow({ duration, onCancel, onSend }: RecordingRowProps) {
+  // An Escape that nobody takes would close the chat, and the recording with it.
+  useEffect(() => {
+    const keepEscape = (event: KeyboardEvent) => {
+      if (event.key === 'Escape') event.preventDefault();
+    };
+    document.addEventListener('keydown', keepEscape);
+    return () => document.removeEventListener('keydown', keepEscape);
+  }, []);
+
   return (
     <div className={styles.recordingRow}>
       <button type="button" className={styles.pill} aria-label="Cancel recording" onClick={onCancel}>

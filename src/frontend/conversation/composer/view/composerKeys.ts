@@ -18,7 +18,7 @@ export interface ComposerKeyState {
   send(): void;
 }
 
-/** By the letter that is pressed with Meta or Ctrl. */
+/** By the letter that is pressed with Meta or Ctrl, or stands there on a Latin keyboard. */
 const FORMAT_SHORTCUTS: Readonly<Record<string, { format: Format; needsShift?: true }>> = {
   b: { format: 'bold' },
   i: { format: 'italic' },
@@ -46,13 +46,16 @@ function listEffect({ key }: KeyboardEvent, list: KeyedList) {
   const step = (list.isRow ? ROW_STEPS : COLUMN_STEPS)[key];
   if (step)
     return () => list.setActiveIndex((list.activeIndex + step + list.items.length) % list.items.length);
-  if (key === 'Enter' || key === 'Tab') return () => list.pick(list.activeIndex);
+  if ((key === 'Enter' || key === 'Tab') && list.isCurrent) return () => list.pick(list.activeIndex);
   return key === 'Escape' ? list.dismiss : null;
 }
 
-function formatEffect({ key, metaKey, ctrlKey, shiftKey, altKey }: KeyboardEvent, state: ComposerKeyState) {
+function formatEffect(event: KeyboardEvent, state: ComposerKeyState) {
+  const { key, code, metaKey, ctrlKey, shiftKey, altKey } = event;
+  // Layouts without Latin letters have the shortcuts on the same keys.
+  const letter = (/^[ -~]$/.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
   // Ctrl with Alt is how some keyboards type a character.
-  const shortcut = (metaKey || ctrlKey) && !altKey ? FORMAT_SHORTCUTS[key.toLowerCase()] : undefined;
+  const shortcut = (metaKey || ctrlKey) && !altKey ? FORMAT_SHORTCUTS[letter] : undefined;
   return shortcut && (shiftKey || !shortcut.needsShift) ? () => state.applyFormat(shortcut.format) : null;
 }
 

@@ -2,8 +2,8 @@ import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { botCommandText } from '../../../telegram/content';
+import { keepEditorFocus } from '../editor';
 import type { BotCommand } from './botCommands';
-import { keepEditorFocus } from './keepEditorFocus';
 import styles from './popups.module.css';
 import type { Completion } from './useCompletions';
 

@@ -11,6 +11,8 @@ import { loadEmojiSuggestions, useSearch } from '../picker';
 export interface Completion<Item> extends TypedQuery {
   /** At least one. */
   items: readonly Item[];
+  /** The items belong to the query, not to an earlier one. */
+  isCurrent: boolean;
   activeIndex: number;
   setActiveIndex(index: number): void;
   dismiss(): void;
@@ -38,13 +40,14 @@ export function useCompletions(chat: Td.chat, text: string) {
       mention.query === null ? [] : filterMentionCandidates(allMembers ?? foundMembers ?? [], mention.query),
     [allMembers, foundMembers, mention.query],
   );
-  const suggestions = useSearch(shortcode.query, SEARCH_DELAY_MS, (query) =>
-    loadEmojiSuggestions(query, isPremium),
-  );
+  const suggestions = useSearch(shortcode.query, SEARCH_DELAY_MS, async (query) => ({
+    query,
+    items: await loadEmojiSuggestions(query, isPremium),
+  }));
 
   return {
     mentions: mention.offer(filteredMembers.slice(0, MAX_SHOWN_MENTIONS)),
-    emoji: shortcode.offer(suggestions ?? []),
+    emoji: shortcode.offer(suggestions?.items ?? [], suggestions?.query === shortcode.query),
     onTyped(typedText: string, caret: number) {
       mention.onTyped(typedText, caret);
       shortcode.onTyped(typedText, caret);
@@ -71,12 +74,12 @@ function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null,
     onCaretChange(caret: number | null) {
       setHeld((last) => (last && caret !== null && isSameQuery(last, find(last.text, caret)) ? last : null));
     },
-    offer<Item>(items: readonly Item[]): Completion<Item> | null {
+    offer<Item>(items: readonly Item[], isCurrent = true): Completion<Item> | null {
       if (!typed || items.length === 0) return null;
       const { query, start } = typed;
       const activeIndex = Math.min(typed.activeIndex, items.length - 1);
       const setActiveIndex = (index: number) => setHeld((last) => last && { ...last, activeIndex: index });
-      return { query, start, items, activeIndex, setActiveIndex, dismiss };
+      return { query, start, items, isCurrent, activeIndex, setActiveIndex, dismiss };
     },
   };
 }

@@ -1,7 +1,9 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useContext, useEffect, useMemo, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { useStore } from 'zustand';
 import { useFollow, useLatest } from '../../../foundation/kit';
 import { composerDraftKey, useUserStore } from '../../../foundation/stores';
+import { ToastContext } from '../../../foundation/ui';
 import {
   canSendAnyMedia,
   describeSendError,
@@ -11,25 +13,18 @@ import {
 import { isStoredBot, useTelegramUpdate } from '../../../telegram/data';
 import { usePremiumLimit } from '../../../telegram/preferences';
 import { useAttachedFiles } from '../attachments';
-import { useDraft } from '../drafts';
+import { draftOf, shownContent, shownEdit, useShownDraft } from '../drafts';
 import { ComposerSender, type SendContext, useSlowMode } from '../sending';
 import { useVoiceRecorder } from '../voice';
 import { useNotice } from './useNotice';
 
-/** What the conversation screen tells the composer, and what the composer hands back. */
+/** What the conversation screen tells the composer. */
 export interface ComposerInput {
   chat: Td.chat;
   /** The forum topic that messages go to; none outside forums. */
   messageThreadId?: number | null;
   /** The topic whose draft is written; none for the chat's own draft. */
   draftTopicThreadId?: number | null;
-  selectedReplyMessage: Td.message | null;
-  /** Called when the user drops the reply, or once it has been sent. */
-  setSelectedReplyMessage(message: null): void;
-  /** The sent message under edit. The unsent text is put aside meanwhile. */
-  editingMessage: Td.message | null;
-  /** Called when the user cancels the edit, or once Telegram has taken it. */
-  setEditingMessage(message: null): void;
 }
 
 export interface ComposerStanding {
@@ -44,49 +39,36 @@ export type ComposerController = ReturnType<typeof useComposerController>;
 
 /** The state and the sends of one draft. Its component must be keyed by the draft key. */
 export function useComposerController(input: ComposerInput & ComposerStanding) {
-  const { chat, messageThreadId, draftTopicThreadId = null, editingMessage, rights } = input;
-  const draftKey = composerDraftKey(chat.id, draftTopicThreadId);
-  const replyToMessageId = input.selectedReplyMessage?.id ?? null;
+  const { chat, messageThreadId, draftTopicThreadId, rights } = input;
+  const [draft] = useState(() => draftOf(chat, draftTopicThreadId));
+  useShownDraft(draft);
+  const content = useStore(draft.state, shownContent);
+  const edit = useStore(draft.state, shownEdit);
+  const replyToMessageId = useStore(draft.state, ({ reply }) => reply?.messageId);
 
   const sendError = useNotice(ERROR_NOTICE_MS);
-  const { draft, content } = useDraft({ chat, draftTopicThreadId, replyToMessageId, editingMessage });
-  const attachedFiles = useAttachedFiles(draftKey, rights, sendError.show);
+  const attachedFiles = useAttachedFiles(draft, rights, sendError.show);
   const slowMode = useSlowMode(chat, input.isAdministrator);
   const partnerAllowsPolls = usePartnerAllowsPolls(chat);
   const pollAvailability = useMemo(
     () => pollCreationCapability(chat, rights, partnerAllowsPolls),
     [chat, rights, partnerAllowsPolls],
   );
-
-  // Once the composer has gone, the screen's reply and edit belong to the next chat.
-  const isMounted = useRef(false);
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-    };
-  }, []);
+  const report = useFailureReport(chat, sendError.show);
 
   const context = useLatest<SendContext>({
-    target: { chatId: chat.id, messageThreadId, replyToMessageId },
+    target: { chatId: chat.id, messageThreadId },
     isTopicDraft: Boolean(draftTopicThreadId),
     attachedFiles,
     captionLimit: usePremiumLimit('caption').max,
-    canSendOther: rights.canSendOther,
+    rights,
     canSendPolls: pollAvailability.canCreate,
-    editingMessage,
-    showSendError: sendError.show,
-    onSent(target) {
-      if (!isMounted.current) return;
-      slowMode.restart();
-      if (replyToMessageId && target.replyToMessageId === replyToMessageId)
-        input.setSelectedReplyMessage(null);
-    },
-    onEdited(message) {
-      if (isMounted.current && message.id === editingMessage?.id) input.setEditingMessage(null);
-    },
+    slowModeCountdown: slowMode.countdown,
+    report,
+    onSent: slowMode.restart,
   });
-  const [sender] = useState(() => new ComposerSender(draftKey, draft, () => context.current, chat.id));
+  const [sender] = useState(() => new ComposerSender(draft, () => context.current, chat.id));
+  useEffect(() => sender.resume(), [sender]);
 
   useTelegramUpdate('updateMessageSendFailed', { chatId: chat.id }, ({ error }) =>
     sendError.show(describeSendError(error)),
@@ -95,12 +77,13 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
   const { recorder, isRecording, duration } = useVoiceRecorder(sendError.show);
   return {
     chat,
-    draftKey,
+    draftKey: composerDraftKey(chat.id, draftTopicThreadId),
     draft,
     content,
+    edit,
     attachedFiles,
-    replyToMessageId,
-    editingMessageId: editingMessage?.id ?? null,
+    /** Names the message that the text answers or edits; null for neither. */
+    subject: edit ? `edit ${edit.messageId}` : replyToMessageId ? `reply ${replyToMessageId}` : null,
     canAttachFiles: canSendAnyMedia(rights),
     canSendOtherMedia: rights.canSendOther,
     pollAvailability,
@@ -119,6 +102,22 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
         recorder.cancelRecording();
       },
     },
+  };
+}
+
+/** Shows a failure in the composer, and once that has gone as a toast that names the chat. */
+function useFailureReport({ title }: Td.chat, show: (message: string) => void): (message: string) => void {
+  const toasts = useContext(ToastContext);
+  const isMounted = useRef(false);
+  useEffect(() => {
+    isMounted.current = true;
+    return () => {
+      isMounted.current = false;
+    };
+  }, []);
+  return (message) => {
+    if (isMounted.current) show(message);
+    else toasts?.show({ variant: 'error', title: `Not sent to ${title}`, body: message });
   };
 }
 

@@ -1,6 +1,6 @@
 // Requests about messages, threads, drafts, polls and bots. Each throws when it is refused.
 import type * as Td from 'tdlib-types';
-import { invokeOrThrow, type TelegramFields, throwIfRefused } from './invoke';
+import { invokeOrThrow, TELEGRAM_NULL, type TelegramFields, throwIfRefused } from './invoke';
 
 export const HISTORY_PAGE_SIZE = 50; // messages
 const MAX_PINNED_MESSAGES = 100;
@@ -105,6 +105,10 @@ function buildThreadReplyRequest(
 
 export const sendThreadReply = (...reply: Parameters<typeof buildThreadReplyRequest>) =>
   invokeOrThrow('sendMessage', buildThreadReplyRequest(...reply));
+
+export function replyTo(messageId: number | null | undefined): Td.InputMessageReplyTo$Input | null {
+  return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: TELEGRAM_NULL } : null;
+}
 
 // ----------------------------------------------------------------------------------------------------- drafts
 

@@ -4,6 +4,7 @@ import { Epoch, SingleFlight } from '../../../../shared/concurrency';
 import { LruMap } from '../../../../shared/lru-map';
 import { registerReset } from '../../../foundation/stores';
 import { invokeOrThrow } from '../calls/invoke';
+import { messageKey } from './messageLists';
 
 const MAX_MESSAGES = 300;
 
@@ -13,6 +14,11 @@ const epoch = new Epoch();
 
 export function getCachedMessage(key: string | null | undefined): Td.message | null {
   return (key && messages.get(key)) || null;
+}
+
+/** Keeps a message that is at hand, for whoever will ask for it. */
+export function cacheMessage(message: Td.message): void {
+  messages.set(messageKey(message), message);
 }
 
 /** Asks Telegram, once for all who ask meanwhile, and keeps the answer; throws a refusal. */

@@ -210,6 +210,42 @@ describe('a workspace’s chats and members', () => {
     expect(askedChats()).toHaveLength(71);
   });
 
+  it('include people whom Telegram has not seen on this device, each asked for once', async () => {
+    const { runtime, clock, telegram, db } = test;
+    addChats('a', 100, 2);
+    const insert = db.prepare(`INSERT INTO memberships
+      (id, organizationId, entityType, entityId, status, invitationStatus, telegramUserId)
+      VALUES (?, 'a', 'organization', 'a', 'active', ?, ?)`);
+    const members = Array.from({ length: 300 }, (_, index) => 500 + index);
+    for (const id of members) insert.run(`m${id}`, id % 2 ? 'accepted' : 'pending', String(id));
+    const group = (id: unknown) => ({ _: 'chatTypeSupergroup', supergroup_id: id, is_channel: false });
+    telegram.answers.getChat = ({ chat_id }) => madeChat(Number(chat_id), { type: group(chat_id) });
+    const seen = new Set<unknown>();
+    telegram.answers.getUser = ({ user_id }) => {
+      if (!seen.has(user_id)) throw telegramError(400, 'User not found');
+      return { _: 'user', id: user_id, first_name: 'Seen' };
+    };
+    telegram.answers.getSupergroupMembers = ({ supergroup_id, offset }) => {
+      if (supergroup_id === 100) throw telegramError(400, 'CHAT_ADMIN_REQUIRED');
+      // Shorter than asked for, as Telegram's pages may be.
+      const page = members.slice(0, 299).slice(Number(offset), Number(offset) + 199);
+      for (const id of page) telegram.emit({ _: 'updateUser', user: { _: 'user', id, first_name: 'Seen' } });
+      return { members: page.map((id) => ({ id })), total_count: 299 };
+    };
+    test.establish();
+    await clock.advance(1_000);
+    runtime.hydrateWorkspaceChats('a');
+    await clock.advance(500);
+    runtime.hydrateWorkspaceChats(null);
+    await clock.advance(60_000);
+    const known = () => db.prepare("SELECT count(*) FROM td_users WHERE first_name = 'Seen'").pluck().get();
+    expect(known()).toBe(299);
+    runtime.hydrateWorkspaceChats('a');
+    await clock.advance(60_000);
+    expect(telegram.sent('getUser')).toHaveLength(300);
+    expect(telegram.sent('getSupergroupMembers').map(({ offset }) => offset)).toEqual([0, 0, 199]);
+  });
+
   it('give way to another workspace at once', async () => {
     const { runtime, clock, telegram } = test;
     addChats('a', 100, 70);

@@ -16,7 +16,7 @@ import type {
   BulkMembershipRequest,
   MembershipProgress,
 } from '../../shared/bulk-membership';
-import { type Clock, mapBounded, systemClock } from '../../shared/concurrency';
+import { type Clock, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { PeopleReadiness } from '../../shared/people-directory';
@@ -40,9 +40,7 @@ import { MirrorBinding } from './mirror-binding';
 import { createPeopleCatalogLoader } from './people-catalog';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
-
-/** Users fetched at once for a workspace. */
-const usersAtOnce = 4;
+import { createWorkspacePeople } from './workspace-people';
 
 type Id = string | number;
 
@@ -142,6 +140,7 @@ export class TelegramRuntime implements TelegramSession {
       forumTopicRefresher: () => binding.forumTopicRefresher,
       clock,
     });
+    const project = (user: Td.user) => binding.ingest({ _: 'updateUser', user });
     this.loadPeople = createPeopleCatalogLoader({
       generation: () => connection.generation,
       available: () =>
@@ -153,7 +152,7 @@ export class TelegramRuntime implements TelegramSession {
       catalogReady: () => tdListPrimer.isReconciled('main') && tdListPrimer.isReconciled('archive'),
       send: this.invokeWhileProjecting,
       missingPrivateUserIds: () => readMissingPrivateUserIds(getDb()),
-      project: (user) => binding.ingest({ _: 'updateUser', user }),
+      project,
       whenProjecting: () => tdListPrimer.whenProjecting(),
       flush: () => binding.flush(),
       complete: (contactIds) =>
@@ -163,16 +162,19 @@ export class TelegramRuntime implements TelegramSession {
       changed: tdChangeBus.markPeopleChanged,
       clock,
     });
-    this.hydrateWorkspace = createWorkspaceHydrator({
+    const hydration = {
       getDb,
       getGeneration: () => connection.generation,
       canHydrate: () =>
         connection.client !== null && !connection.isShuttingDown && accountLifecycle.isAccountActive(),
+      clock,
+    };
+    this.hydrateWorkspace = createWorkspaceHydrator({
+      ...hydration,
       ensure: (request) => this.ensureChatSummaries(request),
-      ensureUsers: (userIds) => this.ensureUsers(userIds),
+      fetchPeople: createWorkspacePeople({ ...hydration, send: this.invokeWhileProjecting, project }),
       reportError: (error) =>
         logEvent('warn', 'td.workspace.hydration_failed', { errorName: errorName(error) }),
-      clock,
     });
   }
 
@@ -389,20 +391,6 @@ export class TelegramRuntime implements TelegramSession {
     await this.options.tdListPrimer.whenProjecting();
     return this.connection.requireClient().invoke({ ...fields, _: method });
   });
-
-  private async ensureUsers(userIds: string[]): Promise<void> {
-    const hold = this.connection.hold();
-    if (!hold) return;
-    await mapBounded(userIds, usersAtOnce, async (userId) => {
-      if (!hold.isCurrent()) return;
-      try {
-        const user = await this.invokeWhileProjecting('getUser', { user_id: Number(userId) });
-        if (hold.isCurrent()) this.binding.ingest({ _: 'updateUser', user });
-      } catch (error) {
-        logEvent('warn', 'td.workspace.member_hydration_failed', { errorName: errorName(error) });
-      }
-    });
-  }
 }
 
 /** A private chat's id is its user's. */

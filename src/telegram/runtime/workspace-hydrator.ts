@@ -1,7 +1,8 @@
 import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, delay } from '../../shared/concurrency';
+import { sliceInto } from '../../shared/slices';
 
-const idsPerPage = 32;
+const chatsPerStep = 32;
 const chatsAtOnce = 4;
 /** From the end of one run to the next. */
 const holdOffMs = 5_000;
@@ -12,7 +13,8 @@ export interface WorkspaceHydratorInputs {
   getGeneration: () => number;
   canHydrate: () => boolean;
   ensure: (request: { chatIds: string[]; concurrency: number }) => Promise<unknown>;
-  ensureUsers: (userIds: string[]) => Promise<unknown>;
+  /** Fetches the people who belong to the workspace. */
+  fetchPeople: (workspaceId: string, isCurrent: () => boolean) => Promise<void>;
   reportError: (error: unknown) => void;
   clock: Clock;
 }
@@ -35,7 +37,7 @@ interface Hydration {
 export function createWorkspaceHydrator(
   inputs: WorkspaceHydratorInputs,
 ): (workspaceId?: string | null) => void {
-  const { clock, getGeneration, canHydrate } = inputs;
+  const { clock, getDb, getGeneration, canHydrate } = inputs;
   let current: Hydration | null = null;
 
   function hydrate(workspaceId?: string | null): void {
@@ -74,10 +76,12 @@ export function createWorkspaceHydrator(
     hydration.rerun = false;
     hydration.isRunning = true;
     try {
-      await eachPage(isCurrent, hydration.workspaceId, readIncompleteChatIds, (chatIds) =>
-        inputs.ensure({ chatIds, concurrency: chatsAtOnce }),
-      );
-      await eachPage(isCurrent, hydration.workspaceId, readUnknownMemberIds, inputs.ensureUsers);
+      for (const chatIds of sliceInto(readIncompleteChatIds(getDb(), hydration.workspaceId), chatsPerStep)) {
+        if (!isCurrent()) break;
+        await inputs.ensure({ chatIds, concurrency: chatsAtOnce });
+        await delay(clock, 0); // the user's own requests come first
+      }
+      if (isCurrent()) await inputs.fetchPeople(hydration.workspaceId, isCurrent);
     } catch (error) {
       inputs.reportError(error);
     }
@@ -86,59 +90,19 @@ export function createWorkspaceHydrator(
     if (isCurrent() && hydration.rerun) hydrate(hydration.workspaceId);
   }
 
-  /** Pages begin after the last id of the page before, so that an id that stays incomplete is passed once. */
-  async function eachPage(
-    isCurrent: () => boolean,
-    workspaceId: string,
-    readIds: (db: Db, workspaceId: string, after: string) => string[],
-    work: (ids: string[]) => Promise<unknown>,
-  ): Promise<void> {
-    let after = '';
-    while (isCurrent()) {
-      const ids = readIds(inputs.getDb(), workspaceId, after);
-      const last = ids.at(-1);
-      if (last === undefined) return;
-      after = last;
-      await work(ids);
-      await delay(clock, 0); // the user's own requests come first
-    }
-  }
-
   return hydrate;
 }
 
-function readIncompleteChatIds(db: Db, workspaceId: string, after: string): string[] {
-  return readIds(
+function readIncompleteChatIds(db: Db, workspaceId: string): string[] {
+  return prepared<{ id: string }>(
     db,
     `SELECT DISTINCT g.telegramChatId AS id
      FROM group_chats g LEFT JOIN td_chats c ON c.chat_id = g.telegramChatId
-     WHERE g.organizationId = ? AND g.status = 'active' AND g.telegramChatId > ?
+     WHERE g.organizationId = ? AND g.status = 'active' AND g.telegramChatId > ''
        AND (c.chat_id IS NULL
          OR (c.access_state IS NOT 'unavailable' AND (c.type IS NULL OR COALESCE(c.title, '') = '')))
-     ORDER BY g.telegramChatId LIMIT ${idsPerPage}`,
-    workspaceId,
-    after,
-  );
-}
-
-/** The members of the workspace itself, not of its subgroups, whom the mirror cannot name. */
-function readUnknownMemberIds(db: Db, workspaceId: string, after: string): string[] {
-  return readIds(
-    db,
-    `SELECT DISTINCT m.telegramUserId AS id
-     FROM memberships m LEFT JOIN td_users u ON u.user_id = m.telegramUserId
-     WHERE m.organizationId = ? AND m.entityType = 'organization' AND m.entityId = m.organizationId
-       AND m.status = 'active' AND m.invitationStatus = 'accepted' AND m.telegramUserId > ?
-       AND (u.raw_json IS NULL
-         OR TRIM(COALESCE(u.first_name, '') || COALESCE(u.last_name, '') || COALESCE(u.username, '')) = '')
-     ORDER BY m.telegramUserId LIMIT ${idsPerPage}`,
-    workspaceId,
-    after,
-  );
-}
-
-function readIds(db: Db, sql: string, ...parameters: string[]): string[] {
-  return prepared<{ id: string }>(db, sql)
-    .all(...parameters)
+     ORDER BY g.telegramChatId`,
+  )
+    .all(workspaceId)
     .map(({ id }) => String(id));
 }

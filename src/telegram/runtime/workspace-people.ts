@@ -1,0 +1,148 @@
+import { type Db, prepared } from '../../services/sqlite';
+import { type Clock, delay, mapBounded, SingleFlight } from '../../shared/concurrency';
+import { logEvent } from '../../shared/log-record';
+import { sliceInto } from '../../shared/slices';
+import { floodWaitDelayMs } from '../../shared/telegram-failures';
+import type { Td } from '../mirror';
+import type { SendRequest } from '../requests';
+
+const peoplePerStep = 32;
+const peopleAtOnce = 4;
+/** As many as Telegram gives at once. */
+const membersPerPage = 200;
+/** Between two pages of members, since whatever the user or a job does comes first. */
+const memberPagePauseMs = 1_000;
+
+export interface WorkspacePeopleInputs {
+  getDb: () => Db;
+  /** Raised whenever the projection is another. */
+  getGeneration: () => number;
+  canHydrate: () => boolean;
+  send: SendRequest;
+  project: (user: Td.user) => void;
+  clock: Clock;
+}
+
+/** What has been asked for since the projection began: Telegram's library tells of anybody new by itself. */
+interface Session {
+  generation: number;
+  askedPeople: Set<string>;
+  readChats: Set<string>;
+}
+
+/**
+ * Fetches the members of a workspace whom the mirror cannot name. Telegram's library answers only for people whom it
+ * has seen on this device; it gets to see the others when the members of the workspace's chats are read, which goes
+ * on slowly in the background.
+ */
+export function createWorkspacePeople(
+  inputs: WorkspacePeopleInputs,
+): (workspaceId: string, isCurrent: () => boolean) => Promise<void> {
+  const { canHydrate, clock, getDb, getGeneration, project, send } = inputs;
+  const readings = new SingleFlight<string, void>();
+  let session: Session | null = null;
+
+  async function fetchPeople(workspaceId: string, isCurrent: () => boolean): Promise<void> {
+    if (session?.generation !== getGeneration()) {
+      session = { generation: getGeneration(), askedPeople: new Set(), readChats: new Set() };
+    }
+    const { askedPeople } = session;
+    const wanted = readUnknownMemberIds(getDb(), workspaceId).filter((userId) => !askedPeople.has(userId));
+    let unknownCount = 0;
+    for (const userIds of sliceInto(wanted, peoplePerStep)) {
+      await mapBounded(userIds, peopleAtOnce, async (userId) => {
+        if (!isCurrent()) return;
+        askedPeople.add(userId);
+        const user = await send('getUser', { user_id: Number(userId) }).catch(() => null);
+        if (!user) unknownCount += 1;
+        else if (isCurrent()) project(user);
+      });
+      await delay(clock, 0); // the user's own requests come first
+    }
+    if (unknownCount > 0) {
+      logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown: unknownCount });
+    }
+    if (isCurrent()) void readings.run(workspaceId, () => readChatMembers(workspaceId));
+  }
+
+  /** Goes on when another workspace is shown, until everybody is known or all chats have been read. */
+  async function readChatMembers(workspaceId: string): Promise<void> {
+    const begun = session;
+    const isWanted = () =>
+      session === begun &&
+      begun?.generation === getGeneration() &&
+      canHydrate() &&
+      readUnknownMemberIds(getDb(), workspaceId).length > 0;
+    for (const chat of isWanted() ? readGroups(getDb(), workspaceId) : []) {
+      let offset: number | null = begun?.readChats.has(chat.id) ? null : 0;
+      while (offset !== null) {
+        await delay(clock, memberPagePauseMs);
+        if (!isWanted()) return;
+        offset = await readMemberPage(chat, offset);
+      }
+      begun?.readChats.add(chat.id);
+    }
+  }
+
+  /** Reads one page for the descriptions that come with it, and returns where the next one begins; null at the end. */
+  async function readMemberPage(
+    { supergroupId, basicGroupId }: Group,
+    offset: number,
+  ): Promise<number | null> {
+    try {
+      if (!supergroupId) {
+        await send('getBasicGroupFullInfo', { basic_group_id: Number(basicGroupId) });
+        return null;
+      }
+      const { members, total_count } = await send('getSupergroupMembers', {
+        supergroup_id: Number(supergroupId),
+        filter: { _: 'supergroupMembersFilterRecent' },
+        offset,
+        limit: membersPerPage,
+      });
+      const next = offset + members.length;
+      return members.length > 0 && next < total_count ? next : null;
+    } catch (error) {
+      const waitMs = floodWaitDelayMs(error);
+      if (waitMs === null) return null; // its members are hidden from the account
+      await delay(clock, waitMs);
+      return offset;
+    }
+  }
+
+  return fetchPeople;
+}
+
+/** The members of the workspace itself, not of its subgroups, whom the mirror cannot name. */
+function readUnknownMemberIds(db: Db, workspaceId: string): string[] {
+  return prepared<{ id: string }>(
+    db,
+    `SELECT DISTINCT m.telegramUserId AS id
+     FROM memberships m LEFT JOIN td_users u ON u.user_id = m.telegramUserId
+     WHERE m.organizationId = ? AND m.entityType = 'organization' AND m.entityId = m.organizationId
+       AND m.status != 'removed' AND m.telegramUserId > ''
+       AND (u.raw_json IS NULL
+         OR TRIM(COALESCE(u.first_name, '') || COALESCE(u.last_name, '') || COALESCE(u.username, '')) = '')
+     ORDER BY m.telegramUserId`,
+  )
+    .all(workspaceId)
+    .map(({ id }) => String(id));
+}
+
+interface Group {
+  id: string;
+  supergroupId: string | null;
+  basicGroupId: string | null;
+}
+
+/** The workspace's groups that the account is in; a channel shows its subscribers to few. */
+function readGroups(db: Db, workspaceId: string): Group[] {
+  return prepared<Group>(
+    db,
+    `SELECT DISTINCT c.chat_id AS id, c.supergroup_id AS supergroupId, c.basic_group_id AS basicGroupId
+     FROM group_chats g JOIN td_chats c ON c.chat_id = g.telegramChatId
+     WHERE g.organizationId = ? AND g.status = 'active' AND c.access_state = 'available'
+       AND c.is_channel IS NOT 1 AND COALESCE(c.supergroup_id, c.basic_group_id) IS NOT NULL
+     ORDER BY c.chat_id`,
+  ).all(workspaceId);
+}

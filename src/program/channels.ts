@@ -61,7 +61,14 @@ export function registerMainIpc(services: ChannelServices): () => void {
     clock,
     domains: resolveReleaseChannelConfig().faviconDomains,
   });
-  registerDbIpc({ registry, getDb, broadcasts, files, clock });
+  registerDbIpc({
+    registry,
+    getDb,
+    broadcasts,
+    files,
+    clock,
+    onUnknownMembers: (orgId) => runtime.hydrateWorkspaceChats(orgId),
+  });
   registerProjectionReadIpc({
     registry,
     getDb,

@@ -32,13 +32,16 @@ export interface DbIpcServices {
   broadcasts: Pick<Broadcasts, 'membershipRevision' | 'onSyncState'>;
   files: Pick<FileAccessGuard, 'allowEmbeddedLocalFiles'>;
   clock: Pick<Clock, 'now'>;
+  /** Called when a list leaves out members whom Telegram has not described yet. */
+  onUnknownMembers(orgId: string): void;
 }
 
 /** Ids come from the page: whatever is none matches nothing. */
 const text = (value: unknown) => String(value ?? '');
 
 /** Answers the page's reads of the workspaces from the local database alone, at once, whatever the sync is doing. */
-export function registerDbIpc({ registry, getDb, broadcasts, files, clock }: DbIpcServices): void {
+export function registerDbIpc(services: DbIpcServices): void {
+  const { registry, getDb, broadcasts, files, clock } = services;
   const register: ChannelRegistry['registerIpcHandler'] = (...args) => registry.registerIpcHandler(...args);
   const revision = (orgId: unknown) => broadcasts.membershipRevision(text(orgId));
   /** Lets the page load the pictures that the answer names. */
@@ -46,8 +49,11 @@ export function registerDbIpc({ registry, getDb, broadcasts, files, clock }: DbI
     files.allowEmbeddedLocalFiles(result);
     return result;
   };
-  const membershipPage = (request: MembershipPageRequest) =>
-    registerResultFiles(queryMembershipPage(getDb(), request, revision(request.orgId)));
+  const membershipPage = (request: MembershipPageRequest) => {
+    const page = queryMembershipPage(getDb(), request, revision(request.orgId));
+    if (page.undiscoveredCount > 0) services.onUnknownMembers(request.orgId);
+    return registerResultFiles(page);
+  };
 
   // Whoever opens a workspace is likely to look at its members next.
   broadcasts.onSyncState(({ orgId, status }) => {

@@ -6,9 +6,11 @@ import { registerDbIpc } from './db-channels';
 import { createOrgNotificationCache } from './notification-cache';
 
 let core: TestCore;
+let incompleteLists: string[];
 
 beforeEach(async () => {
   core = await createTestCore();
+  incompleteLists = [];
   core.activate('1');
   registerDbIpc({
     registry: core.registry,
@@ -16,6 +18,7 @@ beforeEach(async () => {
     broadcasts: core.broadcasts,
     files: { allowEmbeddedLocalFiles() {} },
     clock: core.clock,
+    onUnknownMembers: (orgId) => incompleteLists.push(orgId),
   });
 });
 afterEach(() => core.dispose());
@@ -176,6 +179,7 @@ describe('member lists', () => {
     const first = await ask('db:org:memberships:listEntityCursor', request);
     const last = await ask('db:org:memberships:listEntityCursor', { ...request, cursor: first.nextCursor });
     expect(first).toMatchObject({ undiscoveredCount: 1, undiscoveredMembers: [] });
+    expect(incompleteLists).toEqual(['org', 'org']);
     expect(last).toMatchObject({ nextCursor: null, undiscoveredMembers: [{ telegramUserId: '100' }] });
   });
 

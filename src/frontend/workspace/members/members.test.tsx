@@ -1,9 +1,10 @@
-import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Organization, Subgroup } from '../../../shared/workspace-records';
 import { type MembershipGridRow, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { SubgroupMembersPanel } from './SubgroupMembersPanel';
+import { useMembershipDirectory } from './useMembershipDirectory';
 
 const LIST = 'db:org:memberships:listEntityCursor';
 const bridge = scriptBridge();
@@ -66,4 +67,27 @@ test('a removed card goes at once, and returns with a word when the removal fail
   removal.reject(new Error('Not allowed'));
   await screen.findByText('Could not remove the member. Please try again.');
   await card();
+});
+
+test('members appear as Telegram describes them', async () => {
+  const listed = [row];
+  bridge.answer(LIST, () => ({
+    items: [...listed],
+    nextCursor: { telegramUserId: '9' },
+    undiscoveredCount: 1,
+    undiscoveredMembers: [],
+    revision,
+  }));
+  const query = {
+    orgId: 'w',
+    entityType: 'organization',
+    entityId: 'w',
+    searchQuery: '',
+    filter: null,
+  } as const;
+  const { result } = renderHook(() => useMembershipDirectory({ ...query, collapseUndiscovered: true }));
+  await waitFor(() => expect(result.current.orderedUserIds).toEqual(['2']));
+  listed.push({ ...row, telegramUserId: '7' });
+  act(() => bridge.emit('td:changed', { usersChanged: ['7'] } as never));
+  await waitFor(() => expect(result.current.orderedUserIds).toEqual(['2', '7']));
 });

@@ -17,6 +17,7 @@ import { hydrateUsersGuarded, onProjectionChange } from '../../telegram/data';
 import { useEndReachedLoader, type VisibleRange } from '../common';
 
 const MEMBER_PAGE_SIZE = 60;
+const DISCOVERY_DELAY_MS = 400;
 
 export type DirectoryQuery = Omit<MembershipGridQuery, 'currentUserId' | 'pageSize'>;
 
@@ -75,6 +76,15 @@ export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirect
     return orderedUserIds.slice(start, start + size);
   }, [orderedUserIds, page]);
   useVisibleMemberProfiles(orderedUserIds, nearbyUserIds);
+  const refreshLoadedWindow = useCallback(
+    (count = 0) => void loadGridPage(contextKey, true, count),
+    [contextKey],
+  );
+  const mayGrow =
+    listed.collapseUndiscovered === true && (list.undiscoveredCount > 0 || !!listed.searchQuery);
+  useDiscoveredUsers(list.initialized && mayGrow, (count) =>
+    refreshLoadedWindow(list.hasMore ? 0 : orderedUserIds.length + count),
+  );
 
   const loadAtEnd = useEndReachedLoader({
     scopeKey: `${listed.entityType}-members:${contextKey}`,
@@ -93,7 +103,7 @@ export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirect
       if (!sameEntries<unknown>(visible, next)) setVisible(next);
       loadAtEnd(range);
     },
-    refreshLoadedWindow: useCallback((count = 0) => void loadGridPage(contextKey, true, count), [contextKey]),
+    refreshLoadedWindow,
   };
 }
 
@@ -117,10 +127,21 @@ function useVisibleMemberProfiles(listedIds: readonly string[], nearbyIds: reado
   });
 }
 
+/** Tells how many people Telegram has described for the first time; until then a list does not show them. */
+function useDiscoveredUsers(enabled: boolean, onFound: (count: number) => void): void {
+  const seen = useRef(new Set<string>());
+  useChangedUsers(enabled, DISCOVERY_DELAY_MS, (changed) => {
+    const { usersById } = useMembershipGridStore.getState();
+    const found = [...changed].filter((id) => !(id in usersById) && !seen.current.has(id));
+    for (const id of found) seen.current.add(id);
+    if (found.length > 0) onFound(found.length);
+  });
+}
+
 const FRAME_MS = 16;
 
 /** Hands over the ids of the users that Telegram has changed, in batches. */
-export function useChangedUsers(
+function useChangedUsers(
   enabled: boolean,
   delayMs: number,
   onBatch: (userIds: ReadonlySet<string>) => void,

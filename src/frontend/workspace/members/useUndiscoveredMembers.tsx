@@ -8,29 +8,15 @@ import { getMemberRoleOptions } from '../../workspace-kit/permissions';
 import { BusyCardOverlay } from '../common';
 import { UndiscoveredUsersCard } from './MemberCard';
 import type { Attempt } from './memberCommands';
-import { type MembershipDirectory, useChangedUsers } from './useMembershipDirectory';
-
-const DISCOVERY_DELAY_MS = 400;
+import type { MembershipDirectory } from './useMembershipDirectory';
 
 /** The card of the members whom Telegram has not shown to this device, and the question before their removal. */
 export function useUndiscoveredMembers(orgId: string, directory: MembershipDirectory, attempt: Attempt) {
-  const {
-    initialized,
-    hasMore,
-    orderedUserIds,
-    undiscoveredCount,
-    undiscoveredMembers,
-    refreshLoadedWindow,
-  } = directory;
+  const { initialized, hasMore, undiscoveredCount, undiscoveredMembers, refreshLoadedWindow } = directory;
   const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
   const actorUserId = useUserStore((state) => state.user_id);
   const [isAsking, setAsking] = useState(false);
   const isShown = initialized && !hasMore && undiscoveredCount > 0;
-
-  useChangedUsers(isShown, DISCOVERY_DELAY_MS, (changed) => {
-    const found = undiscoveredMembers.filter(({ telegramUserId }) => changed.has(telegramUserId));
-    if (found.length > 0) refreshLoadedWindow(orderedUserIds.length + found.length);
-  });
 
   const removable = useMemo(
     () =>

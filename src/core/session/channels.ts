@@ -2,13 +2,13 @@ import type { Db } from '../../services/sqlite';
 import type { AccountStartupState } from '../../shared/account-records';
 import { codedError, hasCode } from '../../shared/coded-error';
 import { type Clock, failWhenAborted, systemClock } from '../../shared/concurrency';
+import { subjectFromToken, telegramIdFromToken } from '../../shared/token-claims';
 import { type AccountContext, type AccountLifecycleState, identityPendingError } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
 import { AccountReset, type AccountResetOptions } from './account-reset';
 import type { TelegramSession, WorkspaceSession } from './partners';
 import { isDeletionCleanupPending } from './reset-markers';
 import { SessionEstablisher } from './session-establisher';
-import { subjectFromToken, telegramIdFromToken } from './token-claims';
 
 export interface AccountIpcOptions {
   registry: ChannelRegistry;

@@ -1,6 +1,6 @@
 import { hasCode } from '../../shared/coded-error';
 import { type Clock, delay } from '../../shared/concurrency';
-import { tokenExpiryMs } from './token-claims';
+import { tokenExpiryMs } from '../../shared/token-claims';
 
 const FIRST_BACKOFF_MS = 250;
 const LONGEST_BACKOFF_MS = 5_000;
@@ -20,6 +20,8 @@ export interface SessionEstablisherOptions<Result> {
 
 interface Session<Result> {
   token: string;
+  /** When the token expires, in ms since the epoch. */
+  expiresAtMs: number;
   result: Result;
 }
 
@@ -50,12 +52,13 @@ export class SessionEstablisher<Result> {
     this.cancel();
     this.beingRenewed = earlier;
     this.token = token;
+    const expiresAtMs = tokenExpiryMs(token, this.options.clock.now());
     const generation = this.generation;
     const isCurrent = () => this.generation === generation;
     const flight: Promise<Result> = this.fly(token, isCurrent).then(
       (result) => {
         this.flight = null;
-        this.keep({ token, result });
+        this.keep({ token, expiresAtMs, result });
         return result;
       },
       (error) => {
@@ -76,7 +79,7 @@ export class SessionEstablisher<Result> {
     const { refreshToken, clock } = this.options;
     const session = this.established;
     if (this.refreshing || !session || !refreshToken) return;
-    if (tokenExpiryMs(session.token) - clock.now() > RENEW_BEFORE_MS) return;
+    if (session.expiresAtMs - clock.now() > RENEW_BEFORE_MS) return;
     this.refreshing = true;
     const generation = this.generation;
     try {

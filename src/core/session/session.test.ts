@@ -28,9 +28,11 @@ const telegram = {
 const workspaces = { setSession: vi.fn(), clearSession: vi.fn() };
 const refreshToken = vi.fn();
 
+/** Its issuer's clock is hours behind the program's. */
 function idToken(telegramId = '1000', expiresInMs = 3_600_000): string {
-  const exp = Math.floor((core.clock.now() + expiresInMs) / 1_000);
-  const claims = { sub: `subject-${telegramId}`, 'custom:telegram_id': telegramId, exp };
+  const iat = Math.floor(core.clock.now() / 1_000) - 7_200;
+  const exp = iat + expiresInMs / 1_000;
+  const claims = { sub: `subject-${telegramId}`, 'custom:telegram_id': telegramId, iat, exp };
   return `header.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.signature`;
 }
 

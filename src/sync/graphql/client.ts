@@ -1,10 +1,10 @@
 import type { AccountLifecycle } from '../../core/account';
-import { tokenExpiryMs } from '../../core/session/token-claims';
 import { codedError } from '../../shared/coded-error';
 import { type Clock, delay, failWhenAborted } from '../../shared/concurrency';
 import { graphqlOperationName, logEvent, logOperation } from '../../shared/log-record';
 import { isReauthRequired } from '../../shared/reauthentication';
 import { isRecord } from '../../shared/records';
+import { tokenExpiryMs } from '../../shared/token-claims';
 import { retryDelayMs } from '../retry-delay';
 import { withDeadline } from '../timers';
 import {
@@ -49,8 +49,8 @@ export class GraphqlClient {
   private tokenProvider: TokenProvider | null = null;
   private authorizationFailureHandler: ((organizationId: string) => void) | null = null;
   private cachedToken: string | null = null;
-  /** When the cached token expires, in ms since the epoch; null when it does not say. */
-  private cachedExpMs: number | null = null;
+  /** When the cached token expires, in ms since the epoch; 0 when it does not say. */
+  private cachedExpMs = 0;
   private refreshInFlight: Promise<string | null> | null = null;
   /** Raised with every session, so that a renewal begun for an earlier one leaves no token behind. */
   private tokenGeneration = 0;
@@ -83,7 +83,7 @@ export class GraphqlClient {
   clearIdToken(): void {
     this.startTokenGeneration();
     this.cachedToken = null;
-    this.cachedExpMs = null;
+    this.cachedExpMs = 0;
     this.session.abort(codedError('ACCOUNT_IDENTITY_PENDING'));
     this.session = new AbortController();
   }
@@ -134,7 +134,7 @@ export class GraphqlClient {
   /** A token that the backend should accept, renewed when it is about to expire or when forced. */
   async getFreshToken(forceRefresh: boolean): Promise<string> {
     const now = this.options.clock.now();
-    const remainingMs = () => (this.cachedExpMs === null ? 0 : this.cachedExpMs - now);
+    const remainingMs = () => this.cachedExpMs - now;
     if (!forceRefresh && this.cachedToken && remainingMs() > TOKEN_REUSE_MARGIN_MS) return this.cachedToken;
     const renewed = await this.refreshToken();
     if (renewed) return renewed;
@@ -181,8 +181,9 @@ export class GraphqlClient {
   }
 
   private cacheToken(token: string): void {
+    if (token === this.cachedToken) return;
     this.cachedToken = token;
-    this.cachedExpMs = tokenExpiryMs(token) || null;
+    this.cachedExpMs = tokenExpiryMs(token, this.options.clock.now());
   }
 
   /** One HTTP exchange. */

@@ -14,8 +14,10 @@ import { SyncApi, snapshotItemsToEvents } from './sync-api';
 const clock = new ManualClock(1_000_000);
 const account = createAccountContext(clock);
 const db = openTestDatabase();
+/** Its issuer's clock is hours behind the program's. */
 const tokenFor = (lifetimeMs: number | null, name = '') => {
-  const claims = { sub: name, ...(lifetimeMs === null ? {} : { exp: (clock.now() + lifetimeMs) / 1_000 }) };
+  const iat = clock.now() / 1_000 - 7_200;
+  const claims = { sub: name, iat, ...(lifetimeMs === null ? {} : { exp: iat + lifetimeMs / 1_000 }) };
   return `x.${Buffer.from(JSON.stringify(claims)).toString('base64url')}.x`;
 };
 

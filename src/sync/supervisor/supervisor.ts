@@ -1,8 +1,8 @@
 import type { AccountContext } from '../../core/account';
-import { subjectFromToken, telegramIdFromToken } from '../../core/session/token-claims';
 import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
 import { logFailure } from '../../shared/log-record';
+import { subjectFromToken, telegramIdFromToken } from '../../shared/token-claims';
 import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';

@@ -1,4 +1,5 @@
 import { type Clock, Epoch, SingleFlight, systemClock } from '../../../shared/concurrency';
+import { tokenExpiryMs } from '../../../shared/token-claims';
 
 /** A token is refreshed from this long before it expires. */
 const idTokenRefreshMarginMs = 300_000;
@@ -25,30 +26,32 @@ export function createIdTokenCache(
   const refreshes = new SingleFlight<'token', string | null>();
   const epoch = new Epoch();
   let cached: string | null = null;
+  let expiresAtMs = 0;
 
-  async function notifyIdTokenListeners(token: string | null): Promise<void> {
+  /** Keeps a token, or that there is none, and resolves once every listener has heard of it. */
+  async function keep(token: string | null): Promise<void> {
+    cached = token;
+    expiresAtMs = token ? tokenExpiryMs(token, clock.now()) : 0;
     await Promise.all([...listeners].map(async (listener) => listener(token)));
   }
 
   function overtake(token: string | null): Promise<void> {
     epoch.raise();
     refreshes.forget();
-    cached = token;
-    return notifyIdTokenListeners(token);
+    return keep(token);
   }
 
   async function refresh(): Promise<string | null> {
     const isCurrent = epoch.begin();
     const token = await fetchFreshIdToken();
     if (!isCurrent()) return null;
-    cached = token;
-    await notifyIdTokenListeners(token);
+    await keep(token);
     return token;
   }
 
   return {
     async getIdToken({ forceRefresh = false } = {}) {
-      if (!forceRefresh && cached && !isIdTokenExpiring(cached, clock.now())) return cached;
+      if (!forceRefresh && cached && expiresAtMs - clock.now() > idTokenRefreshMarginMs) return cached;
       return refreshes.run('token', refresh);
     },
     onIdTokenChanged(listener) {
@@ -58,20 +61,4 @@ export function createIdTokenCache(
     replaceIdToken: overtake,
     clearIdTokenCache: () => void overtake(null),
   };
-}
-
-/** When a token expires, in milliseconds since the epoch; null when that cannot be read. */
-function readIdTokenExpiry(token: string): number | null {
-  try {
-    const claims = token.split('.')[1] ?? '';
-    const { exp } = JSON.parse(atob(claims.replaceAll('-', '+').replaceAll('_', '/')));
-    return typeof exp === 'number' && exp !== 0 ? exp * 1000 : null;
-  } catch {
-    return null; // not a token that we can read: it is never reused
-  }
-}
-
-function isIdTokenExpiring(token: string, now: number): boolean {
-  const expiry = readIdTokenExpiry(token);
-  return expiry === null || expiry - now <= idTokenRefreshMarginMs;
 }

@@ -56,12 +56,16 @@ describe('the token storage', () => {
 
 describe('the ID token cache', () => {
   const clock = new ManualClock();
-  const tokenFor = (ms: number) =>
-    `head.${btoa(JSON.stringify({ exp: (clock.now() + ms) / 1000 }))}.signature`;
+  const tokenFor = (ms: number, issuerAheadMs = 0) => {
+    const iat = (clock.now() + issuerAheadMs) / 1000;
+    return `head.${btoa(JSON.stringify({ iat, exp: iat + ms / 1000 }))}.signature`;
+  };
 
   it.each([
     ['that lasts longer than the margin', tokenFor(301_000), 1],
     ['that is at the margin', tokenFor(300_000), 2],
+    ['of an issuer whose clock is hours behind', tokenFor(301_000, -7_200_000), 1],
+    ['of an issuer whose clock is hours ahead, at the margin', tokenFor(300_000, 7_200_000), 2],
     ['without a readable expiry', 'garbled', 2],
   ])('asked twice for a token %s', async (_case, token, refreshes) => {
     const refresh = vi.fn(async () => token);

@@ -17,11 +17,14 @@ import type { MembershipWorkflowInput } from '../shared/membership-workflows';
 
 const seeds = [1, 2, 3, 4];
 const world = generateWorld({ workspaceSizes: [70] });
-const supergroups = addOwnGroups(world, 'supergroup', seeds.length);
+const supergroups = addOwnGroups(world, 'supergroup', 3 * seeds.length);
 const basicGroups = addOwnGroups(world, 'basicGroup', seeds.length);
 /** More than one chunk at the backend. */
 const userIds = plainMembers(world).slice(0, 52);
-const willing = userIds.filter((id) => !world.telegram.reluctantIds.includes(id));
+const isWilling = (id: string) => !world.telegram.reluctantIds.includes(id);
+const willing = userIds.filter(isWilling);
+/** Not among the others. */
+const latecomer = plainMembers(world).slice(52).find(isWilling)!;
 
 /** The jobs, and Telegram's rate limit, go by a clock that the test turns; the rest of the program by the real one. */
 const clock = new ManualClock(world.nowMs);
@@ -48,6 +51,8 @@ afterAll(() => stage.close());
 class UnsteadyProgram {
   session!: Session;
   cuts = 0;
+  /** Lets the backend refuse the next request. */
+  isRefusing = false;
   /** The requests that have got an answer other than a flood wait. */
   readonly answered: string[] = [];
   private readonly profile = stage.newProfile();
@@ -64,6 +69,10 @@ class UnsteadyProgram {
   /** Lets a request through, or cuts the power before or after it has taken effect. */
   async pass<Answer>(request: string, risk: number, proceed: () => Promise<Answer>): Promise<Answer> {
     if (this.remains) throw new Error('The sender is dead');
+    if (this.isRefusing) {
+      this.isRefusing = false;
+      throw new Error('Not now');
+    }
     if (!this.random.chance(risk)) {
       this.answered.push(request);
       return proceed();
@@ -111,6 +120,36 @@ class UnsteadyProgram {
     });
   }
 
+  /** Makes a decision that the backend refuses, and leaves it so. Returns its id. */
+  async decideInVain(input: MembershipWorkflowInput): Promise<string> {
+    this.isRefusing = true;
+    const { id } = await this.session.ask('membershipWorkflow:start', input);
+    const readStage = async () => (await this.session.ask('membershipWorkflow:get', id))?.stage;
+    await vi.waitUntil(async () => (await readStage()) === 'needs_attention');
+    return id;
+  }
+
+  /** Presses "Retry operation" on an old card until it has nothing more to do. */
+  retryOld(id: string): Promise<void> {
+    return this.until(async () => {
+      const { stage: reached } = await this.session.ask('membershipWorkflow:retry', id);
+      return reached === 'job_queued' || reached === 'completed';
+    });
+  }
+
+  /** Lets a colleague change the workspace, in half of the cases while the program is closed. */
+  async letColleague(field: string, input: object, [table, condition]: [string, string]): Promise<void> {
+    const isClosed = this.random.chance(0.5);
+    if (isClosed) await this.session.quit();
+    await stage.backend.act(world.userId, field, { input: { organizationId, ...input } });
+    if (isClosed) {
+      await this.start();
+      await clock.advance(50);
+    }
+    const remaining = `SELECT 1 FROM ${table} WHERE status = 'active' AND ${condition}`;
+    await this.until(() => getDb().prepare(remaining).get() === undefined);
+  }
+
   async work(steps: number): Promise<void> {
     const count = (condition: string) =>
       getDb().prepare(`SELECT count(*) FROM td_bulk_membership_tasks WHERE ${condition}`).pluck().get();
@@ -127,12 +166,23 @@ it.each(seeds)(
     const { backend, telegram } = stage;
     const random = createRandom(seed);
     const program = new UnsteadyProgram(random);
-    const [supergroup, basicGroup] = [supergroups[seed - 1]!, basicGroups[seed - 1]!];
-    const [unknown, removed, returned] = random.sample(willing, 3) as [string, string, string];
+    const [supergroup, leaving, disbanded] = supergroups.slice(3 * (seed - 1)) as [string, string, string];
+    const basicGroup = basicGroups[seed - 1]!;
+    const [unknown, removed, returned, ousted, dropped] = random.sample(willing, 5) as [
+      string,
+      string,
+      string,
+      string,
+      string,
+    ];
     await program.start();
-    const subgroupId = await program.session.createSubgroup([supergroup, basicGroup]);
+    const subgroupId = await program.session.createSubgroup([supergroup, leaving, basicGroup]);
+    const crewId = await program.session.createSubgroup([disbanded]);
 
     const seen = new Set<string>();
+    /** People and chats whom a decision keeps apart from now on, and who was added all the same. */
+    const unwanted = new Set<string>();
+    const wronged: string[] = [];
     const undos = [
       ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup'].map((name) =>
         backend.answer(name, ({ variables, proceed }) =>
@@ -142,8 +192,10 @@ it.each(seeds)(
       ...['addChatMember', 'addChatMembers', 'setChatMemberStatus'].map((method) =>
         telegram.answer(method, ({ request, proceed }) => {
           const { chat_id, user_id, user_ids, member_id } = request;
-          const people = JSON.stringify(user_ids ?? member_id ?? [user_id]);
+          const people = JSON.stringify(user_ids ?? [member_id ?? user_id]);
           // Only at a task's first attempt: on its last one a flood wait would rightly be final.
+          const named = [String(chat_id), ...(JSON.parse(people) as unknown[]).map(String)];
+          if (!member_id) wronged.push(...named.filter((id) => unwanted.has(id)));
           const isFirst = !seen.has(people);
           seen.add(people);
           if (isFirst && random.chance(0.1)) throw new Refusal(429, 'Too Many Requests: retry after 3');
@@ -162,29 +214,68 @@ it.each(seeds)(
     });
 
     const scope = { organizationId, subgroupId };
-    const decisions: MembershipWorkflowInput[] = [
-      { ...scope, requestId: 'everybody', action: 'add', userIds },
-      { ...scope, requestId: 'removed', action: 'remove', userIds: [removed] },
-      { ...scope, requestId: 'away', action: 'remove', userIds: [returned] },
-      { ...scope, requestId: 'back', action: 'add', userIds: [returned] },
+    const remove = async (userId: string) => {
+      await program.decide({ ...scope, requestId: `remove ${userId}`, action: 'remove', userIds: [userId] });
+      unwanted.add(userId);
+    };
+    await program.decide({ ...scope, requestId: 'everybody', action: 'add', userIds });
+    const crew = { organizationId, subgroupId: crewId, userIds: userIds.slice(0, 30) };
+    await program.decide({ ...crew, requestId: 'crew', action: 'add' });
+    await program.work(random.between(0, 6));
+
+    await program.letColleague('removeUserFromSubgroup', { subgroupId, targetUserTelegramId: ousted }, [
+      'memberships',
+      `entityId = '${subgroupId}' AND telegramUserId = '${ousted}'`,
+    ]);
+    if (!crew.userIds.includes(ousted)) unwanted.add(ousted);
+    const { id: chatId } = backend.world.workspace(organizationId)!.chatByTelegramId(leaving)!;
+    await program.letColleague('offboardChat', { chatId }, ['group_chats', `id = '${chatId}'`]);
+    unwanted.add(leaving);
+    await program.work(random.between(0, 6));
+
+    const permission = { input: { organizationId, scope: 'SUBGROUP_DELETE' } };
+    const { id: privSessionId } = (await backend.act(world.userId, 'startPrivilegedSession', permission)) as {
+      id: string;
+    };
+    const deletion = { subgroupId: crewId, privSessionId };
+    await program.letColleague('deleteSubgroup', deletion, ['subgroups', `id = '${crewId}'`]);
+    unwanted.add(disbanded).add(ousted);
+
+    await remove(removed);
+    const oldCards = [
+      { action: 'add', userIds: [dropped, latecomer] } as const,
+      { action: 'remove', userIds: [returned] } as const,
     ];
-    for (const decision of decisions) {
-      await program.decide(decision);
-      await program.work(random.between(0, 6));
+    const oldIds: string[] = [];
+    for (const card of oldCards) {
+      const requestId = `in vain ${card.action}`;
+      oldIds.push(await program.decideInVain({ ...scope, ...card, userIds: [...card.userIds], requestId }));
     }
+    await remove(dropped);
+    await remove(returned);
+    await program.work(random.between(0, 6));
+    unwanted.delete(returned);
+    await program.decide({ ...scope, requestId: 'back', action: 'add', userIds: [returned] });
+    for (const id of oldIds) await program.retryOld(id);
     await program.work(random.between(0, 30));
     const upgraded = String(telegram.as(world.userId).upgrades(basicGroup));
     await program.work(2_000);
 
+    expect(wronged).toEqual([]);
     const { ask, newcomersOf } = program.session;
-    const inTelegram = willing.filter((id) => id !== unknown && id !== removed).sort();
-    expect(await newcomersOf(supergroup)).toEqual(inTelegram);
-    expect(await newcomersOf(upgraded)).toEqual(inTelegram);
+    const out = [unknown, removed, dropped, ousted];
+    const inTelegram = [...willing, latecomer].filter((id) => !out.includes(id)).sort();
+    for (const id of [supergroup, upgraded]) {
+      // The colleague has taken somebody out of the subgroup only.
+      expect((await newcomersOf(id)).filter((userId) => userId !== ousted)).toEqual(inTelegram);
+    }
     const workspace = backend.world.workspace(organizationId)!;
-    expect(userIds.filter((id) => !workspace.subgroupMemberOf(subgroupId, id))).toEqual([removed]);
+    expect(userIds.filter((id) => !workspace.subgroupMemberOf(subgroupId, id)).sort()).toEqual(
+      [removed, dropped, ousted].sort(),
+    );
 
     const jobs = await ask('td:bulkMembershipJobs:list');
-    expect([jobs.length, (await ask('membershipWorkflow:list')).length]).toEqual([4, 4]);
+    expect([jobs.length, (await ask('membershipWorkflow:list')).length]).toEqual([7, 8]);
     for (const job of jobs) {
       expect(job).toMatchObject({ status: 'completed', completedTasks: job.totalTasks });
       expect(job.succeededAssignments + job.failedAssignments + job.cancelledAssignments).toBe(

@@ -1,7 +1,7 @@
 import type { AccountStoreGuard } from '../../core/account';
 import { type ChannelRegistry, IdempotentCommandRegistry } from '../../core/ipc';
 import { codedError } from '../../shared/coded-error';
-import { Epoch } from '../../shared/concurrency';
+import { Epoch, KeyedLanes } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import { isRecord } from '../../shared/records';
 import type {
@@ -15,7 +15,7 @@ import type {
 import { typeName } from '../mirror/td';
 import { accountChanged, PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
-import { ChatDrafts } from './chat-drafts';
+import { ChatDrafts, type DraftVersion } from './chat-drafts';
 
 const maxDestinations = 1_000;
 
@@ -39,6 +39,8 @@ export class MessagingService extends PageService {
   private readonly forwards = new IdempotentCommandRegistry();
   private readonly send: SendRequest;
   private readonly drafts: ChatDrafts;
+  /** Requests reach Telegram in the order of a chat's messages, however long the check of their files takes. */
+  private lanes = new KeyedLanes<number>();
 
   constructor(private readonly options: MessagingServiceOptions) {
     super();
@@ -48,6 +50,7 @@ export class MessagingService extends PageService {
 
   reset(): void {
     this.epoch.raise();
+    this.lanes = new KeyedLanes();
     this.sends.reset();
     this.forwards.reset();
     this.drafts.reset();
@@ -100,9 +103,19 @@ export class MessagingService extends PageService {
     // Before the first wait: whatever the user types from now on is a new draft.
     const draftVersion = this.drafts.versionOf(chatId);
     const assertSameSession = this.epoch.guard(accountChanged);
-    await this.options.assertLocalFilesAllowed(request);
-    assertSameSession(); // a file on a slow drive may take until somebody else has signed in
+    const { outcome } = await this.lanes.run(chatId, async () => {
+      await this.options.assertLocalFilesAllowed(request);
+      assertSameSession(); // a file on a slow drive may take until somebody else has signed in
+      return { outcome: this.perform(request, draftVersion) }; // in a record, as the next one need not wait for it
+    });
+    return outcome;
+  }
 
+  private perform(
+    request: MessagingSendRequest | MessagingEditRequest,
+    draftVersion: DraftVersion,
+  ): Promise<MessagingSendResult> {
+    const chatId = request.params.chat_id as number;
     return this.sends.run(request.requestId, request, async (assertCurrent) => {
       const params = withDraftKept(request.params);
       const result = (await this.send(request.method as string, params)) as MessagingSendResult['result'];

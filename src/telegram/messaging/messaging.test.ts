@@ -81,6 +81,21 @@ describe('sending', () => {
     },
   );
 
+  it('keeps the order of a chat, whose slow files hold up no other', async () => {
+    const gate = laterAnswer<void>();
+    const checks = [gate.promise];
+    checkFiles = async () => checks.shift();
+    const both = [send(sending('album')), send(sending('document', { requestId: 'two' }))];
+    const elsewhere = { ...sending('elsewhere').params, chat_id: 6 };
+    await send(sending('', { requestId: 'three', params: elsewhere }));
+    gate.give();
+    await Promise.all(both);
+    const words = test.telegram
+      .sent('sendMessage')
+      .map(({ input_message_content: content }) => (content as ReturnType<typeof text>).text.text);
+    expect(words).toEqual(['elsewhere', 'album', 'document']);
+  });
+
   it('sends nothing for another account than the one that asked', async () => {
     const gate = laterAnswer<void>();
     checkFiles = () => gate.promise;

@@ -263,7 +263,7 @@ describe('editing', () => {
     write('er');
     bridge.fail('messaging:edit', 'MESSAGE_EDIT_TIME_EXPIRED');
     press('Enter');
-    await screen.findByText('MESSAGE_EDIT_TIME_EXPIRED');
+    await screen.findByText('This message is too old to be edited.');
 
     const answer = hold('messaging:edit');
     press('Enter');

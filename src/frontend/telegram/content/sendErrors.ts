@@ -11,6 +11,11 @@ const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
   CHAT_SEND_PLAIN_FORBIDDEN: "Sending text messages isn't allowed in this group.",
   CHAT_SEND_POLL_FORBIDDEN: "Sending polls isn't allowed in this group.",
   CHAT_WRITE_FORBIDDEN: "Sending messages isn't allowed in this group.",
+  MESSAGE_TOO_LONG: 'This message is too long for Telegram. Send it in parts.',
+  MEDIA_CAPTION_TOO_LONG: 'This caption is too long for Telegram.',
+  MESSAGE_EDIT_TIME_EXPIRED: 'This message is too old to be edited.',
+  MESSAGE_NOT_MODIFIED: 'Nothing has changed in this message.',
+  LOCAL_FILE_NOT_ALLOWED: "A file can't be found or read any more.",
   USER_BANNED_IN_CHANNEL: "You're banned from sending messages here.",
 };
 
@@ -20,6 +25,8 @@ export function describeSendError(error: { message?: string | null } | null | un
   if (!message) return 'Message failed to send.';
   const waitSeconds = /^SLOWMODE_WAIT_(\d+)$/.exec(message)?.[1];
   if (waitSeconds) return `Slow mode is active. Try again in ${waitSeconds}s.`;
+  const floodSeconds = /(?:retry after |FLOOD_WAIT_)(\d+)$/i.exec(message)?.[1];
+  if (floodSeconds) return `Telegram asks for a pause. Try again in ${floodSeconds}s.`;
   return Object.hasOwn(TELEGRAM_SEND_ERROR_MESSAGES, message)
     ? TELEGRAM_SEND_ERROR_MESSAGES[message]!
     : message;

@@ -19,6 +19,7 @@ import { type SelectSticker, StickerThumb } from './StickerThumb';
 import {
   BarButton,
   CUSTOM_EMOJI_PX,
+  EMOJI_COLUMNS,
   Hint,
   Section,
   StickerGrid,
@@ -188,9 +189,6 @@ function useSections(first: string) {
 }
 
 const sectionsOf = (list: HTMLElement | null) => [...(list?.children ?? [])] as HTMLElement[];
-
-/** The columns of `.emojiGrid`. */
-const EMOJI_COLUMNS = 9;
 
 const EmojiGrid = memo(function EmojiGrid({
   emojis,

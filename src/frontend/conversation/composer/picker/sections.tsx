@@ -36,12 +36,21 @@ interface StickerGridProps {
   onSelect: SelectSticker;
   /** In pixels; without it the stickers share the width in large cells. */
   size?: number;
+  /** How many stickers there will be; their place is kept. */
+  fullCount?: number;
   children?: ReactNode;
 }
 
-export function StickerGrid({ stickers, onSelect, size, children }: StickerGridProps) {
+/** The columns of `.emojiGrid` and `.stickerGrid`. */
+export const EMOJI_COLUMNS = 9;
+const STICKER_COLUMNS = 5;
+
+export function StickerGrid({ stickers, onSelect, size, fullCount = 0, children }: StickerGridProps) {
+  const place = size
+    ? { minHeight: Math.ceil(fullCount / EMOJI_COLUMNS) * size }
+    : { aspectRatio: fullCount && `${STICKER_COLUMNS} / ${Math.ceil(fullCount / STICKER_COLUMNS)}` };
   return (
-    <div className={size ? styles.emojiGrid : styles.stickerGrid}>
+    <div className={size ? styles.emojiGrid : styles.stickerGrid} style={place}>
       {stickers.map((sticker) => (
         <StickerThumb
           key={sticker.sticker.id}
@@ -66,7 +75,7 @@ export function StickerSetSection({
   const beyondCovers = set ? 0 : info.size - info.covers.length;
   return (
     <Section ref={ref} title={info.title}>
-      <StickerGrid stickers={set?.stickers ?? info.covers} {...grid}>
+      <StickerGrid stickers={set?.stickers ?? info.covers} fullCount={info.size} {...grid}>
         {beyondCovers > 0 && <span className={styles.more}>+{beyondCovers}</span>}
       </StickerGrid>
     </Section>

@@ -6,6 +6,7 @@ import { Add, Close } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import {
   Button,
+  ConfirmDialog,
   Dialog,
   FieldInput,
   IconButton,
@@ -19,6 +20,7 @@ import {
   buildInputMessagePoll,
   emptyPollDraft,
   filledOptionIndices,
+  hasWords,
   type InputMessagePoll,
   POLL_LIMITS,
   POLL_VALIDATION_MESSAGES,
@@ -50,6 +52,7 @@ export function CreatePollDialog({ isOpen, ...props }: CreatePollDialogProps) {
 
 function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreatePollDialogProps, 'isOpen'>) {
   const [draft, setDraft] = useState(emptyPollDraft);
+  const [isLeaving, setIsLeaving] = useState(false);
   const optionInputs = useRef<Array<HTMLInputElement | null>>([]);
   const radioName = useId();
 
@@ -65,6 +68,8 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
       onSuccess: (refusal): void => (refusal ? submit.setError(refusal) : onClose()),
     },
   );
+
+  const leave = () => (hasWords(draft) ? setIsLeaving(true) : onClose());
 
   function edit(next: PollDraft) {
     setDraft(next);
@@ -95,7 +100,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
       submitLabel="Create"
       busyLabel="Sending…"
       onSubmit={submit.run}
-      onClose={onClose}
+      onClose={leave}
     >
       <FieldInput
         fullWidth
@@ -201,6 +206,16 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
           onChange={({ target }) => edit({ ...draft, explanation: target.value })}
         />
       )}
+      <ConfirmDialog
+        isOpen={isLeaving}
+        heading="Discard this poll?"
+        message="What you have typed will be lost."
+        confirmLabel="Discard"
+        confirmVariant="danger"
+        cancelLabel="Keep editing"
+        onConfirm={onClose}
+        onClose={() => setIsLeaving(false)}
+      />
     </Dialog>
   );
 }

@@ -41,6 +41,9 @@ it('builds a quiz by keyboard, and keeps it when Telegram refuses', async () => 
   await user.keyboard('Q{Enter}a{Enter}{Enter}b');
   await user.click(screen.getByRole('switch', { name: 'Quiz mode' }));
   await user.click(screen.getByRole('radio', { name: 'Mark option 3 as correct' }));
+  await user.keyboard('{Escape}');
+  await user.click(await screen.findByRole('button', { name: 'Keep editing' }));
+  expect(onClose).not.toHaveBeenCalled();
   await user.click(screen.getByRole('button', { name: 'Create' }));
   expect((await screen.findByRole('alert')).textContent).toContain('Not now');
   expect(onClose).not.toHaveBeenCalled();

@@ -49,6 +49,10 @@ export function emptyPollDraft(): PollDraft {
   };
 }
 
+export function hasWords({ question, options, explanation }: PollDraft): boolean {
+  return [question, explanation, ...options].some((text) => text.trim());
+}
+
 export function filledOptionIndices({ options }: PollDraft): number[] {
   return options.flatMap((option, index) => (option.trim() ? [index] : []));
 }

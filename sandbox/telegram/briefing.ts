@@ -81,7 +81,8 @@ export class Briefing implements Listener {
   tellLastMessage(chat: Chat): void {
     if (this.isNew(chat)) return;
     const positions = this.settle(chat);
-    this.tell({ _: 'updateChatLastMessage', chat_id: chat.id, last_message: chat.history.last, positions });
+    const last_message = this.account.outOfSight.has(chat.id) ? undefined : chat.history.last;
+    this.tell({ _: 'updateChatLastMessage', chat_id: chat.id, last_message, positions });
   }
 
   tellDraft(chat: Chat): void {

@@ -65,6 +65,11 @@ export interface SandboxTelegram {
   delayOwnershipTransfers(tooNew: 'session' | 'password', seconds: number): void;
   /** What other people do; the user's own id stands for the user's phone. */
   as(userId: Id): Acts;
+  /**
+   * Loses the chat's last message, as after a long sleep: what is written until the returned function is called comes
+   * without an update of its own.
+   */
+  loseSightOf(chatId: Id): () => void;
   /** Messages of the user on their way from the library to Telegram. */
   sending: Road;
   /** Files on their way in either direction. */
@@ -150,6 +155,16 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
       telegram.ownershipDelay = { tooNew, until: telegram.clock.now() + seconds * 1000 };
     },
     as: (userId) => actsOf(telegram.userAccount, userId),
+    loseSightOf(id) {
+      const { userAccount } = telegram;
+      const chat = userAccount.chats.get(Number(id));
+      userAccount.outOfSight.add(chat.id);
+      userAccount.lastMessageChanged(chat);
+      return () => {
+        userAccount.outOfSight.delete(chat.id);
+        userAccount.lastMessageChanged(chat);
+      };
+    },
     sending: roadOf('message'),
     transfers: roadOf('file'),
     onSent(listener) {

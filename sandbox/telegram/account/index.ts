@@ -82,7 +82,11 @@ export class Account {
   /** The present moment in seconds. */
   readonly now = () => Math.floor(this.clock.now() / 1000);
 
+  /** Chats whose last message the user's devices do not know; they hear of no new ones meanwhile. */
+  readonly outOfSight = new Set<number>();
+
   emit(update: Td.Update): void {
+    if (update._ === 'updateNewMessage' && this.outOfSight.has(update.message.chat_id)) return;
     for (const listener of [...this.listeners]) listener.tell(update);
   }
 

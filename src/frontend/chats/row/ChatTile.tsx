@@ -13,7 +13,7 @@ import {
   Pin,
 } from '../../foundation/icons';
 import { useOnlineStatus, useTypingIndicator } from '../../telegram/data';
-import { formatListDateLabel } from '../../telegram/media';
+import { ListDate } from '../../telegram/media';
 import { PremiumBadge } from '../../telegram/preferences';
 import { type DeliveryStatus, messageDeliveryStatus } from '../../telegram/sending';
 import styles from './ChatTile.module.css';
@@ -76,7 +76,11 @@ export const ChatTile = memo(function ChatTile({
       size={sizes.status}
     />
   );
-  const time = last && <span className={styles.time}>{formatListDateLabel(last.date)}</span>;
+  const time = last && (
+    <span className={styles.time}>
+      <ListDate date={last.date} />
+    </span>
+  );
   const unreadMark =
     unreadCount > 0 ? (
       <span className={styles.badge}>{unreadCount}</span>

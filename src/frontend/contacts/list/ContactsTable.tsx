@@ -5,7 +5,7 @@ import { formatCount } from '../../foundation/format';
 import { Lock } from '../../foundation/icons';
 import { Badge } from '../../foundation/ui';
 import { summaryLastMessagePreview } from '../../telegram/content';
-import { formatListDateLabel } from '../../telegram/media';
+import { ListDate } from '../../telegram/media';
 import { ContactStatePill } from '../detail';
 import { formatLabelSummary, formatUsername, isContactUnreachable, knownByUserIds } from '../model';
 import styles from './ContactsTable.module.css';
@@ -95,7 +95,11 @@ function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageMo
       <td data-empty={!preview}>
         <span className={styles.lines}>
           <bdi>{preview ?? '—'}</bdi>
-          {preview && !!chat?.lastMessageDate && <small>{formatListDateLabel(chat.lastMessageDate)}</small>}
+          {preview && !!chat?.lastMessageDate && (
+            <small>
+              <ListDate date={chat.lastMessageDate} />
+            </small>
+          )}
         </span>
       </td>
       <td className={styles.control}>

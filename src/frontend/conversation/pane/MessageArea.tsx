@@ -26,8 +26,9 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
   const { chat, messages, isMessageHistoryLoading: isLoading, messageHistoryError: error } = history;
   const [isAtBottom, setIsAtBottom] = useScopedState(resetKey, true);
   const scrollToBottomRef = useRef<(() => void) | null>(null);
-  const reload = () => void history.goToLatest();
-  const showNewest = () => (history.isJumpedRef.current ? reload() : scrollToBottomRef.current?.());
+  const retry = () => void history.retry();
+  const showNewest = () =>
+    history.isJumpedRef.current ? void history.goToLatest() : scrollToBottomRef.current?.();
 
   useTelegramUpdate('updateNewMessage', { chatId: forum.chatId }, ({ message }) => {
     const isJustSent = message.is_outgoing && message.sending_state?._ === 'messageSendingStatePending';
@@ -45,7 +46,7 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
     return (
       <div className={styles.placeholder}>
         <EmptyState tone="error" icon={<Warning />} title="Couldn't load this topic" description={error}>
-          <Button variant="secondary" onClick={reload}>
+          <Button variant="secondary" onClick={retry}>
             Retry
           </Button>
         </EmptyState>
@@ -78,7 +79,7 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
       {error && (
         <p className={styles.pill} role="alert">
           Couldn't load remaining messages.
-          <button type="button" onClick={reload}>
+          <button type="button" onClick={retry}>
             Retry
           </button>
         </p>

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { WEEK_MS } from '../../../shared/time-units';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/format';
+import { useClock } from '../../foundation/kit';
 import { messagePreviewText, SenderName } from '../../messages/search';
 import type { ChatSearch } from './chatSearch';
 import styles from './search.module.css';
@@ -49,12 +50,13 @@ const Result = memo(function Result({ message }: { message: Td.message }) {
   const sender = message.sender_id;
   const userId = sender._ === 'messageSenderUser' ? sender.user_id : undefined;
   const chatId = sender._ === 'messageSenderChat' ? sender.chat_id : undefined;
+  const time = useClock(() => formatSearchResultTime(fromUnixTime(message.date)));
   return (
     <>
       <AvatarTelegram user_id={userId} chat_id={chatId} size={40} />
       <span className={styles.result}>
         <SenderName userId={userId} chatId={chatId} className={styles.name} />
-        <span className={styles.time}>{formatSearchResultTime(fromUnixTime(message.date))}</span>
+        <span className={styles.time}>{time}</span>
         <bdi className={styles.preview}>{messagePreviewText(message)}</bdi>
       </span>
     </>

@@ -1,6 +1,7 @@
 // The two ways of choosing a topic: tabs above the messages, or a list beside them.
 import { type ComponentType, memo } from 'react';
 import { Edit } from '../../foundation/icons';
+import { useClock } from '../../foundation/kit';
 import { composerDraftKey, useComposerDraftsStore } from '../../foundation/stores';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicContextMenu } from './TopicContextMenu';
@@ -97,13 +98,14 @@ function TabContent(props: TopicProps) {
 function RowContent(props: TopicProps) {
   const { topic, isChatMuted } = props;
   const draft = useDraftPreview(props, (preview) => preview);
+  const time = useClock(() => formatTopicTime(topic.lastMessageDate));
   return (
     <>
       <TopicIcon color={topic.iconColor} />
       <span className={styles.lines}>
         <span className={styles.line}>
           <bdi className={styles.name}>{topicName(topic)}</bdi>
-          <span className={styles.time}>{formatTopicTime(topic.lastMessageDate)}</span>
+          <span className={styles.time}>{time}</span>
         </span>
         <span className={styles.line}>
           {draft !== null && <Edit size={14} className={styles.draft} aria-label="Draft" />}

@@ -23,6 +23,8 @@ const dateStyles = {
   dayMonthYear: { ...dayMonth, year: 'numeric' },
   /** Mar 5, 3:07 PM */
   dayMonthTime: { ...dayMonth, ...time, hour: 'numeric' },
+  /** Thursday, March 5, 2026 at 3:07 PM */
+  full: { dateStyle: 'full', timeStyle: 'short' },
   /** 3/5/2026 */
   numeric: { day: 'numeric', month: 'numeric', year: 'numeric' },
   /** 3/5/26 */

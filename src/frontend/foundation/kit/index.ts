@@ -5,6 +5,7 @@ export { type Page, PagedList, type PagedListOptions, type PagedListState } from
 export { retryWithBackoff } from './retryWithBackoff';
 export { ScopeGuard, useScopeGuard } from './scopeGuard';
 export { type AsyncAction, type AsyncActionOptions, useAsyncAction } from './useAsyncAction';
+export { useClock, useToday } from './useClock';
 export { useDebouncedValue } from './useDebouncedValue';
 export { type Followed, useFollow } from './useFollow';
 export { useLatest } from './useLatest';

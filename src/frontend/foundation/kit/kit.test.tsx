@@ -14,6 +14,7 @@ import {
   useDebouncedValue,
   useFollow,
   usePagedList,
+  useToday,
 } from '.';
 
 scriptBridge();
@@ -246,4 +247,22 @@ it('passes a value on once it has stood still', () => {
   }
   act(() => vi.advanceTimersByTime(1));
   expect(result.current).toBe('ann');
+});
+
+it('draws what depends on the time again when that changes, and not before', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 3, 23, 50) });
+  const draw = vi.fn();
+  const { unmount } = renderHook(() => draw(new Date(useToday()).getDate()));
+  await act(() => vi.advanceTimersByTimeAsync(9 * 60_000));
+  expect(draw.mock.calls).toEqual([[3]]);
+  await act(() => vi.advanceTimersByTimeAsync(60_000));
+  expect(draw.mock.calls).toEqual([[3], [4]]);
+
+  // Asleep for two days, its timers stand still.
+  vi.setSystemTime(new Date(2026, 2, 6, 8));
+  act(() => void window.dispatchEvent(new Event('focus')));
+  expect(draw).toHaveBeenLastCalledWith(6);
+  unmount();
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
 });

@@ -1,12 +1,10 @@
 import type * as Td from 'tdlib-types';
-import { fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
 import { RoleTag } from '../../foundation/ui';
 import { lookupAdministrators } from '../../telegram/data';
-import { useResolvedSenderName } from '../../telegram/media';
 import { PremiumBadge } from '../../telegram/preferences';
 import styles from './MessageBubble.module.css';
-import { useSenderColor } from './senders';
+import { useSenderColor, useSenderName } from './senders';
 
 interface MessageSenderHeaderProps {
   message: Td.message;
@@ -30,13 +28,13 @@ function useSenderAdminBadge({ chat_id: chatId, sender_id: sender }: Td.message)
 /** The first line of somebody else's bubble. */
 export function MessageSenderHeader({ message, user, onReply }: MessageSenderHeaderProps) {
   const sender = message.sender_id;
-  const chatTitle = useResolvedSenderName(sender._ === 'messageSenderChat' ? sender : null);
+  const name = useSenderName(message, user);
   const color = useSenderColor(user, sender);
   const admin = useSenderAdminBadge(message);
   return (
     <div className={styles.header}>
       <bdi className={styles.oneLine} style={{ color }}>
-        {fullName(user) || chatTitle || '\u00a0'}
+        {name || '\u00a0'}
       </bdi>
       {user && <PremiumBadge user={user} size={16} />}
       <span className={styles.headerRight}>

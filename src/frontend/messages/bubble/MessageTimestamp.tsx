@@ -1,9 +1,10 @@
 import { classNames } from '../../foundation/ui';
 import { formattedTextStyles } from '../../telegram/content';
-import { formatListDateLabel } from '../../telegram/media';
+import { ListDate } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
 import type { BubbleInputs } from './MessageBubble';
 import styles from './MessageBubble.module.css';
+import { SentAt } from './SentAt';
 
 type MessageTimestampProps = Pick<BubbleInputs, 'message' | 'album' | 'isRead' | 'isMyMessage'>;
 
@@ -11,7 +12,9 @@ type MessageTimestampProps = Pick<BubbleInputs, 'message' | 'album' | 'isRead' |
 export function MessageTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={styles.timestamp}>
-      {formatListDateLabel(message.date)}
+      <SentAt date={message.date}>
+        <ListDate date={message.date} />
+      </SentAt>
       {isMyMessage && <MessageStatusIcon messages={album} isRead={isRead} />}
     </span>
   );

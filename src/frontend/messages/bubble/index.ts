@@ -19,4 +19,5 @@ export {
 export { type BubbleInputs, MessageBubble } from './MessageBubble';
 export { MessageTimestamp, TimeLine } from './MessageTimestamp';
 export { chosenEmojiReactions, hasReactions, toggleReaction } from './reactions';
-export { senderKey, useSenderColor } from './senders';
+export { SentAt } from './SentAt';
+export { senderKey, useSenderColor, useSenderName } from './senders';

@@ -1,6 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { logFailureAs } from '../../foundation/observability';
 import { StickerPicture, stickerFormatKind } from '../../telegram/media';
+import { useAppearanceStore } from '../../telegram/preferences';
 import { type BubbleInputs, MessageTimestamp } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
@@ -19,6 +20,7 @@ function StickerBox({
   emoji,
   ...stamp
 }: BubbleInputs & { sticker: Td.sticker | undefined; emoji: string }) {
+  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   const kind = sticker && stickerFormatKind(sticker.format);
   const glyph = (
     <span className={styles.fallbackEmoji} role="img" aria-label={sticker ? 'sticker' : 'emoji'}>
@@ -40,7 +42,7 @@ function StickerBox({
           glyph
         )}
       </div>
-      <MessageTimestamp {...stamp} />
+      {bubbleMode && <MessageTimestamp {...stamp} />}
     </div>
   );
 }

@@ -8,7 +8,6 @@ import {
   type HistoryCacheEntry,
   messageKey,
   messagesNotIn,
-  prependNewerMessages,
 } from '../../telegram/data';
 import { applyUpdate, type HistoryUpdate, indexOfMessage } from './messageUpdates';
 
@@ -31,8 +30,7 @@ export interface History {
 
 export type Landing =
   | { type: 'progress'; page: ChatHistoryPage }
-  /** `lastMessageId` is the chat's newest message, where that is known. */
-  | { type: 'newest'; page: ChatHistoryPage; lastMessageId?: number }
+  | { type: 'newest'; page: ChatHistoryPage }
   | { type: 'older'; page: ChatHistoryPage }
   /** No messages mean that the stretch has reached the newest end. */
   | { type: 'newer'; messages: Messages }
@@ -83,33 +81,28 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
 
   const caughtUp = (list: Messages, reachesNewestEnd: boolean) =>
     event.missed.reduce((held, update) => applyUpdate(held, update, reachesNewestEnd), list);
-  const holds = (list: Messages, id?: number) => id !== undefined && indexOfMessage(list, chatId, id) >= 0;
-  const shownNewerThan = ([newest]: Messages) =>
-    shown.filter(({ chat_id, id }) => chat_id === chatId && (newest?.chat_id !== chatId || id > newest.id));
 
   switch (event.type) {
-    case 'progress': {
-      // A part of the newest page cannot be joined to a stretch that may lie far from it.
-      if (isJumped) return history;
-      const page = caughtUp(event.page.messages, true);
-      const front = prependNewerMessages(page, shownNewerThan(event.page.messages));
-      const messages = reusing(shown, appendUniqueMessages(front, shown));
-      return { ...history, ...positionAfter(event.page), hasMore: true, messages };
-    }
+    case 'progress':
     case 'newest': {
+      const isPart = event.type === 'progress';
       const answered = event.page.messages;
-      if (answered.length === 0 && !event.page.identityReady) return history;
-      const page = caughtUp(answered, true);
-      // What is shown beyond the chat's very end was deleted while the chat was closed.
-      const isWhole = isJumped || answered.length === 0 || holds(answered, event.lastMessageId);
-      const newer = isWhole ? [] : messagesNotIn(page, shownNewerThan(answered));
-      const messages = caughtUp(answered, false);
-      const arrived = messagesNotIn(messages, page);
+      const last = answered.at(-1);
+      // A part of the newest page cannot be joined to a stretch that may lie far from it.
+      if (isPart ? isJumped || !last : !last && !event.page.identityReady) return history;
+
+      const position = positionAfter(event.page);
+      // Where the page meets the older messages that are shown, these stay: the reader may be among them.
+      const meetsAt = last && !isJumped ? indexOfMessage(shown, last.chat_id, last.id) : -1;
+      let older: Messages = [];
+      if (meetsAt >= 0 && (isPart || position.hasMore)) older = shown.slice(meetsAt + 1);
+      else if (isPart && last) older = shown.filter(({ chat_id, id }) => chat_id !== chatId || id < last.id);
       return {
         ...history,
-        ...positionAfter(event.page),
+        ...(older.length === 0 && position),
+        hasMore: older.length > 0 ? history.hasMore : isPart || position.hasMore,
         isJumped: false,
-        messages: reusing(shown, [...arrived, ...newer, ...messages]),
+        messages: reusing(shown, [...caughtUp(answered, true), ...older]),
       };
     }
     case 'older': {

@@ -62,9 +62,12 @@ function playTelegram(count: number) {
     await turn();
     while (underWay.length > 0) await advance();
   };
-  const session = new HistorySession({ chatId: CHAT, threadId: null }, () => null);
-  const history = () => session.view.getState().history;
-  return { server, underWay, advance, settle, session, history, close: session.open() };
+  const reopen = () => {
+    const session = new HistorySession({ chatId: CHAT, threadId: null }, () => null);
+    const history = () => session.view.getState().history;
+    return { session, history, close: session.open() };
+  };
+  return { server, underWay, advance, settle, reopen, ...reopen() };
 }
 
 it('keeps the messages that the newest page only confirms, so that their rows are not drawn again', () => {
@@ -134,6 +137,67 @@ it.each(Array.from({ length: 25 }, (_, seed) => seed))(
     close();
   },
 );
+
+it('shows a reopened chat as it is now, and keeps the older messages that were loaded', async () => {
+  const { server, settle, session, close, reopen } = playTelegram(400);
+  await settle();
+  for (const _page of [1, 2]) {
+    void session.loadOlder();
+    await settle();
+  }
+  close();
+  for (const id of [400, 290]) {
+    server.messages = server.messages.filter((message) => message.id !== id);
+    bridge.emitUpdate({ _: 'updateDeleteMessages', chat_id: CHAT, message_ids: [id], is_permanent: true });
+  }
+  server.messages = [made(401), ...server.messages];
+
+  const again = reopen();
+  expect(again.history().messages.some(({ id }) => id === 400)).toBe(false);
+  await settle();
+  expect(lines(again.history().messages)).toEqual(lines(server.messages.slice(0, 149)));
+  void again.session.loadOlder();
+  await settle();
+  expect(lines(again.history().messages)).toEqual(lines(server.messages.slice(0, 199)));
+  again.close();
+});
+
+it('finds what came while Telegram did not know the last message of the chat', async () => {
+  const { server, settle, history, close } = playTelegram(400);
+  await settle();
+  const tellLast = (last_message?: Td.message) =>
+    bridge.emitUpdate({ _: 'updateChatLastMessage', chat_id: CHAT, last_message, positions: [] });
+  tellLast();
+  server.messages = [made(403), made(402), made(401), ...server.messages];
+  bridge.emitUpdate({ _: 'updateNewMessage', message: made(403) });
+  tellLast(made(403));
+  await settle();
+  expect(lines(history().messages.slice(0, 4))).toEqual(['403 403', '402 402', '401 401', '400 400']);
+  close();
+});
+
+it('repeats the request that failed', async () => {
+  const { settle, session, history, close } = playTelegram(400);
+  await settle();
+  bridge.fail('entity:historyPage', 'No network');
+  await session.loadOlder();
+  expect(session.view.getState().error).toBe('No network');
+  bridge.answer('entity:historyPage', ({ fromMessageId = 0 }) => ({
+    messages: [made(fromMessageId - 1)],
+    cursor: fromMessageId - 1,
+    migratedFromChatId: null,
+    fetchingFromMigrated: false,
+    identityReady: true,
+  }));
+  await session.retry();
+  expect(
+    history()
+      .messages.map(({ id }) => id)
+      .slice(-2),
+  ).toEqual([351, 350]);
+  expect(session.view.getState().error).toBeNull();
+  close();
+});
 
 describe('a jump', () => {
   it.each([

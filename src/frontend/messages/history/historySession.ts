@@ -14,6 +14,7 @@ import {
   storeHistoryEntry,
   takeHistoryEntry,
 } from '../../telegram/data';
+import { followClosedHistories } from './closedHistories';
 import { type History, initialHistory, type Landing, reduceHistory } from './historyReducer';
 import {
   type HistorySubject,
@@ -72,7 +73,10 @@ export class HistorySession {
   private batch: HistoryUpdate[] = [];
   private batchTimer?: ReturnType<typeof setTimeout>;
   private targetTimer?: ReturnType<typeof setTimeout>;
-  private newestHeardId = 0;
+  /** Asks again for what the last failure was about. */
+  private repeatFailed?: () => Promise<void>;
+  /** Telegram does not know the chat's last message, and tells of no new ones meanwhile. */
+  private hasGap = false;
   /** Only a history that Telegram has answered for may be cached. */
   private hasPage: boolean;
 
@@ -80,6 +84,7 @@ export class HistorySession {
     private readonly subject: HistorySubject,
     private readonly currentChat: () => Td.chat | null,
   ) {
+    followClosedHistories();
     this.cacheKey = historyCacheKey(subject.chatId, subject.threadId);
     const cached = takeHistoryEntry(this.cacheKey);
     this.hasPage = cached !== undefined;
@@ -95,7 +100,11 @@ export class HistorySession {
   /** Loads the newest page and follows the updates; returns a function that ends both. */
   open(): () => void {
     this.isSameAccount = historyEpoch.begin();
-    const unsubscribe = onTelegramUpdate(HISTORY_UPDATES, 'all', (update) => this.hear(update));
+    const { chatId } = this.subject;
+    const listeners = [
+      onTelegramUpdate(HISTORY_UPDATES, 'all', (update) => this.hear(update)),
+      onTelegramUpdate('updateChatLastMessage', { chatId }, ({ last_message }) => this.mindGap(last_message)),
+    ];
     let leaveFirstPage = () => {};
 
     void this.request('newest', async (land) => {
@@ -112,11 +121,11 @@ export class HistorySession {
         );
       }
       const page = await first.request.finally(first.leave);
-      land({ type: 'newest', page, lastMessageId: this.lastMessageId });
+      land({ type: 'newest', page });
     });
 
     return () => {
-      unsubscribe();
+      for (const unsubscribe of listeners) unsubscribe();
       leaveFirstPage();
       this.applyBatch();
       this.requests.clear();
@@ -159,19 +168,17 @@ export class HistorySession {
     await this.request('newest', async (land) => {
       const page = await readNewestPage(this.subject, (part) => land({ type: 'progress', page: part }));
       const before = this.history;
-      if (!land({ type: 'newest', page, lastMessageId: this.lastMessageId }) || this.history === before)
-        return;
+      if (!land({ type: 'newest', page }) || this.history === before) return;
       this.requests.delete('older');
       if (before.isJumped) this.startAfresh(null);
     });
   };
 
+  /** Repeats the request that failed. */
+  readonly retry = async (): Promise<void> => this.repeatFailed?.();
+
   private get history(): History {
     return this.view.getState().history;
-  }
-
-  private get lastMessageId(): number | undefined {
-    return Math.max(this.currentChat()?.last_message?.id ?? 0, this.newestHeardId) || undefined;
   }
 
   private async request(kind: RequestKind, run: (land: Land) => Promise<void>): Promise<void> {
@@ -189,7 +196,10 @@ export class HistorySession {
         return true;
       });
     } catch (error) {
-      if (isCurrent()) this.view.setState({ error: historyErrorText(error) });
+      if (isCurrent()) {
+        this.repeatFailed = () => this.request(kind, run);
+        this.view.setState({ error: historyErrorText(error) });
+      }
     }
     if (!isCurrent()) return;
     this.requests.delete(kind);
@@ -217,7 +227,6 @@ export class HistorySession {
       if (message.chat_id !== chatId || (threadId !== null && messageForumTopicId(message) !== threadId))
         return;
       if ('old_message_id' in update) recordSentMessageId(chatId, message.id, update.old_message_id);
-      this.newestHeardId = message.id;
     }
     // A page on its way may turn out to hold messages of a basic group that is not known yet.
     for (const missed of this.requests.values()) missed.push(update);
@@ -232,6 +241,16 @@ export class HistorySession {
     this.batch.push(update);
     if (update._ !== 'updateMessageInteractionInfo') this.applyBatch();
     else this.batchTimer ??= setTimeout(() => this.applyBatch(), INTERACTION_BATCH_MS);
+  }
+
+  /** Messages that came while the last one was unknown are in the newest page only. */
+  private mindGap(lastMessage: Td.message | null | undefined): void {
+    const mayHideMessages = this.hasGap && Boolean(lastMessage);
+    this.hasGap = !lastMessage;
+    if (!mayHideMessages || this.history.isJumped) return;
+    void this.request('newest', async (land) => {
+      land({ type: 'newest', page: await readNewestPage(this.subject, () => {}) });
+    });
   }
 
   private applyBatch(): void {

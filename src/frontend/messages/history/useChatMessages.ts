@@ -27,6 +27,8 @@ export interface ChatMessagesState {
   handleLoadNewer(): Promise<void>;
   /** Scrolls to a message, loading the history around it where needed. */
   jumpToMessage(message: MessageRef, options?: JumpOptions): Promise<void>;
+  /** Repeats the request whose failure `messageHistoryError` tells. */
+  retry(): Promise<void>;
   /** Reloads the newest page and leaves the jumped state. */
   goToLatest(): Promise<void>;
   /** The message to scroll to and to highlight, for two seconds after a jump. */
@@ -67,6 +69,7 @@ export function useChatMessages(
     handleLoadMore: session.loadOlder,
     handleLoadNewer: session.loadNewer,
     jumpToMessage: session.jumpTo,
+    retry: session.retry,
     goToLatest: session.goToLatest,
     jumpTarget: target,
     isJumped: history.isJumped,

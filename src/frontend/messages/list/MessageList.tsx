@@ -2,7 +2,7 @@ import { type Ref, useImperativeHandle, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { Virtualizer } from 'virtua';
 import { fromUnixTime } from '../../foundation/format';
-import { useLatest } from '../../foundation/kit';
+import { useClock, useLatest } from '../../foundation/kit';
 import { classNames } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
 import type { RowChat } from '../bubble';
@@ -90,7 +90,9 @@ function Stretch(props: MessageListProps) {
     return (
       <div key={item.key} className={styles.item}>
         {item.startsDay && (
-          <h3 className={styles.day}>{formatDateDividerLabel(fromUnixTime(primary.date))}</h3>
+          <h3 className={styles.day}>
+            <DayLabel date={primary.date} />
+          </h3>
         )}
         {forumTopicMap && topicId !== undefined && (
           <button type="button" className={styles.topic} onClick={() => props.onSelectTopic?.(topicId)}>
@@ -145,6 +147,10 @@ function Stretch(props: MessageListProps) {
       </div>
     </div>
   );
+}
+
+function DayLabel({ date }: { date: number }): string {
+  return useClock(() => formatDateDividerLabel(fromUnixTime(date)));
 }
 
 /** What rows need of the chat, as the same object for as long as that stays the same. */

@@ -1,11 +1,11 @@
 import type * as Td from 'tdlib-types';
 import { cachedSenderName, resolveSenderName } from '../../foundation/avatars';
 import { useFollow } from '../../foundation/kit';
+import { contentWording } from '../../telegram/content';
 import { onProjectionChange } from '../../telegram/data';
 import { mediaFileRef, useCompleteFileUrl } from '../../telegram/media';
 import { senderNameColor } from '../../telegram/preferences';
 import { ReplyPreviewStrip } from './ReplyPreviewStrip';
-import { replyPreviewText } from './replyPreviewText';
 
 export interface ReplyPreviewProps {
   /** Nothing while it loads. */
@@ -30,7 +30,7 @@ export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWid
   return (
     <ReplyPreviewStrip
       senderName={senderName ?? 'Unknown sender'}
-      messagePreview={replyPreviewText(replyMessage.content)}
+      messagePreview={contentWording(replyMessage.content, 'reply')}
       imageUrl={imageUrl}
       hasImageSlot={smallest !== undefined}
       senderColor={senderNameColor(replyMessage.sender_id)}

@@ -2,8 +2,8 @@ import { render, screen } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
 import { type Sample, scriptBridge } from '../../foundation/testing';
+import { contentWording } from '../../telegram/content';
 import { ReplyPreview } from './ReplyPreview';
-import { replyPreviewText } from './replyPreviewText';
 
 const bridge = scriptBridge();
 
@@ -13,7 +13,7 @@ it.each<[Sample<Td.MessageContent>, string]>([
   [{ _: 'messageSticker', sticker: { emoji: '' } }, ' Sticker'],
   [{ _: 'messageDice' }, 'Unsupported message type'],
 ])('words %j', (content, text) => {
-  expect(replyPreviewText(content as Td.MessageContent)).toBe(text);
+  expect(contentWording(content as Td.MessageContent, 'reply')).toBe(text);
 });
 
 it("can't be clicked while it loads, reserves a photo's square, and follows the sender's name", async () => {

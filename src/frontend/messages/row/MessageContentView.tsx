@@ -1,7 +1,8 @@
+import { useSenderName } from '../bubble';
 import { type ContentInputs, MessageContent } from '../content';
 import { InlineKeyboardMarkup, type InlineKeyboardState } from './InlineKeyboardMarkup';
 import styles from './Row.module.css';
-import { RowLayout, type RowLayoutInputs, senderDisplayName } from './RowLayout';
+import { RowLayout, type RowLayoutInputs } from './RowLayout';
 import { serviceText } from './serviceTexts';
 
 interface MessageContentViewProps extends ContentInputs, RowLayoutInputs {
@@ -11,7 +12,8 @@ interface MessageContentViewProps extends ContentInputs, RowLayoutInputs {
 /** A message as a centred service line, or as content and keyboard in the chosen layout. */
 export function MessageContentView({ inlineKeyboardState, ...props }: MessageContentViewProps) {
   const { message, user, chat } = props;
-  const service = serviceText({ message, user, chat, sender: senderDisplayName(message, user, chat) });
+  const sender = useSenderName(message, user) || 'Someone';
+  const service = serviceText({ message, user, chat, sender });
   if (service !== undefined) return <p className={styles.service}>{service}</p>;
 
   const { content, reply_markup: markup } = message;

@@ -146,6 +146,12 @@ it.each<[Sample<Td.MessageContent>, string]>([
     { _: 'messageChatSetMessageAutoDeleteTime', message_auto_delete_time: 86_400 },
     'Ann Lee set message auto-delete in 1 day',
   ],
+  [
+    { _: 'messageChatSetMessageAutoDeleteTime', message_auto_delete_time: 3600 },
+    'Ann Lee set message auto-delete in 1 hour',
+  ],
+  [{ _: 'messageChatAddMembers', member_user_ids: [9] }, 'Ann Lee joined the group'],
+  [{ _: 'messageChatSetTheme' }, 'Ann Lee removed the chat theme'],
 ])('words the event %j', async (content, line) => {
   show(content);
   await screen.findByText(line);

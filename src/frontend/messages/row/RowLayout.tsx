@@ -6,7 +6,7 @@ import { classNames } from '../../foundation/ui';
 import { formatMessageTime } from '../../telegram/media';
 import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
 import { MessageStatusIcon } from '../../telegram/sending';
-import { type BubbleInputs, type RowChat, useSenderColor } from '../bubble';
+import { type BubbleInputs, type RowChat, SentAt, useSenderColor, useSenderName } from '../bubble';
 import styles from './Row.module.css';
 
 export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
@@ -19,10 +19,6 @@ interface RowLayoutProps extends RowLayoutInputs {
   /** Leaves out the list layout's column of status and time. */
   hideMeta?: boolean;
   children: ReactNode;
-}
-
-export function senderDisplayName(message: Td.message, user: Td.user | null, chat: RowChat): string {
-  return (message.sender_id._ === 'messageSenderUser' ? fullName(user) : chat.title) || 'Someone';
 }
 
 /** Places a message's content as the user prefers: in bubbles on two sides, or as a plain list. */
@@ -41,7 +37,8 @@ function BubbleModeRow(props: RowLayoutProps) {
 }
 
 function ListModeRow(props: RowLayoutProps) {
-  const { message, album = [message], user, chat, isMyMessage, isRead, isFirstInGroup = true } = props;
+  const { message, album = [message], user, isMyMessage, isRead, isFirstInGroup = true } = props;
+  const name = useSenderName(message, user);
   const color = useSenderColor(user, message.sender_id);
   return (
     <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
@@ -49,7 +46,7 @@ function ListModeRow(props: RowLayoutProps) {
       <div className={styles.listBody}>
         {isFirstInGroup && (
           <div className={styles.name}>
-            <bdi style={{ color }}>{isMyMessage ? 'You' : senderDisplayName(message, user, chat)}</bdi>
+            <bdi style={{ color }}>{isMyMessage ? 'You' : name || 'Someone'}</bdi>
             {user && <PremiumBadge user={user} size={14} />}
           </div>
         )}
@@ -60,7 +57,7 @@ function ListModeRow(props: RowLayoutProps) {
           {isMyMessage && (
             <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
           )}
-          {formatMessageTime(message.date)}
+          <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
         </div>
       )}
     </div>

@@ -1,7 +1,7 @@
 // What a message says that is no content but an event of the chat.
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
-import { DAY_SECONDS } from '../../../shared/time-units';
+import { DAY_SECONDS, HOUR_SECONDS } from '../../../shared/time-units';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
 import { formatCount, formatMediaDuration, fullName } from '../../foundation/format';
 import { useFollow } from '../../foundation/kit';
@@ -28,6 +28,13 @@ const CALL_ENDINGS: Partial<Record<Td.CallDiscardReason['_'], string>> = {
   callDiscardReasonMissed: 'Missed call',
 };
 
+/** In the largest unit that fits: "1 day", "12 hours". */
+function wholeTime(seconds: number): string {
+  if (seconds >= DAY_SECONDS) return formatCount(Math.round(seconds / DAY_SECONDS), 'day');
+  if (seconds >= HOUR_SECONDS) return formatCount(Math.round(seconds / HOUR_SECONDS), 'hour');
+  return seconds >= 60 ? formatCount(Math.round(seconds / 60), 'minute') : formatCount(seconds, 'second');
+}
+
 const bySender =
   (deed: string): Wording<unknown> =>
   (_, { sender }) =>
@@ -39,11 +46,14 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
   messageChatUpgradeFrom: 'Chat upgraded to a supergroup',
   messageChatUpgradeTo: 'Chat upgraded to a supergroup',
 
-  messageChatAddMembers: ({ member_user_ids: ids }, { sender }) => (
-    <>
-      {sender} added <Names ids={ids} meanwhile={formatCount(ids.length, 'member')} />
-    </>
-  ),
+  messageChatAddMembers: ({ member_user_ids: ids }, { message: { sender_id: by }, sender }) =>
+    by._ === 'messageSenderUser' && ids.length === 1 && ids[0] === by.user_id ? (
+      `${sender} joined the group`
+    ) : (
+      <>
+        {sender} added <Names ids={ids} meanwhile={formatCount(ids.length, 'member')} />
+      </>
+    ),
   messageChatDeleteMember: ({ user_id: id }, { message: { sender_id: by } }) => (
     <>
       <Names ids={[id]} meanwhile="..." />{' '}
@@ -74,17 +84,20 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
   messageChatChangePhoto: bySender('changed the group photo'),
   messageChatDeletePhoto: bySender('removed the group photo'),
   messageChatChangeTitle: ({ title }, { sender }) => `${sender} changed the group name to "${title}"`,
-  messageChatSetTheme: ({ theme }, { sender }) =>
-    `${sender} changed the chat theme to "${theme?._ === 'chatThemeEmoji' ? theme.name : ''}"`,
-  messageChatSetBackground: 'You set new wallpaper for this chat',
+  messageChatSetTheme: ({ theme }, { sender }) => {
+    if (!theme) return `${sender} removed the chat theme`;
+    return `${sender} changed the chat theme${theme._ === 'chatThemeEmoji' ? ` to "${theme.name}"` : ''}`;
+  },
+  messageChatSetBackground: (_, { message, sender }) =>
+    `${message.is_outgoing ? 'You' : sender} set new wallpaper for this chat`,
   messageChatSetMessageAutoDeleteTime: ({ message_auto_delete_time: seconds }, { sender }) =>
     seconds === 0
       ? `${sender} disabled the auto-delete timer`
-      : `${sender} set message auto-delete in ${formatCount(Math.round(seconds / DAY_SECONDS), 'day')}`,
+      : `${sender} set message auto-delete in ${wholeTime(seconds)}`,
   messageChatHasProtectedContentToggled: ({ new_has_protected_content: isProtected }, { message, sender }) =>
     `${message.is_outgoing ? 'You' : sender} ${isProtected ? 'disabled' : 'enabled'} sharing in this chat`,
 
-  messagePinMessage: (_, { user }) => `${user?.first_name ?? ''} pinned a message`,
+  messagePinMessage: (_, { user, sender }) => `${user?.first_name || sender} pinned a message`,
   messageScreenshotTaken: bySender('took a screenshot'),
   messageStory: bySender('shared a story'),
   messageGame: bySender('played a game'),

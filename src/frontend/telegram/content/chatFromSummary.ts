@@ -50,7 +50,7 @@ export function contentFromStoredText(text: string | null | undefined): Td.Messa
   const fileName = /^\[messageDocument\] (.+)$/s.exec(text)?.[1];
   if (fileName)
     return { _: 'messageDocument', document: { _: 'document', file_name: fileName } } as Td.messageDocument;
-  const type = /^\[(\w+)\]$/.exec(text)?.[1];
+  const type = /^\[(message\w+)\]$/.exec(text)?.[1];
   return (type ? { _: type } : { _: 'messageText', text: { _: 'formattedText', text } }) as Td.MessageContent;
 }
 

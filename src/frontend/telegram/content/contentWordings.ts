@@ -136,7 +136,12 @@ const WORDINGS: WordingTable = {
   messageVideoChatEnded: { list: '📹 Video Chat Ended' },
   messageVideoChatScheduled: { list: '📅 Video Chat Scheduled' },
   messageVideoChatStarted: { list: '📹 Video Chat Started' },
-  messageVideoNote: { topic: 'Video message', reply: 'Video message', search: 'Video message' },
+  messageVideoNote: {
+    list: '🎥 Video Message',
+    topic: 'Video message',
+    reply: 'Video message',
+    search: 'Video message',
+  },
   messageVoiceNote: {
     list: '🎙️ Voice Message',
     topic: 'Voice message',

@@ -62,7 +62,8 @@ describe('previews', () => {
     ['[messageText]', '(Empty Message)'],
     ['[messageSupergroupChatCreate]', '📢 Channel Created'],
     ['[messageChatHasProtectedContentToggled]', '🔒 Sharing setting changed'],
-    ['[constructor]', '(Unsupported Message Type)'],
+    ['[constructor]', '[constructor]'],
+    ['[ok]', '[ok]'],
   ])('word the stored text %j', (lastMessageText, expected) => {
     expect(summaryLastMessagePreview({ ...channel, lastMessageText })).toBe(expected);
   });

@@ -1,16 +1,22 @@
 import { DAY_MS } from '../../../shared/time-units';
 import { formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
+import { useClock } from '../../foundation/kit';
 
 /** Up to this far from now, a weekday says enough. */
 const WEEKDAY_RANGE_DAYS = 7;
 
-/** The date of a list's row: "03:07 PM" today, "Thursday" within a week, else "03/05/26". */
+/** The date of a list's row, as seen now: "03:07 PM" today, "Thursday" within a week, else "03/05/26". */
 export function formatListDateLabel(unixSeconds: number): string {
   const date = fromUnixTime(unixSeconds);
   const now = Date.now();
   if (isSameDay(date, now)) return formatDate(date, 'time', 'en-US');
   const isNear = Math.abs(now - date.getTime()) <= WEEKDAY_RANGE_DAYS * DAY_MS;
   return formatDate(date, isNear ? 'weekday' : 'paddedNumeric', 'en-US');
+}
+
+/** The label of a date in a list, which changes as the days pass. */
+export function ListDate({ date }: { date: number }): string {
+  return useClock(() => formatListDateLabel(date));
 }
 
 /** "March 5 at 3:07 PM". */

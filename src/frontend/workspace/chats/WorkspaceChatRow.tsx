@@ -11,7 +11,7 @@ import {
 } from '../../foundation/stores';
 import { Badge, type BasicMenuItem, classNames, RoleTag, roleTagLabels } from '../../foundation/ui';
 import { draftOrLastMessagePreview } from '../../telegram/content';
-import { formatListDateLabel } from '../../telegram/media';
+import { ListDate } from '../../telegram/media';
 import { detachChatFromSubgroup, offboardOrganizationChats } from '../../workspace-kit/client';
 import { Card, CardMenu } from '../common';
 import styles from './chats.module.css';
@@ -118,7 +118,9 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
             {chat.title}
           </h3>
           {chat.last_message && (
-            <span className={styles.time}>{formatListDateLabel(chat.last_message.date)}</span>
+            <span className={styles.time}>
+              <ListDate date={chat.last_message.date} />
+            </span>
           )}
         </div>
         <div className={styles.row}>

@@ -4,7 +4,7 @@ import { Epoch } from '../../../../shared/concurrency';
 import { LruMap } from '../../../../shared/lru-map';
 import type { ChatHistoryPage, ChatHistoryProgress } from '../../../../shared/telegram-conversations';
 import { registerReset } from '../../../foundation/stores';
-import { messagesObject } from './messageLists';
+import { type Messages, messagesObject } from './messageLists';
 
 export interface HistoryCacheEntry {
   messages: Td.messages;
@@ -55,6 +55,16 @@ export function storeHistoryEntry(key: string, entry: HistoryCacheEntry): void {
   histories.set(key, trimmed);
   if (entry.migratedFromChatId && key.endsWith(`:${WHOLE_CHAT}`)) {
     histories.set(historyCacheKey(entry.migratedFromChatId), trimmed);
+  }
+}
+
+/** `change` returns the list itself where there is nothing to change. */
+export function changeHistoryEntries(change: (messages: Messages) => Messages): void {
+  // All are set again, so that none counts as more recently used.
+  for (const [key, entry] of [...histories]) {
+    const before = entry.messages.messages.filter((message) => message !== null);
+    const messages = change(before);
+    histories.set(key, messages === before ? entry : { ...entry, messages: messagesObject([...messages]) });
   }
 }
 

@@ -28,12 +28,6 @@ export function appendUniqueMessages(list: Messages, candidates: Messages): Mess
   return added.length > 0 ? [...list, ...added] : list;
 }
 
-/** Puts the newer messages that are not present yet in front of the list; with none, returns the list itself. */
-export function prependNewerMessages(list: Messages, newer: Messages): Messages {
-  const added = messagesNotIn(list, newer);
-  return added.length > 0 ? [...added, ...list] : list;
-}
-
 /** Replaces the message where it is listed, or puts it first. */
 export function upsertNewMessage(list: Messages, message: Td.message): Messages {
   const index = list.findIndex(({ id, chat_id }) => id === message.id && chat_id === message.chat_id);

@@ -4,13 +4,7 @@ import { runResets } from '../../../foundation/stores';
 import { deferred, scriptBridge } from '../../../foundation/testing';
 import { type HistoryCacheEntry, historyCacheKey, storeHistoryEntry, takeHistoryEntry } from './historyCache';
 import { fetchCachedMessage, getCachedMessage } from './messageCache';
-import {
-  appendUniqueMessages,
-  messageKey,
-  messagesObject,
-  prependNewerMessages,
-  upsertNewMessage,
-} from './messageLists';
+import { appendUniqueMessages, messageKey, messagesObject, upsertNewMessage } from './messageLists';
 import { canDeleteMessage, canPinMessage } from './messageRules';
 import { recordSentMessageId, resolveMessageId } from './sentMessageIds';
 import { flushMessageWatches, unwatchVisibleMessages, watchVisibleMessages } from './visibleMessageWatches';
@@ -70,8 +64,6 @@ it('merges lists without repeating a message or confusing two chats', () => {
 
   const older = appendUniqueMessages(held, [message(4), message(3), message(4, 2)]);
   expect(keys(older)).toEqual(['1:5', '1:4', '1:3', '2:4']);
-  expect(keys(prependNewerMessages(held, [message(6), message(5)]))).toEqual(['1:6', '1:5', '1:4']);
-  expect(prependNewerMessages(held, [message(5)])).toBe(held);
   expect(keys(upsertNewMessage(held, message(4)))).toEqual(['1:5', '1:4']);
   expect(keys(upsertNewMessage(held, message(4, 2)))).toEqual(['2:4', '1:5', '1:4']);
 });

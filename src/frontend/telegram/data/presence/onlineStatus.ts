@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { sameJson } from '../../../../shared/equality';
 import { chatProjectionClient } from '../../../foundation/clients';
-import { follow } from '../../../foundation/kit';
+import { follow, useClock } from '../../../foundation/kit';
 import { parseRawJson } from '../calls/parseRawJson';
 import { onProjectionChange } from '../updates/projectionChanges';
 
@@ -10,8 +11,6 @@ export interface OnlineStatus {
   /** Empty when nothing is known. */
   statusText: string;
 }
-
-const UNKNOWN_STATUS: OnlineStatus = { isOnline: false, statusText: '' };
 
 const STATUS_TEXTS: Record<Td.UserStatus['_'], string> = {
   userStatusEmpty: '',
@@ -37,7 +36,7 @@ export function lastSeenText(status: Td.UserStatus | null | undefined): string {
 /** Whether the partner of a private chat is online; any other chat has no status. */
 export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined): OnlineStatus {
   const userId = chat?.type._ === 'chatTypePrivate' ? chat.type.user_id : null;
-  const [held, setHeld] = useState<{ userId: number; status: OnlineStatus } | null>(null);
+  const [held, setHeld] = useState<{ userId: number; status: Td.UserStatus } | null>(null);
 
   useEffect(() => {
     if (!userId) return;
@@ -49,15 +48,14 @@ export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined):
       (row) => {
         const status = parseRawJson<Td.user>(row?.rawJson)?.status;
         if (!status) return;
-        const statusText = lastSeenText(status);
         setHeld((last) =>
-          last?.userId === userId && last.status.statusText === statusText
-            ? last
-            : { userId, status: { isOnline: status._ === 'userStatusOnline', statusText } },
+          last?.userId === userId && sameJson(last.status, status) ? last : { userId, status },
         );
       },
     ).dispose;
   }, [userId]);
 
-  return held && held.userId === userId ? held.status : UNKNOWN_STATUS;
+  const status = held && held.userId === userId ? held.status : null;
+  const statusText = useClock(() => lastSeenText(status));
+  return { isOnline: status?._ === 'userStatusOnline', statusText };
 }

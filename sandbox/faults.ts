@@ -5,11 +5,12 @@ const UNHANDLED_EVENT = /^(main|renderer)\.(unhandled_|process_gone)/;
 
 /**
  * Watches a running program for what must never happen: an error that nobody handled in either half, a violation of
- * the content policy, the crash screen. Returns a function that lists what has happened so far.
+ * the content policy, a request that Telegram's library would not read as it was meant, the crash screen. Returns a function that lists what has happened so far.
  */
 export function watchFaults(app: SandboxApp): () => Promise<string[]> {
   const heard: string[] = [];
   const earlierRecords = app.logs().length;
+  const earlierShapeFaults = app.telegram.shapeFaults().length;
   app.page.on('pageerror', (error) => heard.push(error.stack ?? error.message));
   app.page.on('console', (message) => {
     if (message.text().includes('Content Security Policy')) heard.push(message.text());
@@ -21,6 +22,7 @@ export function watchFaults(app: SandboxApp): () => Promise<string[]> {
       .filter(({ message }) => UNHANDLED_EVENT.test(message))
       .map(({ message, details }) => `${message} ${JSON.stringify(details)}`);
     const hasCrashed = !app.page.isClosed() && (await app.page.getByText(CRASH_SCREEN_TITLE).isVisible());
-    return [...heard, ...logged, ...(hasCrashed ? [CRASH_SCREEN_TITLE] : [])];
+    const misshapen = app.telegram.shapeFaults().slice(earlierShapeFaults);
+    return [...heard, ...misshapen, ...logged, ...(hasCrashed ? [CRASH_SCREEN_TITLE] : [])];
   };
 }

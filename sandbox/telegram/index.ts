@@ -51,6 +51,8 @@ export interface SandboxTelegram {
   emit(update: TelegramObject): void;
   /** The requests received so far, of one method or of all. */
   requests(method?: string): RecordedRequest[];
+  /** What was wrong with the shapes of requests so far: each was refused, though Telegram would ignore some. */
+  shapeFaults(): string[];
   /** Waits until the method has been asked for `count` times in all; once by default. */
   arrived(method: string, count?: number): Promise<void>;
   /** Answers the method in Telegram's place, every time or the next `times`, until the returned function is called. */
@@ -140,6 +142,7 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     codeFor,
     emit: (update) => emit(update as never),
     requests: (method) => script.named(method),
+    shapeFaults: () => [...telegram.shapeFaults],
     arrived: (method, count = 1) => script.arrived(method, count),
     answer: (method, answer, times = Number.POSITIVE_INFINITY) => script.add(method, times, answer),
     hold: (method) => script.hold(method),

@@ -8,6 +8,7 @@ import type { DeviceMemory } from './briefing';
 import type { Device } from './device';
 import type { StoredSession } from './device-storage';
 import { invalid, Refusal } from './refusal';
+import { faultOf } from './request-shapes';
 import type { Td } from './td';
 import { WorldIndex } from './world-index';
 
@@ -38,6 +39,8 @@ export class Telegram {
   readonly clock: Clock;
   readonly devices = new Set<Device>();
   readonly script = new RequestScript<RecordedRequest, ScriptedAnswer>((request) => request._);
+  /** What was wrong with the requests that no real library would have read as they were meant. */
+  readonly shapeFaults: string[] = [];
   /** Told whenever a device comes into another state of its authorization. */
   readonly progress = createSignal();
   /** Hear every message that arrives from one of the accounts. */
@@ -168,6 +171,11 @@ export class Telegram {
   /** Lets a test's script answer the request, or Telegram itself. */
   async answer(request: TelegramObject, device: Device, work: () => unknown): Promise<unknown> {
     this.script.record(request);
+    const fault = faultOf(request);
+    if (fault) {
+      this.shapeFaults.push(fault);
+      throw invalid(fault);
+    }
     await this.script.released(request._);
     if (device.isClosed()) throw new Refusal(500, 'Request aborted'); // it never got here
     const scripted = this.script.take(request._);

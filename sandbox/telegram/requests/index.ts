@@ -54,6 +54,6 @@ const handlers = new Map<string, (request: never, device: Device) => unknown>(
 
 export function answerRequest(request: TelegramObject, device: Device): unknown {
   const handle = handlers.get(request._);
-  if (!handle) throw invalid(`Failed to parse JSON object as TDLib request: Unknown class "${request._}"`);
+  if (!handle) throw invalid(`The sandbox does not know ${request._}`);
   return handle(request as never, device);
 }

@@ -96,7 +96,7 @@ function buildCampaignMessageContent(path: string, caption: Td.formattedText): o
 
 /** Sends one content as a message, several as an album. */
 export function sendContents(tdInvoke: TdInvoke, chatId: number, contents: object[]): Promise<unknown> {
-  const destination = { chat_id: chatId, message_thread_id: 0, reply_to: null, options: null };
+  const destination = { chat_id: chatId, reply_to: null, options: null };
   return contents.length > 1
     ? tdInvoke('sendMessageAlbum', { ...destination, input_message_contents: contents })
     : tdInvoke('sendMessage', { ...destination, reply_markup: null, input_message_content: contents[0] });

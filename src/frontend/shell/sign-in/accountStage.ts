@@ -1,4 +1,3 @@
-import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import { AUTH_ERROR_MESSAGES, authErrorMessage, isSignInRequiredError, toAuthErrorCode } from './authErrors';
 import { withPlus } from './authVerificationClient';
@@ -47,7 +46,7 @@ export class AccountStage {
     if (this.working || get().step === 'linking') return;
     const isCurrent = requestEpoch.begin();
     try {
-      const me = await askTelegram<Partial<Td.user>>(telegram, 'getMe');
+      const me = await askTelegram(telegram, 'getMe');
       if (!isCurrent()) return;
       // The typed digits are no substitute: without their calling code they name somebody else's account.
       if (!me.phone_number) throw new Error('Telegram did not tell the phone number');
@@ -174,7 +173,7 @@ export class AccountStage {
     const { auth, identity, telegram } = this.flow;
     const [{ linkedTelegramId }, me] = await Promise.all([
       identity.readTokens({ forceRefresh: true }),
-      askTelegram<Td.user>(telegram, 'getMe'),
+      askTelegram(telegram, 'getMe'),
     ]);
     if (linkedTelegramId !== String(me.id)) return false;
     try {

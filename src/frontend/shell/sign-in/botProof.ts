@@ -40,7 +40,7 @@ export async function sendVerificationMessage(
     last_name: me.last_name || '',
     vcard: '',
   };
-  const replyTo = { _: 'inputMessageReplyToMessage', message_id: proof.id, quote: null };
+  const replyTo = { _: 'inputMessageReplyToMessage', message_id: proof.id } as const;
   await sendMessageConfirmed(services, chat.id, { _: 'inputMessageContact', contact }, replyTo);
 }
 
@@ -49,7 +49,7 @@ async function sendMessageConfirmed(
   { telegram, clock }: Messenger,
   chatId: number,
   content: Td.InputMessageContent$Input,
-  replyTo: object | null = null,
+  replyTo: Td.InputMessageReplyTo$Input | null = null,
 ): Promise<{ id: number }> {
   // Kept by temporary id from before the request: an outcome can overtake the answer that names the id.
   const outcomes = new Map<number, Outcome>();
@@ -64,7 +64,6 @@ async function sendMessageConfirmed(
   async function deliver(): Promise<Outcome | undefined> {
     const { id, sending_state } = (await telegram.invoke('sendMessage', {
       chat_id: chatId,
-      message_thread_id: 0,
       reply_to: replyTo,
       options: null,
       reply_markup: null,

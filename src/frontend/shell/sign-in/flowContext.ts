@@ -7,14 +7,15 @@ import type {
   PasswordResetConfirmation,
   ResetDelivery,
 } from '../../foundation/session';
+import type { invokeRaw, TelegramFields, TelegramMethod, TelegramResult } from '../../telegram/data';
 import { isTdlibErrorLike } from './authErrors';
 import type { AuthVerificationClient } from './authVerificationClient';
 import type { SignInState } from './flowState';
 
 /** Telegram as the flow may use it before an account is open. */
 export interface TelegramPort {
-  /** Answers a refusal as a record with `error`; fails only when the bridge does. */
-  invoke(method: string, params?: Record<string, unknown>): Promise<unknown>;
+  /** Returns a refusal as a value; fails only when the bridge does. */
+  invoke: typeof invokeRaw;
   /** Returns the unsubscribe function. */
   onUpdate(listener: (update: Td.Update) => void): () => void;
 }
@@ -52,12 +53,12 @@ export interface FlowContext extends SignInServices {
 }
 
 /** Sends a request to Telegram and throws its refusal, in the shape in which it came. */
-export async function askTelegram<Answer>(
+export async function askTelegram<Method extends TelegramMethod>(
   telegram: TelegramPort,
-  method: Td.$FunctionName,
-  params: Record<string, unknown> = {},
-): Promise<Answer> {
-  const answer = await telegram.invoke(method, params);
+  method: Method,
+  fields?: TelegramFields<Method>,
+): Promise<TelegramResult<Method>> {
+  const answer = await telegram.invoke(method, fields);
   if (isTdlibErrorLike(answer)) throw answer;
-  return answer as Answer;
+  return answer as TelegramResult<Method>;
 }

@@ -54,7 +54,7 @@ async function startFlow(
     functions: { ...functions, ...own },
     resetTelegram: () => Promise.reject(new Error('Disk full')),
     telegram: {
-      invoke,
+      invoke: invoke as never,
       onUpdate(listener) {
         listeners.add(listener);
         return () => listeners.delete(listener);

@@ -8,6 +8,7 @@ import {
   requestPasswordReset,
   runDeviceCleanup,
 } from '../../foundation/session';
+import { invokeRaw } from '../../telegram/data';
 import { createAuthVerificationClient } from './authVerificationClient';
 import type { SignInServices } from './flowContext';
 
@@ -22,7 +23,7 @@ const authVerificationClient = createAuthVerificationClient({
 /** Connects the sign-in flow to the bridge, the user pool and the sign-in functions. */
 export function createSignInServices({ store, actions }: AuthController): SignInServices {
   return {
-    telegram: window.api,
+    telegram: { invoke: invokeRaw, onUpdate: window.api.onUpdate },
     functions: authVerificationClient,
     auth: { ...actions, getState: store.getState, subscribe: store.subscribe },
     identity: { readTokens, getIdToken, requestPasswordReset, confirmPasswordReset },

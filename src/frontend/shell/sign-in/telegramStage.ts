@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { Epoch } from '../../../shared/concurrency';
+import type { TelegramFields, TelegramMethod } from '../../telegram/data';
 import { authErrorMessage, notRegisteredMessage, toAuthErrorCode } from './authErrors';
 import {
   codeInfoOf,
@@ -181,14 +182,14 @@ export class TelegramStage {
     set({ busy: false, resending: false });
   }
 
-  private ask<Answer>(method: Td.$FunctionName, params?: Record<string, unknown>): Promise<Answer> {
-    return askTelegram(this.flow.telegram, method, params);
+  private ask<Method extends TelegramMethod>(method: Method, fields?: TelegramFields<Method>) {
+    return askTelegram(this.flow.telegram, method, fields);
   }
 
   /** Telegram announces no state that is the same as the last, so an accepted request may need this read. */
   private async readState({ isLatest }: RequestStanding): Promise<void> {
     if (!isLatest()) return;
-    const state = await this.ask<Td.AuthorizationState>('getAuthorizationState');
+    const state = await this.ask('getAuthorizationState');
     if (isLatest()) this.applyIfAccepted(state);
   }
 

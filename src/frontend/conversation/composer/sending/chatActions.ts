@@ -1,6 +1,8 @@
 import type * as Td from 'tdlib-types';
 import type { AttachmentKind } from '../../../../shared/attachment-kinds';
 import type { Clock } from '../../../../shared/concurrency';
+import { invokeRaw } from '../../../telegram/data';
+import { type SendTarget, topicOf } from './sendRequests';
 
 type UploadKind = AttachmentKind | 'voice_note' | 'video_note';
 type UploadAction = Extract<Td.ChatAction, { progress: number }>['_'];
@@ -22,7 +24,7 @@ export class ChatActionSender {
   private typedAt = Number.NEGATIVE_INFINITY;
 
   constructor(
-    private readonly chatId: number,
+    private readonly place: Pick<SendTarget, 'chatId' | 'messageThreadId'>,
     private readonly clock: Clock,
   ) {}
 
@@ -47,7 +49,7 @@ export class ChatActionSender {
   }
 
   private send(action: Td.ChatAction | null): void {
-    const request = { chat_id: this.chatId, message_thread_id: 0, action };
-    window.zulvo.chats.legacy.invoke('sendChatAction', request).catch(() => {}); // a courtesy that ends by itself
+    const fields = { chat_id: this.place.chatId, topic_id: topicOf(this.place), action };
+    invokeRaw('sendChatAction', fields).catch(() => {}); // a courtesy that ends by itself
   }
 }

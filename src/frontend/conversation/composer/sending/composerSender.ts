@@ -72,9 +72,9 @@ export class ComposerSender {
   constructor(
     private readonly draft: Draft,
     private readonly currentContext: () => SendContext,
-    private readonly chatId: number,
+    private readonly place: Pick<SendTarget, 'chatId' | 'messageThreadId'>,
   ) {
-    this.actions = new ChatActionSender(chatId, systemClock);
+    this.actions = new ChatActionSender(place, systemClock);
   }
 
   noteEmojiUsed(used: string | CustomEmojiChoice): void {
@@ -193,7 +193,7 @@ export class ComposerSender {
     if (edit.isSaving || (isBlank(content) && !edit.caption)) return;
     this.draft.dispatch({ type: 'editSaving', messageId, isSaving: true });
     try {
-      await sendEdit(this.chatId, edit);
+      await sendEdit(this.place.chatId, edit);
       this.noteSentEmoji(content);
       this.draft.dispatch({ type: 'editSaved', messageId, content });
     } catch (error) {
@@ -277,8 +277,8 @@ export class ComposerSender {
   /** Drafts from another device do not name the topic of the message that they answer. */
   private async topicOf(reply: ReplyTarget | null): Promise<number | undefined> {
     if (!reply) return undefined;
-    const key = messageKey({ chat_id: this.chatId, id: reply.messageId });
-    const message = await fetchCachedMessage(key, this.chatId, reply.messageId).catch(() => null); // it is gone
+    const key = messageKey({ chat_id: this.place.chatId, id: reply.messageId });
+    const message = await fetchCachedMessage(key, this.place.chatId, reply.messageId).catch(() => null); // it is gone
     return messageForumTopicId(message);
   }
 

@@ -20,10 +20,17 @@ export function textContent(text: Td.formattedText): Td.InputMessageContent$Inpu
   return { _: 'inputMessageText', text, clear_draft: false };
 }
 
-function address({ chatId, messageThreadId, replyToMessageId }: SendTarget) {
+export function topicOf({
+  messageThreadId,
+}: Pick<SendTarget, 'messageThreadId'>): Td.MessageTopic$Input | null {
+  return messageThreadId ? { _: 'messageTopicForum', forum_topic_id: messageThreadId } : null;
+}
+
+function address(target: SendTarget) {
+  const { chatId, replyToMessageId } = target;
   return {
     chat_id: chatId,
-    topic_id: messageThreadId ? ({ _: 'messageTopicForum', forum_topic_id: messageThreadId } as const) : null,
+    topic_id: topicOf(target),
     reply_to: replyTo(replyToMessageId),
     options: null,
   };

@@ -26,13 +26,15 @@ it.each([
 
 it('reports typing every four seconds, and at once after a send', async () => {
   const clock = new ManualClock();
-  const actions = new ChatActionSender(1, clock);
+  const actions = new ChatActionSender({ chatId: 1, messageThreadId: 7 }, clock);
   for (const pause of [3999, 1, 0]) {
     actions.sendTyping();
     await clock.advance(pause);
   }
   actions.cancelAction();
   actions.sendTyping();
+  const topic_id = { _: 'messageTopicForum', forum_topic_id: 7 };
+  expect(bridge.telegramCalls('sendChatAction')[0]).toMatchObject({ chat_id: 1, topic_id });
   const typing = { _: 'chatActionTyping' };
   expect(bridge.telegramCalls('sendChatAction').map(({ action }) => action)).toEqual([
     typing,

@@ -67,7 +67,9 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
     report,
     onSent: slowMode.restart,
   });
-  const [sender] = useState(() => new ComposerSender(draft, () => context.current, chat.id));
+  const [sender] = useState(
+    () => new ComposerSender(draft, () => context.current, { chatId: chat.id, messageThreadId }),
+  );
   useEffect(() => sender.resume(), [sender]);
 
   useTelegramUpdate('updateMessageSendFailed', { chatId: chat.id }, ({ error }) =>

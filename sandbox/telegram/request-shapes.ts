@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import { getTdjson } from 'prebuilt-tdlib';
+import * as tdl from 'tdl';
+import { isRecord } from '../../src/shared/records';
+import type { TelegramObject } from '../../src/telegram/port';
+import { toInstalledShape } from '../../src/telegram/tdlib';
+
+/** The library's refusal of a request that it could read, but answers only to a client. */
+const NEEDS_CLIENT = "The method can't be executed synchronously";
+
+/**
+ * What is wrong with a request's shape: the installed library's own refusal to read it, or else the fields that it
+ * would ignore without a word. Null for a sound one. Nobody is asked over the network for that.
+ */
+export function faultOf(request: TelegramObject): string | null {
+  const installed = toInstalledShape(request);
+  return refusalOf(installed) ?? ignoredFields(installed, installed._)[0] ?? null;
+}
+
+let isConfigured = false;
+
+function refusalOf(request: TelegramObject): string | null {
+  if (!isConfigured) tdl.configure({ tdjson: getTdjson(), verbosityLevel: 0 });
+  isConfigured = true;
+  const answer = tdl.execute(request as never) as TelegramObject | null;
+  if (answer?._ !== 'error' || answer.message === NEEDS_CLIENT) return null;
+  return String(answer.message);
+}
+
+type Fields = Map<string, string>;
+
+let declarations: Map<string, Fields> | null = null;
+
+/** The fields of the object, and of those in it, that its declared type does not have. */
+function ignoredFields(value: unknown, declaredType: string): string[] {
+  if (Array.isArray(value)) return value.flatMap((item) => ignoredFields(item, declaredType));
+  if (!isRecord(value)) return [];
+  declarations ??= readDeclarations();
+  const type = String(value._ ?? declaredType);
+  const fields = declarations.get(type);
+  if (!fields) return [];
+  return Object.entries(value).flatMap(([name, item]) => {
+    if (name === '_' || item === undefined) return [];
+    const fieldType = fields.get(name);
+    return fieldType ? ignoredFields(item, fieldType) : [`Unknown field "${name}" of ${type}`];
+  });
+}
+
+/** The fields of everything that can be sent, each with the name of its type or of its items' type. */
+function readDeclarations(): Map<string, Fields> {
+  const path = createRequire(import.meta.url).resolve('@prebuilt-tdlib/types/tdlib-types.d.ts');
+  const found = new Map<string, Fields>();
+  for (const [, type, body] of readFileSync(path, 'utf8').matchAll(objectPattern)) {
+    if (!body!.includes('readonly _:')) continue; // an answer
+    const fields = [...body!.matchAll(fieldPattern)];
+    found.set(type!, new Map(fields.map(([, name, fieldType]) => [name!, fieldType!])));
+  }
+  return found;
+}
+
+const objectPattern = /^ {2}export type (\w+)(?:\$Input)? = \{\n(.*?)^ {2}\}/gms;
+const fieldPattern = /^ {4}readonly (\w+)\??: (?:ReadonlyArray<)*(\w+)/gm;

@@ -6,8 +6,8 @@ import { isRecord } from '../../src/shared/records';
 import type { TelegramObject } from '../../src/telegram/port';
 import { toInstalledShape } from '../../src/telegram/tdlib';
 
-/** The library's refusal of a request that it could read, but answers only to a client. */
-const NEEDS_CLIENT = "The method can't be executed synchronously";
+/** How the library begins the refusal of a request that it cannot read; one that it can read fails for want of a client. */
+const UNREADABLE = 'Failed to parse';
 
 /**
  * What is wrong with a request's shape: the installed library's own refusal to read it, or else the fields that it
@@ -24,8 +24,8 @@ function refusalOf(request: TelegramObject): string | null {
   if (!isConfigured) tdl.configure({ tdjson: getTdjson(), verbosityLevel: 0 });
   isConfigured = true;
   const answer = tdl.execute(request as never) as TelegramObject | null;
-  if (answer?._ !== 'error' || answer.message === NEEDS_CLIENT) return null;
-  return String(answer.message);
+  const message = String(answer?.message);
+  return message.startsWith(UNREADABLE) ? message : null;
 }
 
 type Fields = Map<string, string>;

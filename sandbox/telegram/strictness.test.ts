@@ -74,6 +74,21 @@ describe('the user’s account', () => {
   });
 });
 
+it.each([
+  ['a fraction for a whole number', { chat_id: 1.5 }, 'integer'],
+  ['text for yes or no', { chat_id: 1, is_pinned: 'yes' }, 'Boolean'],
+  ['a type in the wrong place', { chat_id: 1, chat_list: { _: 'chat' } }, 'Unknown class'],
+  ['a misspelt field', { chat_id: 1, pinned: true }, 'Unknown field "pinned" of toggleChatIsPinned'],
+  [
+    'a misspelt field within',
+    { chat_list: { _: 'chatListFolder', id: 1 } },
+    'Unknown field "id" of chatListFolder',
+  ],
+])('refuses %s', async (_fault, fields, refusal) => {
+  await expect(client.send('toggleChatIsPinned', fields as never)).rejects.toThrow(refusal);
+  expect(telegram.shapeFaults()).toEqual([expect.stringContaining(refusal)]);
+});
+
 it('explains an error of code 406 in a service notification', async () => {
   telegram.fail('getChats', { code: 406, message: 'FROZEN', notice: 'Your account is frozen.' });
   await expect(client.send('getChats', { limit: 1 })).rejects.toMatchObject({ code: 406 });

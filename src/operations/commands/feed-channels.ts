@@ -30,12 +30,12 @@ export function feedHandlers({ backend, database, supervisor, clock }: FeedServi
   }
 
   return {
-    'org:activityCache'({ orgId }) {
+    'org:activityCache'({ orgId, limit }) {
       const viewerId = supervisor.getCurrentTelegramUserId();
       if (!viewerId || orgId !== supervisor.getActiveOrganizationId()) {
         return { entries: [], cursor: null, olderCursor: null, unreadCount: 0 };
       }
-      return database.commit((db) => createActivityCacheRepository(db, clock).read(viewerId, orgId));
+      return database.commit((db) => createActivityCacheRepository(db, clock).read(viewerId, orgId, limit));
     },
     'org:activityMore': ({ orgId }) => supervisor.fetchActivity(orgId, 'older'),
     'org:activityRead': ({ orgId, cursor }) => supervisor.fetchActivity(orgId, 'read', cursor),

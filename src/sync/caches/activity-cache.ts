@@ -8,6 +8,9 @@ import { readOrgSyncState } from '../projection/sync-state';
 /** Older entries are neither shown nor kept. */
 export const activityRetentionMs = 90 * DAY_MS;
 
+/** SQLite's own sign for it. */
+const UNLIMITED = -1;
+
 export interface WorkspaceActivityPage {
   /** The payload of an entry may come as JSON text. */
   entries: WorkspaceActivityEntry[];
@@ -46,8 +49,8 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
     return row as ActivityState | undefined;
   }
 
-  /** The feed as the viewer may see it now. */
-  function read(viewerId: string, orgId: string): ActivityCacheView {
+  /** The newest entries, or all, of the feed as the viewer may see it now. */
+  function read(viewerId: string, orgId: string, limit = UNLIMITED): ActivityCacheView {
     const stored = state(viewerId, orgId);
     if (!isAcceptedMember(db, viewerId, orgId)) {
       return { entries: [], cursor: stored?.cursor ?? null, olderCursor: null, unreadCount: 0 };
@@ -55,17 +58,19 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
     try {
       const showsContacts = areContactsCurrent(db, viewerId, orgId);
       const readPosition = stored?.read_position ?? '0';
-      const entries = selectVisible(viewerId, orgId, showsContacts).map((text) =>
-        withUnreadMark(JSON.parse(text), BigInt(readPosition), viewerId),
-      );
+      const position = BigInt(readPosition);
+      const list = (range: { afterPosition?: string; limit?: number }) =>
+        selectVisible(viewerId, orgId, showsContacts, range).map((text) =>
+          withUnreadMark(JSON.parse(text), position, viewerId),
+        );
       return {
-        entries,
+        entries: list({ limit }),
         readPosition,
         cursor: stored?.cursor ?? null,
         olderCursor: stored?.older_cursor ?? null,
         unreadCount: showsContacts
           ? (stored?.unread_count ?? 0)
-          : entries.filter(({ unread }) => unread).length,
+          : list({ afterPosition: readPosition }).filter(({ unread }) => unread).length,
       };
     } catch (error) {
       if (!isDamagedText(error)) throw error;
@@ -77,20 +82,32 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
     }
   }
 
-  function selectVisible(viewerId: string, orgId: string, showsContacts: boolean): string[] {
+  function selectVisible(
+    viewerId: string,
+    orgId: string,
+    showsContacts: boolean,
+    { afterPosition = '-1', limit = UNLIMITED }: { afterPosition?: string; limit?: number },
+  ): string[] {
     return db
       .prepare(
         `SELECT entry_json FROM workspace_activity_cache AS entry
-         WHERE ${feed} AND ts_ms >= ? AND (audience = 'workspace' OR (audience = 'contact' AND ? = 1 AND (
+         WHERE ${feed} AND ts_ms >= ? AND CAST(position AS INTEGER) > CAST(? AS INTEGER) AND (audience = 'workspace' OR (audience = 'contact' AND ? = 1 AND (
            json_extract(entry_json, '$.payload.action') = 'contact_deleted' OR EXISTS (
              SELECT 1 FROM workspace_contacts AS contact
              WHERE contact.viewer_id = entry.viewer_id AND contact.organization_id = entry.org_id
                AND contact.contact_id = entry.contact_id
                AND json_extract(contact.capabilities_json, '$.canView') = 1))))
-         ORDER BY ts_ms DESC, event_id DESC`,
+         ORDER BY ts_ms DESC, event_id DESC LIMIT ?`,
       )
       .pluck()
-      .all(viewerId, orgId, clock.now() - activityRetentionMs, Number(showsContacts)) as string[];
+      .all(
+        viewerId,
+        orgId,
+        clock.now() - activityRetentionMs,
+        afterPosition,
+        Number(showsContacts),
+        limit,
+      ) as string[];
   }
 
   /** Stores a page; answers whether anything that the feed shows has changed. */

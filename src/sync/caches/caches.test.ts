@@ -368,6 +368,11 @@ describe('the activity feed', () => {
     feed().apply('1', orgId, page({ entries, unreadCount: 4, readPosition: '1' }), 'sync', null);
     expect(feed().read('1', orgId)).toMatchObject({ unreadCount: 0, readPosition: '1', cursor: '9' });
     expect(ids()).toEqual(['2', '1']);
+    feed().apply('1', orgId, page({ entries: [entry('6')], unreadCount: 5, cursor: '9' }), 'sync', '9');
+    expect(feed().read('1', orgId, 0)).toMatchObject({ entries: [], unreadCount: 1 }); // without the hidden ones
+    expect(feed().read('1', orgId, 1).entries).toMatchObject([{ id: '6' }]);
+    db.prepare("DELETE FROM workspace_activity_cache WHERE event_id = '6'").run();
+    db.prepare('UPDATE workspace_activity_cache_state SET unread_count = 4').run();
     db.prepare("INSERT INTO org_sync_state (org_id, status) VALUES ('org', 'CATCHING_UP')").run();
     db.prepare(
       "INSERT INTO contact_projection_state (viewer_id, organization_id, status) VALUES ('1', 'org', 'SYNCED')",

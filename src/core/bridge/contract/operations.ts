@@ -80,7 +80,8 @@ export interface OperationsInvokes {
   'org:updateSubgroupMemberRole': Channel<UpdateSubgroupMemberRoleRequest, OrgPatchBatch>;
   'org:removeUserFromOrg': Channel<WorkspaceMemberRequest, OrgPatchBatch>;
   'org:removeUserFromSubgroup': Channel<SubgroupMemberRequest, OrgPatchBatch>;
-  'org:activityCache': Channel<{ orgId: string }, ActivityCacheView>;
+  /** The newest `limit` entries; without it the whole feed. */
+  'org:activityCache': Channel<{ orgId: string; limit?: number }, ActivityCacheView>;
   'org:activityMore': Channel<{ orgId: string }, void>;
   'org:activityRead': Channel<{ orgId: string; cursor: string }, void>;
   'org:listOrgChangeLog': Channel<OrgChangeLogRequest, OrgChangeLogPage>;

@@ -7,7 +7,7 @@ import { TitleBarButton } from './TitleBarButton';
 /** Counts what is unread in the selected workspace. Only its dialog marks anything read. */
 export function WorkspaceNotificationsButton() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
-  const { state } = useOrganizationActivity(workspace?.id ?? '', workspace !== null);
+  const { state } = useOrganizationActivity(workspace?.id ?? '', workspace !== null, 0);
   const [isOpen, setIsOpen] = useState(false);
   if (!workspace) return null;
   return (

@@ -78,6 +78,25 @@ it.each<[string, Fields]>([
   expect(describeActivityEntry(itemOfEntry('w', entry('1', payload)), names)).toBe(sentence);
 });
 
+it('shows what is stored page by page, and only then asks for what is older', async () => {
+  const stored = Array.from({ length: 3 }, (_, index) => entry(String(9 - index)));
+  bridge.answer('org:activityCache', ({ limit = 0 }) => ({
+    entries: stored.slice(0, limit),
+    cursor: 'at-9',
+    olderCursor: 'at-7',
+    unreadCount: 0,
+  }));
+  bridge.answer('org:activityMore', undefined);
+  const { result } = renderHook(() => useOrganizationActivity('w', true, 2));
+  await waitFor(() => expect(result.current.items).toHaveLength(2));
+  act(() => result.current.fetchMore());
+  await waitFor(() => expect(result.current.items).toHaveLength(3));
+  expect(bridge.calls('org:activityMore')).toEqual([]);
+  await waitFor(() => expect(result.current.isLoadingMore).toBe(false));
+  act(() => result.current.fetchMore());
+  await waitFor(() => expect(bridge.calls('org:activityMore')).toHaveLength(1));
+});
+
 it('follows its own workspace, keeps the feed while disabled, and never shows it for another', async () => {
   bridge.answer('org:activityCache', {
     entries: [entry('1')],

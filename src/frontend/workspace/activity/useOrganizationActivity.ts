@@ -22,20 +22,27 @@ const FEED_TABLES = new Set([
   'contact_projection_state',
 ]);
 
-/** A workspace's feed. While it is not enabled it keeps what it has, and reads nothing. */
-export function useOrganizationActivity(orgId: string, enabled: boolean) {
+const PAGE_SIZE = 50;
+
+/**
+ * A workspace's feed, page by page; a page size of 0 is enough for what is unread. While it is not enabled it keeps what
+ * it has, and reads nothing.
+ */
+export function useOrganizationActivity(orgId: string, enabled: boolean, pageSize = PAGE_SIZE) {
   const identity = `${useUserStore((state) => state.user_id)}:${orgId}`;
   const [held, setHeld] = useState<{ identity: string; cache: ActivityCacheView } | null>(null);
   const [readError, setReadError] = useState<string | null>(null);
   const follower = useRef<Follower>(null);
+  const limit = useRef(pageSize);
   const cache = held?.identity === identity ? held.cache : EMPTY_ACTIVITY_CACHE;
 
   useEffect(() => {
     setReadError(null);
     if (!enabled || !orgId) return;
+    limit.current = pageSize;
     follower.current = follow(
       {
-        read: () => window.zulvo.orgs.activityCache({ orgId }),
+        read: () => window.zulvo.orgs.activityCache({ orgId, limit: limit.current }),
         subscribe: ({ refresh }) =>
           subscribeDbChanged((event) => {
             if ((event.orgId ?? orgId) === orgId && event.tables?.some((table) => FEED_TABLES.has(table)))
@@ -49,13 +56,15 @@ export function useOrganizationActivity(orgId: string, enabled: boolean) {
       (error) => setReadError(errorMessage(error)),
     );
     return follower.current.dispose;
-  }, [orgId, identity, enabled]);
+  }, [orgId, identity, enabled, pageSize]);
 
   const refresh = useCallback(async () => follower.current?.refresh(), []);
-  const hasMore = Boolean(cache.olderCursor);
+  const mayHaveStoredMore = cache.entries.length >= limit.current;
+  const hasMore = mayHaveStoredMore || Boolean(cache.olderCursor);
   const more = useAsyncAction(
     async () => {
-      await window.zulvo.orgs.activityMore({ orgId });
+      if (!mayHaveStoredMore) await window.zulvo.orgs.activityMore({ orgId });
+      limit.current += pageSize;
       await refresh();
     },
     { scope: `${identity}:${enabled}` },

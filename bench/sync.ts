@@ -95,10 +95,10 @@ class SyncMeasurements {
       await wait(settledMs);
       let underWayMs = 0;
       const request = gql.request;
-      gql.request = async (query, variables) => {
+      gql.request = async (...args) => {
         const startMs = performance.now();
         try {
-          return (await request.call(gql, query, variables)) as never;
+          return (await request.apply(gql, args)) as never;
         } finally {
           underWayMs += performance.now() - startMs;
         }

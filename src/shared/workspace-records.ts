@@ -231,11 +231,8 @@ export interface ActivityCacheView {
 
 export type RecoveryState = 'idle' | 'loading' | 'error';
 
-/** A database row of a workspace record; `updated_at_ms` is the time of its last local write. */
-export type StoredRecord<R> = R & { updated_at_ms: number };
-
 export interface WorkspaceInvitation {
-  organization: StoredRecord<Organization>;
+  organization: Organization;
   membership: {
     organizationId: string;
     telegramUserId: string;
@@ -251,12 +248,12 @@ export interface WorkspacePresentationSnapshot {
   viewerId: string;
   /** The selected workspace. */
   organizationId: string | null;
-  organizations: StoredRecord<Organization>[];
+  organizations: Organization[];
   invitations: WorkspaceInvitation[];
   /** The selected workspace's record while it is visible. */
-  organization: StoredRecord<Organization> | null;
-  subgroups: StoredRecord<Subgroup>[];
-  groupChats: StoredRecord<GroupChat>[];
+  organization: Organization | null;
+  subgroups: Subgroup[];
+  groupChats: GroupChat[];
   /** The viewer's role by workspace; a member who leads a subgroup counts as "team_lead" here. */
   workspaceRoles: Record<string, string>;
   workspaceSubgroupRoles: Record<string, Record<string, string>>;

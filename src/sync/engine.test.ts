@@ -50,6 +50,14 @@ const createSubgroup = (name: string) =>
     },
   });
 
+/** Leaves a subgroup with a name that the backend has never given it. */
+function damage(): void {
+  const id = engine.db.prepare('SELECT id FROM subgroups WHERE organizationId = ?').pluck().get(orgId);
+  const payload = { id, organizationId: orgId, name: 'Damaged', rev: '~' };
+  const event = { op: 'UPSERT', entityType: 'subgroup', entityId: id, cursor: '~', tsMs: 0, payload };
+  engine.writer.applyOrgEvents(orgId, [event as never]);
+}
+
 /** Waits for what the engine does only after its pauses. */
 const afterPauses = (check: () => void) =>
   vi.waitFor(() => {
@@ -276,10 +284,9 @@ describe('a running session', () => {
   });
 
   it('loads the workspace anew when the same rows are wrong twice', async () => {
-    const damage = engine.db.prepare("UPDATE subgroups SET name = 'Damaged' WHERE organizationId = ?");
     const audits = engine.db.prepare('UPDATE org_integrity_state SET last_checked_ms = 0');
     await vi.waitFor(() => expect(audits.run().changes).toBe(1));
-    damage.run(orgId);
+    damage();
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
     expect(subgroupNames()).toContain('Damaged');
@@ -290,9 +297,8 @@ describe('a running session', () => {
 
   it('keeps the repair that an audit asks for while a tick waits', async () => {
     await vi.waitFor(() => expect(auditResult()).toBe('verified'));
-    engine.db.exec(
-      "UPDATE subgroups SET name = 'Damaged'; UPDATE org_integrity_state SET last_checked_ms = 0",
-    );
+    damage();
+    engine.db.exec('UPDATE org_integrity_state SET last_checked_ms = 0');
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     await vi.waitFor(() => expect(auditResult()).toBe('mismatch'));
     await engine.supervisor.reconcileOrganizationIfActive(orgId); // its audit finds the same again

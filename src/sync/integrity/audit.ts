@@ -1,15 +1,18 @@
 import type { Clock } from '../../shared/concurrency';
+import { HOUR_MS } from '../../shared/time-units';
 import type { AccountDatabase } from '../account-database';
 import type { IntegrityStartAnswer, SyncApi } from '../graphql/sync-api';
 import type { ProjectionWriter } from '../projection/writer';
 import type { DatabaseCheck } from './database-check';
-import { listLocalOrgEntities, orgIntegrityHashVersion, orgRootHash } from './hash';
+import { listLocalOrgEntities, orgIntegrityHashVersion, orgRootHash, readOrganization } from './hash';
 
 /** A workspace that was found sound is left alone for one to one and a quarter minutes, each for its own time. */
 const SHORTEST_INTERVAL_MS = 60_000;
 const INTERVAL_SPREAD_MS = 15_000;
 /** After a repair, no mismatch asks for another one for an hour. */
-const REPAIR_COOLDOWN_MS = 3_600_000;
+const REPAIR_COOLDOWN_MS = HOUR_MS;
+/** Rows that nobody has written may still go bad, so they are hashed now and then in any case. */
+const FULL_HASH_INTERVAL_MS = HOUR_MS;
 const MAX_ERROR_LENGTH = 1_000;
 
 /** What the audit of a workspace has come to. */
@@ -94,6 +97,9 @@ export interface IntegrityServices {
 
 /** Proves that the local copy of a workspace is exactly what the backend holds, or finds out that it is not. */
 export class IntegrityRunner {
+  /** What was last found equal to the backend, and when. */
+  private lastMatch: { state: string; atMs: number } | null = null;
+
   constructor(private readonly services: IntegrityServices) {}
 
   /** Compares the workspace at its sync cursor; `isCurrent` turns false when nobody wants the answer any more. */
@@ -123,8 +129,15 @@ export class IntegrityRunner {
     if (audit.rootStatus && audit.rootStatus !== 'READY') return deferredVerdict;
     if (audit.auditCursor !== cursor) return syncRequiredVerdict;
 
-    const localRoot = await this.computeLocalRoot(orgId);
+    const { database, writer } = this.services;
+    // The workspace's own record comes with the list, past the writer.
+    const ownRecord = database.read((db) => readOrganization(db, orgId));
+    const state = JSON.stringify([orgId, cursor, audit.rootHash, writer.revision, ownRecord]);
+    const isKnown =
+      this.lastMatch?.state === state && clock.now() - this.lastMatch.atMs < FULL_HASH_INTERVAL_MS;
+    const localRoot = isKnown ? audit.rootHash : await this.computeLocalRoot(orgId);
     if (localRoot === null || !isCurrent()) return deferredVerdict;
+    if (!isKnown) this.lastMatch = localRoot === audit.rootHash ? { state, atMs: clock.now() } : null;
     const comparison = { orgId, stored, audit, localRoot };
     const outcome =
       localRoot === audit.rootHash ? this.recordMatch(comparison) : this.recordMismatch(comparison);

@@ -96,7 +96,8 @@ export async function listLocalOrgEntities(
 
 type StoredRow = Record<string, unknown> & { position: number; id: string; rev: string };
 
-function readOrganization(db: Db, orgId: string): OrgIntegrityEntity[] {
+/** The workspace's own record, if it is stored. */
+export function readOrganization(db: Db, orgId: string): OrgIntegrityEntity[] {
   const hashed = recordTables.organization.columns.filter(
     (column) => !volatileFields.has(column) && column !== 'quickLinks',
   );

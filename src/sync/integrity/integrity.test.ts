@@ -67,6 +67,7 @@ describe('the audit', () => {
   let db: Db;
   let clock: ManualClock;
   let runner: IntegrityRunner;
+  let writer: ProjectionWriter;
   let database: AccountDatabase;
   let findings: string[];
   const integrityStart = vi.fn();
@@ -79,10 +80,11 @@ describe('the audit', () => {
     account.accountLifecycle.establish(db, 'subject', '1');
     database = new AccountDatabase(() => db, account);
     findings = ['ok'];
+    writer = new ProjectionWriter(database, clock);
     runner = new IntegrityRunner({
       api: { integrityStart, organizationQuickLinks } as unknown as SyncApi,
       database,
-      writer: new ProjectionWriter(database, clock),
+      writer,
       clock,
       checkDatabase: () => checkDatabase(db, () => findings),
     });
@@ -119,6 +121,30 @@ describe('the audit', () => {
     await clock.advance(1);
     await verify();
     expect(integrityStart).toHaveBeenCalledTimes(2);
+  });
+
+  it('hashes a workspace that nothing has changed only once an hour', async () => {
+    const rename = db.prepare('UPDATE subgroups SET name = ?'); // past the writer, as damage comes
+    await verify();
+    rename.run('Damaged');
+    await clock.advance(120_000);
+    expect(await verify()).toMatchObject({ verified: true });
+    await clock.advance(3_600_000);
+    expect(await verify()).toMatchObject({ verified: false });
+    rename.run('S');
+    expect(await verify()).toMatchObject({ verified: true });
+    await clock.advance(120_000);
+    writer.applyOrgEvents(orgId, [
+      {
+        op: 'UPSERT',
+        entityType: 'subgroup',
+        entityId: 's',
+        cursor: '4',
+        tsMs: 0,
+        payload: { id: 's', name: 'T' },
+      },
+    ] as never);
+    expect(await verify()).toMatchObject({ verified: false });
   });
 
   it.each([

@@ -47,7 +47,7 @@ export class ProjectionWriter {
     private readonly clock: Clock,
   ) {}
 
-  /** Grows with every call that may have changed a record, so that a long reader can tell. */
+  /** Grows with every call that has changed a record, so that a long reader can tell. */
   get revision(): number {
     return this.changes;
   }
@@ -58,7 +58,6 @@ export class ProjectionWriter {
    * next audit finds out. Announces nothing. Returns false when every change was known already.
    */
   applyOrgEvents(orgId: string, events: readonly OrgPatchEvent[], options: ApplyOptions = {}): boolean {
-    this.changes += 1;
     let hasNews = false;
     this.database.commit((db) => {
       const now = this.clock.now();
@@ -96,13 +95,14 @@ export class ProjectionWriter {
         );
       }
     });
+    if (hasNews) this.changes += 1;
     return hasNews;
   }
 
   /** Stores a workspace's quick links as the backend answered them. */
   storeQuickLinks(quickLinks: StoredQuickLinks): void {
-    this.changes += 1;
-    this.database.commit((db) => upsertQuickLinks(db, quickLinks, this.clock.now()));
+    const isNew = this.database.commit((db) => prepareQuickLinks(db)(quickLinks, this.clock.now()));
+    if (isNew) this.changes += 1;
   }
 }
 
@@ -126,12 +126,10 @@ export interface StoredQuickLinks {
   revision: string;
 }
 
-/** Stores quick links inside the caller's transaction unless the same or newer ones are stored. */
-function upsertQuickLinks(db: Db, quickLinks: StoredQuickLinks, updatedAtMs: number): void {
-  prepareQuickLinks(db)(quickLinks, updatedAtMs);
-}
-
-/** The returned function tells whether it has changed anything. */
+/**
+ * Returns what stores quick links, unless the same or newer ones are stored, and tells whether it has. To be used within
+ * the caller's transaction.
+ */
 function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: number) => boolean {
   const upsert = db.prepare(
     `INSERT INTO organization_quick_links (organization_id, links_json, links_is_set, revision, updated_at_ms)

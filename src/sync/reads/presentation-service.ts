@@ -5,12 +5,18 @@ import type {
   Membership,
   Organization,
   RecoveryState,
-  StoredRecord,
   Subgroup,
   WorkspacePresentationSnapshot,
 } from '../../shared/workspace-records';
 import { buildWorkspacePresentation, mayNotDeleteSubgroup, type PresentationRows } from './presentation';
-import { compareUnits, parseQuickLinksColumn } from './workspace-records';
+import {
+  compareUnits,
+  groupChatColumns,
+  organizationColumns,
+  organizationsWithLinks,
+  parseQuickLinksColumn,
+  subgroupColumns,
+} from './workspace-records';
 
 interface CachedSnapshot {
   snapshot: WorkspacePresentationSnapshot;
@@ -83,16 +89,14 @@ export class WorkspacePresentationService {
   }
 }
 
-/** Reads everything in one transaction, so that the rows agree with each other. */
+/**
+ * Reads everything in one transaction, so that the rows agree with each other. Without the times of writing, which
+ * every new list of workspaces moves: the same records must make the same snapshot.
+ */
 function readRows(db: Db, viewerId: string, organizationId: string | null): PresentationRows {
   return transaction(db, () => ({
     organizations: (
-      db
-        .prepare(
-          `SELECT org.*, links.links_json AS quickLinks FROM organizations AS org
-           LEFT JOIN organization_quick_links AS links ON links.organization_id = org.id`,
-        )
-        .all() as StoredRecord<Organization>[]
+      db.prepare(`SELECT ${organizationColumns} FROM ${organizationsWithLinks}`).all() as Organization[]
     ).map((row) => parseQuickLinksColumn(row)),
     memberships: db
       .prepare('SELECT * FROM memberships WHERE telegramUserId = ? ORDER BY id')
@@ -101,11 +105,13 @@ function readRows(db: Db, viewerId: string, organizationId: string | null): Pres
       .prepare('SELECT org_id, status, cursor FROM org_sync_state')
       .all() as PresentationRows['syncStates'],
     subgroups: db
-      .prepare('SELECT * FROM subgroups WHERE organizationId = ? ORDER BY id')
-      .all(organizationId) as StoredRecord<Subgroup>[],
+      .prepare(`SELECT ${subgroupColumns} FROM subgroups WHERE organizationId = ? ORDER BY id`)
+      .all(organizationId) as Subgroup[],
     groupChats: db
-      .prepare('SELECT * FROM group_chats WHERE organizationId = ? ORDER BY telegramChatId, id')
-      .all(organizationId) as StoredRecord<GroupChat>[],
+      .prepare(
+        `SELECT ${groupChatColumns} FROM group_chats WHERE organizationId = ? ORDER BY telegramChatId, id`,
+      )
+      .all(organizationId) as GroupChat[],
     contactState: (db
       .prepare(
         'SELECT status, initialized FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?',

@@ -10,7 +10,6 @@ import type {
   GroupChat,
   Membership,
   Organization,
-  StoredRecord,
   Subgroup,
   WorkspaceInvitation,
   WorkspacePresentationSnapshot,
@@ -18,13 +17,13 @@ import type {
 
 /** All that a snapshot is made of, read at one moment. */
 export interface PresentationRows {
-  organizations: StoredRecord<Organization>[];
+  organizations: Organization[];
   /** The viewer's places, in every workspace and subgroup and of any status, by id. */
   memberships: Membership[];
   syncStates: Array<{ org_id: string; status: string; cursor: string | null }>;
   /** Of the selected workspace, of any status. */
-  subgroups: StoredRecord<Subgroup>[];
-  groupChats: StoredRecord<GroupChat>[];
+  subgroups: Subgroup[];
+  groupChats: GroupChat[];
   /** The state of the viewer's contacts in the selected workspace. */
   contactState: { status: string; initialized: number } | null;
 }
@@ -143,7 +142,7 @@ type SelectedPart = Pick<
 /** What the viewer sees of the selected workspace; `organization` is null when they may not see it. */
 function describeSelected(
   rows: PresentationRows,
-  organization: StoredRecord<Organization> | null,
+  organization: Organization | null,
   places: Places | undefined,
   isReady: boolean,
   previous: UnversionedSnapshot | null,
@@ -193,10 +192,7 @@ function mergeRecords<R extends { id: string; status: string }>(
 }
 
 /** The viewer's invitation to the workspace that they have not answered yet, if there is one. */
-function invitationTo(
-  organization: StoredRecord<Organization>,
-  memberships: readonly Membership[],
-): WorkspaceInvitation[] {
+function invitationTo(organization: Organization, memberships: readonly Membership[]): WorkspaceInvitation[] {
   const membership = memberships.find(
     ({ organizationId, entityId, entityType, status }) =>
       organizationId === organization.id &&

@@ -3,13 +3,13 @@ import { compareNatural } from '../../shared/compare-natural';
 import type { GroupChat, Organization, QuickLink, Subgroup } from '../../shared/workspace-records';
 import { recordTables } from '../projection/tables';
 
-const subgroupColumns = recordTables.subgroup.columns.join(', ');
-const groupChatColumns = recordTables.group_chat.columns.join(', ');
+export const subgroupColumns = recordTables.subgroup.columns.join(', ');
+export const groupChatColumns = recordTables.group_chat.columns.join(', ');
 /** Quick links have a table of their own; the column in the record's row is only what it last said of them. */
-const organizationColumns = recordTables.organization.columns
+export const organizationColumns = recordTables.organization.columns
   .map((column) => (column === 'quickLinks' ? 'links.links_json AS quickLinks' : `org.${column}`))
   .join(', ');
-const organizations = `organizations AS org
+export const organizationsWithLinks = `organizations AS org
   LEFT JOIN organization_quick_links AS links ON links.organization_id = org.id`;
 
 /** The row with its quick links as a list; null when there is none that can be read. */
@@ -31,7 +31,7 @@ function parseOrNull(text: string): QuickLink[] | null {
 export function listOrganizations(db: Db): Organization[] {
   const rows = db
     .prepare(
-      `SELECT ${organizationColumns} FROM ${organizations} WHERE org.status <> 'removed'
+      `SELECT ${organizationColumns} FROM ${organizationsWithLinks} WHERE org.status <> 'removed'
        ORDER BY fold(org.name), org.id`,
     )
     .all() as Organization[];
@@ -41,7 +41,7 @@ export function listOrganizations(db: Db): Organization[] {
 export function getOrganization(db: Db, orgId: string): Organization | undefined {
   const row = db
     .prepare(
-      `SELECT ${organizationColumns} FROM ${organizations} WHERE org.id = ? AND org.status <> 'removed'`,
+      `SELECT ${organizationColumns} FROM ${organizationsWithLinks} WHERE org.id = ? AND org.status <> 'removed'`,
     )
     .get(orgId) as Organization | undefined;
   return row && parseQuickLinksColumn(row);

@@ -113,7 +113,10 @@ describe('what the viewer may see', () => {
     expect(read()).toBe(first);
     organization('a');
     place('a', 'a', 'owner');
-    expect(read().revision).toBeGreaterThan(first.revision);
+    const second = read();
+    expect(second.revision).toBeGreaterThan(first.revision);
+    core.db.exec('UPDATE organizations SET updated_at_ms = 7; UPDATE memberships SET updated_at_ms = 7');
+    expect(read()).toBe(second); // the same list once more
   });
 
   it.each([

@@ -362,6 +362,15 @@ describe('the footer', () => {
     expect(shown()).toBe('');
   });
 
+  it('takes a request to join that was sent for no failure', async () => {
+    standAs({ _: 'chatMemberStatusLeft' });
+    bridge.answerTelegram('joinChat', { error: 'INVITE_REQUEST_SENT' });
+    renderFooter(bridge, { chat: group });
+    fireEvent.click(await screen.findByText('Join Group'));
+    expect((await screen.findByRole('status')).textContent).toContain('request to join was sent');
+    expect(screen.queryByRole('alert')).toBeNull();
+  });
+
   it('tells why a join failed, moves on once the user is a member, and undoes a refused mute', async () => {
     standAs({ _: 'chatMemberStatusLeft' });
     bridge.answerTelegram('joinChat', { error: 'CHANNELS_TOO_MUCH' });

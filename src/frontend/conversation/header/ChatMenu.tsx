@@ -13,23 +13,20 @@ import {
   NotificationOn,
   Settings,
 } from '../../foundation/icons';
-import { useFollow } from '../../foundation/kit';
-import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem } from '../../foundation/ui';
 import {
-  groupOfChat,
   invokeSetChatNotificationSettings,
   isChatMuted,
   MUTE_FOREVER_SECONDS,
-  onProjectionChange,
+  useOwnChatStatus,
 } from '../../telegram/data';
 import { useDisableSharing } from '../../telegram/dialogs';
 import { CreateTopicDialog } from '../topics';
 import { ClearHistory, DeletePrivateChat, LeaveChat } from './chatDialogs';
 import { useDetachedRequest } from './failures';
 import styles from './header.module.css';
-import { type ChatRibbonMenuOption, getChatRibbonMenuOptions } from './menuOptions';
+import { type ChatRibbonMenuOption, chatRibbonMenuOptions } from './menuOptions';
 
 export interface ChatMenuProps {
   chat: Td.chat;
@@ -94,17 +91,9 @@ export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupC
 }
 
 function useMenuOptions(chat: Td.chat): ChatRibbonMenuOption[] {
-  const myId = useUserStore((state) => state.user_id);
-  const { value = [] } = useFollow(myId && `${chat.id}:${myId}`, {
-    subscribe: ({ refresh }) =>
-      onProjectionChange({ chatsChanged: chat.id, ...groupOfChat(chat)?.interest }, refresh),
-    read: () =>
-      getChatRibbonMenuOptions(chat.id, Number(myId)).catch((error) => {
-        logFailure('[ChatAreaTopRibbon] getChatRibbonMenuOptions error:', error);
-        return [];
-      }),
-  });
-  return value;
+  const myId = useUserStore((state) => Number(state.user_id));
+  const { status, loading } = useOwnChatStatus(chat);
+  return loading ? [] : chatRibbonMenuOptions(chat, status, myId);
 }
 
 function useMuteItem(chat: Td.chat): Partial<BasicMenuItem> {

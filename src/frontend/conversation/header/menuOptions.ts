@@ -1,6 +1,5 @@
 // Which entries the header's menu has for a chat, and what they are called.
 import type * as Td from 'tdlib-types';
-import { invokeGetChatMember, invokeOrThrow, invokeRaw, isRefusal } from '../../telegram/data';
 
 export interface ChatRibbonContext {
   isPrivate: boolean;
@@ -48,36 +47,19 @@ function buildChatRibbonMenuOptions(context: ChatRibbonContext): ChatRibbonMenuO
   ];
 }
 
-async function loadChatRibbonContext(chatId: number, myId: number): Promise<ChatRibbonContext | null> {
-  const chat = await invokeRaw('getChat', { chat_id: chatId });
-  if (isRefusal(chat) || !chat.type) return null;
-  const { type } = chat;
-  const isPrivate = type._ === 'chatTypePrivate';
-  const isBasicGroup = type._ === 'chatTypeBasicGroup';
-  const isSupergroup = type._ === 'chatTypeSupergroup';
-  // What cannot be read grants nothing; the rest of the menu still works.
-  const [supergroup, member]: [Td.supergroup | null, Td.chatMember | null] = await Promise.all([
-    isSupergroup
-      ? invokeOrThrow('getSupergroup', { supergroup_id: type.supergroup_id }).catch(() => null)
-      : null,
-    isBasicGroup || isSupergroup ? invokeGetChatMember(chat, myId).catch(() => null) : null,
-  ]);
-  return {
-    isPrivate,
-    isSavedMessages: isPrivate && chat.id === myId,
-    isBasicGroup,
-    isSupergroup,
-    isChannel: supergroup?.is_channel === true,
-    isCreator: member?.status?._ === 'chatMemberStatusCreator',
-    isAdmin: member?.status?._ === 'chatMemberStatusAdministrator',
-  };
-}
-
-/** Empty when the chat cannot be read. */
-export async function getChatRibbonMenuOptions(
-  chatId: number,
+export function chatRibbonMenuOptions(
+  { id, type }: Pick<Td.chat, 'id' | 'type'>,
+  ownStatus: Td.ChatMemberStatus | null,
   myId: number,
-): Promise<ChatRibbonMenuOption[]> {
-  const context = await loadChatRibbonContext(chatId, myId);
-  return context ? buildChatRibbonMenuOptions(context) : [];
+): ChatRibbonMenuOption[] {
+  const isPrivate = type._ === 'chatTypePrivate';
+  return buildChatRibbonMenuOptions({
+    isPrivate,
+    isSavedMessages: isPrivate && id === myId,
+    isBasicGroup: type._ === 'chatTypeBasicGroup',
+    isSupergroup: type._ === 'chatTypeSupergroup',
+    isChannel: type._ === 'chatTypeSupergroup' && type.is_channel,
+    isCreator: ownStatus?._ === 'chatMemberStatusCreator',
+    isAdmin: ownStatus?._ === 'chatMemberStatusAdministrator',
+  });
 }

@@ -22,7 +22,7 @@ import {
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { classNames, menuStyles } from '../../foundation/ui';
-import { messageKey } from '../../telegram/data';
+import { messageKey, useOwnChatStatus } from '../../telegram/data';
 import { failedSendingState, type ResendState, useResendMessage } from '../../telegram/sending';
 import { albumCaptionMessage, chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
@@ -34,7 +34,6 @@ import {
   messageActionList,
 } from './messageActionList';
 import { readProperties } from './messageRequests';
-import { useOwnChatMemberStatus } from './useOwnChatMemberStatus';
 
 const QUICK_REACTION_BAR_SIZE = 6;
 
@@ -81,7 +80,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
   const pressed = album?.pressed ?? message;
   const handlers = useMessageActions();
   const { value: properties } = useFollow(messageKey(message), { read: () => readProperties(message) });
-  const ownStatus = useOwnChatMemberStatus(chat);
+  const { status: ownStatus } = useOwnChatStatus(chat);
   const resend = useResendMessage(messages);
 
   const { isForumAllView, isBotChat } = handlers;

@@ -28,7 +28,7 @@ export interface ActionFacts {
   /** Of an album, the message whose picture was pressed. */
   pressed?: Td.message;
   chat: RowChat;
-  ownStatus?: Td.ChatMemberStatus;
+  ownStatus?: Td.ChatMemberStatus | null;
   /** Telegram's own word on the message; until it has come, each rule has a guess. */
   properties?: Td.messageProperties;
   entityTarget?: EntityTarget;

@@ -99,23 +99,21 @@ describe('send rights', () => {
     permissions: { can_send_basic_messages: true, can_send_photos: true },
   };
   const ofMembers = { ...NO_SEND_RIGHTS, canSendBasic: true, canSendPhotos: true };
-  const restricted = (is_member: boolean) =>
-    JSON.stringify({
-      _: 'chatMemberStatusRestricted',
-      is_member,
-      permissions: { can_send_photos: true, can_send_polls: true },
-    });
+  const restricted = (is_member: boolean) => ({
+    _: 'chatMemberStatusRestricted',
+    is_member,
+    permissions: { can_send_photos: true, can_send_polls: true },
+  });
 
   it.each([
     ['a status that still loads', undefined, ALL_SEND_RIGHTS],
     ['no status', null, ofMembers],
-    ['a damaged status', '{', ofMembers],
-    ['the creator', '{"_":"chatMemberStatusCreator"}', ALL_SEND_RIGHTS],
+    ['the creator', { _: 'chatMemberStatusCreator' }, ALL_SEND_RIGHTS],
     ['a restricted member', restricted(true), { ...NO_SEND_RIGHTS, canSendPhotos: true }],
     ['a restricted outsider', restricted(false), NO_SEND_RIGHTS],
-    ['one who left', '{"_":"chatMemberStatusLeft"}', NO_SEND_RIGHTS],
+    ['one who left', { _: 'chatMemberStatusLeft' }, NO_SEND_RIGHTS],
   ])('follow from %s', (_name, status, expected) => {
-    expect(effectiveSendRights(group, status)).toEqual(expected);
+    expect(effectiveSendRights(group, status as Td.ChatMemberStatus)).toEqual(expected);
   });
 
   it('give a reason against polls only once it is known', () => {

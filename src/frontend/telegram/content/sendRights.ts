@@ -1,6 +1,5 @@
 import type * as Td from 'tdlib-types';
 import { parseRecord } from '../../../shared/records';
-import { parseRawJson } from '../data';
 
 const PERMISSION_OF_RIGHT = {
   canSendBasic: 'can_send_basic_messages',
@@ -37,13 +36,15 @@ function intersectSendRights(first: SendRights, second: SendRights): SendRights 
 
 type ChatWithRights = { type?: Td.ChatType; permissions?: Permissions } | null | undefined;
 
-/** `statusJson` is the user's own status in the group: undefined while it loads, null when there is none. */
-export function effectiveSendRights(chat: ChatWithRights, statusJson: string | null | undefined): SendRights {
+/** `status` is the user's own in the group: undefined while it loads, null when there is none. */
+export function effectiveSendRights(
+  chat: ChatWithRights,
+  status: Td.ChatMemberStatus | null | undefined,
+): SendRights {
   const isGroup = chat?.type?._ === 'chatTypeBasicGroup' || chat?.type?._ === 'chatTypeSupergroup';
-  if (!isGroup || statusJson === undefined) return ALL_SEND_RIGHTS;
+  if (!isGroup || status === undefined) return ALL_SEND_RIGHTS;
 
   const chatRights = sendRightsFromPermissions(chat.permissions);
-  const status = parseRawJson<Td.ChatMemberStatus>(statusJson);
   switch (status?._) {
     case 'chatMemberStatusCreator':
     case 'chatMemberStatusAdministrator':

@@ -16,6 +16,7 @@ export * from './chats/useChatCapabilities';
 export * from './chats/useChatFolders';
 export * from './chats/useChatWatch';
 export * from './chats/useFolderUnreadCounts';
+export * from './chats/useOwnChatStatus';
 export * from './files/useTelegramFile';
 export * from './messages/historyCache';
 export * from './messages/messageCache';

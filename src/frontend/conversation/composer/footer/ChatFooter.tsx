@@ -49,12 +49,13 @@ export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFoote
 function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & ComposerInput) {
   const { chat, draftTopicThreadId } = input;
   const membership = useChatMembership(chat);
-  const { statusRaw, memberStatus: status } = membership;
-  const rights = useMemo(() => effectiveSendRights(chat, statusRaw), [chat, statusRaw]);
+  const { memberStatus: status } = membership;
+  const rights = useMemo(() => effectiveSendRights(chat, status), [chat, status]);
   const isChannel = chat.type._ === 'chatTypeSupergroup' && chat.type.is_channel;
 
   if (membership.canJoin) {
-    const { isJoining, joinError, join } = membership;
+    const { isJoining, hasAskedToJoin, joinError, join } = membership;
+    if (hasAskedToJoin) return <JoinOrMuteBar mode="requested" />;
     return (
       <JoinOrMuteBar mode="join" isChannel={isChannel} pending={isJoining} error={joinError} onJoin={join} />
     );
@@ -119,7 +120,7 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
   );
 }
 
-function canPostInChannel(status: Td.ChatMemberStatus | null): boolean {
+function canPostInChannel(status: Td.ChatMemberStatus | null | undefined): boolean {
   if (status?._ === 'chatMemberStatusAdministrator') return status.rights.can_post_messages;
   return status?._ === 'chatMemberStatusCreator';
 }

@@ -8,9 +8,17 @@ import styles from './ChatFooter.module.css';
 
 export type JoinOrMuteBarProps =
   | { mode: 'join'; isChannel: boolean; pending: boolean; error: string | null; onJoin(): void }
+  | { mode: 'requested' }
   | { mode: 'mute'; isMuted: boolean; onToggleMute(): void };
 
 export function JoinOrMuteBar(props: JoinOrMuteBarProps) {
+  if (props.mode === 'requested') {
+    return (
+      <p role="status" className={styles.notice}>
+        Your request to join was sent. An administrator will decide.
+      </p>
+    );
+  }
   return (
     <div className={styles.bar} data-testid="chat-join-bar" data-mode={props.mode}>
       {props.mode === 'join' ? (

@@ -1,24 +1,19 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessageOr } from '../../../../shared/error-text';
-import { useAsyncAction, useFollow } from '../../../foundation/kit';
+import { telegramFailure } from '../../../../shared/telegram-failures';
+import { useAsyncAction } from '../../../foundation/kit';
 import { logFailure } from '../../../foundation/observability';
-import {
-  groupOfChat,
-  invokeJoinChat,
-  onProjectionChange,
-  parseRawJson,
-  setChatMuted,
-} from '../../../telegram/data';
+import { invokeJoinChat, setChatMuted, useOwnChatStatus } from '../../../telegram/data';
 
 export interface ChatMembership {
-  /** The user's own status as JSON: undefined while it is being read, null when there is none to be had. */
-  statusRaw: string | null | undefined;
-  /** Null until it is known; the footer never guesses. */
-  memberStatus: Td.ChatMemberStatus | null;
+  /** Undefined until it is known, since the footer never guesses; null when there is none to be had. */
+  memberStatus: Td.ChatMemberStatus | null | undefined;
   isMember: boolean;
   canJoin: boolean;
   isJoining: boolean;
+  /** The administrators have the user's request and will decide. */
+  hasAskedToJoin: boolean;
   joinError: string | null;
   isMuted: boolean;
   join(): void;
@@ -37,25 +32,29 @@ function isChatMember(status: Td.ChatMemberStatus): boolean {
 
 /** The user's standing in a group or channel, for a component that is keyed by the chat. */
 export function useChatMembership(chat: Td.chat): ChatMembership {
-  const group = groupOfChat(chat);
-  const status = useFollow(group && chat.id, {
-    subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: chat.id, ...group?.interest }, refresh),
-    read: async () => (await group?.read())?.statusRaw ?? null,
-  });
-  const statusRaw = status.loading ? undefined : (status.value ?? null);
-  const memberStatus = parseRawJson<Td.ChatMemberStatus>(statusRaw);
-  const isMember = memberStatus !== null && isChatMember(memberStatus);
+  const { status, loading } = useOwnChatStatus(chat);
+  const memberStatus = loading ? undefined : status;
+  const isMember = status !== null && isChatMember(status);
 
-  const joining = useAsyncAction(() => invokeJoinChat(chat.id), {
-    describeError: (error) => errorMessageOr(error, 'Unable to join this chat.'),
-  });
+  const [hasAskedToJoin, setHasAskedToJoin] = useState(false);
+  const joining = useAsyncAction(
+    async () => {
+      try {
+        await invokeJoinChat(chat.id);
+      } catch (error) {
+        if (telegramFailure(error) !== 'join_requested') throw error;
+        setHasAskedToJoin(true);
+      }
+    },
+    { describeError: (error) => errorMessageOr(error, 'Unable to join this chat.') },
+  );
 
   return {
-    statusRaw,
     memberStatus,
     isMember,
-    canJoin: memberStatus !== null && !isMember && chat.type._ === 'chatTypeSupergroup',
+    canJoin: status !== null && !isMember && chat.type._ === 'chatTypeSupergroup',
     isJoining: joining.busy,
+    hasAskedToJoin,
     joinError: joining.error,
     join: () => joining.run(),
     ...useMute(chat),

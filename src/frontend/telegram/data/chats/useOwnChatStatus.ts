@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import type * as Td from 'tdlib-types';
+import { useFollow } from '../../../foundation/kit';
+import { invokeGetChatMember } from '../calls/chatRequests';
+import { onProjectionChange } from '../updates/projectionChanges';
+import { parseMemberStatusJson } from './chatCapabilities';
+import { groupOfChat } from './groupOfChat';
+
+export interface OwnChatStatus {
+  /** Null while it is being read, and where there is none to be had. */
+  status: Td.ChatMemberStatus | null;
+  loading: boolean;
+}
+
+/**
+ * The signed-in user's standing in a group or channel, kept current from the mirror. Where the mirror has none,
+ * Telegram is asked about the viewer, if one is given.
+ */
+export function useOwnChatStatus(
+  chat: Pick<Td.chat, 'id' | 'type'>,
+  viewerId?: number | null,
+): OwnChatStatus {
+  const group = groupOfChat(chat);
+  // Followed as text, so that an unchanged standing redraws nothing.
+  const { value: statusJson, loading } = useFollow(group && `${chat.id}:${viewerId ?? ''}`, {
+    subscribe: ({ refresh }) => onProjectionChange({ ...group?.interest }, refresh),
+    async read() {
+      const statusRaw = (await group?.read())?.statusRaw;
+      if (parseMemberStatusJson(statusRaw) || !viewerId) return statusRaw ?? null;
+      return JSON.stringify((await invokeGetChatMember(chat, viewerId)).status);
+    },
+  });
+  return useMemo(() => ({ status: parseMemberStatusJson(statusJson), loading }), [statusJson, loading]);
+}

@@ -15,8 +15,9 @@ export const rendererLog = createStructuredLogger({
 
 rendererLog.setContext({ channel: pageConfig.channel });
 
-/** Logs a failure by its name only: its own message may hold what people wrote. */
+/** Logs a failure by its name only: its own message may hold what people wrote. The console, which nothing keeps, has it all. */
 export function logFailure(text: string, error: unknown): void {
+  console.error(text, error);
   rendererLog.error(text, { errorName: errorName(error) });
 }
 

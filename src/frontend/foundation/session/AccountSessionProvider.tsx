@@ -1,6 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { AccountLifecycleState } from '../../../shared/account-records';
 import { retryWithBackoff } from '../kit';
+import { logFailureAs } from '../observability';
 import { ACCOUNT_SWITCH_BLOCKED_MESSAGE, setAccountSwitchBlock } from '../stores';
 import { useAuth } from './AuthProvider';
 import { establishAccountSession } from './accountSession';
@@ -50,9 +51,7 @@ function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): (
     if (lifecycle.state === 'blocked-mismatch') setAccountSwitchBlock(ACCOUNT_SWITCH_BLOCKED_MESSAGE);
   };
   const unsubscribe = account.onStateChanged(apply);
-  account
-    .getState()
-    .then(apply, (error: unknown) => console.warn('[account-session] failed to read lifecycle', error));
+  account.getState().then(apply, logFailureAs('[account-session] failed to read lifecycle'));
   return () => {
     isDisposed = true;
     unsubscribe();
@@ -62,17 +61,14 @@ function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): (
 /** Opens the session with the current token and again with every new one. Returns a function that stops that. */
 function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => void {
   const establish = () =>
-    retryWithBackoff(
-      async (signal) => {
-        const token = await getIdToken();
-        if (signal.aborted) return;
-        if (token) return establishAccountSession(token);
-        // A revoked session gives no token and no error: back to the password.
-        await recheckIdentity();
-        throw new Error('There is no ID token');
-      },
-      (error) => console.warn('[account-session] establishment failed', error),
-    );
+    retryWithBackoff(async (signal) => {
+      const token = await getIdToken();
+      if (signal.aborted) return;
+      if (token) return establishAccountSession(token);
+      // A revoked session gives no token and no error: back to the password.
+      await recheckIdentity();
+      throw new Error('There is no ID token');
+    }, logFailureAs('[account-session] establishment failed'));
 
   let stop = establish();
   const unsubscribe = onIdTokenChanged((token) => {

@@ -1,5 +1,6 @@
 /** Opens the account's session in the main process. */
 import { isAccountSwitchRequired } from '../clients';
+import { logFailureAs } from '../observability';
 import { ACCOUNT_SWITCH_BLOCKED_MESSAGE, setAccountSwitchBlock } from '../stores';
 import { signOutOfIdentityProvider } from './identityProvider';
 import { clearIdTokenCache } from './idToken';
@@ -22,8 +23,6 @@ async function handleAccountSwitchError(error: unknown): Promise<boolean> {
   clearIdTokenCache();
   resetRendererSession({ preserveTelegram: true, preservePersistentAccountCache: true });
   resetSessionCaches();
-  await signOutOfIdentityProvider().catch((failure: unknown) =>
-    console.warn('[account-switch] sign-out failed', failure),
-  );
+  await signOutOfIdentityProvider().catch(logFailureAs('[account-switch] sign-out failed'));
   return true;
 }

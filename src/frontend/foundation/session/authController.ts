@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { Epoch, SingleFlight } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
+import { logFailure } from '../observability';
 import { clearAccountSwitchBlock, setAccountSwitchBlock, useAccountSwitchBlockStore } from '../stores';
 import {
   type AccountCleanup,
@@ -59,7 +60,7 @@ export function createAuthController(): AuthController {
         dropIdentity(signedOut);
       }
     } catch (error) {
-      console.error('Device cleanup failed:', error);
+      logFailure('Device cleanup failed:', error);
       return failCleanup();
     }
     cleanupPhase = 'deletion';
@@ -178,7 +179,7 @@ async function readLinkedTelegramId(): Promise<string | null> {
   try {
     return (await readTokens()).linkedTelegramId;
   } catch (error) {
-    console.error('Verification or token refresh failed:', error);
+    logFailure('Verification or token refresh failed:', error);
     return null;
   }
 }

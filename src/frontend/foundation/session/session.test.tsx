@@ -98,9 +98,9 @@ describe('signing in', () => {
 describe('opening the account’s session', () => {
   it('tries again after a failure', async () => {
     bridge.fail('account:establish', 'backend away');
-    const warn = vi.spyOn(console, 'warn');
+    const logged = vi.spyOn(console, 'error');
     await openVerifiedPage();
-    await expect.poll(() => warn.mock.calls.length).toBeGreaterThan(0);
+    await expect.poll(() => logged.mock.calls.length).toBeGreaterThan(0);
     const failures = bridge.calls('account:establish').length;
     bridge.answer('account:establish', { state: 'active' });
     window.dispatchEvent(new Event('online'));

@@ -1,5 +1,6 @@
 /** Makes the page forget an account, alone or together with the main process. */
 import type { ResetIntent } from '../../../shared/account-records';
+import { logFailure } from '../observability';
 import { clearAccountSwitchBlock, runResets } from '../stores';
 import { signOutOfIdentityProvider } from './identityProvider';
 import { clearIdTokenCache } from './idToken';
@@ -63,7 +64,7 @@ export async function runDeviceCleanup(
     await auth.consumeCompletedAccountReset({ acknowledge: true });
   } catch (error) {
     if (isDeletion) throw error;
-    console.warn('Renderer reset acknowledgement will be retried next launch:', error);
+    logFailure('Renderer reset acknowledgement will be retried next launch:', error);
   }
   return account.completeReset();
 }

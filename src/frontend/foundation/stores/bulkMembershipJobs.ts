@@ -1,5 +1,6 @@
 import type { BulkMembershipJobRecord } from '../../../shared/membership-jobs';
 import { chatProjectionClient, isAccountIdentityPending } from '../clients';
+import { logFailure } from '../observability';
 import { createStore } from './createStore';
 import { guardSession } from './resets';
 
@@ -22,7 +23,7 @@ export const useBulkMembershipJobsStore = createStore<BulkMembershipJobsState>('
     get()
       .refresh()
       .catch((error) => {
-        if (!isAccountIdentityPending(error)) console.error('[bulk-membership-jobs] refresh failed', error);
+        if (!isAccountIdentityPending(error)) logFailure('[bulk-membership-jobs] refresh failed', error);
       });
   };
 

@@ -3,6 +3,7 @@ import { create } from 'zustand';
 import { createJSONStorage, type PersistOptions, persist } from 'zustand/middleware';
 import type { AttachmentKind } from '../../../shared/attachment-kinds';
 import { isRecord } from '../../../shared/records';
+import { logFailure } from '../observability';
 import { registerReset } from './resets';
 
 /** A local file that waits in the composer. */
@@ -77,7 +78,7 @@ function storedDrafts<State extends { drafts: object }>(
         try {
           localStorage.setItem(key, value);
         } catch (error) {
-          console.warn(failureText, error);
+          logFailure(failureText, error);
         }
       },
     })),

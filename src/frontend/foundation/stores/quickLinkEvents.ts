@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { isRecord, parseRecord } from '../../../shared/records';
+import { logFailure } from '../observability';
 import { newQuickLinkId } from './quickLinks';
 import { registerReset } from './resets';
 
@@ -66,7 +67,7 @@ export const useQuickLinksStore = create<QuickLinksState>((set, get) => ({
     try {
       localStorage.setItem(STORAGE_KEY, JSON.stringify(eventsByOrg));
     } catch (error) {
-      console.error('useQuickLinksStore: persist failed', error);
+      logFailure('useQuickLinksStore: persist failed', error);
     }
     set({ eventsByOrg });
   },

@@ -1,4 +1,5 @@
 import type { MembershipWorkflow } from '../../../shared/membership-workflows';
+import { logFailureAs } from '../../foundation/observability';
 import { useMembershipOperationsStore, useUserStore } from '../../foundation/stores';
 
 /** Keeps the viewer's membership workflows current until the returned function is called. */
@@ -20,10 +21,12 @@ export function syncMembershipOperations(): () => void {
 
   function reload(): void {
     const sequence = ++listSequence;
-    membershipWorkflows.list().then(
-      (records) => sequence === listSequence && records.forEach(accept),
-      (error) => console.warn('Operation reports unavailable', error),
-    );
+    membershipWorkflows
+      .list()
+      .then(
+        (records) => sequence === listSequence && records.forEach(accept),
+        logFailureAs('Operation reports unavailable'),
+      );
   }
 
   const subscriptions = [

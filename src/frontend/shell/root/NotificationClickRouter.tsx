@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { AnswerOf } from '../../../core/bridge/contract';
+import { logFailure } from '../../foundation/observability';
 import { openNotifiedChat } from '../../foundation/routes';
 import { playNotificationTone } from '../../settings/tones';
 
@@ -21,7 +22,7 @@ export function NotificationClickRouter() {
     notifications.setRouterReady(true);
 
     pendingClick.current ??= notifications.consumePendingOpenChat().catch((error: unknown) => {
-      console.error('Failed to read pending notification click:', error);
+      logFailure('Failed to read pending notification click:', error);
       return null;
     });
     void pendingClick.current.then((click) => {

@@ -4,7 +4,7 @@ import type * as Td from 'tdlib-types';
 import type { AccountStartupState } from '../../../shared/account-records';
 import { setActiveSyncOrganization } from '../../foundation/clients';
 import { retryWithBackoff, usePageOnline } from '../../foundation/kit';
-import { traceStep } from '../../foundation/observability';
+import { logFailureAs, traceStep } from '../../foundation/observability';
 import { installTokenProvider, useAccountLifecycle } from '../../foundation/session';
 import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
@@ -35,7 +35,7 @@ export function useStartupState(): void {
       setUserId(String(profile.id));
     };
     const unsubscribe = account.onStartupChanged(apply);
-    account.getStartup().then(apply, (error: unknown) => console.error('Startup state unavailable', error));
+    account.getStartup().then(apply, logFailureAs('Startup state unavailable'));
     return () => {
       isDisposed = true;
       unsubscribe();
@@ -54,7 +54,7 @@ export function useActiveWorkspaceSync(): void {
         traceStep('sync_activate_selected_org', 'sync.set_active_org', () =>
           setActiveSyncOrganization(workspaceId),
         ),
-      (error) => console.error('Workspace activation failed:', error),
+      logFailureAs('Workspace activation failed:'),
     );
   }, [canEnterApp, workspaceId]);
 }

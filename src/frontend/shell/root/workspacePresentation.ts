@@ -1,6 +1,7 @@
 import { sameJson } from '../../../shared/equality';
 import { undoAll } from '../../../shared/undo';
 import type { WorkspacePresentationSnapshot as Snapshot } from '../../../shared/workspace-records';
+import { logFailure } from '../../foundation/observability';
 import {
   useOrganizationsStore,
   useSelectedWorkspaceStore,
@@ -38,7 +39,7 @@ export function watchWorkspacePresentation(): () => void {
       (snapshot) => apply({ subscriptionId, snapshot }),
       (error: unknown) => {
         if (current?.subscriptionId === subscriptionId)
-          console.error('Workspace presentation unavailable:', error);
+          logFailure('Workspace presentation unavailable:', error);
       },
     );
   }

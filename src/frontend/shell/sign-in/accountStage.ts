@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../shared/error-text';
+import { logFailure } from '../../foundation/observability';
 import { AUTH_ERROR_MESSAGES, authErrorMessage, isSignInRequiredError, toAuthErrorCode } from './authErrors';
 import { withPlus } from './authVerificationClient';
 import { askTelegram, type FlowContext } from './flowContext';
@@ -56,7 +57,7 @@ export class AccountStage {
       else await this.chooseForm(isCurrent);
     } catch (error) {
       if (!isCurrent()) return;
-      console.warn('Telegram account readiness check failed');
+      logFailure('Telegram account readiness check failed', error);
       auth.setVerified(false);
       this.stopAt(error, 'Telegram is signed in, but Zulvo could not verify your account.');
     }
@@ -142,8 +143,8 @@ export class AccountStage {
     set({ legalLoadFailed: false });
     try {
       set({ legalDocuments: await functions.fetchLegalDocuments() });
-    } catch {
-      console.warn('Legal documents could not be loaded');
+    } catch (error) {
+      logFailure('Legal documents could not be loaded', error);
       set({ legalLoadFailed: true });
     } finally {
       this.legalLoadInFlight = false;
@@ -211,7 +212,7 @@ export class AccountStage {
     try {
       await steps();
     } catch (error) {
-      console.warn('Authentication step failed');
+      logFailure('Authentication step failed', error);
       onFailure(error);
     } finally {
       this.working = false;

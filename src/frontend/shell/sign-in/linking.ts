@@ -1,5 +1,6 @@
 /** Binds the signed-in Zulvo account to the Telegram account of this device. */
 import { errorMessage } from '../../../shared/error-text';
+import { logFailure } from '../../foundation/observability';
 import { AUTH_ERROR_MESSAGES, authErrorMessage } from './authErrors';
 import {
   isLegalAcceptanceRequired,
@@ -77,7 +78,7 @@ export function pollLinkStatus(flow: FlowContext, nonce: string): () => void {
     try {
       await conclude(await outcome);
     } catch (error) {
-      console.warn('Authentication step failed');
+      logFailure('Authentication step failed', error);
       giveUp(authErrorMessage(error, 'Telegram linking failed. Please restart sign in and try again.'));
     }
   }

@@ -1,4 +1,4 @@
-import { errorName } from '../../../shared/error-text';
+import { logFailure } from '../../foundation/observability';
 import { MISSING_NUMBER_MESSAGE } from './accountStage';
 import { authErrorMessage } from './authErrors';
 import type { FlowContext } from './flowContext';
@@ -29,7 +29,7 @@ export class PasswordReset {
       const resetDelivery = await identity.requestPasswordReset(get().resolvedPhoneNumber);
       set({ step: 'reset_password_confirm', resetDelivery, busy: false, ...noResetInputs });
     } catch (error) {
-      console.error('Password reset request failed:', errorName(error));
+      logFailure('Password reset request failed:', error);
       this.fail(error, 'Could not send a reset code to your recovery email. Please try again.');
     }
   };
@@ -51,7 +51,7 @@ export class PasswordReset {
         busy: false,
       });
     } catch (error) {
-      console.error('Password reset confirmation failed:', errorName(error));
+      logFailure('Password reset confirmation failed:', error);
       this.fail(error, 'Could not reset your password. Check the code and try again.');
     }
   };

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { Epoch } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
+import { logFailure } from '../../foundation/observability';
 import { AccountStage } from './accountStage';
 import type { FlowContext, SignInServices } from './flowContext';
 import { initialSignInState, noMessages, type SignInState } from './flowState';
@@ -68,7 +69,7 @@ export class SignInController {
     try {
       await resetTelegram();
     } catch (error) {
-      console.error('Error resetting Telegram login:', error);
+      logFailure('Error resetting Telegram login:', error);
       set({ flowError: `Telegram reset could not finish safely: ${errorMessage(error)}` });
     } finally {
       set({ busy: false });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { errorMessage } from '../../../shared/error-text';
 import { useAsyncAction } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { acceptOrgInvitation, ignoreOrgInvitation } from '../../workspace-kit/client';
 
 const requests = { accept: acceptOrgInvitation, ignore: ignoreOrgInvitation };
@@ -22,7 +23,7 @@ export function useInvitationAnswers() {
     try {
       await requests[action](organizationId);
     } catch (cause) {
-      console.error(`Failed to ${action} workspace invitation:`, cause);
+      logFailure(`Failed to ${action} workspace invitation:`, cause);
       throw new Error(failureText(cause, action), { cause });
     }
   });

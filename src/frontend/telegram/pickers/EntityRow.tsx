@@ -25,8 +25,8 @@ export function EntityRow({ avatar, isOnline = false, name, action, children }: 
         {isOnline && <span className={styles.online} role="img" aria-label="online" />}
       </span>
       <div className={styles.texts}>
-        <Text as="span" weight="medium" truncate>
-          <bdi>{name}</bdi>
+        <Text as="span" weight="medium" className={styles.name} truncate>
+          {name}
         </Text>
         {children && <div className={styles.details}>{children}</div>}
       </div>

@@ -1,5 +1,6 @@
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../../shared/membership-workflows';
 import type { InSubgroup, TelegramId } from '../../../shared/workspace-commands';
+import { logFailure } from '../../foundation/observability';
 
 /**
  * Starts a membership workflow and calls one of the callbacks, once. "Committed" means that the backend has changed
@@ -83,7 +84,7 @@ async function changeSubgroupMembership(
       onMembershipFailed,
     );
   } catch (error) {
-    console.error('Membership operation could not start', error);
+    logFailure('Membership operation could not start', error);
     return undefined;
   }
 }

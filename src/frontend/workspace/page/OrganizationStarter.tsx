@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Refresh } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { Alert, Button, FieldInput } from '../../foundation/ui';
 import { clampEntityName, validateWorkspaceName } from '../../workspace-kit/entity-details';
@@ -20,9 +21,7 @@ export function OrganizationStarter({
   const creation = useAsyncAction(onCreateOrganization);
   const nameError = validateWorkspaceName(name);
   const refresh = () => {
-    window.zulvo.workspace
-      .retryRecovery()
-      .catch((error: unknown) => console.error('Failed to refresh organizations:', error));
+    window.zulvo.workspace.retryRecovery().catch(logFailureAs('Failed to refresh organizations:'));
   };
 
   return (

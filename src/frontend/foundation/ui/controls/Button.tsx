@@ -58,7 +58,7 @@ export function Button({
       {...rest}
     >
       {iconPosition === 'left' && iconBox}
-      <span className={styles.label}>{children}</span>
+      <bdi className={styles.label}>{children}</bdi>
       {iconPosition === 'right' && iconBox}
     </button>
   );

@@ -44,7 +44,7 @@ export function Select<Value extends string>({
         aria-label={ariaLabel}
         className={classNames(styles.trigger, fullWidth && styles.fullWidth, className)}
       >
-        <Kit.Value placeholder={placeholder} />
+        <Kit.Value dir="auto" placeholder={placeholder} />
         <Kit.Icon className={styles.caret}>
           <CaretDown size={16} />
         </Kit.Icon>

@@ -43,7 +43,7 @@ export function Tabs<Id extends string>({
           >
             <span className={styles.content}>
               {icon && <span className={styles.icon}>{icon}</span>}
-              <span className={styles.label}>{label}</span>
+              <bdi className={styles.label}>{label}</bdi>
             </span>
           </button>
         );

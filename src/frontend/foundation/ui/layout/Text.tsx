@@ -20,7 +20,7 @@ interface TextOwnProps {
   /** Overrides the variant's own weight. */
   weight?: 'regular' | 'medium' | 'semibold' | 'bold';
   color?: 'primary' | 'secondary' | 'tertiary';
-  /** One line, cut with an ellipsis. */
+  /** One line, cut with an ellipsis where its own script ends. A `bdi` inside would hide which script that is. */
   truncate?: boolean;
 }
 
@@ -38,6 +38,7 @@ export function Text<Element extends ElementType = 'span'>({
   const Root: ElementType = as ?? defaultElements[variant];
   return (
     <Root
+      dir={truncate ? 'auto' : undefined}
       className={classNames(
         styles.text,
         styles[variant],

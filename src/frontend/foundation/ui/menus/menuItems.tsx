@@ -101,14 +101,14 @@ function SubMenu({
 }
 
 function ItemContent({ item }: { item: BasicMenuItem }) {
-  const label = <span className={styles.menuItemLabel}>{item.label}</span>;
+  const label = <bdi className={styles.menuItemLabel}>{item.label}</bdi>;
   return (
     <>
       {item.icon && <span className={styles.menuItemIcon}>{item.icon}</span>}
       {item.description ? (
         <span className={styles.menuItemText}>
           {label}
-          <span className={styles.menuItemDescription}>{item.description}</span>
+          <bdi className={styles.menuItemDescription}>{item.description}</bdi>
         </span>
       ) : (
         label

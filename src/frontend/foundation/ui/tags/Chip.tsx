@@ -7,10 +7,10 @@ import { isArchived, type TagPickerOption, tagTintForName } from './tagOptions';
 export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?: () => void }) {
   return (
     <span className={classNames(styles.chip, styles[`tint-${tagTintForName(option.name)}`])}>
-      <span className={styles.name}>
+      <bdi className={styles.name}>
         {option.name}
         {isArchived(option) && ' · Archived'}
-      </span>
+      </bdi>
       {onRemove && (
         <button
           type="button"
@@ -32,7 +32,7 @@ export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?:
 export function NewChip({ name }: { name: string }) {
   return (
     <span className={classNames(styles.chip, styles.newChip)}>
-      <span className={styles.name}>{name}</span>
+      <bdi className={styles.name}>{name}</bdi>
     </span>
   );
 }

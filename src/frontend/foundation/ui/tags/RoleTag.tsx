@@ -33,7 +33,7 @@ export function RoleTag({ variant = 'member', label, showCaret = false, classNam
   return (
     <span className={classNames(styles.tag, styles[variant], className)}>
       {variant.startsWith('telegram-') && <img className={styles.telegramIcon} src={telegramMark} alt="" />}
-      <span className={styles.label}>{label ?? roleTagLabels[variant]}</span>
+      <bdi className={styles.label}>{label ?? roleTagLabels[variant]}</bdi>
       {showCaret && <span className={styles.caret} aria-hidden="true" />}
     </span>
   );

@@ -9,16 +9,19 @@ export interface PopoverPlacement {
 const MARGIN_PX = 12;
 const MIN_WIDTH_PX = 320;
 const MAX_HEIGHT_PX = 420;
+/** Room for the chosen options and a few to choose from. */
+const MIN_HEIGHT_PX = 300;
 /** How far the pop-over rises above the field that it covers, in pixels. */
 const RISE_PX = 4;
 
-/** Where the pop-over of a field stands: over the field, within the window. */
+/** Where the pop-over of a field stands: over the field, or higher where there is too little room below. */
 export function placeOverField(
   field: { left: number; top: number; width: number },
   viewport: { width: number; height: number },
 ): PopoverPlacement {
   const width = Math.max(field.width, MIN_WIDTH_PX);
   const left = Math.max(MARGIN_PX, Math.min(field.left, viewport.width - width - MARGIN_PX));
-  const top = Math.max(MARGIN_PX, field.top - RISE_PX);
+  const lowestTop = viewport.height - MARGIN_PX - MIN_HEIGHT_PX;
+  const top = Math.max(MARGIN_PX, Math.min(field.top - RISE_PX, lowestTop));
   return { left, top, width, maxHeight: Math.min(MAX_HEIGHT_PX, viewport.height - top - MARGIN_PX) };
 }

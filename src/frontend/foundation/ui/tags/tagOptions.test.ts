@@ -56,7 +56,7 @@ describe('placeOverField', () => {
     [
       'low in the window',
       { left: 100, top: 604, width: 400 },
-      { left: 100, top: 600, width: 400, maxHeight: 88 },
+      { left: 100, top: 388, width: 400, maxHeight: 300 },
     ],
   ])('stands %s', (_, field, place) => {
     expect(placeOverField(field, viewport)).toEqual(place);

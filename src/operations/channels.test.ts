@@ -121,6 +121,18 @@ describe('workspaces and subgroups', () => {
     expect(inputsOf('DeleteSubgroup')).toHaveLength(1);
   });
 
+  it('tells a broken connection in a sentence', async () => {
+    stage.backend.fail('OnboardChats', { kind: 'http', status: 502 });
+    stage.backend.fail('UpdateOrganization', { kind: 'unreached' });
+    const request = { organizationId, telegramChatIds: [supergroups[0]!] };
+    await expect(ask('org:onboardChats', request)).rejects.toThrow(
+      'The Zulvo server did not answer properly.',
+    );
+    await expect(ask('org:updateOrganization', { organizationId, name: 'x' })).rejects.toThrow(
+      'The Zulvo server could not be reached.',
+    );
+  });
+
   it('takes an answer without its batch for a failure', async () => {
     stage.backend.answer('UpdateOrganization', () => ({ updateOrganization: null }), 1);
     await expect(ask('org:updateOrganization', { organizationId, name: 'x' })).rejects.toThrow(

@@ -3,23 +3,34 @@ import type { MembershipPeople } from '../shared/membership-jobs';
 
 const NAMED_PEOPLE = 3;
 
-/** Names the subgroup and the first people of a membership decision, as far as this device knows them. */
-export function describeDecision(
-  db: Db,
-  subgroupId: string | undefined,
-  userIds: readonly string[],
-): { subgroupName: string | null; people: MembershipPeople } {
-  const subgroup = prepared<{ name: string }>(db, 'SELECT name FROM subgroups WHERE id = ?').get(
-    subgroupId ?? '',
-  );
-  const findName = prepared<{ name: string }>(
-    db,
-    `SELECT COALESCE(NULLIF(trim(COALESCE(first_name, '') || ' ' || COALESCE(last_name, '')), ''), '@' || username)
-       AS name FROM td_users WHERE user_id = ?`,
-  );
-  const names = userIds.slice(0, NAMED_PEOPLE).map((userId) => findName.get(userId)?.name);
-  return {
-    subgroupName: subgroup?.name ?? null,
-    people: { names: names.filter((name) => name !== undefined && name !== null), total: userIds.length },
-  };
+/**
+ * Columns that name a decision's subgroup and people, as far as this device knows them. Both values are SQL
+ * expressions; the people are a JSON list of Telegram ids.
+ */
+export const decisionNames = (subgroupId: string, userIds: string) => `
+  (SELECT name FROM subgroups WHERE id = ${subgroupId}) AS subgroupName,
+  json_object('total', json_array_length(${userIds}), 'names', (
+    SELECT json_group_array(name) FROM (
+      SELECT COALESCE(NULLIF(trim(COALESCE(first_name, '') || ' ' || COALESCE(last_name, '')), ''), '@' || username) AS name
+      FROM json_each(${userIds}) CROSS JOIN td_users ON user_id = CAST(value AS TEXT)
+      WHERE name IS NOT NULL LIMIT ${NAMED_PEOPLE}))) AS people`;
+
+/** What `decisionNames` selects. */
+export interface DecisionNamesRow {
+  subgroupName: string | null;
+  people: string;
+}
+
+export function withPeople<Row extends DecisionNamesRow>(
+  row: Row,
+): Omit<Row, 'people'> & { people: MembershipPeople } {
+  return { ...row, people: JSON.parse(row.people) };
+}
+
+export function describeDecision(db: Db, subgroupId: string | undefined, userIds: readonly string[]) {
+  const row = prepared<DecisionNamesRow>(db, `SELECT ${decisionNames('@subgroupId', '@userIds')}`).get({
+    subgroupId: subgroupId ?? null,
+    userIds: JSON.stringify(userIds),
+  });
+  return withPeople(row as DecisionNamesRow);
 }

@@ -7,7 +7,7 @@ import type {
   BulkMembershipTaskRecord,
   FailedMembershipUser,
 } from '../../shared/membership-jobs';
-import { describeDecision } from '../decision-names';
+import { type DecisionNamesRow, decisionNames, withPeople } from '../decision-names';
 import { HAS_FAILURES, RETRYABLE } from './tables';
 
 const MAX_LISTED_JOBS = 100;
@@ -17,9 +17,8 @@ const MAX_PAGE_SIZE = 200;
 const jobRecords = `
   SELECT job_id AS jobId, account_user_id AS accountUserId, organization_id AS organizationId,
     subgroup_id AS subgroupId, action, status, hold_reason AS holdReason,
-    json_array_length(user_ids_json) AS peopleCount,
-    (SELECT json_group_array(CAST(value AS TEXT)) FROM (SELECT value FROM json_each(user_ids_json) LIMIT 3))
-      AS firstUserIds, total_assignments AS totalAssignments, total_tasks AS totalTasks,
+    ${decisionNames('subgroup_id', 'user_ids_json')},
+    total_assignments AS totalAssignments, total_tasks AS totalTasks,
     completed_tasks AS completedTasks, succeeded_assignments AS succeededAssignments,
     failed_assignments AS failedAssignments,
     (SELECT total(json_array_length(failed_users_json)) FROM td_bulk_membership_tasks
@@ -29,19 +28,12 @@ const jobRecords = `
     updated_at_ms AS updatedAtMs, completed_at_ms AS completedAtMs
   FROM td_bulk_membership_jobs AS job`;
 
-type JobRow = Omit<BulkMembershipJobRecord, 'subgroupName' | 'people'> & {
-  peopleCount: number;
-  firstUserIds: string;
-};
+type JobRow = Omit<BulkMembershipJobRecord, 'people'> & DecisionNamesRow;
 
-function readJobs(db: Db, selection: string, ...values: unknown[]): BulkMembershipJobRecord[] {
-  return prepared<JobRow>(db, `${jobRecords} ${selection}`)
+const readJobs = (db: Db, selection: string, ...values: unknown[]): BulkMembershipJobRecord[] =>
+  prepared<JobRow>(db, `${jobRecords} ${selection}`)
     .all(...values)
-    .map(({ peopleCount, firstUserIds, ...job }) => {
-      const { subgroupName, people } = describeDecision(db, job.subgroupId, JSON.parse(firstUserIds));
-      return { ...job, subgroupName, people: { ...people, total: peopleCount } };
-    });
-}
+    .map(withPeople);
 
 export const listJobs = (db: Db): BulkMembershipJobRecord[] =>
   readJobs(

@@ -23,6 +23,7 @@ import {
 } from './job-writes';
 import { planJob } from './plan';
 import {
+  hasWork,
   holdForWorkspaces,
   nextTask,
   pruneJobs,
@@ -178,7 +179,8 @@ export class BulkMembershipJobRunner {
     if (this.pumping) return;
     this.pumping = true;
     try {
-      const accountId = this.isActive() ? await this.accountId() : null;
+      if (!this.isActive() || this.isIdle()) return;
+      const accountId = await this.accountId();
       if (!accountId || !this.running || !this.isActive()) return;
       this.tidyUp(accountId);
       while (this.inFlight.size < MAX_IN_FLIGHT) {
@@ -193,6 +195,12 @@ export class BulkMembershipJobRunner {
       this.pumping = false;
       this.schedule(PUMP_INTERVAL_MS);
     }
+  }
+
+  /** Whether there is nothing to do, so that Telegram need not be asked who is signed in. */
+  private isIdle(): boolean {
+    const isSettled = this.recoveredAccountId !== null && this.options.clock.now() < this.nextPruneAt;
+    return isSettled && !this.read(hasWork);
   }
 
   /** Takes up what an earlier run left unfinished, and forgets what has long been finished. */

@@ -34,6 +34,12 @@ export interface QueuedTask {
   maxDelayMs: number;
 }
 
+/** Whether any job, of whichever account, has something left that could begin by itself. */
+export function hasWork(db: Db): boolean {
+  const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running', 'waiting_auth')";
+  return prepared(db, sql).get() !== undefined;
+}
+
 /** The workspaces of the account's jobs that could go on. */
 export function workspacesWithWork(db: Db, accountId: string): string[] {
   return prepared<{ id: string }>(

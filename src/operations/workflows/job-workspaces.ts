@@ -7,12 +7,13 @@ import type { MembershipRules } from './rules';
 
 /** Somewhat longer than an open workspace is left without a look at the backend. */
 const MAX_AGE_MS = 2 * 60_000;
-const RETRY_MS = 5_000;
+const REFRESH_SPACING_MS = 5_000;
+const RETRY_MS = 30_000;
 
 export interface JobWorkspacesOptions {
   getDb: () => Db;
   rules: MembershipRules;
-  supervisor: Pick<SyncSupervisor, 'hasWorkspaceList' | 'refreshOrganization'>;
+  supervisor: Pick<SyncSupervisor, 'hasAuthenticatedSession' | 'hasWorkspaceList' | 'refreshOrganization'>;
   findReplacement: JobWorkspaces['findReplacement'];
   /** Whether the chat is a basic group that has become a supergroup: a job follows it by itself. */
   isUpgradedGroup(chatId: string): boolean;
@@ -34,12 +35,17 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
     !prepared(getDb(), "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'").get(organizationId);
 
   function refresh(organizationId: string): void {
-    if (clock.now() < (nextRefreshAt.get(organizationId) ?? 0)) return;
+    if (!supervisor.hasAuthenticatedSession() || clock.now() < (nextRefreshAt.get(organizationId) ?? 0))
+      return;
     nextRefreshAt.set(organizationId, Number.POSITIVE_INFINITY);
-    supervisor
-      .refreshOrganization(organizationId)
-      .catch((error) => logEvent('warn', 'membership_job.workspace_not_refreshed', { error }))
-      .finally(() => nextRefreshAt.set(organizationId, clock.now() + RETRY_MS));
+    const pause = (ms: number) => nextRefreshAt.set(organizationId, clock.now() + ms);
+    supervisor.refreshOrganization(organizationId).then(
+      () => pause(REFRESH_SPACING_MS),
+      (error) => {
+        logEvent('warn', 'membership_job.workspace_not_refreshed', { error });
+        pause(RETRY_MS);
+      },
+    );
   }
 
   return {

@@ -17,11 +17,13 @@ const members = plainMembers(world);
 const [administered, joined] = [world.workspaces[1]!, world.workspaces[2]!];
 let stage: Stage;
 let session: Session;
+let profile: string;
 let requests = 0;
 
 beforeAll(async () => {
   stage = await createStage({ world });
-  session = await startSession(stage);
+  profile = stage.newProfile();
+  session = await startSession(stage, profile);
   await session.open(organizationId);
 });
 afterAll(async () => {
@@ -232,6 +234,25 @@ describe('the latest decision wins', () => {
       [1, [Number(userIds[0])]],
     ]);
   });
+});
+
+it('lets a job go on in a workspace that is not open, for those who still belong there', async () => {
+  for (const job of await session.ask('td:bulkMembershipJobs:list')) {
+    await session.ask('td:bulkMembershipJobs:cancel', job);
+  }
+  const subgroupId = await session.createSubgroup(groups);
+  const isWilling = (id: string) => !world.telegram.reluctantIds.includes(id);
+  const userIds = members.slice(52, -3).filter(isWilling).slice(0, 2) as [string, string]; // in no earlier job
+  stage.telegram.fail('addChatMembers', { code: 429, message: 'Too Many Requests: retry after 2' });
+  await rest(start({ subgroupId, userIds }));
+  await session.quit();
+  const input = { organizationId, subgroupId, targetUserTelegramId: userIds[0] };
+  await stage.backend.act(world.userId, 'removeUserFromSubgroup', { input });
+  session = await startSession(stage, profile);
+  await session.open(administered.id);
+  const newcomers = () => session.newcomersOf(groups[0]!);
+  await vi.waitFor(async () => expect(await newcomers()).toContain(userIds[1]), { timeout: 20_000 });
+  expect(await newcomers()).not.toContain(userIds[0]);
 });
 
 it('lists a workflow until it is dismissed', async () => {

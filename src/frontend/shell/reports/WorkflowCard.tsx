@@ -1,5 +1,6 @@
 import type { MembershipTargetState, MembershipWorkflow } from '../../../shared/membership-workflows';
 import { formatCount } from '../../foundation/format';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { Alert, Button } from '../../foundation/ui';
 import { DecisionLine } from './DecisionLine';
 import { ReportCard } from './ReportCard';
@@ -17,6 +18,11 @@ export function WorkflowCard({ workflow }: { workflow: MembershipWorkflow }) {
     Object.values(targets).filter((state) => state === wanted).length;
   const leftOut = count('withdrawn');
   const isAtRest = stage === 'needs_attention' || stage === 'completed';
+  const workspace = useOrganizationsStore(({ organizations }) =>
+    organizations.find(({ id }) => id === input.organizationId),
+  );
+  const isOpen = useSelectedWorkspaceStore(({ organization }) => organization?.id === input.organizationId);
+  const isWaiting = !isAtRest && !isOpen && count('inflight') > 0;
   return (
     <ReportCard
       title={input.action === 'add' ? 'Adding subgroup members' : 'Removing member access'}
@@ -25,7 +31,8 @@ export function WorkflowCard({ workflow }: { workflow: MembershipWorkflow }) {
     >
       <DecisionLine {...workflow} />
       {workflow.error && <p data-tone="error">{workflow.error}</p>}
-      {leftOut > 0 && <p>{formatCount(leftOut, 'person', 'people')} left out: that was decided later.</p>}
+      {isWaiting && <p data-tone="warning">Open {workspace?.name ?? 'its workspace'} to let this go on.</p>}
+      {leftOut > 0 && <p>Left out because of a later decision: {formatCount(leftOut, 'person', 'people')}</p>}
       {stage === 'needs_attention' && (
         <div className={styles.actions}>
           <Button size="sm" variant="primary" busy={busy} onClick={() => run(retryWorkflow)}>

@@ -87,6 +87,8 @@ export class DesktopNotificationService {
   private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
   private readonly clock: Clock;
   private isConnected = true;
+  /** How far this computer's clock is ahead of Telegram's, in ms; below 0 when it is behind. */
+  private clockAheadMs = 0;
   private missed: Loose<Td.message>[] = [];
   private readonly summary: CoalescingTimer;
 
@@ -104,7 +106,7 @@ export class DesktopNotificationService {
     });
   }
 
-  /** Takes every update of the active account's Telegram, and always the state of the connection; never fails. */
+  /** Takes every update of the active account's Telegram, and always its connection and options; never fails. */
   handleTdlibUpdate(update: TelegramObject): void {
     const type = typeName(update);
     if (type === 'updateNewMessage') {
@@ -117,6 +119,10 @@ export class DesktopNotificationService {
       this.isConnected =
         typeName((update as Loose<Td.updateConnectionState>).state) === 'connectionStateReady';
       if (this.isConnected && this.missed.length > 0) this.summary.schedule();
+    } else if (type === 'updateOption') {
+      const { name, value } = update as Loose<Td.updateOption>;
+      const seconds = Number((value as Loose<Td.optionValueInteger> | undefined)?.value);
+      if (name === 'unix_time' && seconds) this.clockAheadMs = this.clock.now() - seconds * 1_000;
     } else if (type === 'updateUnreadChatCount') {
       const { chat_list, unread_unmuted_count: count } = update as Loose<Td.updateUnreadChatCount>;
       const isMainCount = typeName(chat_list) === 'chatListMain' && typeof count === 'number';
@@ -165,7 +171,9 @@ export class DesktopNotificationService {
 
     if (message.is_outgoing || isServiceMessage(message)) return;
 
-    const isOld = message.date !== undefined && message.date * 1_000 < this.clock.now() - missedAfterMs;
+    const isOld =
+      message.date !== undefined &&
+      message.date * 1_000 < this.clock.now() - this.clockAheadMs - missedAfterMs;
     if (this.isConnected && !isOld) {
       this.tell([message]);
     } else {

@@ -223,6 +223,14 @@ describe('what was missed while the computer slept', () => {
     ]);
   });
 
+  it('is told by Telegram’s clock, of which the computer’s may be hours ahead', () => {
+    const now = clock.now() / 1_000 - 7_200;
+    const value = { _: 'optionValueInteger', value: String(now) };
+    service.handleTdlibUpdate({ _: 'updateOption', name: 'unix_time', value });
+    arrives('Live', { date: now });
+    expect(shown()).toMatchObject([{ body: 'Live' }]);
+  });
+
   it('is not told to the next account', async () => {
     arrives('Old', { date: 1 });
     core.account.accountLifecycle.markIdentityPending();

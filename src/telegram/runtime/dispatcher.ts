@@ -54,8 +54,8 @@ export class UpdateDispatcher {
     }
     if (update._ === 'updateAccentColors') this.colors.accentColors = update;
     if (update._ === 'updateProfileAccentColors') this.colors.profileAccentColors = update;
-    const isOfConnection = update._ === 'updateConnectionState';
-    if (isOfConnection || isAccountActive()) tell(this.options.notify, update);
+    const isOfNobody = update._ === 'updateConnectionState' || update._ === 'updateOption';
+    if (isOfNobody || isAccountActive()) tell(this.options.notify, update);
     const forwarded = filterUpdateForRenderer(update, isAccountActive());
     if (forwarded) this.options.sendToWindows(forwarded);
   }

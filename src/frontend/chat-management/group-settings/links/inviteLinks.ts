@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
-import { invokeCreateChatInviteLink } from '../../../telegram/data';
+import { invokeCreateChatInviteLink, toTelegramTime } from '../../../telegram/data';
 import type { Preset } from '../frame/controls';
 
 export const INVITE_LINK_EXPIRY_PRESETS: readonly Preset[] = [
@@ -26,11 +26,11 @@ export const BLANK_INVITE_LINK: NewInviteLink = {
   memberLimit: 0,
 };
 
-export function createInviteLink(chatId: number, link: NewInviteLink): Promise<Td.chatInviteLink> {
+export async function createInviteLink(chatId: number, link: NewInviteLink): Promise<Td.chatInviteLink> {
   return invokeCreateChatInviteLink({
     chat_id: chatId,
     name: link.name,
-    expiration_date: link.expiry && Math.floor(Date.now() / 1000) + link.expiry,
+    expiration_date: link.expiry && (await toTelegramTime()) + link.expiry,
     member_limit: link.createsJoinRequest ? 0 : link.memberLimit,
     creates_join_request: link.createsJoinRequest,
   });

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
-import { invokeSearchChatMembers, invokeSetChatMemberStatus } from '../../../telegram/data';
+import { invokeSearchChatMembers, invokeSetChatMemberStatus, toTelegramTime } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
 import type { Preset } from '../frame/controls';
 
@@ -64,7 +64,7 @@ export function restrictionEnd(duration: number, customDate: string, nowMs: numb
   return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
 }
 
-export function restrictMember(
+export async function restrictMember(
   chat: Td.chat,
   userId: number,
   permissions: Td.chatPermissions,
@@ -73,7 +73,7 @@ export function restrictMember(
   return invokeSetChatMemberStatus(chat, userId, {
     _: 'chatMemberStatusRestricted',
     is_member: true,
-    restricted_until_date: untilDate,
+    restricted_until_date: untilDate && (await toTelegramTime(untilDate)),
     permissions,
   });
 }

@@ -8,7 +8,7 @@ import { readBuildDefines } from './build-values.mjs';
 import { prepare, run as runTool } from './prepare.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const helpers = new Set(['result', 'made-account', 'real-window']);
+const helpers = new Set(['result', 'made-account', 'processor-time', 'real-window']);
 const chosen = process.argv.slice(2);
 
 if (process.env.BENCH_MODULE) {

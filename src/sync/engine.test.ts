@@ -199,6 +199,20 @@ describe('a running session', () => {
     expect(backend.requests('SyncOrganization')).toHaveLength(asked);
   });
 
+  it('announces a colleague’s invitation once, though it comes live and again by the catch-up', async () => {
+    await vi.waitFor(() => expect(auditResult()).toBe('verified'));
+    const earlier = engine.changes.length;
+    const announced = () =>
+      engine.changes.slice(earlier).filter(({ tables }) => tables.includes('memberships')).length;
+    await backend.act(userId, 'addUsersToOrg', {
+      input: { organizationId: orgId, targetUserTelegramIds: ['99'] },
+    });
+    await vi.waitFor(() => expect(announced()).toBe(1));
+    await engine.supervisor.reconcileOrganizationIfActive(orgId);
+    await expectExactCopy(orgId);
+    expect(announced()).toBe(1);
+  });
+
   it('catches up on what it has missed, and goes on with the session’s present token', async () => {
     await vi.waitFor(() => expect(auditResult()).toBe('verified'));
     backend.live.lose(100);

@@ -1,0 +1,95 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import Database from 'better-sqlite3';
+import type { SandboxApp } from '../sandbox/launch';
+import type { Outside } from '../sandbox/outside';
+import { cpuMs, percentOfCore, waitForRest } from './processor-time';
+import { loadSandbox } from './real-window';
+import { type BenchResult, limited, median } from './result';
+
+const orgId = 'workspace-1';
+const RENAMES = 9;
+/** By then everybody has heard of a rename, and every open list is read again. */
+const SETTLED_MS = 3_000;
+const IDLE_MS = 60_000;
+
+/** What one change by a colleague takes of the processor, and what the program takes without any. */
+export async function run(): Promise<BenchResult[]> {
+  if (!existsSync('/proc/self/stat')) return []; // only Linux tells this much about other processes
+  const small = await measure({ members: 40, entries: 100 });
+  const large = await measure({ members: 20_000, entries: 20_000 });
+  return [
+    limited(
+      'A colleague’s rename in a workspace of 20,000 members and as many activity entries, to one of 40 and 100',
+      large.renameMs / small.renameMs,
+      'x',
+      1.5,
+      small.renameMs,
+    ),
+    limited(
+      'At rest: all processes together, with that large workspace open',
+      large.restPercent,
+      '% of a core',
+      1.5,
+    ),
+  ];
+}
+
+async function measure({ members, entries }: { members: number; entries: number }) {
+  const { createOutside, launchApp } = await loadSandbox();
+  const world = await createOutside({ world: { workspaceSizes: [members] } });
+  let app = await launchApp({ world });
+  try {
+    await app.signIn();
+    await waitForRest(app.processId);
+    await app.quit();
+    fillFeed(app.profile, world, entries);
+    app = await launchApp({ world, profile: app.profile });
+    await app.signIn();
+    await waitForRest(app.processId);
+    const restPercent = await percentOfCore(app.processId, IDLE_MS);
+    return { restPercent, renameMs: await renameMs(app, restPercent) };
+  } finally {
+    await app.quit();
+    await world.close();
+  }
+}
+
+/** What one rename takes, beyond what the program takes at rest. */
+async function renameMs({ processId, backend }: SandboxApp, restPercent: number): Promise<number> {
+  const workspace = backend.world.workspace(orgId)!;
+  const subgroupId = workspace.active('subgroup')[0]!.id;
+  const colleague = workspace
+    .active('membership')
+    .find(({ role, entityType }) => role === 'admin' && entityType === 'organization')!.telegramUserId;
+  const times: number[] = [];
+  for (let round = 0; round < RENAMES; round++) {
+    const before = cpuMs(processId);
+    const input = { organizationId: orgId, subgroupId, name: `Team ${round}` };
+    await backend.act(colleague, 'updateSubgroup', { input });
+    await delay(SETTLED_MS);
+    times.push(cpuMs(processId) - before - (SETTLED_MS * restPercent) / 100);
+  }
+  return median(times);
+}
+
+/** Gives the feed the entries of the last weeks, which a program in use has gathered. */
+function fillFeed(profile: string, { world }: Outside, count: number): void {
+  const db = new Database(join(profile, 'zulvo.sqlite'));
+  const insert = db.prepare(
+    `INSERT OR IGNORE INTO workspace_activity_cache
+       (viewer_id, org_id, event_id, position, ts_ms, audience, contact_id, entry_json)
+     VALUES (?, ?, ?, ?, ?, 'workspace', NULL, ?)`,
+  );
+  db.transaction(() => {
+    for (let index = 0; index < count; index++) {
+      const id = `old-${index}`;
+      const tsMs = Date.now() - (index + 1) * 60_000;
+      const payload = { category: 'subgroup', action: 'updated', actorId: '1', targetId: 'subgroup#1' };
+      const entry = { id, cursor: id, position: '0', tsMs, audience: 'workspace', contactId: null, payload };
+      insert.run(world.userId, orgId, id, '0', tsMs, JSON.stringify(entry));
+    }
+  })();
+  db.close();
+}

@@ -19,7 +19,7 @@ interface Wait {
 }
 
 export interface ForumTopicWatcherOptions {
-  runtime: Pick<TelegramRuntime, 'primeForumTopics'>;
+  runtime: Pick<TelegramRuntime, 'primeForumTopics' | 'setForumsShown'>;
   account: Pick<AccountStoreGuard, 'assertActive'>;
   broadcasts: Pick<Broadcasts, 'onTdChanged'>;
   getDb: () => Db;
@@ -38,6 +38,9 @@ export class ForumTopicWatcher extends PageService {
   constructor(private readonly options: ForumTopicWatcherOptions) {
     super();
     this.clock = options.clock ?? systemClock;
+    options.runtime.setForumsShown((chatId) =>
+      [...this.interests.entries()].some(([, interest]) => interest === chatId),
+    );
   }
 
   reset(): void {

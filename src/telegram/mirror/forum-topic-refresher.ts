@@ -1,11 +1,14 @@
 import { type Clock, systemClock } from '../../shared/concurrency';
 import { logFailure } from '../../shared/log-record';
+import { floodWaitDelayMs } from '../../shared/telegram-failures';
 import type { ForumTopicActivity } from './forum-topic-activity';
 import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
 import { idText, type Td } from './td';
 
 /** From the last activity of a topic to its fetch, in milliseconds. */
 const defaultDebounceMs = 400;
+/** So long a busy topic's fetch is put off at most, in milliseconds. */
+const longestDebounceMs = 2_000;
 
 /** After a fetch, updates of the same topic mostly repeat what was fetched; so long they start no other, in milliseconds. */
 const holdOffMs = 1_500;
@@ -35,7 +38,9 @@ export function createForumTopicRefresher({
   debounceMs = defaultDebounceMs,
   clock = systemClock,
 }: ForumTopicRefresherOptions): ForumTopicRefresher {
-  const pendingFetches = new Map<string, () => void>();
+  const pendingFetches = new Map<string, { cancel: () => void; latestAt: number }>();
+  /** Telegram wants to be left alone until then. */
+  let pausedUntil = 0;
   /** By topic and by chat: the time until which their own updates start no fetch; without end while one runs. */
   const topicHeldUntil = new Map<string, number>();
   const chatHeldUntil = new Map<string, number>();
@@ -68,17 +73,19 @@ export function createForumTopicRefresher({
     if (activity && activity.lastReadInboxMessageId !== knownReadMarkers.get(key)) debounce(activity);
   }
 
-  function debounce({ chatId, threadId }: ForumTopicActivity): void {
+  function debounce({ chatId, threadId }: Pick<ForumTopicActivity, 'chatId' | 'threadId'>): void {
     if (stopped) return;
     const key = keyOf(chatId, threadId);
-    pendingFetches.get(key)?.();
-    pendingFetches.set(
-      key,
-      clock.after(debounceMs, () => {
-        pendingFetches.delete(key);
-        void fetchTopic(chatId, threadId);
-      }),
-    );
+    const now = clock.now();
+    const pending = pendingFetches.get(key);
+    pending?.cancel();
+    const latestAt = pending?.latestAt ?? now + longestDebounceMs;
+    const fetchAt = Math.max(Math.min(now + debounceMs, latestAt), pausedUntil);
+    const cancel = clock.after(fetchAt - now, () => {
+      pendingFetches.delete(key);
+      void fetchTopic(chatId, threadId);
+    });
+    pendingFetches.set(key, { cancel, latestAt });
   }
 
   async function fetchTopic(chatId: string, topicId: string): Promise<void> {
@@ -98,6 +105,12 @@ export function createForumTopicRefresher({
         markForumTopicsChanged(chatId);
       }
     } catch (error) {
+      const waitMs = floodWaitDelayMs(error);
+      if (waitMs !== null) {
+        pausedUntil = clock.now() + waitMs;
+        debounce({ chatId, threadId: topicId });
+        return;
+      }
       console.error('[forumTopicRefresher] getForumTopic failed', chatId, topicId, error);
       logFailure('telegram.topic_refresh_failed', error);
     } finally {
@@ -125,7 +138,7 @@ export function createForumTopicRefresher({
     },
     stop() {
       stopped = true;
-      for (const cancel of pendingFetches.values()) cancel();
+      for (const { cancel } of pendingFetches.values()) cancel();
       pendingFetches.clear();
       heldActivities.clear();
       knownReadMarkers.clear();

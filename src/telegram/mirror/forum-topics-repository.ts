@@ -24,8 +24,8 @@ export interface ForumTopicsRepository {
   /** Changes what a partial update tells of a known topic. */
   applyForumTopicUpdate(chatId: string, update: ForumTopicUpdate, now: number): void;
   replaceAllForChat(chatId: string, topics: readonly ForumTopic[], now: number): void;
-  /** `date` is in seconds; an unknown topic stays unknown. */
-  touchLastMessageDate(chatId: string, topicId: string, date: number, now: number): void;
+  /** Takes a new message into what is stored of its topic, unless that is unknown or newer. */
+  addMessage(chatId: string, topicId: string, message: Loose<Td.message>, now: number): void;
   /** Pinned topics first in their own order, then the others by their last message. */
   listByChatId(chatId: string): ForumTopicRow[];
   deleteByKey(chatId: string, topicId: string): void;
@@ -40,6 +40,7 @@ const forumTopicUpdateFields = [
   'last_read_outbox_message_id',
   'unread_mention_count',
   'unread_reaction_count',
+  'draft_message',
 ] as const satisfies readonly (keyof Td.updateForumTopic)[];
 
 const key = ['chat_id', 'message_thread_id'] as const;
@@ -73,18 +74,6 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     db,
     'SELECT raw_json FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?',
   );
-  const writeRaw = prepared(
-    db,
-    'UPDATE td_forum_topics SET raw_json = ?, updated_at = ? WHERE chat_id = ? AND message_thread_id = ?',
-  );
-  const writePinned = prepared(
-    db,
-    'UPDATE td_forum_topics SET is_pinned = ?, updated_at = ? WHERE chat_id = ? AND message_thread_id = ?',
-  );
-  const writeDate = prepared(
-    db,
-    'UPDATE td_forum_topics SET last_message_date = ?, updated_at = ? WHERE chat_id = ? AND message_thread_id = ?',
-  );
   const readChat = prepared<ForumTopicRow>(
     db,
     `SELECT chat_id AS chatId, message_thread_id AS messageThreadId, name,
@@ -100,22 +89,18 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
   const removeOne = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?');
   const removeChat = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ?');
 
-  /** The stored topic, or the bare info where only that is known. */
-  function readStored(chatId: string, topicId: string): Record<string, unknown> | null {
-    return parseRecord(readRaw.get(chatId, topicId)?.raw_json);
-  }
+  const readStored = (chatId: string, topicId: string): ForumTopic | null =>
+    parseRecord(readRaw.get(chatId, topicId)?.raw_json);
 
   const repository: ForumTopicsRepository = {
     upsertFromInfo(chatId, info, now) {
       const topicId = topicIdOfInfo(info);
       if (!info || !topicId) return;
-      const stored = readStored(chatId, topicId);
-      const raw = stored && 'info' in stored ? { ...stored, info } : info;
       writeInfo({
         chat_id: chatId,
         message_thread_id: topicId,
         ...infoValues(info),
-        raw_json: JSON.stringify(raw),
+        raw_json: JSON.stringify({ ...readStored(chatId, topicId), info }),
         updated_at: now,
       });
     },
@@ -136,14 +121,16 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     },
     applyForumTopicUpdate(chatId, update, now) {
       const topicId = idText(update.forum_topic_id);
-      if (!topicId) return;
-      if (update.is_pinned !== undefined) writePinned.run(update.is_pinned ? 1 : 0, now, chatId, topicId);
-      const stored = readStored(chatId, topicId);
-      const carried = forumTopicUpdateFields.filter((field) => update[field] !== undefined);
-      if (!stored || carried.length === 0) return;
-      const topic = 'info' in stored ? stored : { info: stored };
-      const changes = Object.fromEntries(carried.map((field) => [field, update[field]]));
-      writeRaw.run(JSON.stringify({ ...topic, ...changes }), now, chatId, topicId);
+      const topic = topicId && readStored(chatId, topicId);
+      if (!topic) return;
+      // Telegram leaves out the draft that was deleted; any other field that is missing stays as it was.
+      const carried = forumTopicUpdateFields.filter(
+        (field) => update[field] !== undefined || field === 'draft_message',
+      );
+      const changes: ForumTopic = Object.fromEntries(carried.map((field) => [field, update[field]]));
+      const lastMessageId = topic.last_message?.id ?? Number.POSITIVE_INFINITY;
+      if ((update.last_read_inbox_message_id ?? 0) >= lastMessageId) changes.unread_count = 0;
+      repository.upsertFromForumTopic(chatId, { ...topic, ...changes }, now);
     },
     replaceAllForChat(chatId, topics, now) {
       transaction(db, () => {
@@ -151,8 +138,13 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
         for (const topic of topics) repository.upsertFromForumTopic(chatId, topic, now);
       });
     },
-    touchLastMessageDate(chatId, topicId, date, now) {
-      writeDate.run(date, now, chatId, topicId);
+    addMessage(chatId, topicId, message, now) {
+      const topic = readStored(chatId, topicId);
+      const last = topic?.last_message;
+      if (!last || last.id >= (message.id ?? 0)) return;
+      const unread_count = (topic.unread_count ?? 0) + (message.is_outgoing ? 0 : 1);
+      const last_message = message as Td.message;
+      repository.upsertFromForumTopic(chatId, { ...topic, last_message, unread_count }, now);
     },
     listByChatId: (chatId) => readChat.all(chatId),
     deleteByKey(chatId, topicId) {

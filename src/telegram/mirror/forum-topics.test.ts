@@ -59,6 +59,25 @@ describe('the refresher', () => {
     expect(store).toHaveBeenCalledOnce();
   });
 
+  test('fetches a topic that is never quiet after 2 seconds', async () => {
+    for (let count = 0; count < 16; count++) {
+      message();
+      await clock.advance(250);
+    }
+    expect(invoke).toHaveBeenCalledTimes(2);
+  });
+
+  test('keeps still for as long as Telegram demands', async () => {
+    invoke.mockRejectedValueOnce(new Error('Too Many Requests: retry after 60'));
+    message();
+    await clock.advance(400);
+    message();
+    await clock.advance(59_000);
+    expect(invoke).toHaveBeenCalledTimes(1);
+    await clock.advance(1_000);
+    expect(invoke).toHaveBeenCalledTimes(2);
+  });
+
   test('does not answer the updates that its own fetch causes, unless they tell more', async () => {
     message();
     await clock.advance(400);

@@ -147,7 +147,7 @@ const projections: Projections = {
     changeBus?.markChatChanged(chatId);
     const topicId = forumTopicIdOfMessage(message);
     if (!topicId) return;
-    if (message.date !== undefined) forumTopicsRepo.touchLastMessageDate(chatId, topicId, message.date, now);
+    forumTopicsRepo.addMessage(chatId, topicId, message, now);
     changeBus?.markForumTopicsChanged(chatId);
   },
 

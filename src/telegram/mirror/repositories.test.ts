@@ -179,7 +179,7 @@ describe('forum topics', () => {
     topics.replaceAllForChat(
       '-1',
       [
-        topic(1, { last_message: { date: 50 } }),
+        topic(1, { last_message: { id: 5, date: 50 }, unread_count: 1 }),
         topic(2, { last_message: { date: 90 } }),
         topic(3, { is_pinned: true, order: '9007199254740993' }),
         topic(4, { is_pinned: true, order: '9007199254740994' }),
@@ -187,8 +187,26 @@ describe('forum topics', () => {
       ],
       1,
     );
-    topics.touchLastMessageDate('-1', '1', 100, 2);
-    expect(topics.listByChatId('-1').map((row) => row.messageThreadId)).toEqual(['4', '3', '1', '2']);
+    topics.addMessage('-1', '1', { id: 6, date: 100 }, 2);
+    topics.addMessage('-1', '1', { id: 6, date: 100 }, 2);
+    expect(topics.listByChatId('-1').map((row) => [row.messageThreadId, row.unreadCount])).toEqual([
+      ['4', 0],
+      ['3', 0],
+      ['1', 2],
+      ['2', 0],
+    ]);
+    topics.applyForumTopicUpdate('-1', { forum_topic_id: 1, last_read_inbox_message_id: 6 }, 3);
+    expect(topics.listByChatId('-1')[2]?.unreadCount).toBe(0);
+  });
+
+  test('lose the draft that was deleted on another device', () => {
+    const topics = createForumTopicsRepository(db);
+    const draft = () => JSON.parse(topics.listByChatId('-1')[0]?.rawJson ?? '').draft_message;
+    topics.upsertFromForumTopic('-1', topic(1), 1);
+    topics.applyForumTopicUpdate('-1', { forum_topic_id: 1, draft_message: { date: 1 } as never }, 2);
+    expect(draft()).toEqual({ date: 1 });
+    topics.applyForumTopicUpdate('-1', { forum_topic_id: 1, is_pinned: false }, 3);
+    expect(draft()).toBeUndefined();
   });
 
   test('keep what a partial update does not tell', () => {

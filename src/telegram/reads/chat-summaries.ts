@@ -29,7 +29,7 @@ export const membershipStatus = `COALESCE(${tagOf('sg.status_raw')}, ${tagOf('bg
 export const topicsUnreadCount = `
   CASE WHEN sg.is_forum = 1 THEN (
     SELECT SUM(t.unread_count) FROM td_forum_topics t WHERE t.chat_id = c.chat_id
-    HAVING (MAX(t.last_message_date) < c.last_message_date) IS NOT TRUE) END`;
+    HAVING COALESCE(MAX(t.last_message_date), 0) >= COALESCE(c.last_message_date, 0)) END`;
 
 /** Every place of a chat, as the JSON text of a `ChatPosition` list. */
 export const positionsOf = (chatId: string) => `(

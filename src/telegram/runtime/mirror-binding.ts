@@ -44,6 +44,8 @@ export class MirrorBinding {
   private readonly earlyUpdates = new EarlyUpdates();
   private gateway: ProjectionGateway | null = null;
   private topicRefresher: ForumTopicRefresher | null = null;
+  /** Tells whether a window shows the topics of the chat: only those are kept exact by requests. */
+  isForumShown: (chatId: string) => boolean = () => false;
   /** Ends the pending attempt to bind, or to apply what was there before the binding. */
   private cancelRetry = () => {};
 
@@ -203,7 +205,9 @@ export class MirrorBinding {
       client,
       db,
       changeBus,
-      onForumTopicActivity: refresher.schedule,
+      onForumTopicActivity: (activity) => {
+        if (this.isForumShown(activity.chatId)) refresher.schedule(activity);
+      },
       hydrationGenerationForList: (list) => primer.getHydrationGeneration(list),
       // Shutting down, the account is no longer active, and what Telegram still sends is written all the same.
       isCurrent: () => isBound() && (connection.isShuttingDown || accountLifecycle.isAccountActive()),

@@ -323,6 +323,11 @@ export class TelegramRuntime implements TelegramSession {
     return this.fetcher.primeBasicGroupFullInfo(request);
   }
 
+  /** Names the test for forums whose topics a window shows; those of the others are fetched when they are opened. */
+  setForumsShown(isShown: (chatId: string) => boolean): void {
+    this.binding.isForumShown = isShown;
+  }
+
   /** Replaces the stored topics of a forum with all that Telegram has. */
   primeForumTopics(request: { chatId: Id }): Promise<PrimeForumTopicsResult> {
     return this.fetcher.primeForumTopics(request);

@@ -51,9 +51,14 @@ describe('openDatabase', () => {
     expect(open()).toBe(join(profileFolder, 'zulvo.sqlite'));
 
     const tables = getDb()
-      .prepare("SELECT count(*) FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%'")
+      .prepare(
+        "SELECT name FROM sqlite_master WHERE type = 'table' AND name NOT LIKE 'sqlite_%' ORDER BY name",
+      )
       .pluck();
-    expect(tables.get()).toBe(43);
+    const { schemaFile, contactsSchemaFile } = testSchemaSource;
+    const source = [schemaFile, contactsSchemaFile].map((file) => readFileSync(file, 'utf8')).join('\n');
+    const described = [...source.matchAll(/^CREATE (?:VIRTUAL )?TABLE (?:IF NOT EXISTS )?(\w+)/gm)];
+    expect(tables.all()).toEqual(described.map(([, name]) => name).sort());
     expect(readMeta()).toEqual({ schema_version: '32' });
     expect(getDb().pragma('foreign_keys', { simple: true })).toBe(1);
     expect(getDb().pragma('journal_mode', { simple: true })).toBe('wal');

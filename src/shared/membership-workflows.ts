@@ -53,6 +53,8 @@ export interface MembershipWorkflow {
   people: MembershipPeople;
   /** When the decision was made. */
   startedAt: number;
+  /** Since when the person of a removal had belonged: who has come back has joined anew. */
+  joinedAt?: string | number | null;
   /** When the user took it off the reports; null while it is listed. */
   dismissedAt: number | null;
   updatedAt: number;

@@ -1,5 +1,5 @@
 import { type Db, prepared } from '../../services/sqlite';
-import type { MembershipWorkflowInput } from '../../shared/membership-workflows';
+import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 import {
   getChatActionRules,
   memberRoleAssignmentRules,
@@ -74,18 +74,27 @@ export class MembershipRules {
     return (role !== null) === (input.action === 'add');
   }
 
-  /** Whether somebody has taken the user out again, or back in, since the decision was made. */
-  wasReversed({ organizationId, subgroupId, action }: Decision, userId: string, decidedAt: number): boolean {
-    const rows = prepared<{ status: string; joinedAt: string | number | null; changedAt: number }>(
+  /** Whether somebody has taken the user out again, or back in, since the workflow began. */
+  wasReversed({ input, startedAt, joinedAt }: MembershipWorkflow, userId: string): boolean {
+    const place = this.place(input, userId);
+    if (!place) return false;
+    if (input.action === 'add') return place.status === 'removed' && place.changedAt > startedAt;
+    return place.status === 'active' && joinedAt !== undefined && place.joinedAt !== joinedAt;
+  }
+
+  /** Since when the user has belonged where the decision is about; null for somebody who does not. */
+  joinedAt(decision: Decision, userId: string): string | number | null {
+    const place = this.place(decision, userId);
+    return place?.status === 'active' ? place.joinedAt : null;
+  }
+
+  /** The user's record there, be it that of somebody who was removed. */
+  private place({ organizationId, subgroupId }: Decision, userId: string) {
+    return prepared<{ status: string; joinedAt: string | number | null; changedAt: number }>(
       this.getDb(),
       `SELECT status, joinedAt, updated_at_ms AS changedAt FROM memberships
-       WHERE organizationId = ? AND entityId = ? AND telegramUserId = ?`,
-    ).all(organizationId, subgroupId ?? organizationId, userId);
-    return rows.some(({ status, joinedAt, changedAt }) =>
-      action === 'add'
-        ? status === 'removed' && changedAt > decidedAt
-        : status === 'active' && joinedAt !== null && new Date(joinedAt).getTime() > decidedAt,
-    );
+       WHERE organizationId = ? AND entityId = ? AND telegramUserId = ? ORDER BY rev DESC`,
+    ).get(organizationId, subgroupId ?? organizationId, userId);
   }
 
   /** Whether the user has any place in the workspace, be it only an invitation. */

@@ -113,6 +113,7 @@ export class MembershipWorkflowRunner {
       error: null,
       ...describe(input),
       startedAt: now(),
+      joinedAt: input.action === 'remove' ? rules.joinedAt(input, input.userIds[0] ?? '') : null,
       dismissedAt: null,
       updatedAt: 0,
       revision: 0,
@@ -186,7 +187,7 @@ export class MembershipWorkflowRunner {
   private async settleUncertain(workflow: MembershipWorkflow, isRetry: boolean, step: Step): Promise<void> {
     const { store, rules, reconcile } = this.deps;
     if (usersIn(workflow, 'inflight').length === 0) return;
-    await step(reconcile(workflow.input, () => this.yieldToLaterDecisions(workflow)));
+    await step(reconcile(workflow.input, () => this.yieldToLaterDecisions(workflow, workflow.input.userIds)));
     const isDone = (userId: string) => rules.holdsFor(workflow.input, userId);
     mark(workflow, usersIn(workflow, 'inflight').filter(isDone), 'confirmed');
     const undone = usersIn(workflow, 'inflight');
@@ -198,23 +199,22 @@ export class MembershipWorkflowRunner {
   }
 
   /** Leaves out people about whom the opposite has been decided since. Returns those whom another workflow took over. */
-  private yieldToLaterDecisions(workflow: MembershipWorkflow): Set<string> {
+  private yieldToLaterDecisions(workflow: MembershipWorkflow, userIds: string[]): Set<string> {
     const { store, rules } = this.deps;
-    const { input, startedAt, targets } = workflow;
     const overruled = store.findOverruled(workflow);
-    const isOver = (userId: string) =>
-      targets[userId] !== 'withdrawn' &&
-      (overruled.has(userId) || rules.wasReversed(input, userId, startedAt));
-    mark(workflow, input.userIds.filter(isOver), 'withdrawn');
+    const isOver = (userId: string) => overruled.has(userId) || rules.wasReversed(workflow, userId);
+    mark(workflow, userIds.filter(isOver), 'withdrawn');
     return overruled;
   }
 
   private async changeBackend(workflow: MembershipWorkflow, step: Step): Promise<void> {
     const { store } = this.deps;
     for (;;) {
-      this.yieldToLaterDecisions(workflow);
-      const chunk = usersIn(workflow, 'pending').slice(0, CHUNK_SIZE);
-      if (chunk.length === 0) return;
+      const next = usersIn(workflow, 'pending').slice(0, CHUNK_SIZE);
+      if (next.length === 0) return;
+      this.yieldToLaterDecisions(workflow, next);
+      const chunk = next.filter((userId) => workflow.targets[userId] === 'pending');
+      if (chunk.length === 0) continue;
       this.authorize(workflow);
       mark(workflow, chunk, 'inflight');
       store.save(workflow, { stage: 'membership' });
@@ -255,7 +255,7 @@ export class MembershipWorkflowRunner {
     const { chatIds, chatTargets, failures, deferred } = await step(this.planChats(workflow));
     if (deferred) throw new Error('Telegram is unavailable. Retry when connected.');
     this.authorize(workflow);
-    const overruled = this.yieldToLaterDecisions(workflow);
+    const overruled = this.yieldToLaterDecisions(workflow, input.userIds);
     mark(
       workflow,
       usersIn(workflow, 'confirmed').filter((userId) => !rules.holdsFor(input, userId)),

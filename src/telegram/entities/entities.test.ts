@@ -77,6 +77,14 @@ describe('people', () => {
   });
 });
 
+it('answers from the mirror while Telegram leaves a dozen look-ups unanswered', async () => {
+  test.telegram.answers.getUser = () => new Promise(() => {});
+  for (let id = 1; id <= 12; id++) void ask('user', { userId: id }).catch(() => {});
+  await test.clock.advance(0);
+  store(0, { _: 'updateNewChat', chat: madeChat(5, { title: 'Known' }) });
+  expect(await ask('read', { kind: 'chat', id: 5 })).toMatchObject({ title: 'Known' });
+});
+
 describe('kept answers', () => {
   it('are asked for again after their time, and after the rights have changed', async () => {
     const administrators = () => ask('administrators', { chatId: 9 });

@@ -19,7 +19,7 @@ import { createTdUsersRepository, type Td } from '../mirror';
 import { PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
 import { Lookups } from './lookups';
-import { type EntitySource, loadEntityForRead } from './projected-entities';
+import { type EntitySource, fetchEntity, readFreshEntity } from './projected-entities';
 
 /** How long answers are kept, in milliseconds. */
 const keepGroupMs = 30_000;
@@ -101,9 +101,11 @@ export class TelegramEntityReader extends PageService {
   ): Promise<TelegramEntities[Kind]> {
     const { account, allowEmbeddedLocalFiles, getDb, runtime } = this.options;
     const source = { account, getDb, send: this.send, source: runtime, clock: this.clock };
-    const entity = await this.lookups.query(`${kind}:${id}:${refresh}`, () =>
-      loadEntityForRead(source, kind, id, refresh),
-    );
+    // What the mirror can answer must not wait behind look-ups that Telegram leaves unanswered.
+    const fresh = readFreshEntity(source, kind, id);
+    const entity =
+      (refresh ? null : fresh) ??
+      (await this.lookups.query(`${kind}:${id}:${refresh}`, () => fetchEntity(source, kind, id)));
     allowEmbeddedLocalFiles(entity);
     return entity as TelegramEntities[Kind];
   }

@@ -81,31 +81,38 @@ export interface EntityLoaderOptions {
   clock: Clock;
 }
 
-/** Reads a chat or group from the mirror when it is fresh there, and through Telegram otherwise. */
-export async function loadEntityForRead(
-  { account, clock, getDb, send, source }: EntityLoaderOptions,
+const readStored = (db: Db, kind: ProjectedKind, id: number) =>
+  prepared<StoredEntity>(db, kind.select).get(String(id));
+
+/** The entity as the mirror has it while that is fresh, else null. Fails for a chat that the account cannot open. */
+export function readFreshEntity(
+  { account, clock, getDb }: Pick<EntityLoaderOptions, 'account' | 'clock' | 'getDb'>,
   kind: string,
   id: number,
-  refresh: boolean,
-): Promise<unknown> {
+): unknown {
   account.assertActive();
   if (!Number.isSafeInteger(id)) throw codedError('INVALID_ENTITY_ID');
-  if (kind === 'userFullInfo') return send('getUserFullInfo', { user_id: id });
   const projected = projectedKinds.get(kind);
-  if (!projected) throw codedError('INVALID_ENTITY_KIND');
-
+  if (!projected) return null;
   const db = getDb();
   if (kind === 'chat' && createChatsRepository(db).getAccessState(String(id)).accessState === 'unavailable') {
     throw codedError('CHAT_UNAVAILABLE');
   }
-  const readStored = () => prepared<StoredEntity>(db, projected.select).get(String(id));
-  const stored = refresh ? undefined : readStored();
-  if (stored && clock.now() - stored.updated_at < freshMs) {
-    const fresh = parseRecord(stored.raw_json);
-    if (fresh) return fresh;
-  }
+  const stored = readStored(db, projected, id);
+  return stored && clock.now() - stored.updated_at < freshMs ? parseRecord(stored.raw_json) : null;
+}
+
+/** Fetches the entity from Telegram, groups and chats through the mirror. */
+export async function fetchEntity(
+  { getDb, send, source }: Pick<EntityLoaderOptions, 'getDb' | 'send' | 'source'>,
+  kind: string,
+  id: number,
+): Promise<unknown> {
+  if (kind === 'userFullInfo') return send('getUserFullInfo', { user_id: id });
+  const projected = projectedKinds.get(kind);
+  if (!projected) throw codedError('INVALID_ENTITY_KIND');
   const primed = await projected.prime(source, id);
-  const entity = parseRecord(readStored()?.raw_json) ?? primed;
+  const entity = parseRecord(readStored(getDb(), projected, id)?.raw_json) ?? primed;
   if (!entity) throw codedError('ENTITY_UNAVAILABLE');
   return entity;
 }

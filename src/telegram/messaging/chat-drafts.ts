@@ -1,4 +1,5 @@
 import { Epoch, KeyedLanes } from '../../shared/concurrency';
+import type { Loose, Td } from '../mirror';
 import { accountChanged } from '../page-service';
 import type { SendRequest } from '../requests';
 
@@ -11,6 +12,8 @@ export class ChatDrafts {
   private lanes = new KeyedLanes<number>();
   /** How many drafts were saved in each chat. */
   private readonly versions = new Map<number, DraftVersion>();
+  /** Chats whose draft went with a sent message; the page saves its emptied composer a moment later. */
+  private readonly cleared = new Set<number>();
 
   /** `send` sends a request in the account's name. */
   constructor(private readonly send: SendRequest) {}
@@ -18,8 +21,11 @@ export class ChatDrafts {
   /** Saves what the request carries, as the page sends it, and answers Telegram's answer. */
   save(params: Record<string, unknown>): Promise<unknown> {
     const chatId = Number(params.chat_id);
+    const isEmpty = isEmptyDraft(params.draft_message);
+    if (this.cleared.delete(chatId) && isEmpty) return Promise.resolve({ _: 'ok' });
     this.versions.set(chatId, this.versionOf(chatId) + 1); // at once: a send under way must not clear this draft
-    return this.run(chatId, () => this.send('setChatDraftMessage' as string, params));
+    const draft = isEmpty ? { ...params, draft_message: null } : params;
+    return this.run(chatId, () => this.send('setChatDraftMessage' as string, draft));
   }
 
   versionOf(chatId: number): DraftVersion {
@@ -35,6 +41,7 @@ export class ChatDrafts {
         message_thread_id: 0,
         draft_message: null,
       });
+      this.cleared.add(chatId);
     });
   }
 
@@ -43,6 +50,7 @@ export class ChatDrafts {
     this.epoch.raise();
     this.lanes = new KeyedLanes();
     this.versions.clear();
+    this.cleared.clear();
   }
 
   private run<T>(chatId: number, write: () => Promise<T>): Promise<T> {
@@ -52,4 +60,10 @@ export class ChatDrafts {
       return write();
     });
   }
+}
+
+/** Telegram would keep a draft without any text; null removes it. */
+function isEmptyDraft(draft: unknown): boolean {
+  const { reply_to, input_message_text: input } = (draft ?? {}) as Loose<Td.draftMessage>;
+  return !reply_to && input?._ === 'inputMessageText' && input.text.text === '';
 }

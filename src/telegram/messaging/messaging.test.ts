@@ -53,6 +53,15 @@ describe('sending', () => {
     });
   });
 
+  it('clears the draft once, though the page saves its emptied composer too', async () => {
+    await saveDraft('Hello');
+    await send(sending());
+    await saveDraft('');
+    expect(savedDrafts()).toEqual(['a draft', null]);
+    await saveDraft('');
+    expect(savedDrafts()).toEqual(['a draft', null, null]);
+  });
+
   it('clears the draft that the message came from, and leaves that to nobody else', async () => {
     await saveDraft('Hel');
     await send(sending());

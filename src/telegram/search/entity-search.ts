@@ -1,4 +1,5 @@
 import { clampLimit, type Db } from '../../services/sqlite';
+import { foldText } from '../../shared/fold';
 import type {
   ChatKind,
   ChatSearchItem,
@@ -15,7 +16,7 @@ import type { SendRequest } from '../requests';
 import type { EntitySearchContext } from '../runtime';
 import { mapUserSummary } from './foreign-summaries';
 import { describeForeignChat, type FoundChat, isChatMember, resolveChats, withGroups } from './found-chats';
-import { chatSearchScore, matchReason, typedUsername, userSearchScore } from './ranking';
+import { chatSearchScore, matchReason, mayBeUsername, typedUsername, userSearchScore } from './ranking';
 
 const searchLimits = [30, 60] as const;
 /** The greatest answer, in multiples of the limit: a search asks several sources for that many each. */
@@ -107,7 +108,14 @@ class GlobalSearch {
   }
 
   private async addNamedChat(username: string): Promise<void> {
-    if (!username || /\s/.test(username)) return;
+    if (!mayBeUsername(username)) return;
+    const wanted = foldText(username);
+    const known = [...this.chats.values()].find((found) => foldText(found.username ?? '') === wanted);
+    if (known) {
+      const item = { ...known, source: 'td_public_exact', matchReason: 'exact_username' } as const;
+      keepBest(this.chats, item.chatId, { ...item, rank: chatSearchScore(item, this.request.listKey) });
+      return;
+    }
     const chat = await this.send('searchPublicChat', { username }).catch(() => null); // nobody has that name
     if (chat) this.addChat(await describeForeignChat(this.send, chat), 'td_public_exact', 'exact_username');
   }

@@ -35,6 +35,9 @@ const secondsPerPoint = 100_000;
 /** The typed text as a username: without its leading at signs. */
 export const typedUsername = (query: string) => query.replace(/^@+/, '');
 
+/** Usernames are three to 32 letters, digits and underscores, and begin with a letter. */
+export const mayBeUsername = (text: string) => /^[a-z]\w{2,31}$/i.test(text);
+
 export function matchReason(
   query: string,
   title: string,

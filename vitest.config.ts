@@ -1,6 +1,7 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vitest/config';
 import { readBuildDefines } from './scripts/build-values.mjs';
+import { ordinaryUserPool } from './tests/ordinary-user.ts';
 
 // Three kinds of test: plain code in Node.js, the page's components in a simulated document,
 // and the whole program in a real window (slow, one at a time).
@@ -39,6 +40,7 @@ export default defineConfig({
           environment: 'node',
           include: ['tests/**/*.test.ts'],
           fileParallelism: false,
+          pool: ordinaryUserPool(),
           testTimeout: 60_000,
           hookTimeout: 60_000,
         },

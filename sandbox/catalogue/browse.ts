@@ -20,6 +20,8 @@ export interface CatalogueBrowser {
   close: () => Promise<void>;
 }
 
+/** The usual one writes into the project's folder, which may belong to somebody else. */
+const configLoader = 'runner';
 const WINDOW_SIZE = { width: 1280, height: 800 };
 
 /** The states that a browser keeps for what is touched: on all parts of a control, and on the part that has the focus. */
@@ -63,12 +65,14 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
       process.execPath,
       [
         join(root, 'node_modules/vite/bin/vite.js'),
-        ...['build', '--config', configFile, '--outDir', outDir, '--emptyOutDir', '--logLevel', 'error'],
+        ...['build', '--config', configFile, '--configLoader', configLoader],
+        ...['--outDir', outDir, '--emptyOutDir', '--logLevel', 'error'],
       ],
       { env: { ...process.env, NODE_ENV: 'production' } },
     );
     const server = await preview({
       configFile,
+      configLoader,
       logLevel: 'warn',
       build: { outDir },
       preview: { host: '127.0.0.1', port: 0 },

@@ -58,6 +58,8 @@ const flags = [
   // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
   '--password-store=basic',
   '--use-mock-keychain',
+  // Without it the browser warns of some of these flags, in a bar over the page.
+  '--test-type',
 ];
 
 /**
@@ -65,13 +67,14 @@ const flags = [
  * others would also cut off the user's proxy, geolocation and the download of spelling dictionaries.
  */
 const unreachableHostRules = [
+  'accounts.google.com',
   'clients2.google.com',
   'optimizationguide-pa.googleapis.com',
   'update.googleapis.com',
 ].map((host) => `MAP ${host} ~NOTFOUND`);
 
-/** Chromium refuses to run as root with its sandbox on; `--test-type` drops its warning about that. */
-const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [];
+/** Chromium refuses to run as root with its sandbox on. */
+const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 
 const REFUSED = 2;
 const EVERY_DOWNLOAD = 3;

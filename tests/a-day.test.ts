@@ -417,6 +417,7 @@ describe('a day', { timeout: STEP_MS }, () => {
     expect(databaseHoldsAccount()).toBe(false);
     expect(Object.values(accountFolders(app.profile)).flatMap(filesIn)).toEqual([]);
     expect(tracesOf(words)).toEqual([]);
+    expect(readdirSync(join(app.profile, 'browser'))).toEqual(['carried-storage.json']);
 
     await launch();
     await app.page.getByText('Sign in with Telegram').waitFor();

@@ -1,27 +1,15 @@
 /**
- * The browser keeps what a page has removed from its web storage in a journal, for as long as it likes, and no command
- * makes it forget. So the files are deleted while it does not run, and what the storage still held is carried over.
+ * The browser keeps what a page has removed from its web storage, what was typed and which chats were shown, for as
+ * long as it likes and in ever new places; no command makes it forget. So its whole folder is emptied while it does not
+ * run, and what the page's storage still held is carried over.
  */
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { parseRecord } from '../../shared/records';
 import { writeFileAtomicSync } from '../files';
 
 /** Also says, by being there, that the traces are still to be deleted. */
 const CARRIED_FILE = 'carried-storage.json';
-/** Web storage, the addresses that were shown (they name chats), and what was downloaded. */
-const TRACES = [
-  'Local Storage',
-  'Session Storage',
-  'Sessions',
-  'History',
-  'History-journal',
-  'History-wal',
-  'Favicons',
-  'Favicons-journal',
-  'Favicons-wal',
-  'Cache',
-];
 
 export class BrowsingTraces {
   constructor(private readonly profileFolder: () => string) {}
@@ -35,13 +23,17 @@ export class BrowsingTraces {
     writeFileAtomicSync(this.carriedPath, entries, { mode: 0o600 });
   }
 
-  /** Only while the browser does not run. Does nothing unless entries are carried. */
+  /** Does what an erasure has left to this start. */
+  finishErasing(): void {
+    if (existsSync(this.carriedPath)) this.erase();
+  }
+
+  /** Only while the browser does not run. */
   erase(): void {
-    if (!existsSync(this.carriedPath)) return;
+    // The storage that could not be carried stays: it may hold drafts.
+    const kept = existsSync(this.carriedPath) ? [CARRIED_FILE] : ['Default', 'Local Storage'];
     try {
-      for (const name of TRACES) {
-        rmSync(join(this.profileFolder(), 'Default', name), { recursive: true, force: true });
-      }
+      removeAllBut(this.profileFolder(), kept);
     } catch (error) {
       console.warn('The browser’s traces could not be erased:', error); // no reason to stay, or not to start
     }
@@ -59,5 +51,14 @@ export class BrowsingTraces {
   /** The page has its entries again. */
   restored(): void {
     rmSync(this.carriedPath, { force: true });
+  }
+}
+
+/** Empties a folder but for what lies at one path in it. */
+function removeAllBut(folder: string, [kept, ...inside]: string[]): void {
+  for (const name of readdirSync(folder)) {
+    const path = join(folder, name);
+    if (name !== kept) rmSync(path, { recursive: true, force: true });
+    else if (inside.length > 0) removeAllBut(path, inside);
   }
 }

@@ -22,6 +22,8 @@ export function TextArea({
       {(attributes) => (
         <textarea
           dir="auto"
+          // Else the browser keeps the text in its session files.
+          autoComplete="off"
           rows={rows}
           style={{ minHeight: `calc(${rows}lh + 22px)`, ...style }}
           {...attributes}

@@ -13,6 +13,14 @@ export function fileNameOf(path: string): string {
   return path.split(/[\\/]/).at(-1)!;
 }
 
+/**
+ * A file's name without characters that turn the direction of text or control it: with one, `invoice_exe.pdf` may be a
+ * program.
+ */
+export function plainFileName(name: string | null | undefined): string {
+  return name?.replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029]/gu, '') ?? '';
+}
+
 /** By the file's extension; what is not known goes as a document. */
 export function fileKindFromPath(path: string): AttachmentKind {
   const extension = fileNameOf(path).split('.').at(-1)!.toLowerCase();

@@ -76,13 +76,13 @@ describe('dialogs', () => {
     const target = join(root, 'out.zip');
     core.shell.dialogs.next({ path: target });
     expect(await ask('dialog:saveFile', { defaultFileName: '../../.bashrc' })).toBe(target);
-    await ask('dialog:saveFile', { defaultFileName: 'a.zip', defaultDirectory: '/data' });
+    await ask('dialog:saveFile', { defaultFileName: 'invoice_\u202efdp\n.exe', defaultDirectory: '/data' });
     await ask('dialog:saveFile', { defaultFileName: '..', defaultDirectory: '/data' });
     await ask('dialog:saveFile', { defaultFileName: 'a.zip', defaultPath: '/data/b.zip' });
     await ask('dialog:saveFile');
     expect(core.shell.dialogs.shown.map((dialog) => 'defaultPath' in dialog && dialog.defaultPath)).toEqual([
       join(core.shell.app.getPath('downloads'), '.bashrc'),
-      '/data/a.zip',
+      '/data/invoice_fdp.exe',
       '/data',
       '/data/b.zip',
       undefined,
@@ -108,14 +108,18 @@ describe('files', () => {
     expect(core.shell.opener.opened.map(({ kind }) => kind)).toEqual(['path', 'reveal', 'reveal', 'path']);
   });
 
-  it('from Telegram carry the system’s mark of a download', async () => {
+  it('from Telegram and from the page carry the system’s mark of a download', async () => {
     const { ask, guard } = await start({ platform: 'win32' });
     const downloaded = file('profile/tdlib-files/note.txt');
     const own = file('own.txt');
     guard.allowFile(own);
     await ask('fs:openPath', downloaded);
+    const pasted = (await ask('save-pasted-file', new Uint8Array([1]), 'help.chm')) as string;
+    expect(await ask('fs:openPath', pasted)).toEqual({ ok: true, revealed: true });
     await ask('fs:openPath', own);
-    expect(readFileSync(`${downloaded}:Zone.Identifier`, 'utf8')).toBe('[ZoneTransfer]\r\nZoneId=3\r\n');
+    for (const marked of [downloaded, pasted]) {
+      expect(readFileSync(`${marked}:Zone.Identifier`, 'utf8')).toBe('[ZoneTransfer]\r\nZoneId=3\r\n');
+    }
     expect(() => readFileSync(`${own}:Zone.Identifier`)).toThrow();
   });
 

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { mkdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { basename, isAbsolute, join } from 'node:path';
 import type { DesktopShell, FileFilter, Undo } from '../../platform/shell';
+import { plainFileName } from '../../shared/attachment-kinds';
 import { isLogLevel, logFailure } from '../../shared/log-record';
 import { isProductionChannel } from '../../shared/release-channel';
 import { undoAll } from '../../shared/undo';
@@ -105,7 +106,8 @@ class PageFiles {
     const { opener } = this.shell;
     try {
       if (!(await this.guard.isPathAllowedForPage(path))) return { error: notAllowed };
-      if (isInsideFolder(path, this.guard.telegramFilesDir)) {
+      const { telegramFilesDir, pastedMediaDir } = this.guard;
+      if ([telegramFilesDir, pastedMediaDir].some((folder) => isInsideFolder(path, folder))) {
         await markDownloadedFile(this.shell, path);
       }
       if (isRiskyFileType(path)) {
@@ -173,7 +175,7 @@ function listOrNone(filters: FileFilter[] | undefined): FileFilter[] | undefined
 
 /** The last part of a name that may come from a sender of a file; nothing for one that names a folder. */
 function baseName(name: unknown): string {
-  const last = typeof name === 'string' ? basename(name) : '';
+  const last = typeof name === 'string' ? plainFileName(basename(name)) : '';
   return last === '.' || last === '..' ? '' : last;
 }
 

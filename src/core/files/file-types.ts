@@ -29,14 +29,15 @@ export function mimeTypeForPath(path: string): string {
   return localFileMimeTypes.get(extname(path).toLowerCase()) ?? 'application/octet-stream';
 }
 
-const riskyExtensions = new Set(
-  `.app .command .terminal .tool .sh .bash .zsh .csh .ksh .pkg .mpkg .dmg .jar .scpt .scptd .applescript
-  .workflow .action .fileloc .webloc .inetloc .url .desktop .appimage .exe .bat .cmd .com .scr .pif .lnk .hta .js
-  .jse .vbs .vbe .wsf .wsh .ps1 .psm1 .msi .msp .reg .cpl .msc .appref-ms .py .pl .rb .php .run .bin .deb
-  .rpm`.split(/\s+/),
+/** Documents, pictures, sound and video whose programs run nothing that is in them. */
+const harmlessExtensions = new Set(
+  `.txt .log .md .csv .tsv .json .pdf .rtf .epub .djvu .doc .docx .xls .xlsx .ppt .pptx .odt .ods .odp .pages .numbers
+  .key .ics .vcf .jpg .jpeg .jfif .png .gif .webp .bmp .tif .tiff .heic .heif .avif .ico .psd .mp3 .m4a .aac .ogg .oga
+  .opus .wav .flac .wma .aif .aiff .amr .mid .midi .mp4 .m4v .mov .webm .mkv .avi .wmv .mpg .mpeg .3gp .flv .ogv
+  .srt .vtt`.split(/\s+/),
 );
 
-/** True for files that a double click would run: programs, scripts, installers and shortcuts. */
+/** True for every file that a double click might run: whatever is not known to be harmless. */
 export function isRiskyFileType(path: string): boolean {
-  return riskyExtensions.has(extname(path).toLowerCase());
+  return !harmlessExtensions.has(extname(path).toLowerCase());
 }

@@ -202,8 +202,9 @@ describe('the scheme', () => {
   });
 });
 
-it('tells files that a double click would run', () => {
-  expect(isRiskyFileType('/a/Setup.EXE')).toBe(true);
-  expect(isRiskyFileType('/a/run.sh')).toBe(true);
-  expect(isRiskyFileType('/a/notes.exe.pdf')).toBe(false);
+it('takes every file for a risk that is not known to be harmless', () => {
+  const isRisky = (name: string) => isRiskyFileType(`/a/${name}`);
+  const risky = ['Setup.EXE', 'run.sh', 'holiday.pyzw', 'help.chm', 'a.html', 'a.exe.', 'README'];
+  expect(risky.filter((name) => !isRisky(name))).toEqual([]);
+  expect(['notes.exe.pdf', 'Photo.JPG', 'song.mp3', 'table.xlsx'].filter(isRisky)).toEqual([]);
 });

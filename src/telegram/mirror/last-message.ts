@@ -1,3 +1,4 @@
+import { plainFileName } from '../../shared/attachment-kinds';
 import { type Loose, type Td, typeName } from './td';
 
 /** The line that a chat list shows of a message; null when there is nothing to show. */
@@ -9,6 +10,6 @@ export function describeLastMessage(message: Loose<Td.message> | null | undefine
   const caption = (content as { caption?: Loose<Td.formattedText> }).caption?.text;
   if (caption) return caption;
   const fileName = kind === 'messageDocument' && (content as Loose<Td.messageDocument>).document?.file_name;
-  const shownName = fileName ? fileName.replace(/\s+/g, ' ').trim() : '';
+  const shownName = plainFileName(fileName ? fileName.replace(/\s+/g, ' ') : '').trim();
   return shownName ? `[${kind}] ${shownName}` : `[${kind}]`;
 }

@@ -1,3 +1,4 @@
+import { plainFileName } from '../../shared/attachment-kinds';
 import { type Loose, type Td, typeName } from '../mirror';
 
 type Contents = { [Content in Td.MessageContent as Content['_']]: Loose<Content> };
@@ -13,7 +14,8 @@ const describers: Describers = {
   messagePhoto: ({ caption }) => textOf(caption) || 'Photo',
   messageVideo: ({ caption }) => textOf(caption) || 'Video',
   messageAnimation: ({ caption }) => textOf(caption) || 'GIF',
-  messageDocument: ({ caption, document }) => textOf(caption) || trimmed(document?.file_name) || 'Document',
+  messageDocument: ({ caption, document }) =>
+    textOf(caption) || trimmed(plainFileName(document?.file_name)) || 'Document',
   messageAudio: ({ caption, audio }) => textOf(caption) || trimmed(audio?.title) || 'Audio',
   messageVoiceNote: ({ caption }) => textOf(caption) || 'Voice message',
   messageVideoNote: () => 'Video message',

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { plainFileName } from '../../../shared/attachment-kinds';
 import { Document } from '../../foundation/icons';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { ProgressBar } from '../../foundation/ui';
@@ -41,7 +42,7 @@ function useExport(fileId: number, name: string) {
 
 export function DocumentMessage(props: ContentProps<'messageDocument'>) {
   const { document, caption } = props.content;
-  const name = document.file_name || 'Document';
+  const name = plainFileName(document.file_name) || 'Document';
   const file = useMessageFile(document.document, 'other');
   const { exportedPath, isExporting, saveAs } = useExport(document.document.id, name);
   const isBusy = isExporting || file.isDownloading || isUnderWay(file.downloadProgress);

@@ -9,6 +9,10 @@ const bridge = scriptBridge();
 
 it.each<[Sample<Td.MessageContent>, string]>([
   [{ _: 'messageDocument', caption: { text: '' }, document: { file_name: 'a.pdf' } }, 'a.pdf'],
+  [
+    { _: 'messageDocument', caption: { text: '' }, document: { file_name: 'invoice_\u202efdp.exe' } },
+    'invoice_fdp.exe',
+  ],
   [{ _: 'messageAudio', caption: { text: 'Listen' }, audio: { title: 'Song' } }, 'Listen'],
   [{ _: 'messageSticker', sticker: { emoji: '' } }, ' Sticker'],
   [{ _: 'messageDice' }, 'Unsupported message type'],

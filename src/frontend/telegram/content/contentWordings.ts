@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { plainFileName } from '../../../shared/attachment-kinds';
 import { pollPreviewText } from './polls';
 
 /** Where a message is shown in one line: a chat's row, a topic's row, a reply's strip, a search result. */
@@ -76,9 +77,9 @@ const WORDINGS: WordingTable = {
   messageCustomServiceAction: { list: '⚙️ Custom Service Action' },
   messageDice: { list: '🎲 Dice Rolled' },
   messageDocument: {
-    list: ({ document }) => `📄 ${document?.file_name?.trim() || 'Document'}`,
+    list: ({ document }) => `📄 ${plainFileName(document?.file_name).trim() || 'Document'}`,
     topic: 'Document',
-    reply: ({ caption, document }) => caption?.text || document?.file_name || 'Document',
+    reply: ({ caption, document }) => caption?.text || plainFileName(document?.file_name) || 'Document',
     search: captionOr('Document'),
   },
   messageExpiredPhoto: { list: '🖼️ Expired Photo' },

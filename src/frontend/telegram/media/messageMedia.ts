@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { plainFileName } from '../../../shared/attachment-kinds';
 import { messageKey } from '../data';
 
 type Message = { content?: Td.MessageContent | null } | null | undefined;
@@ -68,7 +69,7 @@ interface Media {
 }
 
 function audioName({ title, performer, file_name }: Partial<Td.audio> = {}): string {
-  if (!title) return file_name || 'Audio';
+  if (!title) return plainFileName(file_name) || 'Audio';
   return performer ? `${performer} — ${title}` : title;
 }
 
@@ -88,20 +89,24 @@ function mediaOf(message: Message): Media {
       return {
         ...sized(video?.video),
         ...pictured(video),
-        name: video?.file_name || 'Video',
+        name: plainFileName(video?.file_name) || 'Video',
         fileName: video?.file_name,
         duration: video?.duration,
       };
     }
     case 'messageAnimation': {
       const { animation } = content;
-      return { ...sized(animation?.animation), ...pictured(animation), name: animation?.file_name || 'GIF' };
+      return {
+        ...sized(animation?.animation),
+        ...pictured(animation),
+        name: plainFileName(animation?.file_name) || 'GIF',
+      };
     }
     case 'messageDocument': {
       const { document } = content;
       return {
         ...sized(document?.document),
-        name: document?.file_name || 'Document',
+        name: plainFileName(document?.file_name) || 'Document',
         fileName: document?.file_name,
       };
     }
@@ -188,7 +193,7 @@ export function mediaDisplayName(message: Message): string {
 }
 
 export function fileExtensionBadge(message: Message): string | undefined {
-  const extension = /.\.([^.]+)$/s.exec(mediaOf(message).fileName ?? '')?.[1];
+  const extension = /.\.([^.]+)$/s.exec(plainFileName(mediaOf(message).fileName))?.[1];
   return extension && extension.length <= BADGE_MAX_LETTERS ? extension.toUpperCase() : undefined;
 }
 

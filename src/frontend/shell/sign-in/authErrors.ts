@@ -63,6 +63,7 @@ export const AUTH_ERROR_MESSAGES = {
 export type AuthErrorCode = keyof typeof AUTH_ERROR_MESSAGES;
 
 export const notRegisteredMessage = AUTH_ERROR_MESSAGES.PHONE_NUMBER_UNOCCUPIED;
+export const noAnswerMessage = 'Telegram does not answer. Check your internet connection and try again.';
 
 const codes = Object.keys(AUTH_ERROR_MESSAGES) as AuthErrorCode[];
 const signInRequiredCodes: ReadonlyArray<AuthErrorCode | ''> = [

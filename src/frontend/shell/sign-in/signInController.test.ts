@@ -111,6 +111,29 @@ describe('Telegram’s authorisation', () => {
     expect(state()).toMatchObject({ showCodeScreen: true, codePhoneNumber: '+1 555', busy: false });
   });
 
+  it('says when Telegram does not answer, lets the user try again, and still takes a late answer', async () => {
+    const answer = deferred<object>();
+    const { controller, clock, settle, sent, state, telegram } = await startFlow({
+      getAuthorizationState: WAIT_PHONE,
+      setAuthenticationPhoneNumber: answer.promise,
+    });
+    void controller.telegram.submitPhoneNumber('+1555');
+    await clock.advance(14_999);
+    expect(state()).toMatchObject({ busy: true, flowError: null });
+    await clock.advance(1);
+    const unlocked = { busy: false, flowError: expect.stringContaining('does not answer') };
+    expect(state()).toMatchObject(unlocked);
+    void controller.telegram.submitPhoneNumber('+1555');
+    expect(state()).toMatchObject({ busy: true, flowError: null });
+    expect(sent('setAuthenticationPhoneNumber')).toHaveLength(2);
+    await clock.advance(15_000);
+    expect(state()).toMatchObject(unlocked);
+    telegram.getAuthorizationState = waitCode();
+    answer.resolve({ _: 'ok' });
+    await settle();
+    expect(state()).toMatchObject({ showCodeScreen: true, busy: false, flowError: null });
+  });
+
   it('sends one request for two presses, and lets an announced state win over its late refusal', async () => {
     const answer = deferred<object>();
     const flow = await startFlow({

@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { Epoch } from '../../../shared/concurrency';
 import type { TelegramFields, TelegramMethod } from '../../telegram/data';
-import { authErrorMessage, notRegisteredMessage, toAuthErrorCode } from './authErrors';
+import { authErrorMessage, noAnswerMessage, notRegisteredMessage, toAuthErrorCode } from './authErrors';
 import {
   codeInfoOf,
   digitsOf,
@@ -12,6 +12,9 @@ import {
 } from './authorizationStates';
 import { askTelegram, type FlowContext } from './flowContext';
 import { noMessages, noTelegramScreen, type SignInState } from './flowState';
+
+/** Without a network Telegram answers nothing at all; after this long the user is told and may try again. */
+const SLOW_ANSWER_MS = 15_000;
 
 /** The console learns kinds and codes only, never a number, a login code or a password. */
 const loggedStates = [
@@ -168,15 +171,22 @@ export class TelegramStage {
 
   /** Runs one request at a time; a second press is ignored, not queued. */
   private async request(start: Partial<SignInState>, work: (standing: RequestStanding) => Promise<void>) {
-    const { auth, requestEpoch, set } = this.flow;
+    const { auth, clock, requestEpoch, set } = this.flow;
     if (this.requestInFlight || auth.getState().accountSwitchBlockedMessage) return;
     this.cancelPendingRequests();
     const isCurrent = requestEpoch.begin();
     const isUnannounced = this.authStateEpoch.begin();
     this.requestInFlight = true;
-    set({ ...start, busy: true });
+    set({ ...start, ...noMessages, busy: true });
+    const answered = clock.after(SLOW_ANSWER_MS, () => {
+      if (!isCurrent()) return;
+      this.requestInFlight = false;
+      set({ busy: false, resending: false, flowError: noAnswerMessage });
+    });
     await work({ isCurrent, isLatest: () => isCurrent() && isUnannounced() });
+    answered();
     if (!isCurrent()) return;
+    if (this.flow.get().flowError === noAnswerMessage) set(noMessages);
     this.requestInFlight = false;
     this.resendPending = false;
     set({ busy: false, resending: false });

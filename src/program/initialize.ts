@@ -81,7 +81,9 @@ async function createServices(
   void files.prunePastedMedia();
 
   await openProfileDatabase(parts);
-  const accountFiles = new AccountFiles(profileFolder, () => telegramKey.invalidateTelegramDatabaseKey());
+  const accountFiles = new AccountFiles(profileFolder, files, () =>
+    telegramKey.invalidateTelegramDatabaseKey(),
+  );
   await pendingResetRecovery(getDb(), accountFiles);
   await telegramKey.initTelegramDatabaseKey(accountFolders(profileFolder).telegramDatabase, () => {
     purgeLocalAccountTables(getDb());

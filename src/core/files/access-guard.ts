@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, realpathSync } from 'node:fs';
+import { existsSync, readFileSync, realpathSync, rmSync } from 'node:fs';
 import { lstat, readdir, realpath, rm, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, normalize, relative, sep } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
@@ -98,6 +98,13 @@ export class FileAccessGuard {
       console.warn('[local-file] failed to persist granted files', error);
       logFailure('files.grants_not_saved', error);
     }
+  }
+
+  /** Takes back what the user has granted, in all runs. */
+  forgetUserFiles(): void {
+    for (const path of this.grantedFiles) this.allowedFiles.delete(path);
+    this.grantedFiles.clear();
+    rmSync(this.grantedFilesPath, { force: true });
   }
 
   /** Notes a path that the user has chosen to save to. */

@@ -1,7 +1,8 @@
 import { readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { type Db, eraseDeletedRows } from '../../services/sqlite';
+import { type Db, eraseDeletedRows, removeQuarantinedDatabases } from '../../services/sqlite';
 import { accountFolders } from '../account';
+import type { FileAccessGuard } from '../files';
 import {
   clearDeletionCleanupMarker,
   clearResetPending,
@@ -20,6 +21,7 @@ export class AccountFiles {
 
   constructor(
     profileFolder: string,
+    private readonly guard: Pick<FileAccessGuard, 'forgetUserFiles'>,
     private readonly invalidateTelegramKey: () => Promise<void>,
   ) {
     this.folders = accountFolders(profileFolder);
@@ -39,6 +41,11 @@ export class AccountFiles {
     return remove(this.folders.pastedMedia);
   }
 
+  /** The next account's page may not read what this user has picked. */
+  forgetUserFiles(): void {
+    this.guard.forgetUserFiles();
+  }
+
   /** Removes Telegram's database and downloads, so that the next start makes a new key. */
   async removeTelegramData(): Promise<void> {
     await remove(this.folders.telegramDatabase);
@@ -51,6 +58,8 @@ export class AccountFiles {
 export async function purgeLocalAccount(db: Db, files: AccountFiles): Promise<void> {
   purgeLocalAccountTables(db);
   eraseDeletedRows(db);
+  removeQuarantinedDatabases(db);
+  files.forgetUserFiles();
   await files.clearImageCaches();
   await files.clearPastedMedia();
 }

@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { readMeta } from '../account';
+import { FileAccessGuard } from '../files';
 import { createTestCore, type TestCore } from '../testing';
 import {
   AccountFiles,
@@ -15,6 +16,7 @@ import {
 let core: TestCore;
 let ipc: AccountIpc;
 let files: AccountFiles;
+let guard: FileAccessGuard;
 
 const telegram = {
   authorized: true,
@@ -61,7 +63,9 @@ beforeEach(async () => {
   telegram.userId = 1000;
   telegram.invokeDirect.mockImplementation(async () => ({ _: 'user', id: telegram.userId }));
   telegram.resetAccount.mockResolvedValue({ telegramReset: 'logged_out', nativeClosed: true });
-  files = new AccountFiles(core.shell.app.getPath('userData'), async () => {});
+  const profile = core.shell.app.getPath('userData');
+  guard = new FileAccessGuard(profile);
+  files = new AccountFiles(profile, guard, async () => {});
   register();
 });
 afterEach(() => {
@@ -188,6 +192,10 @@ describe('giving the profile up', () => {
     async (intent, action, relaunched) => {
       await core.page.invoke('account:establish', { idToken: idToken() });
       core.db.prepare("INSERT INTO membership_workflows VALUES ('w', 'v', 'r', '{}')").run();
+      const setAside = `${core.db.name}-wal.corrupt-1700000000000`;
+      const picked = join(dirname(core.db.name), 'picked.txt');
+      for (const path of [setAside, picked]) writeFileSync(path, 'private');
+      guard.grantUserFile(picked);
       expect(await reset(intent)).toMatchObject({
         ok: true,
         telegramReset: 'logged_out',
@@ -195,6 +203,10 @@ describe('giving the profile up', () => {
       });
       expect(core.db.prepare('SELECT count(*) n FROM membership_workflows').get()).toEqual({ n: 0 });
       expect(readMeta(core.db, 'account_owner_sub')).toBeNull();
+      expect(existsSync(setAside)).toBe(false);
+      const nextRun = new FileAccessGuard(core.shell.app.getPath('userData'));
+      nextRun.initFileAccessRoots();
+      for (const each of [guard, nextRun]) expect(await each.isPathAllowedForPage(picked)).toBe(false);
       expect(await consume(false)).toEqual({ resetCompleted: true, deletionPending: false });
       expect(await consume(true)).toEqual({ resetCompleted: true, deletionPending: false });
       expect(await consume(true)).toEqual({ resetCompleted: false, deletionPending: false });

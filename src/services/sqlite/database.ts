@@ -1,5 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { join } from 'node:path';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { basename, dirname, join } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
 import { errorMessage } from '../../shared/error-text';
 import { logEvent, logFailure } from '../../shared/log-record';
@@ -8,6 +8,7 @@ import { ensureSchema, type SchemaSource } from './schema';
 
 const databaseName = 'zulvo.sqlite';
 const rebuildMarkerSuffix = '.rebuild-required';
+const quarantineMark = '.corrupt-';
 
 /** Longest reason that is written down with a quarantined database, in characters. */
 const maxReasonLength = 1_000;
@@ -97,13 +98,21 @@ function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now(
   const moved = [path, `${path}-wal`, `${path}-shm`]
     .filter((file) => existsSync(file))
     .map((file) => {
-      const quarantined = `${file}.corrupt-${nowMs}`;
+      const quarantined = `${file}${quarantineMark}${nowMs}`;
       renameSync(file, quarantined);
       return quarantined;
     });
   console.error(`[db] quarantined corrupt database reason=${reason} files=${moved.join(',')}`);
   logEvent('error', 'sqlite.quarantined');
   return moved;
+}
+
+/** Deletes the databases that were moved aside: they still hold what their account has left behind. */
+export function removeQuarantinedDatabases(db: Db): void {
+  const folder = dirname(db.name);
+  for (const name of readdirSync(folder)) {
+    if (name.startsWith(basename(db.name)) && name.includes(quarantineMark)) rmSync(join(folder, name));
+  }
 }
 
 function honourRebuildRequest(path: string): void {

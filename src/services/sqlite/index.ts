@@ -12,6 +12,7 @@ export {
   getDb,
   isCorruptDatabaseError,
   openDatabase,
+  removeQuarantinedDatabases,
   requestDatabaseRebuild,
   runQuickCheck,
 } from './database';

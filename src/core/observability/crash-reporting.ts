@@ -52,7 +52,9 @@ export async function startCrashReporting(options: CrashReportOptions): Promise<
     ...clientOptions,
     // Else every request, also one for a quick link's icon, would carry the address's key and the run's trace id.
     tracePropagationTargets: [],
-    integrations: (defaults) => defaults.map(keepRepeatedMessages),
+    integrations: (defaults) =>
+      // Traces of parsing our own queries would be most of what is sent.
+      defaults.filter(({ name }) => name !== 'Graphql').map(keepRepeatedMessages),
     beforeSend: sanitizeCrashEvent,
     beforeSendTransaction: sanitizeCrashEvent,
     beforeBreadcrumb: filterCrashBreadcrumb,

@@ -1,6 +1,7 @@
 import {
   captureException,
   init,
+  makeFetchTransport,
   reportingObserverIntegration,
   setTags,
   setUser,
@@ -35,6 +36,8 @@ export async function initRendererCrashReporting(): Promise<void> {
       ...defaults.map(keepRepeatedMessages),
       reportingObserverIntegration({ types: ['crash', 'intervention'] }),
     ],
+    // The client would take `fetch` from a frame that is gone before the first report.
+    transport: (transportOptions) => makeFetchTransport(transportOptions, (...request) => fetch(...request)),
     beforeSend: sanitizeCrashEvent,
     beforeSendTransaction: sanitizeCrashEvent,
     beforeBreadcrumb: filterCrashBreadcrumb,

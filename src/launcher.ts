@@ -2,11 +2,15 @@
 import { appendFileSync, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { createChromiumShell } from './platform/chromium';
+import { findDiskObstacle } from './platform/disk-obstacle';
 import type { DesktopShell } from './platform/shell';
 import { buildValues } from './shared/build-values';
 
 async function launch(): Promise<void> {
-  const shell = createChromiumShell({ isPackaged: buildValues.packaged });
+  const shell = createChromiumShell({
+    isPackaged: buildValues.packaged,
+    installerPublisher: buildValues.installerPublisher,
+  });
   try {
     // resolved at run time: it is a file of its own, which may be missing or broken
     const { main } = (await import('./main.js' as string)) as typeof import('./main');
@@ -35,7 +39,8 @@ async function reportDamagedProgram(shell: DesktopShell, error: unknown): Promis
     const answer = await dialogs.message({
       type: 'error',
       title: "Zulvo couldn't start",
-      message: "Zulvo couldn't start because this version is damaged.",
+      message:
+        findDiskObstacle(app.getPath('userData')) ?? "Zulvo couldn't start because this version is damaged.",
       detail: 'Please contact Zulvo support and include the error details. Your data is safe.',
       buttons: ['Copy error details', 'Quit'],
       defaultId: 0,

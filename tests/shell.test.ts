@@ -129,6 +129,12 @@ async function openPage() {
 function prepare({ contents }: ShellWindow) {
   contents.setNewWindowHandler((url) => opened.push(url));
   contents.setKeyFilter(({ key, control }) => control && key.toLowerCase() === 'r');
+  contents.setEditMenu(() => [
+    { kind: 'role', role: 'cut' },
+    { kind: 'role', role: 'showSubstitutions' },
+    { kind: 'separator' },
+    { kind: 'role', role: 'paste' },
+  ]);
 }
 
 /** Serves as the program does: any range that is asked for, read from the disk as it is sent. */
@@ -476,7 +482,7 @@ test('the browser does not act on what the page stops on its way, whatever the k
     taskManager: 'page',
     inspector: 'page',
     checkboxMenu: 'page',
-    fieldMenu: 'page+browser',
+    fieldMenu: 'page',
     link: 'page',
   });
   await vi.waitFor(() => expect(opened).toEqual(['https://stopped.example/']));
@@ -538,6 +544,31 @@ test('the clipboard is filled through the page', async () => {
   expect(await page.inputValue('#text')).toBe('copied ✓');
 });
 
+test('a text field has the program’s editing menu, which only the user can open and choose from', async () => {
+  await shell.clipboard.writeText('from the clipboard');
+  const item = (name: string) => page.getByRole('menuitem', { name, exact: true });
+  await page.fill('#text', 'private words');
+  await page.locator('#text').selectText();
+  await page.evaluate(() => {
+    const options = { bubbles: true, cancelable: true };
+    document.querySelector('#text')!.dispatchEvent(new MouseEvent('contextmenu', options));
+  });
+  expect(await page.getByRole('menuitem').count()).toBe(0);
+
+  await page.click('#text', { button: 'right' });
+  expect(await page.getByRole('menuitem').allTextContents()).toEqual(['Cut', 'Paste']);
+  await item('Paste').evaluate((element) => (element as HTMLElement).click());
+  expect(await page.inputValue('#text')).toBe('private words');
+  await item('Paste').click();
+  await vi.waitFor(async () => expect(await page.inputValue('#text')).toBe('from the clipboard'));
+
+  await page.click('#text', { button: 'right' });
+  expect(await item('Cut').getAttribute('aria-disabled')).toBe('true');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await vi.waitFor(async () => expect(await page.inputValue('#text')).toHaveLength(36)); // pasted where the click was
+});
+
 test('the memory of the processes is known', async () => {
   expect(await page.evaluate(() => api.privateMemoryKb())).toBeGreaterThan(1_000);
   const metrics = await shell.app.processMetrics();
@@ -566,6 +597,32 @@ test('a second start on the same profile is refused and heard by the first', asy
   const second = startShell();
   expect(await second.app.claimProfile()).toBe(false);
   await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+  stop();
+});
+
+test('a crashed page loads again by itself, but not for ever', async () => {
+  const crashed = vi.fn();
+  const stop = shell.app.on('renderer-gone', crashed);
+  shell.messages.handle('ask', () => 'here again');
+  const crash = async () => {
+    const loaded = new Promise<void>((resolve) => {
+      window.contents.on('load-finished', resolve);
+    });
+    const driver = await page.context().newCDPSession(page);
+    driver.send('Page.crash').catch(() => {}); // it has no time to answer
+    return loaded;
+  };
+  await crash();
+  expect(crashed).toHaveBeenCalledOnce();
+  await tools.close();
+  tools = await chromium.connectOverCDP(await shell.debuggingAddress());
+  page = tools.contexts()[0]!.pages()[0]!;
+  expect(await page.evaluate(() => api.invoke('ask'))).toBe('here again');
+  const reloaded = vi.fn();
+  window.contents.on('navigated', reloaded);
+  void crash();
+  await vi.waitFor(() => expect(crashed).toHaveBeenCalledTimes(2));
+  expect(reloaded).not.toHaveBeenCalled();
   stop();
 });
 

@@ -168,8 +168,8 @@ export interface ShellContents {
    */
   setKeyFilter(drop: (key: ShellKeyPress) => boolean): void;
   /**
-   * Makes the editing menu for a right click on editable content. A system that has one of its own, with the
-   * same standard items and its own suggestions, may show that one instead and never ask.
+   * Makes the editing menu for a right click on editable content. A system that keeps its suggestions to itself asks
+   * only once, when the page begins to load.
    */
   setEditMenu(build: (context: ShellEditContext) => ShellMenuItem[]): void;
   replaceMisspelling(word: string): void;
@@ -411,7 +411,7 @@ export interface ShellUpdater {
   /** Ends the program, puts the downloaded version in its place and starts it. */
   quitAndInstall(): void;
   on<E extends keyof ShellUpdaterEvents>(event: E, listener: (detail: ShellUpdaterEvents[E]) => void): Undo;
-  /** Whether a file carries a valid code signature of the publisher who signed the running program. */
+  /** Whether a file carries a valid code signature of the program's publisher. */
   isSignedByPublisher(path: string): Promise<boolean | 'unsupported'>;
   /** Starts a program that outlives this one, its output discarded; fails when it cannot be started. */
   startDetached(command: string, args: string[]): Promise<void>;

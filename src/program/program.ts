@@ -4,6 +4,7 @@ import type { MainObservability } from '../core/observability';
 import type { ExitMarkerFile, QuitTriggerTracker } from '../core/process';
 import { type SecureStorage, SecureStorageError } from '../core/secure-storage';
 import type { MainWindows } from '../core/window';
+import { findDiskObstacle } from '../platform/disk-obstacle';
 import type { DesktopShell, ShellWindow } from '../platform/shell';
 import { closeDatabase } from '../services/sqlite';
 import { errorMessage } from '../shared/error-text';
@@ -64,6 +65,7 @@ export class Program {
     try {
       await this.ensureMainInitialized();
       await this.openWindow();
+      await this.warnOfDiskObstacle();
       await this.adviseApplicationsFolder();
     } catch (error) {
       await this.handleStartFailure(error);
@@ -182,7 +184,7 @@ export class Program {
     logFailure('app.start_failed', error);
     // What kept the window from opening may keep the box away too; unseen, the program would hold the profile for ever.
     await shell.dialogs
-      .error('ZULVO failed to start', String(error))
+      .error('ZULVO failed to start', findDiskObstacle(this.parts.profileFolder) ?? String(error))
       .catch((failure) => console.error('The failure could not be shown', failure));
     quitTriggers.mark('fatal-startup');
     shell.app.quit();
@@ -200,7 +202,7 @@ export class Program {
       await dialogs.message({
         type: 'warning',
         title: 'ZULVO is still closing',
-        message: 'Telegram is still shutting down safely.',
+        message: findDiskObstacle(this.parts.profileFolder) ?? 'Telegram is still shutting down safely.',
         detail: 'Please try quitting again in a moment.',
         buttons: ['OK'],
       });
@@ -248,6 +250,19 @@ export class Program {
     await telegramClosed;
     closeDatabase();
     logEvent('info', 'app.shutdown.complete');
+  }
+
+  /** The window opens all the same, but much in it would wait for ever. */
+  private async warnOfDiskObstacle(): Promise<void> {
+    const message = findDiskObstacle(this.parts.profileFolder);
+    if (!message) return;
+    await this.parts.shell.dialogs.message({
+      type: 'warning',
+      title: 'ZULVO cannot save anything',
+      message,
+      detail: 'Until that is mended, ZULVO cannot keep what you write or receive.',
+      buttons: ['OK'],
+    });
   }
 
   /** macOS runs a program in quarantine from a random place until it is moved. */

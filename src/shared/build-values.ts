@@ -19,6 +19,8 @@ export interface BuildValues {
   overrides: ChannelBuildOverrides;
   /** The address that crash reports go to; empty switches them off. Never shown or logged. */
   crashReportDsn: string;
+  /** Whom the certificate names that signs the installers for Windows; an installer of anybody else is refused. */
+  installerPublisher: string;
   /** The public map tile server, as "https://host/{z}/{x}/{y}.png". */
   mapTileUrl: string;
   /** The public map site that places link to, as "https://host". */

@@ -20,7 +20,7 @@ export class AccountFiles {
   private readonly folders: ReturnType<typeof accountFolders>;
 
   constructor(
-    profileFolder: string,
+    private readonly profileFolder: string,
     private readonly guard: Pick<FileAccessGuard, 'forgetUserFiles'>,
     private readonly invalidateTelegramKey: () => Promise<void>,
   ) {
@@ -41,6 +41,10 @@ export class AccountFiles {
     return remove(this.folders.pastedMedia);
   }
 
+  removeQuarantinedDatabases(): void {
+    removeQuarantinedDatabases(this.profileFolder);
+  }
+
   /** The next account's page may not read what this user has picked. */
   forgetUserFiles(): void {
     this.guard.forgetUserFiles();
@@ -58,7 +62,7 @@ export class AccountFiles {
 export async function purgeLocalAccount(db: Db, files: AccountFiles): Promise<void> {
   purgeLocalAccountTables(db);
   eraseDeletedRows(db);
-  removeQuarantinedDatabases(db);
+  files.removeQuarantinedDatabases();
   files.forgetUserFiles();
   await files.clearImageCaches();
   await files.clearPastedMedia();

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { readMeta } from '../account';
 import { FileAccessGuard } from '../files';
@@ -192,8 +192,9 @@ describe('giving the profile up', () => {
     async (intent, action, relaunched) => {
       await core.page.invoke('account:establish', { idToken: idToken() });
       core.db.prepare("INSERT INTO membership_workflows VALUES ('w', 'v', 'r', '{}')").run();
-      const setAside = `${core.db.name}-wal.corrupt-1700000000000`;
-      const picked = join(dirname(core.db.name), 'picked.txt');
+      const profile = core.shell.app.getPath('userData');
+      const setAside = join(profile, 'zulvo.sqlite-wal.corrupt-1700000000000');
+      const picked = join(profile, 'picked.txt');
       for (const path of [setAside, picked]) writeFileSync(path, 'private');
       guard.grantUserFile(picked);
       expect(await reset(intent)).toMatchObject({
@@ -204,7 +205,7 @@ describe('giving the profile up', () => {
       expect(core.db.prepare('SELECT count(*) n FROM membership_workflows').get()).toEqual({ n: 0 });
       expect(readMeta(core.db, 'account_owner_sub')).toBeNull();
       expect(existsSync(setAside)).toBe(false);
-      const nextRun = new FileAccessGuard(core.shell.app.getPath('userData'));
+      const nextRun = new FileAccessGuard(profile);
       nextRun.initFileAccessRoots();
       for (const each of [guard, nextRun]) expect(await each.isPathAllowedForPage(picked)).toBe(false);
       expect(await consume(false)).toEqual({ resetCompleted: true, deletionPending: false });

@@ -23,7 +23,7 @@ import { createPower } from './power';
 import { claimProfile } from './profile-lock';
 import { SessionRules } from './session-rules';
 import { ProcessMeter, pageMemoryKb, systemMemory } from './system';
-import { updater } from './updater';
+import { createUpdater } from './updater';
 import { ChromiumWindow } from './window';
 
 /** A browser that hangs closes no window; after this long the program ends without its consent. */
@@ -34,6 +34,8 @@ export interface ChromiumShellOptions {
   dataFolder?: string;
   /** True for an installed program; false by default. */
   isPackaged?: boolean;
+  /** Whom the certificate of an installer must name; without it no installer can be checked. */
+  installerPublisher?: string;
   /** Where the program's resources lie; beside the folder of the running program by default. */
   resourcesFolder?: string;
   /** Lets development tools join the windows through a port of this machine; for development and tests only. */
@@ -201,7 +203,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
         return leave(1);
       }
       if (!releaseProfile) return;
-      traces.erase(); // the last run may not have come to it
+      traces.finishErasing();
       // It starts while the program prepares itself, and is there when the first window is wanted.
       pages.start().catch(() => {}); // whoever wants a window hears of it
     },
@@ -260,7 +262,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     power: createPower(),
     credentials: createCredentials(systemKeyStore(productName)),
     opener,
-    updater,
+    updater: createUpdater(options.installerPublisher ?? ''),
     debuggingAddress: async () => (await pages.start()).debuggingAddress(),
   };
 }

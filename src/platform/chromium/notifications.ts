@@ -1,7 +1,7 @@
 import { Listeners } from '../listeners';
 import type { ShellNotificationEvents, ShellNotifications } from '../shell';
 import { connectDbus, type DbusService } from './dbus';
-import type { PageSignal } from './in-page/page-script';
+import type { PageSignal } from './in-page/messages';
 import type { ChromiumWindow } from './window';
 
 type Content = Parameters<ShellNotifications['show']>[0];

@@ -6,7 +6,7 @@ import type { MessageRouter } from '../message-router';
 import type { ShellContents, ShellFrame } from '../shell';
 import { nodeValues } from '../values';
 import { CallBatcher } from './call-batcher';
-import type { DeliveryKind, PageMessageKind, PageScriptOptions, PageSignal } from './in-page/page-script';
+import type { DeliveryKind, MessageOptions, PageMessageKind, PageSignal } from './in-page/messages';
 import type { ProtocolSession } from './protocol';
 
 /** Long texts travel in pieces: the browser's handling of one message grows faster than its length. */
@@ -41,7 +41,7 @@ export interface ChannelEnds {
  */
 export class PageChannel {
   /** What the page's script needs to know to take part. */
-  readonly names: Pick<PageScriptOptions, 'binding' | 'receiver' | 'secret' | 'pieceLength'> = {
+  readonly names: MessageOptions = {
     binding: `shellBinding${randomBytes(8).toString('hex')}`,
     receiver: `shellReceiver${randomBytes(8).toString('hex')}`,
     secret: randomBytes(16).toString('hex'),
@@ -82,6 +82,7 @@ export class PageChannel {
     });
     session.on('Page.frameDetached', ({ frameId }) => this.frames.delete(frameId));
     session.on('Runtime.bindingCalled', (call) => {
+      if (call.name !== this.names.binding) return;
       try {
         this.receive(call);
       } catch (error) {

@@ -7,13 +7,17 @@ import type {
   ShellAppEvents,
   ShellContents,
   ShellContentsEvents,
+  ShellEditContext,
   ShellKeyPress,
+  ShellMenuItem,
   ShellWindow,
   ShellWindowOptions,
 } from '../shell';
 import type { BrowserExit } from './browser';
 import type { BrowsingTraces } from './browsing-traces';
-import { buildPageScript, type PageSignal } from './in-page/page-script';
+import { installEditMenu } from './edit-menu';
+import type { PageSignal } from './in-page/messages';
+import { buildPageScript } from './in-page/page-script';
 import { browserKeys, droppedKeys } from './keys';
 import { PageChannel } from './page-channel';
 import type { BrowserPage } from './pages';
@@ -23,6 +27,9 @@ import { aliasOf, type SessionRules } from './session-rules';
 
 /** How long a resize must have paused before a window that became too small springs back. */
 const RESIZE_PAUSE_MS = 150;
+
+/** A page that crashes again so soon is left as it is: it would crash for ever. */
+const CRASH_LOOP_MS = 60_000;
 
 const netErrorCodes: Record<string, number> = {
   'net::ERR_ABORTED': -3,
@@ -60,9 +67,11 @@ export class ChromiumWindow {
   private minimized = false;
   private zoomFactor = 1;
   private resizePause: NodeJS.Timeout | undefined;
+  private reloadedAtMs = Number.NEGATIVE_INFINITY;
   private mayNavigate: (url: string) => boolean = () => false;
   private newWindow: (url: string) => void = () => {};
   private dropKey: (key: ShellKeyPress) => boolean = () => false;
+  private buildEditMenu: (context: ShellEditContext) => ShellMenuItem[] = () => [];
 
   readonly contents: ShellContents;
   /** The part that the program sees. */
@@ -83,7 +92,7 @@ export class ChromiumWindow {
       pageMemoryKb: surroundings.pageMemoryKb,
     });
     void page.closed.then((exit) => this.wasClosed(exit));
-    page.session.on('Inspector.targetCrashed', () => this.reportGone('crashed', 0));
+    page.session.on('Inspector.targetCrashed', () => this.crashed());
     page.session.on('Page.loadEventFired', () => this.loaded());
     page.session.on('Page.frameNavigated', ({ frame }) => this.navigated(frame));
     page.session.on('Page.windowOpen', ({ url }) => this.newWindow(url));
@@ -122,6 +131,7 @@ export class ChromiumWindow {
       session.send('Page.enable'),
       this.channel.open(),
       session.send('Page.addScriptToEvaluateOnNewDocument', { source: script }),
+      installEditMenu(session, this.buildEditMenu({ misspelledWord: '', suggestions: [] })),
       session.send('Emulation.setDefaultBackgroundColorOverride', {
         color: parseColor(this.options.backgroundColor),
       }),
@@ -239,9 +249,10 @@ export class ChromiumWindow {
       setKeyFilter: (drop) => {
         this.dropKey = drop;
       },
-      // The browser's own menu offers the same, with its own suggestions; it cannot be replaced.
-      setEditMenu: () => {},
-      replaceMisspelling: () => {},
+      setEditMenu: (build) => {
+        this.buildEditMenu = build;
+      },
+      replaceMisspelling: () => {}, // the browser keeps its suggestions to itself
     };
   }
 
@@ -300,6 +311,14 @@ export class ChromiumWindow {
       description: errorText.replace(/^net::/, ''),
       url,
     });
+  }
+
+  private crashed(): void {
+    this.reportGone('crashed', 0);
+    const now = performance.now();
+    if (now - this.reloadedAtMs < CRASH_LOOP_MS) return;
+    this.reloadedAtMs = now;
+    this.page.session.send('Page.reload').catch(() => {}); // closed meanwhile
   }
 
   private reportGone(reason: string, exitCode: number): void {

@@ -1,5 +1,5 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { writeFileAtomicSync } from '../../platform/files';
 import { errorMessage } from '../../shared/error-text';
 import { logEvent, logFailure } from '../../shared/log-record';
@@ -108,10 +108,9 @@ function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now(
 }
 
 /** Deletes the databases that were moved aside: they still hold what their account has left behind. */
-export function removeQuarantinedDatabases(db: Db): void {
-  const folder = dirname(db.name);
-  for (const name of readdirSync(folder)) {
-    if (name.startsWith(basename(db.name)) && name.includes(quarantineMark)) rmSync(join(folder, name));
+export function removeQuarantinedDatabases(profileFolder: string): void {
+  for (const name of readdirSync(profileFolder)) {
+    if (name.startsWith(databaseName) && name.includes(quarantineMark)) rmSync(join(profileFolder, name));
   }
 }
 

@@ -1,0 +1,52 @@
+import { randomBytes } from 'node:crypto';
+import type { ShellMenuItem, ShellMenuRole } from '../shell';
+import { type EditMenuEntry, showEditMenu } from './in-page/menus';
+import { selfContained } from './in-page/page-script';
+import type { ProtocolSession } from './protocol';
+
+interface EditCommand {
+  label: string;
+  /** As the browser's editor knows it. */
+  name: string;
+  needsSelection?: true;
+}
+
+const commands: Partial<Record<ShellMenuRole, EditCommand>> = {
+  undo: { label: 'Undo', name: 'Undo' },
+  redo: { label: 'Redo', name: 'Redo' },
+  cut: { label: 'Cut', name: 'Cut', needsSelection: true },
+  copy: { label: 'Copy', name: 'Copy', needsSelection: true },
+  paste: { label: 'Paste', name: 'Paste' },
+  pasteAndMatchStyle: { label: 'Paste and Match Style', name: 'PasteAndMatchStyle' },
+  delete: { label: 'Delete', name: 'Delete', needsSelection: true },
+  selectAll: { label: 'Select All', name: 'SelectAll' },
+};
+
+const WORLD = 'edit-menu';
+
+/** Has a window's documents show the menu on their text fields, and does what is chosen. Unknown roles are left out. */
+export async function installEditMenu(session: ProtocolSession, items: ShellMenuItem[]): Promise<void> {
+  const known = items.flatMap((item) => {
+    if (item.kind === 'separator') return [null];
+    const command = item.kind === 'role' && commands[item.role];
+    return command ? [command] : [];
+  });
+  const entries = known.map(
+    (command): EditMenuEntry =>
+      command && { label: command.label, needsSelection: command.needsSelection ?? false },
+  );
+  const binding = `editMenu${randomBytes(8).toString('hex')}`;
+  session.on('Runtime.bindingCalled', ({ name, payload }) => {
+    const command = name === binding && known[Number(payload)];
+    if (!command) return;
+    // As with a key of the user's: a page may not paste by itself.
+    session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command.name] }).catch(() => {}); // closed meanwhile
+  });
+  await Promise.all([
+    session.send('Runtime.addBinding', { name: binding, executionContextName: WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: selfContained(`(${showEditMenu})('${binding}', ${JSON.stringify(entries)});`),
+      worldName: WORLD,
+    }),
+  ]);
+}

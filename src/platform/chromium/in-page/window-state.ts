@@ -1,0 +1,12 @@
+import type { PageSignal } from './messages';
+
+/** Tells how the window stands, which only its page hears of. */
+export function reportWindowState(signal: (detail: PageSignal) => void): void {
+  if (window !== window.top) return;
+  const content = document;
+  addEventListener('focus', () => signal({ type: 'focus', focused: true }));
+  addEventListener('blur', () => signal({ type: 'focus', focused: false }));
+  addEventListener('resize', () => signal({ type: 'resized' }));
+  content.addEventListener('visibilitychange', () => signal({ type: 'visibility', hidden: content.hidden }));
+  signal({ type: 'focus', focused: content.hasFocus() });
+}

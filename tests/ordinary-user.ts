@@ -28,7 +28,8 @@ function findUser(): User | null {
     const gid = Number(run('id', '-g', USER));
     const ids = [`--reuid=${uid}`, `--regid=${gid}`, '--clear-groups'];
     const rights = [`--inh-caps=${CAPABILITIES}`, `--ambient-caps=${CAPABILITIES}`];
-    const command: User['command'] = ['setpriv', ...ids, ...rights, '--'];
+    const exists = '--securebits=+no_setuid_fixup'; // else `existsSync` does without the right to read
+    const command: User['command'] = ['setpriv', ...ids, ...rights, exists, '--'];
     // the browser's sandbox is made of these
     run(...command, 'unshare', '--user', '--pid', '--net', '--fork', 'true');
     return { uid, gid, command };

@@ -142,7 +142,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     watch: workspaceWatch,
     jobs: membershipJobs,
     getDb,
-    beginDeletedAccountCleanup: () => accountIpc.reset.beginDeletedAccountCleanup(),
+    beginDeletedAccountCleanup: () => accountIpc.reset.deletedAccount.begin(),
   });
   gql.setAuthorizationFailureHandler((organizationId) => supervisor.onAuthorizationFailure(organizationId));
   registerFileIpc({

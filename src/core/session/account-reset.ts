@@ -1,40 +1,25 @@
 import type { ShellApp } from '../../platform/shell';
 import type { Db } from '../../services/sqlite';
-import {
-  type AccountResetResult,
-  type ResetIntent,
-  resetIntents,
-  type TelegramResetResult,
-} from '../../shared/account-records';
+import { type AccountResetResult, type ResetIntent, resetIntents } from '../../shared/account-records';
 import type { Clock } from '../../shared/concurrency';
 import { errorMessage } from '../../shared/error-text';
 import type { AccountContext } from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
+import { alreadyCleanedUp, DeletedAccountCleanup } from './deleted-account-cleanup';
 import type { TelegramSession } from './partners';
 import {
   clearDeletionCleanupMarker,
   clearResetPending,
   consumeRendererResetPending,
   isDeletionCleanupPending,
-  isDeletionNativeComplete,
-  markDeletionCleanupNativeComplete,
-  markDeletionCleanupPending,
   markRendererResetPending,
   writeResetPending,
 } from './reset-markers';
 
-const FINALIZER_RETRY_MS = 1_000;
 /** The answer must reach the page before the program ends. */
 const QUIT_DELAY_MS = 25;
 
 type FailureCode = Extract<AccountResetResult, { ok: false }>['code'];
-
-const alreadyDone: AccountResetResult = {
-  ok: true,
-  telegramReset: 'locally_destroyed',
-  nativeClosed: true,
-  localPurgeCompleted: true,
-};
 
 function failed(code: FailureCode, localPurgeCompleted: boolean, error: unknown): AccountResetResult {
   const message = errorMessage(error);
@@ -44,23 +29,6 @@ function failed(code: FailureCode, localPurgeCompleted: boolean, error: unknown)
 function tdlibResetErrorCode(error: unknown): FailureCode {
   const text = errorMessage(error).toLowerCase();
   return /timed out|timeout/.test(text) ? 'TDLIB_CLOSE_TIMEOUT' : 'TDLIB_DESTROY_FAILED';
-}
-
-/** Empties the account's local data, then ends Telegram's session; every failure is answered, none is thrown. */
-async function purgeAccountAndResetTelegram(steps: {
-  purgeLocalAccount: () => unknown;
-  resetTelegram: () => Promise<TelegramResetResult>;
-}): Promise<AccountResetResult> {
-  try {
-    await steps.purgeLocalAccount();
-  } catch (error) {
-    return failed('LOCAL_PURGE_FAILED', false, error);
-  }
-  try {
-    return { ok: true, ...(await steps.resetTelegram()), localPurgeCompleted: true };
-  } catch (error) {
-    return failed(tdlibResetErrorCode(error), true, error);
-  }
 }
 
 export interface AccountResetOptions {
@@ -81,40 +49,31 @@ export interface AccountResetOptions {
 export class AccountReset {
   /** The intent of the last successful reset of this run. */
   private completedIntent: ResetIntent | null = null;
-  private finalizerInstalled = false;
-  private finalizing: Promise<AccountResetResult> | null = null;
-  private cancelRetry: (() => void) | null = null;
+  readonly deletedAccount: DeletedAccountCleanup;
 
-  constructor(private readonly options: AccountResetOptions) {}
+  constructor(private readonly options: AccountResetOptions) {
+    this.deletedAccount = new DeletedAccountCleanup({
+      ...options,
+      reset: () => this.reset('confirmed-account-deletion'),
+    });
+  }
 
   /** Serves the channels and takes up a clean-up that was left unfinished; the answer ends the clean-up's retries. */
   register(registry: ChannelRegistry): () => void {
     registry.registerIpcHandler('account:reset', (_event, request) => {
       const intent = (request as { intent?: unknown } | undefined)?.intent;
-      return intent === 'confirmed-account-deletion' ? this.finalizeDeletion() : this.reset(intent);
+      return intent === 'confirmed-account-deletion' ? this.resetDeletedAccount() : this.reset(intent);
     });
     registry.registerIpcHandler('account:completeReset', () => this.complete());
     registry.registerIpcHandler('auth:consumeCompletedAccountReset', (_event, request) =>
       this.consume((request as { acknowledge?: unknown } | undefined)?.acknowledge === true),
     );
-    registry.registerIpcHandler('auth:finalizeDeletedAccount', () => this.finalizeDeletion());
-    this.finalizerInstalled = true;
-    const db = this.options.db();
-    if (isDeletionCleanupPending(db) && !isDeletionNativeComplete(db)) this.finalizeInBackground();
-    return () => {
-      this.finalizerInstalled = false;
-      this.forgetRetry();
-    };
-  }
-
-  /** The backend has accepted the deletion of the account: begins the clean-up here. */
-  beginDeletedAccountCleanup(): void {
-    markDeletionCleanupPending(this.options.db());
-    this.finalizeInBackground();
+    registry.registerIpcHandler('auth:finalizeDeletedAccount', () => this.resetDeletedAccount());
+    return this.deletedAccount.install();
   }
 
   private async reset(intent: unknown): Promise<AccountResetResult> {
-    const { account, broadcasts, purgeLocalAccount, telegram } = this.options;
+    const { account, broadcasts, telegram } = this.options;
     const db = this.options.db();
     if (!isResetIntent(intent)) throw new Error('EXPLICIT_LOGOUT_INTENT_REQUIRED');
     const deletion = isDeletionCleanupPending(db);
@@ -136,10 +95,7 @@ export class AccountReset {
     }
     account.accountLifecycle.beginReset();
     await account.taskDrain.stopAndDrain();
-    const result = await purgeAccountAndResetTelegram({
-      purgeLocalAccount,
-      resetTelegram: () => telegram.resetAccount(),
-    });
+    const result = await this.emptyProfile(telegram);
     broadcasts.broadcastAccountLifecycle(account.accountLifecycle.getState());
     if (!result.ok) return result;
     try {
@@ -152,6 +108,20 @@ export class AccountReset {
     }
     this.completedIntent = intent;
     return result;
+  }
+
+  /** The account's data first, then Telegram's session; every failure is answered, none is thrown. */
+  private async emptyProfile(telegram: TelegramSession): Promise<AccountResetResult> {
+    try {
+      await this.options.purgeLocalAccount();
+    } catch (error) {
+      return failed('LOCAL_PURGE_FAILED', false, error);
+    }
+    try {
+      return { ok: true, ...(await telegram.resetAccount()), localPurgeCompleted: true };
+    } catch (error) {
+      return failed(tdlibResetErrorCode(error), true, error);
+    }
   }
 
   private complete(): { ok: true; action: 'relaunch' | 'quit' } {
@@ -184,55 +154,13 @@ export class AccountReset {
     })();
   }
 
-  private async finalizeDeletion(): Promise<AccountResetResult> {
+  private async resetDeletedAccount(): Promise<AccountResetResult> {
     const done =
       this.completedIntent === 'confirmed-account-deletion' && !isDeletionCleanupPending(this.options.db());
-    if (done) return alreadyDone;
-    const result = await this.runDeletedAccountFinalizer();
+    if (done) return alreadyCleanedUp;
+    const result = await this.deletedAccount.run();
     if (result.ok) this.completedIntent = 'confirmed-account-deletion';
     return result;
-  }
-
-  private finalizeInBackground(): void {
-    this.forgetRetry();
-    // A failure has scheduled the next run already; the page hears of it when it asks.
-    void Promise.resolve()
-      .then(() => this.runDeletedAccountFinalizer())
-      .catch(() => {});
-  }
-
-  private runDeletedAccountFinalizer(): Promise<AccountResetResult> {
-    this.finalizing ??= this.finalize().finally(() => {
-      this.finalizing = null;
-    });
-    return this.finalizing;
-  }
-
-  private async finalize(): Promise<AccountResetResult> {
-    this.forgetRetry();
-    const db = this.options.db();
-    if (!isDeletionCleanupPending(db)) throw new Error('CONFIRMED_ACCOUNT_DELETION_REQUIRED');
-    if (isDeletionNativeComplete(db)) return alreadyDone;
-    if (!this.finalizerInstalled) throw new Error('ACCOUNT_FINALIZER_UNAVAILABLE');
-    try {
-      const result = await this.reset('confirmed-account-deletion');
-      if (result.ok) markDeletionCleanupNativeComplete(db);
-      else this.retryLater();
-      return result;
-    } catch (error) {
-      this.retryLater();
-      throw error;
-    }
-  }
-
-  private retryLater(): void {
-    if (!this.finalizerInstalled) return;
-    this.cancelRetry = this.options.clock.after(FINALIZER_RETRY_MS, () => this.finalizeInBackground());
-  }
-
-  private forgetRetry(): void {
-    this.cancelRetry?.();
-    this.cancelRetry = null;
   }
 }
 

@@ -238,7 +238,7 @@ describe('giving the profile up', () => {
 
   it('after a deleted account is tried every second, and ends when the page has cleaned up', async () => {
     telegram.resetAccount.mockRejectedValueOnce(new Error('busy'));
-    ipc.reset.beginDeletedAccountCleanup();
+    ipc.reset.deletedAccount.begin();
     await vi.waitFor(() => expect(telegram.resetAccount).toHaveBeenCalledOnce());
     await vi.waitFor(() => expect(core.clock.pending).toBe(1));
     await core.clock.advance(999);

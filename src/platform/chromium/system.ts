@@ -1,4 +1,5 @@
 import { readFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import { freemem, totalmem } from 'node:os';
 import type { ShellApp, ShellProcessMetric } from '../shell';
 import type { BrowserProcess } from './browser';
@@ -61,9 +62,8 @@ async function browserProcesses(browser: BrowserProcess | null) {
 /** Private memory in KiB by process id. */
 async function privateMemory(pids: number[]): Promise<Map<number, number>> {
   if (process.platform === 'linux') {
-    return new Map(
-      pids.flatMap((pid) => (memoryFromProc(pid) === null ? [] : [[pid, memoryFromProc(pid)!]])),
-    );
+    const found = await Promise.all(pids.map(async (pid) => [pid, await memoryFromProc(pid)] as const));
+    return new Map(found.filter((entry): entry is [number, number] => entry[1] !== null));
   }
   const [command, args] =
     process.platform === 'win32'
@@ -86,9 +86,10 @@ async function privateMemory(pids: number[]): Promise<Map<number, number>> {
   );
 }
 
-function memoryFromProc(pid: number): number | null {
+/** The system walks through all the process's pages for it, which takes a while. */
+async function memoryFromProc(pid: number): Promise<number | null> {
   try {
-    const rollup = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');
+    const rollup = await readFile(`/proc/${pid}/smaps_rollup`, 'utf8');
     return [...rollup.matchAll(/^Private_\w+:\s+(\d+) kB$/gm)].reduce((sum, [, kb]) => sum + Number(kb), 0);
   } catch {
     return null; // ended meanwhile, or not ours to look into

@@ -1,4 +1,4 @@
-import type { Db } from '../../services/sqlite';
+import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
 import { DAY_MS } from '../../shared/time-units';
@@ -45,7 +45,10 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
   const feed = 'viewer_id = ? AND org_id = ?';
 
   function state(viewerId: string, orgId: string): ActivityState | undefined {
-    const row = db.prepare(`SELECT * FROM workspace_activity_cache_state WHERE ${feed}`).get(viewerId, orgId);
+    const row = prepared(db, `SELECT * FROM workspace_activity_cache_state WHERE ${feed}`).get(
+      viewerId,
+      orgId,
+    );
     return row as ActivityState | undefined;
   }
 
@@ -75,7 +78,8 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
     } catch (error) {
       if (!isDamagedText(error)) throw error;
       // Something stored is damaged: the next sync starts from nothing and replaces it.
-      db.prepare(
+      prepared(
+        db,
         `UPDATE workspace_activity_cache_state SET cursor = NULL, older_cursor = NULL WHERE ${feed}`,
       ).run(viewerId, orgId);
       return { entries: [], cursor: null, olderCursor: null, unreadCount: 0 };
@@ -88,9 +92,9 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
     showsContacts: boolean,
     { afterPosition = '-1', limit = UNLIMITED }: { afterPosition?: string; limit?: number },
   ): string[] {
-    return db
-      .prepare(
-        `SELECT entry_json FROM workspace_activity_cache AS entry
+    return prepared(
+      db,
+      `SELECT entry_json FROM workspace_activity_cache AS entry
          WHERE ${feed} AND ts_ms >= ? AND CAST(position AS INTEGER) > CAST(? AS INTEGER) AND (audience = 'workspace' OR (audience = 'contact' AND ? = 1 AND (
            json_extract(entry_json, '$.payload.action') = 'contact_deleted' OR EXISTS (
              SELECT 1 FROM workspace_contacts AS contact
@@ -98,7 +102,7 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
                AND contact.contact_id = entry.contact_id
                AND json_extract(contact.capabilities_json, '$.canView') = 1))))
          ORDER BY ts_ms DESC, event_id DESC LIMIT ?`,
-      )
+    )
       .pluck()
       .all(
         viewerId,
@@ -125,9 +129,11 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
 
       let changes = 0;
       const forget = (condition: string, ...values: unknown[]) => {
-        changes += db
-          .prepare(`DELETE FROM workspace_activity_cache WHERE ${feed} AND ${condition}`)
-          .run(viewerId, orgId, ...values).changes;
+        changes += prepared(db, `DELETE FROM workspace_activity_cache WHERE ${feed} AND ${condition}`).run(
+          viewerId,
+          orgId,
+          ...values,
+        ).changes;
       };
       forget('ts_ms < ?', clock.now() - activityRetentionMs);
       if (page.reset || (mode === 'sync' && storedCursor === null)) forget('1');
@@ -141,7 +147,8 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
           );
         }
       }
-      const upsert = db.prepare(
+      const upsert = prepared(
+        db,
         `INSERT INTO workspace_activity_cache
            (viewer_id, org_id, event_id, position, ts_ms, audience, contact_id, entry_json)
          VALUES (?, ?, ?, ?, ?, ?, ?, ?)
@@ -164,7 +171,8 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
         read_position: greaterInteger(soundPosition(stored?.read_position), page.readPosition ?? '0'),
         unread_count: page.unreadCount,
       };
-      db.prepare(
+      prepared(
+        db,
         `INSERT OR REPLACE INTO workspace_activity_cache_state
            (viewer_id, org_id, cursor, older_cursor, read_position, unread_count)
          VALUES (@viewer_id, @org_id, @cursor, @older_cursor, @read_position, @unread_count)`,
@@ -182,13 +190,12 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
 }
 
 function isAcceptedMember(db: Db, viewerId: string, orgId: string): boolean {
-  const membership = db
-    .prepare(
-      `SELECT 1 FROM memberships
+  const membership = prepared(
+    db,
+    `SELECT 1 FROM memberships
        WHERE telegramUserId = ? AND organizationId = ? AND entityType = 'organization'
          AND entityId = organizationId AND status = 'active' AND invitationStatus = 'accepted'`,
-    )
-    .get(viewerId, orgId);
+  ).get(viewerId, orgId);
   return membership !== undefined;
 }
 
@@ -196,8 +203,10 @@ function isAcceptedMember(db: Db, viewerId: string, orgId: string): boolean {
 function areContactsCurrent(db: Db, viewerId: string, orgId: string): boolean {
   const status = readOrgSyncState(db, orgId)?.status;
   if (status !== 'SYNCED' && status !== 'CATCHING_UP') return false;
-  const contacts = db
-    .prepare('SELECT status FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?')
+  const contacts = prepared(
+    db,
+    'SELECT status FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?',
+  )
     .pluck()
     .get(viewerId, orgId);
   return contacts === 'SYNCED';

@@ -1,4 +1,4 @@
-import type { Db } from '../../services/sqlite';
+import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { OrgSyncStatus } from '../../shared/events';
 import type { AccountDatabase } from '../account-database';
@@ -54,7 +54,7 @@ function initialSyncState(orgId: string, now: number): OrgSyncStateRow {
 }
 
 export function readOrgSyncState(db: Db, orgId: string): OrgSyncStateRow | null {
-  const row = db.prepare('SELECT * FROM org_sync_state WHERE org_id = ?').get(orgId);
+  const row = prepared(db, 'SELECT * FROM org_sync_state WHERE org_id = ?').get(orgId);
   return (row as OrgSyncStateRow | undefined) ?? null;
 }
 
@@ -62,7 +62,8 @@ export function readOrgSyncState(db: Db, orgId: string): OrgSyncStateRow | null 
 function writeOrgSyncState(db: Db, row: OrgSyncStateRow): OrgSyncStateRow {
   const error = syncStateInvariantError(row);
   if (error) throw invariantViolation(error);
-  db.prepare(
+  prepared(
+    db,
     `INSERT INTO org_sync_state
        (org_id, status, cursor, last_ok_ms, last_error_code, retry_at_ms, updated_at_ms)
      VALUES (@org_id, @status, @cursor, @last_ok_ms, @last_error_code, @retry_at_ms, @updated_at_ms)
@@ -99,7 +100,7 @@ export class SyncStateRepository {
   /** Lets the next pass run at once, whatever an earlier failure has put off. */
   endPause(orgId: string): void {
     this.database.commit((db) =>
-      db.prepare('UPDATE org_sync_state SET retry_at_ms = NULL WHERE org_id = ?').run(orgId),
+      prepared(db, 'UPDATE org_sync_state SET retry_at_ms = NULL WHERE org_id = ?').run(orgId),
     );
   }
 
@@ -130,7 +131,8 @@ export class SyncStateRepository {
   resetForRepair(orgId: string): OrgSyncStateRow {
     return this.change(orgId, (_row, db) => {
       clearOrgStructure(db, orgId);
-      db.prepare(
+      prepared(
+        db,
         `UPDATE org_integrity_state
          SET result = 'repairing', last_repair_attempt_ms = ?, last_error = NULL WHERE org_id = ?`,
       ).run(this.clock.now(), orgId);
@@ -181,7 +183,10 @@ export class SyncStateRepository {
   /** Shows that a pass is still at work. */
   heartbeat(orgId: string): void {
     this.database.commit((db) =>
-      db.prepare('UPDATE org_sync_state SET updated_at_ms = ? WHERE org_id = ?').run(this.clock.now(), orgId),
+      prepared(db, 'UPDATE org_sync_state SET updated_at_ms = ? WHERE org_id = ?').run(
+        this.clock.now(),
+        orgId,
+      ),
     );
   }
 

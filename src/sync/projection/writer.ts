@@ -1,5 +1,4 @@
-import type { Statement } from 'better-sqlite3';
-import type { Db } from '../../services/sqlite';
+import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import { logFailure } from '../../shared/log-record';
 import type { OrgEntityType, OrgPatchEvent, QuickLink } from '../../shared/workspace-records';
@@ -61,7 +60,6 @@ export class ProjectionWriter {
     let hasNews = false;
     this.database.commit((db) => {
       const now = this.clock.now();
-      const upserts = new Map<OrgEntityType, Statement>();
       const writeQuickLinks = prepareQuickLinks(db);
       for (const event of events) {
         const kind = entityTypeFromPayload(event);
@@ -70,8 +68,7 @@ export class ProjectionWriter {
         const row = readRow(kind, payload, orgId, event);
         if (!row) continue;
         const values = recordTables[kind].columns.map((column) => row[column] ?? null);
-        const upsert = upserts.get(kind) ?? db.prepare(newerRecordUpsert[kind]);
-        upserts.set(kind, upsert);
+        const upsert = prepared(db, newerRecordUpsert[kind]);
         const more = kind === 'organization' ? [Number(row.hasQuickLinks)] : [];
         if (upsert.run(...values, now, ...more).changes > 0) hasNews = true;
         if (!row.hasQuickLinks) continue;
@@ -88,7 +85,7 @@ export class ProjectionWriter {
         if (areNew) hasNews = true;
       }
       if (options.advanceCursorTo) {
-        db.prepare('UPDATE org_sync_state SET cursor = ?, updated_at_ms = ? WHERE org_id = ?').run(
+        prepared(db, 'UPDATE org_sync_state SET cursor = ?, updated_at_ms = ? WHERE org_id = ?').run(
           options.advanceCursorTo,
           now,
           orgId,
@@ -131,7 +128,8 @@ export interface StoredQuickLinks {
  * the caller's transaction.
  */
 function prepareQuickLinks(db: Db): (quickLinks: StoredQuickLinks, updatedAtMs: number) => boolean {
-  const upsert = db.prepare(
+  const upsert = prepared(
+    db,
     `INSERT INTO organization_quick_links (organization_id, links_json, links_is_set, revision, updated_at_ms)
      VALUES (?, ?, ?, ?, ?)
      ON CONFLICT (organization_id) DO UPDATE SET

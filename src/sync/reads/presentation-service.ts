@@ -1,4 +1,4 @@
-import { type Db, transaction } from '../../services/sqlite';
+import { type Db, prepared, transaction } from '../../services/sqlite';
 import { isWorkspaceManagerRole } from '../../shared/roles';
 import type {
   GroupChat,
@@ -96,26 +96,26 @@ export class WorkspacePresentationService {
 function readRows(db: Db, viewerId: string, organizationId: string | null): PresentationRows {
   return transaction(db, () => ({
     organizations: (
-      db.prepare(`SELECT ${organizationColumns} FROM ${organizationsWithLinks}`).all() as Organization[]
+      prepared(db, `SELECT ${organizationColumns} FROM ${organizationsWithLinks}`).all() as Organization[]
     ).map((row) => parseQuickLinksColumn(row)),
-    memberships: db
-      .prepare('SELECT * FROM memberships WHERE telegramUserId = ? ORDER BY id')
-      .all(viewerId) as Membership[],
-    syncStates: db
-      .prepare('SELECT org_id, status, cursor FROM org_sync_state')
-      .all() as PresentationRows['syncStates'],
-    subgroups: db
-      .prepare(`SELECT ${subgroupColumns} FROM subgroups WHERE organizationId = ? ORDER BY id`)
-      .all(organizationId) as Subgroup[],
-    groupChats: db
-      .prepare(
-        `SELECT ${groupChatColumns} FROM group_chats WHERE organizationId = ? ORDER BY telegramChatId, id`,
-      )
-      .all(organizationId) as GroupChat[],
-    contactState: (db
-      .prepare(
-        'SELECT status, initialized FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?',
-      )
-      .get(viewerId, organizationId) ?? null) as PresentationRows['contactState'],
+    memberships: prepared(db, 'SELECT * FROM memberships WHERE telegramUserId = ? ORDER BY id').all(
+      viewerId,
+    ) as Membership[],
+    syncStates: prepared(
+      db,
+      'SELECT org_id, status, cursor FROM org_sync_state',
+    ).all() as PresentationRows['syncStates'],
+    subgroups: prepared(
+      db,
+      `SELECT ${subgroupColumns} FROM subgroups WHERE organizationId = ? ORDER BY id`,
+    ).all(organizationId) as Subgroup[],
+    groupChats: prepared(
+      db,
+      `SELECT ${groupChatColumns} FROM group_chats WHERE organizationId = ? ORDER BY telegramChatId, id`,
+    ).all(organizationId) as GroupChat[],
+    contactState: (prepared(
+      db,
+      'SELECT status, initialized FROM contact_projection_state WHERE viewer_id = ? AND organization_id = ?',
+    ).get(viewerId, organizationId) ?? null) as PresentationRows['contactState'],
   }));
 }

@@ -4,6 +4,7 @@ import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
 import type { DesktopShell, ShellContents, Undo } from '../../platform/shell';
 import type { Db } from '../../services/sqlite';
 import { type Clock, Epoch } from '../../shared/concurrency';
+import type { OrgSyncStatus } from '../../shared/events';
 import { logFailure } from '../../shared/log-record';
 import type { WorkspacePresentationSnapshot } from '../../shared/workspace-records';
 import { workspaceTables } from '../projection/tables';
@@ -51,6 +52,7 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
   );
   const watches = new Map<number, Watch>();
   const watchedWindows = new Map<number, Undo>();
+  const shownStatuses = new Map<string, OrgSyncStatus | undefined>();
   let isPushScheduled = false;
   let isDisposed = false;
 
@@ -181,7 +183,13 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
     broadcasts.onDbChanged(({ tables }) => {
       if (tables.length === 0 || tables.some((table) => watchedTables.has(table))) requestPush();
     }),
-    broadcasts.onSyncState(requestPush),
+    broadcasts.onSyncState(({ orgId = '', status }) => {
+      // To and fro with every look at the backend; both show the same.
+      const shown = status === 'CATCHING_UP' ? 'SYNCED' : status;
+      if (shownStatuses.get(orgId) === shown) return;
+      shownStatuses.set(orgId, shown);
+      requestPush();
+    }),
     accountLifecycle.subscribe(onAccountState),
     ...shell.windows.all().map((window) => window.on('focus', onFocus)),
     shell.app.on('window-created', (window) => undos.push(window.on('focus', onFocus))),

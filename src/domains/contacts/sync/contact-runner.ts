@@ -64,11 +64,6 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
     return failure.includes('POLICY_REVISION') ? POLICY_CHANGED : 'CONTACT_CURSOR_EXPIRED';
   }
 
-  /** Even without events the status may have changed, and with it the freshness of every contact. */
-  protected override onCaughtUp(pass: Pass): void {
-    this.announceRows(pass);
-  }
-
   protected async audit(pass: Pass): Promise<void> {
     const { api, workspaceContactRepository: contacts } = this.services;
     const { viewerId, organizationId } = pass;

@@ -10,7 +10,11 @@ import {
 import type { Audit, CatchUpPage, ContactsGraphqlGateway, SnapshotPage } from '../backend/gateway';
 import type { ContactRepositories } from '../persistence';
 import type { ListDigest } from '../persistence/access-store';
-import type { ContactAttributeProjectionState, ProjectionStates } from '../persistence/projection-state';
+import type {
+  ContactAttributeProjectionState,
+  ContactProjectionState,
+  ProjectionStates,
+} from '../persistence/projection-state';
 
 const MAX_SNAPSHOT_PAGES = 10_000;
 const MAX_CATCH_UP_PAGES = 10_000;
@@ -74,9 +78,6 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   protected abstract repairCodeOf(failure: string): string | null;
   /** Audits the projection, and does what this projection does about a difference. */
   protected abstract audit(pass: Pass): Promise<void>;
-  /** Called when the projection has reached the tip. */
-  protected onCaughtUp(_pass: Pass): void {}
-
   protected needsBaseline(state: ContactAttributeProjectionState | undefined): boolean {
     return !state?.initialized || state.status === 'REPAIRING' || state.status === 'BASELINE_LOADING';
   }
@@ -91,9 +92,10 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     const pass: Pass = { viewerId, organizationId, isLive, signal: token.signal };
     if (!isLive()) return;
     this.kind.repository.ensureState(viewerId, organizationId);
+    const standing = this.standingOf(pass);
     await this.reachTip(pass);
     if (!isLive()) return;
-    this.onCaughtUp(pass);
+    if (this.standingOf(pass) !== standing) this.announceRows(pass);
 
     const { clock } = this.services;
     const key = `${viewerId}:${organizationId}`;
@@ -209,6 +211,12 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   private requestRepair({ viewerId, organizationId }: Pass, code: string): void {
     this.kind.repository.requestRepair(viewerId, organizationId, code);
     this.services.emitter.emitDbChanged({ orgId: organizationId, tables: [this.kind.stateTable] });
+  }
+
+  /** What the freshness of every row depends on, events or no events. */
+  private standingOf(pass: Pass): string {
+    const state: Partial<ContactProjectionState> = this.stateOf(pass) ?? {};
+    return JSON.stringify([state.status, state.initialized, state.policy_revision, state.projection_epoch]);
   }
 
   private stateOf({ viewerId, organizationId }: Pass): ContactAttributeProjectionState | undefined {

@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
+import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { EmptyMessage } from './EmptyMessage';
-import { PickerRow, useFocusAfterMove } from './PickerRow';
+import { PickerRow } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
 import type { TwoColumnPickerProps } from './TwoColumnPicker';
 import styles from './TwoColumnPicker.module.css';
@@ -13,7 +14,18 @@ const END_DISTANCE_PX = 120;
 /** Rows that a virtualised list draws ahead of a scroll. */
 const OVERSCAN = 5;
 
-type AvailableListProps<Item> = TwoColumnPickerProps<Item> & {
+type AvailableListProps<Item> = Pick<
+  TwoColumnPickerProps<Item>,
+  | 'getItemKey'
+  | 'renderItem'
+  | 'onAddItem'
+  | 'availableEmptyMessage'
+  | 'virtualizeAvailableItems'
+  | 'hasMoreAvailableItems'
+  | 'onAvailableEndReached'
+  | 'onAvailableVisibleIdsChanged'
+  | 'availableItemSize'
+> & {
   rows: readonly AvailableRow<Item>[];
   isBusy: boolean;
 };
@@ -31,16 +43,17 @@ export function AvailableList<Item>({
   onAvailableVisibleIdsChanged,
   availableItemSize = 80,
 }: AvailableListProps<Item>) {
-  const { listRef, rememberRow, handOverFocus } = useFocusAfterMove();
+  const column = useRef<HTMLDivElement>(null);
+  useFocusSuccession(column);
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
   // A list that does not fill its column can't be scrolled, so nothing else would ask for more.
   // biome-ignore lint/correctness/useExhaustiveDependencies: every new page of rows may still be too short.
   useEffect(() => {
-    const list = listRef.current;
+    const list = column.current;
     if (isVirtualized || !hasMoreAvailableItems || !list) return;
     if (list.scrollHeight <= list.clientHeight + 1) onAvailableEndReached?.();
-  }, [isVirtualized, hasMoreAvailableItems, rows.length, onAvailableEndReached, listRef]);
+  }, [isVirtualized, hasMoreAvailableItems, rows.length, onAvailableEndReached]);
 
   // A list meant to be virtualised first grows to the length from which it is.
   useEffect(() => {
@@ -72,30 +85,20 @@ export function AvailableList<Item>({
   // biome-ignore lint/correctness/useExhaustiveDependencies: told whenever the rows change.
   useEffect(() => tellDrawn(), [isVirtualized, rows]);
 
-  const drawRow = (index: number, { key, item, action }: AvailableRow<Item>) =>
+  const drawRow = (_index: number, { key, item, action }: AvailableRow<Item>) =>
     action === 'none' ? (
       <div key={key} className={styles.existing}>
         {renderItem(item, 'none')}
       </div>
     ) : (
-      <PickerRow
-        key={key}
-        index={index}
-        isInert={isBusy}
-        isGreyed={isBusy}
-        onDrawn={handOverFocus}
-        onPress={() => {
-          rememberRow(index);
-          onAddItem(item);
-        }}
-      >
+      <PickerRow key={key} isInert={isBusy} isGreyed={isBusy} onPress={() => onAddItem(item)}>
         {renderItem(item, 'add')}
       </PickerRow>
     );
 
   if (isVirtualized) {
     return (
-      <div ref={listRef} className={styles.virtualList}>
+      <div ref={column} className={styles.virtualList}>
         <Virtuoso
           data={rows}
           computeItemKey={(_, row) => row.key}
@@ -111,7 +114,7 @@ export function AvailableList<Item>({
 
   return (
     <div
-      ref={listRef}
+      ref={column}
       className={styles.list}
       // Without a row that takes the focus, the keyboard could not scroll the list.
       tabIndex={rows[0]?.action === 'none' ? 0 : undefined}

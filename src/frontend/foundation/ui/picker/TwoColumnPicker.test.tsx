@@ -87,7 +87,7 @@ describe('TwoColumnPicker', () => {
     screen.getByText('add 101').focus();
     await user.keyboard(' ');
     rerender(list(items(101)));
-    expect.soft(document.activeElement).toBe(screen.getByText('add 102'));
+    await expect.poll(() => document.activeElement).toBe(screen.getByText('add 102'));
     expect(onAvailableVisibleIdsChanged.mock.lastCall?.[0].map((key: number) => `add ${key}`)).toEqual(
       screen.getAllByText(/^add/).map((row) => row.textContent),
     );
@@ -99,10 +99,10 @@ describe('TwoColumnPicker', () => {
     screen.getByText('add 2').focus();
     await user.keyboard(' ');
     rerender(picker({ availableItems: items(1, 3) }));
-    expect(document.activeElement?.textContent).toBe('add 3');
+    await expect.poll(() => document.activeElement?.textContent).toBe('add 3');
     await user.keyboard(' ');
     rerender(picker({ availableItems: items(1) }));
-    expect(document.activeElement?.textContent).toBe('add 1');
+    await expect.poll(() => document.activeElement?.textContent).toBe('add 1');
   });
 
   it.each([

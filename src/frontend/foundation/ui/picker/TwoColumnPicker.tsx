@@ -1,15 +1,16 @@
-import { type ReactNode, useMemo } from 'react';
+import { type ReactNode, useMemo, useRef } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
 import { SearchBar } from '../controls/SearchBar';
+import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { Badge } from '../layout/Badge';
 import { Stack } from '../layout/Stack';
 import { GreyGlass, WhiteGlass } from '../layout/surfaces';
 import { Text } from '../layout/Text';
 import { AvailableList } from './AvailableList';
 import { EmptyMessage } from './EmptyMessage';
-import { PickerRow, useFocusAfterMove } from './PickerRow';
+import { PickerRow } from './PickerRow';
 import { arrangePickerItems, type ItemAction, type ItemKey } from './pickerItems';
 import styles from './TwoColumnPicker.module.css';
 
@@ -95,46 +96,130 @@ const MAX_PLAIN_SELECTED_ROWS = 100;
 const noItems: readonly never[] = [];
 
 /** Builds a selection out of a larger list: a press moves an item to the other column. */
-export function TwoColumnPicker<Item>(props: TwoColumnPickerProps<Item>) {
-  const {
-    availableItems,
-    selectedItems,
-    existingItems = noItems,
-    getItemKey,
-    isAddingAll = false,
-    isSelectionDisabled = false,
-    isSubmitDisabled = false,
-    allowEmptySubmit = false,
-    onBack,
-    onSubmit,
-  } = props;
+export function TwoColumnPicker<Item>({
+  availableItems,
+  selectedItems,
+  existingItems = noItems,
+  getItemKey,
+  renderItem,
+  renderSelectedControl,
+  title,
+  description,
+  descriptionAside,
+  stepInfo,
+  showHelpIcon,
+  onHelpClick,
+  headerSlot,
+  availableLabel,
+  selectedLabel,
+  searchQuery,
+  onSearchChange,
+  searchPlaceholder = 'Search',
+  onAddItem,
+  onRemoveItem,
+  onAddAll,
+  addAllLabel,
+  addAllRequiresSearch = false,
+  isAddingAll = false,
+  onRemoveAll,
+  isSelectionDisabled = false,
+  availableCountIncomplete = false,
+  selectionError,
+  onSubmit,
+  submitButtonLabel,
+  isSubmitDisabled = false,
+  allowEmptySubmit = false,
+  onBack,
+  successState,
+  availableEmptyMessage,
+  selectedEmptyMessage,
+  hasMoreAvailableItems = false,
+  ...virtualList
+}: TwoColumnPickerProps<Item>) {
   const { selected, availableCount, rows } = useMemo(
     () => arrangePickerItems(availableItems, selectedItems, existingItems, getItemKey),
     [availableItems, selectedItems, existingItems, getItemKey],
   );
   const isBusy = isAddingAll || isSelectionDisabled;
   const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
+  const offersAddAll = onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '');
 
   return (
     <div className={styles.picker}>
-      <Header {...props} />
+      <Header
+        stepInfo={stepInfo}
+        title={title}
+        description={description}
+        descriptionAside={descriptionAside}
+        onHelpClick={showHelpIcon ? onHelpClick : undefined}
+      />
+      {headerSlot}
+      {selectionError && (
+        <div role="alert" className={styles.error}>
+          {selectionError}
+        </div>
+      )}
       <div className={styles.columns}>
         <GreyGlass className={styles.column}>
-          <AvailableHeading {...props} count={availableCount} isBusy={isBusy} />
+          <ColumnHeading
+            label={availableLabel}
+            count={availableCount}
+            isLowerBound={hasMoreAvailableItems || availableCountIncomplete}
+          >
+            {offersAddAll && (
+              <button
+                type="button"
+                className={styles.bulkAction}
+                disabled={isBusy || (availableCount === 0 && !hasMoreAvailableItems)}
+                onClick={() => void onAddAll()}
+              >
+                {isAddingAll ? 'Adding…' : (addAllLabel ?? 'Add All')}
+              </button>
+            )}
+          </ColumnHeading>
           <SearchBar
             fullWidth
-            value={props.searchQuery}
-            placeholder={props.searchPlaceholder ?? 'Search'}
-            onSearch={props.onSearchChange}
+            value={searchQuery}
+            placeholder={searchPlaceholder}
+            onSearch={onSearchChange}
           />
-          {props.successState?.show ? (
-            <SuccessPanel {...props.successState} />
+          {successState?.show ? (
+            <SuccessPanel {...successState} />
           ) : (
-            <AvailableList {...props} rows={rows} isBusy={isBusy} />
+            <AvailableList
+              {...virtualList}
+              rows={rows}
+              isBusy={isBusy}
+              getItemKey={getItemKey}
+              renderItem={renderItem}
+              onAddItem={onAddItem}
+              hasMoreAvailableItems={hasMoreAvailableItems}
+              availableEmptyMessage={availableEmptyMessage}
+            />
           )}
         </GreyGlass>
         <WhiteGlass className={styles.column}>
-          <SelectedColumn {...props} selected={selected} isBusy={isBusy} />
+          <ColumnHeading label={selectedLabel} count={selected.length}>
+            {onRemoveAll && (
+              <button
+                type="button"
+                className={styles.bulkAction}
+                disabled={isBusy || selected.length === 0}
+                onClick={() => onRemoveAll()}
+              >
+                Remove All
+              </button>
+            )}
+          </ColumnHeading>
+          <SelectedList
+            selected={selected}
+            isBusy={isBusy}
+            getItemKey={getItemKey}
+            renderItem={renderItem}
+            renderSelectedControl={renderSelectedControl}
+            onRemoveItem={onRemoveItem}
+            emptyMessage={selectedEmptyMessage}
+          />
         </WhiteGlass>
       </div>
       <div className={styles.footer}>
@@ -144,7 +229,7 @@ export function TwoColumnPicker<Item>(props: TwoColumnPickerProps<Item>) {
           </Button>
         )}
         <Button type="button" disabled={!canSubmit} onClick={() => onSubmit()}>
-          {props.submitButtonLabel}
+          {submitButtonLabel}
         </Button>
       </div>
     </div>
@@ -152,80 +237,68 @@ export function TwoColumnPicker<Item>(props: TwoColumnPickerProps<Item>) {
 }
 TwoColumnPicker.displayName = 'TwoColumnPicker';
 
-function Header<Item>({
+function Header({
   stepInfo,
   title,
   description,
   descriptionAside,
-  showHelpIcon = false,
   onHelpClick,
-  headerSlot,
-  selectionError,
-}: TwoColumnPickerProps<Item>) {
-  const hasHelp = showHelpIcon && onHelpClick !== undefined;
+}: Pick<
+  TwoColumnPickerProps<never>,
+  'stepInfo' | 'title' | 'description' | 'descriptionAside' | 'onHelpClick'
+>) {
+  if (!stepInfo && !title && !description && !onHelpClick) return null;
   return (
-    <>
-      {(stepInfo || title || description || hasHelp) && (
-        <div className={styles.header}>
-          <Stack spacing="xs" className={styles.headings}>
-            {stepInfo && (
-              <Text variant="details" color="secondary">
-                {`${stepInfo.label || 'Step'} ${stepInfo.current} of ${stepInfo.total}`}
-                {stepInfo.suffix && ` ${stepInfo.suffix}`}
-              </Text>
-            )}
-            {title && (
-              <Text variant="h4" as="h3" weight="medium">
-                {title}
-              </Text>
-            )}
-            {description && (
-              <Stack direction="row" align="center" justify="space-between" spacing="lg">
-                <Text as="div" variant="body-small" color="secondary">
-                  {description}
-                </Text>
-                {descriptionAside}
-              </Stack>
-            )}
+    <div className={styles.header}>
+      <Stack spacing="xs" className={styles.headings}>
+        {stepInfo && (
+          <Text variant="details" color="secondary">
+            {`${stepInfo.label || 'Step'} ${stepInfo.current} of ${stepInfo.total}`}
+            {stepInfo.suffix && ` ${stepInfo.suffix}`}
+          </Text>
+        )}
+        {title && (
+          <Text variant="h4" as="h3" weight="medium">
+            {title}
+          </Text>
+        )}
+        {description && (
+          <Stack direction="row" align="center" justify="space-between" spacing="lg">
+            <Text as="div" variant="body-small" color="secondary">
+              {description}
+            </Text>
+            {descriptionAside}
           </Stack>
-          {hasHelp && (
-            <button type="button" className={styles.help} aria-label="Help" onClick={() => onHelpClick()}>
-              <span aria-hidden="true">i</span>
-            </button>
-          )}
-        </div>
+        )}
+      </Stack>
+      {onHelpClick && (
+        <button type="button" className={styles.help} aria-label="Help" onClick={() => onHelpClick()}>
+          <span aria-hidden="true">i</span>
+        </button>
       )}
-      {headerSlot}
-      {selectionError && (
-        <div role="alert" className={styles.error}>
-          {selectionError}
-        </div>
-      )}
-    </>
+    </div>
   );
 }
 
-function AvailableHeading<Item>({
-  availableLabel,
-  hasMoreAvailableItems = false,
-  availableCountIncomplete = false,
-  onAddAll,
-  addAllLabel = 'Add All',
-  addAllRequiresSearch = false,
-  isAddingAll = false,
-  searchQuery,
-  count,
-  isBusy,
-}: TwoColumnPickerProps<Item> & { count: number; isBusy: boolean }) {
+interface ColumnHeadingProps {
+  label: ReactNode;
+  count: number;
+  /** There may be more than `count`. */
+  isLowerBound?: boolean;
+  /** What can be done with the whole column. */
+  children: ReactNode;
+}
+
+function ColumnHeading({ label, count, isLowerBound = false, children }: ColumnHeadingProps) {
   return (
     <div className={styles.headingRow}>
       <Text as="span" variant="body-medium" weight="medium" truncate>
-        {availableLabel}
+        {label}
       </Text>
       <Badge size="sm">
         <span>
           {count.toLocaleString()}
-          {(hasMoreAvailableItems || availableCountIncomplete) && (
+          {isLowerBound && (
             // biome-ignore lint/a11y/useAriaPropsSupportedByRole: read out in place of the plus sign.
             <span title="More matching items may be available" aria-label="or more">
               +
@@ -233,80 +306,56 @@ function AvailableHeading<Item>({
           )}
         </span>
       </Badge>
-      {onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '') && (
-        <button
-          type="button"
-          className={styles.bulkAction}
-          disabled={isBusy || (count === 0 && !hasMoreAvailableItems)}
-          onClick={() => void onAddAll()}
-        >
-          {isAddingAll ? 'Adding…' : addAllLabel}
-        </button>
-      )}
+      {children}
     </div>
   );
 }
 
-function SelectedColumn<Item>({
-  selectedLabel,
-  onRemoveAll,
-  onRemoveItem,
-  renderItem,
-  renderSelectedControl,
-  getItemKey,
-  selectedEmptyMessage = 'No items selected',
+interface SelectedListProps<Item>
+  extends Pick<
+    TwoColumnPickerProps<Item>,
+    'getItemKey' | 'renderItem' | 'renderSelectedControl' | 'onRemoveItem'
+  > {
+  selected: readonly Item[];
+  isBusy: boolean;
+  emptyMessage?: ReactNode;
+}
+
+function SelectedList<Item>({
   selected,
   isBusy,
-}: TwoColumnPickerProps<Item> & { selected: readonly Item[]; isBusy: boolean }) {
-  const { listRef, rememberRow, handOverFocus } = useFocusAfterMove();
-  const drawRow = (index: number, item: Item) => (
+  getItemKey,
+  renderItem,
+  renderSelectedControl,
+  onRemoveItem,
+  emptyMessage = 'No items selected',
+}: SelectedListProps<Item>) {
+  const list = useRef<HTMLDivElement>(null);
+  useFocusSuccession(list);
+  const drawRow = (item: Item) => (
     <PickerRow
       key={String(getItemKey(item))}
-      index={index}
       isInert={isBusy}
       control={renderSelectedControl?.(item)}
-      onDrawn={handOverFocus}
-      onPress={() => {
-        rememberRow(index);
-        onRemoveItem(item);
-      }}
+      onPress={() => onRemoveItem(item)}
     >
       {renderItem(item, 'remove')}
     </PickerRow>
   );
+  const isLong = selected.length > MAX_PLAIN_SELECTED_ROWS;
   return (
-    <>
-      <div className={styles.headingRow}>
-        <Text as="span" variant="body-medium" weight="medium" truncate>
-          {selectedLabel}
-        </Text>
-        <Badge size="sm">{selected.length.toLocaleString()}</Badge>
-        {onRemoveAll && (
-          <button
-            type="button"
-            className={styles.bulkAction}
-            disabled={isBusy || selected.length === 0}
-            onClick={() => onRemoveAll()}
-          >
-            Remove All
-          </button>
-        )}
-      </div>
-      {selected.length > MAX_PLAIN_SELECTED_ROWS ? (
-        <div ref={listRef} className={styles.virtualList}>
-          <Virtuoso
-            data={selected}
-            computeItemKey={(_, item) => String(getItemKey(item))}
-            itemContent={drawRow}
-          />
-        </div>
+    <div ref={list} className={isLong ? styles.virtualList : styles.list}>
+      {selected.length === 0 && <EmptyMessage>{emptyMessage}</EmptyMessage>}
+      {isLong ? (
+        <Virtuoso
+          data={selected}
+          computeItemKey={(_, item) => String(getItemKey(item))}
+          itemContent={(_, item) => drawRow(item)}
+        />
       ) : (
-        <div ref={listRef} className={styles.list}>
-          {selected.length === 0 && <EmptyMessage>{selectedEmptyMessage}</EmptyMessage>}
-          {selected.map((item, index) => drawRow(index, item))}
-        </div>
+        selected.map(drawRow)
       )}
-    </>
+    </div>
   );
 }
 

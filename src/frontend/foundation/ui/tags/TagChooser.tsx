@@ -4,10 +4,11 @@ import {
   useEffect,
   useEffectEvent,
   useId,
-  useLayoutEffect,
+  useRef,
   useState,
 } from 'react';
 import { classNames } from '../classNames';
+import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { Chip, NewChip } from './Chip';
 import { TagOptionRow, TagOptionTools } from './TagOptionRow';
 import styles from './TagPicker.module.css';
@@ -83,10 +84,8 @@ export function TagChooser({
     return () => clearTimeout(timer);
   }, [search]);
 
-  // What had the focus may just have gone: a removed chip, a closed editor, the row that created.
-  useLayoutEffect(() => {
-    if (document.activeElement === document.body) searchInput.current?.focus({ preventScroll: true });
-  });
+  const chooser = useRef<HTMLDivElement>(null);
+  useFocusSuccession(chooser);
 
   const type = (text: string) => {
     setSearch(text);
@@ -162,7 +161,7 @@ export function TagChooser({
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: only Escape is heard here, for every control inside.
-    <div className={styles.chooser} onKeyDown={onEscape}>
+    <div ref={chooser} className={styles.chooser} onKeyDown={onEscape}>
       <div className={styles.field}>
         {chosen.map((option) => (
           <Chip key={option.id} option={option} onRemove={() => remove(option)} />

@@ -117,7 +117,8 @@ describe('TagPicker', () => {
     expect(onRename.mock.calls).toEqual(calls);
     await waitFor(() => expect(isOpen()).toBe(state.open));
     expect(screen.queryByRole('textbox', { name: 'Rename Alpha' })).toBeNull();
-    if (state.open) expect(document.activeElement).toBe(screen.getByRole('combobox'));
+    // In the editor's place stands the button that opened it.
+    if (state.open) expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Rename Alpha' }));
     expect(escaped).not.toHaveBeenCalled();
   });
 

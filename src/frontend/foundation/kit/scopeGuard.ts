@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState } from 'react';
 import { Epoch } from '../../../shared/concurrency';
-import { guardSession } from '../stores';
+import { guardSession } from '../stores/resets';
 
 /** Tells an answer that the user, workspace or chat it was asked for is no longer the one shown. */
 export class ScopeGuard {

@@ -31,12 +31,16 @@ export {
   type UndiscoveredMember,
 } from './memberships/gridContext';
 export { recordGridEvent } from './memberships/gridDiagnostics';
-export { ensureGridContext, loadGridPage, subscribeGridDbChanges } from './memberships/gridLoader';
+export {
+  ensureGridContext,
+  loadGridPage,
+  subscribeGridDbChanges,
+  updateGridMemberships,
+} from './memberships/gridLoader';
 export {
   cacheGridUsers,
   getGridContext,
   setGridTombstone,
-  updateGridMemberships,
   useGridMembership,
   useGridUser,
   useMembershipGridStore,

@@ -50,8 +50,6 @@ export interface MembershipGridContext extends MembershipGridQuery {
   revision: number;
   /** The revision that the main process has announced; older answers are stale. */
   desiredRevision: number;
-  /** Tells a context from an earlier one of the same key, whose reads must not reach it. */
-  generation: number;
   /** Milliseconds since the epoch. */
   lastAccessedAt: number;
   /** Members whom the viewer removed, hidden until the database has dropped them too. */
@@ -78,7 +76,7 @@ export function membershipScopeKey(query: Omit<MembershipGridQuery, 'pageSize'>)
   return query.collapseUndiscovered ? `${key}:collapse-undiscovered` : key;
 }
 
-export function createGridContext(query: MembershipGridQuery, generation: number): MembershipGridContext {
+export function createGridContext(query: MembershipGridQuery): MembershipGridContext {
   return {
     ...query,
     searchQuery: normalizeSearch(query.searchQuery),
@@ -94,17 +92,14 @@ export function createGridContext(query: MembershipGridQuery, generation: number
     error: null,
     revision: 0,
     desiredRevision: 0,
-    generation,
     lastAccessedAt: Date.now(),
     tombstones: {},
   };
 }
 
-/** The held row if only its cached user differs: users are kept apart from the rows. */
-function keepEqualMembership(held: MembershipGridRow | undefined, row: MembershipGridRow): MembershipGridRow {
-  return held && sameEntries<unknown>({ ...held, cachedUser: null }, { ...row, cachedUser: null })
-    ? held
-    : row;
+/** Whether two rows differ at most in their cached user: users are kept apart from the rows. */
+export function sameMembership(a: MembershipGridRow, b: MembershipGridRow): boolean {
+  return sameEntries<unknown>({ ...a, cachedUser: null }, { ...b, cachedUser: null });
 }
 
 function sameGridSortKey(a: MembershipCursor | null, b: MembershipCursor | null): boolean {
@@ -136,26 +131,15 @@ export function mergeGridUsers(
   return merged;
 }
 
-/** Appends rows to a list or replaces its own. Whatever comes out equal keeps its object. */
-export function mergeMembershipPage(
-  held: GridRows,
-  rows: readonly MembershipGridRow[],
-  replace: boolean,
-): GridRows {
-  const order = new Set(replace ? [] : held.orderedUserIds);
-  const byUserId = replace ? {} : { ...held.membershipsByUserId };
-  // A removed member whom a whole new read no longer lists has left the database: that tombstone is done.
-  const tombstones = replace ? {} : { ...held.tombstones };
-  for (const row of rows) {
-    const userId = String(row.telegramUserId);
-    if (held.tombstones[userId]) {
-      tombstones[userId] = true;
-      continue;
-    }
-    byUserId[userId] = keepEqualMembership(held.membershipsByUserId[userId], row);
-    order.add(userId);
-  }
-  const orderedUserIds = [...order];
+/** The members to show of all rows read. Whatever comes out equal keeps its object. */
+export function withMembers(held: GridRows, rows: readonly MembershipGridRow[]): GridRows {
+  const byUserId = Object.fromEntries(rows.map((row) => [String(row.telegramUserId), row]));
+  const userIds = rows.map(({ telegramUserId }) => String(telegramUserId));
+  const orderedUserIds = userIds.filter((userId) => !held.tombstones[userId]);
+  // A removed member who is no longer listed has left the database: that tombstone is done.
+  const tombstones = Object.fromEntries(
+    Object.entries(held.tombstones).filter(([userId]) => userId in byUserId),
+  );
   return {
     orderedUserIds: sameItems(orderedUserIds, held.orderedUserIds) ? held.orderedUserIds : orderedUserIds,
     membershipsByUserId: sameEntries(byUserId, held.membershipsByUserId)
@@ -165,29 +149,19 @@ export function mergeMembershipPage(
   };
 }
 
-/** The list after a page has been read. */
-export function withGridPage(
-  context: MembershipGridContext,
-  page: MembershipGridPage,
-  replace: boolean,
-): MembershipGridContext {
-  const sameCursor = sameGridSortKey(context.cursor, page.nextCursor);
-  // An appended page that does not advance would be asked for again and again.
-  const cursor = sameCursor ? (replace ? context.cursor : null) : page.nextCursor;
+/** What a page tells about the whole list. */
+export function withPageFacts(
+  held: MembershipGridContext,
+  { nextCursor, undiscoveredCount, undiscoveredMembers, revision }: MembershipGridPage,
+): Partial<MembershipGridContext> {
   return {
-    ...context,
-    ...mergeMembershipPage(context, page.items, replace),
-    cursor,
-    hasMore: cursor !== null,
-    undiscoveredCount: page.undiscoveredCount,
-    undiscoveredMembers: sameUndiscoveredMembers(context.undiscoveredMembers, page.undiscoveredMembers)
-      ? context.undiscoveredMembers
-      : page.undiscoveredMembers,
-    initialized: true,
-    loading: false,
-    error: null,
-    revision: page.revision,
-    desiredRevision: Math.max(context.desiredRevision, page.revision),
+    cursor: sameGridSortKey(held.cursor, nextCursor) ? held.cursor : nextCursor,
+    undiscoveredCount,
+    undiscoveredMembers: sameUndiscoveredMembers(held.undiscoveredMembers, undiscoveredMembers)
+      ? held.undiscoveredMembers
+      : undiscoveredMembers,
+    revision,
+    desiredRevision: Math.max(held.desiredRevision, revision),
     lastAccessedAt: Date.now(),
   };
 }

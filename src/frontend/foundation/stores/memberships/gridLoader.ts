@@ -1,7 +1,8 @@
-/** Fills the member lists from the database and keeps them current, one read at a time for each. */
+/** Fills the member lists from the database and keeps them current. */
 import type * as Td from 'tdlib-types';
 import type { DbChangedEvent } from '../../../../shared/events';
 import { localDbClient, subscribeDbChanged } from '../../clients';
+import { PagedList, type PagedListState } from '../../kit/pagedList';
 import { registerReset } from '../resets';
 import {
   createGridContext,
@@ -9,38 +10,92 @@ import {
   type MembershipGridContext,
   type MembershipGridPage,
   type MembershipGridQuery,
+  type MembershipGridRow,
   membershipScopeKey,
-  mergeGridUsers,
   pruneGridContexts,
-  withGridPage,
+  sameMembership,
+  withMembers,
+  withPageFacts,
 } from './gridContext';
 import { recordGridEvent } from './gridDiagnostics';
-import { changeGridContext, getGridContext, useMembershipGridStore } from './gridStore';
+import { cacheGridUsers, changeGridContext, getGridContext, useMembershipGridStore } from './gridStore';
 
-interface GridLoadState {
-  inFlight: Promise<boolean>;
-  activeRequestedCount: number;
-  activeDesiredRevision: number;
-  /** The rows of the one re-read that follows this read; 0 when none is needed. */
-  pendingReplaceCount: number;
-}
-
-/** The running reads, by the generation of their list. */
-const loads = new Map<number, GridLoadState>();
+/** The rows of each held list, by its key. */
+const lists = new Map<string, PagedList<MembershipGridRow, MembershipCursor>>();
+/** The failure of a read whose answer is older than a change that has been announced. */
+const OVERTAKEN = new Error('A change has overtaken this answer');
 const changeListeners = new Set<(event: DbChangedEvent) => void>();
 let unsubscribeDb: (() => void) | undefined;
-let lastGeneration = 0;
 
 /** Creates the list of a query unless it exists, and returns its key. Reads nothing. */
 export function ensureGridContext(query: MembershipGridQuery): string {
   subscribeGridDbChanges();
   const key = membershipScopeKey(query);
   const held = getGridContext(key);
-  const context = held ? { ...held, lastAccessedAt: Date.now() } : createGridContext(query, ++lastGeneration);
-  useMembershipGridStore.setState(({ contexts }) => ({
-    contexts: pruneGridContexts({ ...contexts, [key]: context }, query.orgId),
-  }));
+  const context = held ? { ...held, lastAccessedAt: Date.now() } : createGridContext(query);
+  const { contexts } = useMembershipGridStore.getState();
+  const kept = pruneGridContexts({ ...contexts, [key]: context }, query.orgId);
+  useMembershipGridStore.setState({ contexts: kept });
+  for (const listKey of lists.keys()) if (!(listKey in kept)) lists.delete(listKey);
+  if (!lists.has(key)) lists.set(key, createList(context));
   return key;
+}
+
+function createList(query: MembershipGridContext): PagedList<MembershipGridRow, MembershipCursor> {
+  const { key } = query;
+  let lastPage: MembershipGridPage | null = null;
+  const list: PagedList<MembershipGridRow, MembershipCursor> = new PagedList({
+    pageSize: query.pageSize,
+    maxPageSize: Number.MAX_SAFE_INTEGER, // the main process caps a page
+    keyOf: ({ telegramUserId }) => String(telegramUserId),
+    same: sameMembership,
+    async readPage(cursor, limit) {
+      const page = await fetchGridPage(query, cursor, limit);
+      const context = lists.get(key) === list && getGridContext(key);
+      if (!context) return { rows: [] };
+      if (page.revision < Math.max(context.revision, context.desiredRevision)) {
+        void list.reload();
+        throw OVERTAKEN;
+      }
+      lastPage = page;
+      cacheGridUsers(
+        new Map(
+          page.items.flatMap(({ telegramUserId, cachedUser }) =>
+            cachedUser ? [[telegramUserId, cachedUser as unknown as Td.user]] : [],
+          ),
+        ),
+      );
+      return { rows: page.items.filter(({ status }) => status !== 'removed'), nextCursor: page.nextCursor };
+    },
+  });
+  list.subscribe(() => {
+    if (lists.get(key) === list)
+      changeGridContext(key, (context) => withList(context, list.getState(), lastPage));
+  });
+  return list;
+}
+
+/** What the page shows of a list that has begun or ended a read, or was changed. */
+function withList(
+  context: MembershipGridContext,
+  { rows, hasMore, loaded, pending, error }: PagedListState<MembershipGridRow>,
+  lastPage: MembershipGridPage | null,
+): Partial<MembershipGridContext> {
+  if (pending) {
+    recordGridEvent(context.key, 'store_loading', { pending });
+    return { loading: true, error: null };
+  }
+  if (error === OVERTAKEN) return {}; // it is being read again
+  if (error) return { loading: false, error: error instanceof Error ? error : new Error(String(error)) };
+  recordGridEvent(context.key, 'store_commit', { itemCount: rows.length, hasMore });
+  return {
+    ...withMembers(context, rows),
+    ...(lastPage && withPageFacts(context, lastPage)),
+    hasMore,
+    initialized: loaded,
+    loading: false,
+    error: null,
+  };
 }
 
 function fetchGridPage(
@@ -66,95 +121,24 @@ function fetchGridPage(
       );
 }
 
-/** The top of a list. The main process caps a page, and a re-read must not shorten a list that is longer. */
-async function fetchGridWindow(context: MembershipGridContext, count: number): Promise<MembershipGridPage> {
-  const top = { ...(await fetchGridPage(context, null, count)) };
-  const shown = Math.min(count, context.orderedUserIds.length);
-  while (top.nextCursor && top.items.length < shown) {
-    const page = await fetchGridPage(context, top.nextCursor, count - top.items.length);
-    if (page.items.length === 0) break;
-    top.items = [...top.items, ...page.items];
-    top.nextCursor = page.nextCursor;
-  }
-  return top;
-}
-
 /**
- * Appends the next page or, with `replace`, reads the list again from its start. Resolves to whether a page was
- * committed; a failure goes into the list's `error`. A call during a read joins it.
+ * Appends the next page or, with `replace`, reads the list again from its start, at least `requestedCount` rows of it.
+ * Resolves to whether rows have come; a failure goes into the list's `error`.
  */
-export function loadGridPage(key: string, replace = false, requestedCount = 0): Promise<boolean> {
-  const context = getGridContext(key);
-  if (!context || (!replace && !context.hasMore)) return Promise.resolve(false);
-  const { generation, pageSize, desiredRevision } = context;
-  const limit = replace ? Math.max(requestedCount, context.orderedUserIds.length, pageSize) : pageSize;
-
-  const running = loads.get(generation);
-  if (running) {
-    const needsMore =
-      requestedCount > running.activeRequestedCount || desiredRevision > running.activeDesiredRevision;
-    if (replace && needsMore) running.pendingReplaceCount = Math.max(running.pendingReplaceCount, limit);
-    return running.inFlight;
-  }
-
-  const load: GridLoadState = {
-    inFlight: readAndCommit(context, replace, limit).finally(() => {
-      loads.delete(generation);
-      const current = sameList(context);
-      if (current?.loading) changeGridContext(key, () => ({ loading: false }));
-      if (current && load.pendingReplaceCount > 0) void loadGridPage(key, true, load.pendingReplaceCount);
-    }),
-    activeRequestedCount: limit,
-    activeDesiredRevision: desiredRevision,
-    pendingReplaceCount: 0,
-  };
-  loads.set(generation, load);
-  recordGridEvent(key, 'store_loading', { replace, requestedCount: limit, generation });
-  changeGridContext(key, () => ({ loading: true, error: null }));
-  return load.inFlight;
+export async function loadGridPage(key: string, replace = false, requestedCount = 0): Promise<boolean> {
+  const list = lists.get(key);
+  if (!list) return false;
+  const before = list.getState();
+  await (replace ? list.reload(requestedCount) : list.loadMore());
+  return list.getState() !== before && !list.getState().error;
 }
 
-/** The list as it is now, unless it was evicted or reset since. */
-function sameList({ key, generation }: MembershipGridContext): MembershipGridContext | undefined {
-  const current = getGridContext(key);
-  return current?.generation === generation ? current : undefined;
-}
-
-async function readAndCommit(
-  asked: MembershipGridContext,
-  replace: boolean,
-  limit: number,
-): Promise<boolean> {
-  const { key } = asked;
-  let answer: MembershipGridPage;
-  try {
-    answer = await (replace ? fetchGridWindow(asked, limit) : fetchGridPage(asked, asked.cursor, limit));
-  } catch (failure) {
-    const error = failure instanceof Error ? failure : new Error(String(failure));
-    if (sameList(asked)) changeGridContext(key, () => ({ error, loading: false }));
-    return false;
-  }
-
-  const context = sameList(asked);
-  // Whatever raised the desired revision during the read has also asked for the re-read.
-  if (!context || answer.revision < Math.max(context.revision, context.desiredRevision)) return false;
-
-  const page = { ...answer, items: answer.items.filter((row) => row.status !== 'removed') };
-  const users = page.items
-    .filter((row) => row.cachedUser)
-    .map((row) => [row.telegramUserId, row.cachedUser as unknown as Td.user] as const);
-  const committed = withGridPage(context, page, replace);
-  useMembershipGridStore.setState(({ contexts, usersById }) => ({
-    contexts: { ...contexts, [key]: committed },
-    usersById: mergeGridUsers(usersById, users),
-  }));
-  recordGridEvent(key, 'store_commit', {
-    replace,
-    itemCount: page.items.length,
-    revision: page.revision,
-    hasNextCursor: committed.hasMore,
-  });
-  return true;
+/** Replaces a list's rows with what `change` makes of them. */
+export function updateGridMemberships(
+  key: string,
+  change: (rows: readonly MembershipGridRow[]) => readonly MembershipGridRow[],
+): void {
+  lists.get(key)?.update(change);
 }
 
 /** Demands at least `revision` of a workspace's lists, and reads again those that are in use. */
@@ -167,8 +151,8 @@ function invalidateOrgGrids(orgId: string, revision = 0): void {
   useMembershipGridStore.setState({
     contexts: { ...contexts, ...Object.fromEntries(stale.map((context) => [context.key, context])) },
   });
-  for (const { key, initialized, loading, orderedUserIds, pageSize } of stale) {
-    if (initialized || loading) void loadGridPage(key, true, Math.max(orderedUserIds.length, pageSize));
+  for (const { key, initialized, loading } of stale) {
+    if (initialized || loading) void lists.get(key)?.reload();
   }
 }
 
@@ -189,7 +173,7 @@ export function subscribeGridDbChanges(listener?: (event: DbChangedEvent) => voi
 }
 
 function resetMembershipGrids(): void {
-  loads.clear();
+  lists.clear();
   changeListeners.clear();
   unsubscribeDb?.();
   unsubscribeDb = undefined;

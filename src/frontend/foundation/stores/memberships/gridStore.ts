@@ -3,11 +3,9 @@ import { create } from 'zustand';
 import {
   type GridContexts,
   type GridUsers,
-  type MembershipCursor,
   type MembershipGridContext,
   type MembershipGridRow,
   mergeGridUsers,
-  mergeMembershipPage,
 } from './gridContext';
 
 export interface MembershipGridState {
@@ -32,31 +30,6 @@ export function changeGridContext(
     const context = state.contexts[key];
     return context ? { contexts: { ...state.contexts, [key]: { ...context, ...change(context) } } } : state;
   });
-}
-
-function setGridMemberships(
-  key: string,
-  rows: readonly MembershipGridRow[],
-  cursor: MembershipCursor | null,
-): void {
-  changeGridContext(key, (context) => ({
-    ...mergeMembershipPage(context, rows, true),
-    cursor,
-    hasMore: cursor !== null,
-    initialized: true,
-    error: null,
-  }));
-}
-
-/** Replaces a list's rows with what `change` makes of them. */
-export function updateGridMemberships(
-  key: string,
-  change: (rows: MembershipGridRow[]) => readonly MembershipGridRow[],
-): void {
-  const context = getGridContext(key);
-  if (!context) return;
-  const rows = context.orderedUserIds.flatMap((userId) => context.membershipsByUserId[userId] ?? []);
-  setGridMemberships(key, change(rows), context.cursor);
 }
 
 /** Hides a member at once. Taking the mark away brings them back only with the next read. */

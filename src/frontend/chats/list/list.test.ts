@@ -40,14 +40,14 @@ it('reloads a section to its depth, keeps unchanged rows, and keeps them all whe
   const held = () => sections.store.getState().pages.a!;
   await sections.loadMore('a');
   await sections.loadMore('a');
-  const { items } = held();
+  const { rows } = held();
   await sections.reload();
-  expect(held().items).toHaveLength(100);
-  expect(held().items[99]).toBe(items[99]);
+  expect(held().rows).toHaveLength(100);
+  expect(held().rows[99]).toBe(rows[99]);
 
   bridge.fail('td:listChats', 'gone');
   await sections.reload();
-  expect(held()).toMatchObject({ items, loading: false, error: 'Could not load chats' });
+  expect(held()).toMatchObject({ rows, pending: null, error: new Error('gone') });
 });
 
 it('drops a page that arrives after the list was left', async () => {
@@ -58,7 +58,7 @@ it('drops a page that arrives after the list was left', async () => {
   sections.stop();
   page.resolve({ items: [{ chatId: '1' }], nextCursor: null });
   await loading;
-  expect(sections.store.getState().pages.a?.items).toEqual([]);
+  expect(sections.store.getState().pages).toEqual({});
 });
 
 function showSections(subgroups: { id: string; name: string }[]) {

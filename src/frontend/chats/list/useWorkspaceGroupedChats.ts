@@ -69,7 +69,7 @@ export function useWorkspaceGroupedChats({
   return useMemo(() => {
     const groupOf = (id: string, title: string): ChatGroup => {
       const held = pages[id];
-      const rows = (held?.items ?? []).map(
+      const rows = (held?.rows ?? []).map(
         (item): ChatGroupRow => (item.entityType === 'chat' ? chatOfSummary(item.chat) : item),
       );
       const totalCount = counts ? (counts[id] ?? 0) : undefined;
@@ -79,9 +79,14 @@ export function useWorkspaceGroupedChats({
         rows,
         chats: rows.flatMap((row) => (isPerson(row) ? [] : row)),
         totalCount,
-        isLoading: (held?.loading && !held.isRenewal) || (!counts && !countsError),
-        error: held?.error ?? countsError,
-        hasMore: held ? held.cursor !== null : Boolean(totalCount),
+        // A line for a mere re-read would push the next section down at every message.
+        isLoading: held?.pending === 'first' || held?.pending === 'more' || (!counts && !countsError),
+        error: held?.error
+          ? 'Could not load chats'
+          : countsError
+            ? 'Could not load subgroup counts'
+            : undefined,
+        hasMore: held?.loaded ? held.hasMore : Boolean(totalCount),
         onLoadMore: () => sections.loadMore(id),
       };
     };

@@ -1,5 +1,4 @@
 import { createStore } from 'zustand';
-import { sameJson } from '../../../shared/equality';
 import type {
   ChatListCursor,
   ChatListFilters,
@@ -8,6 +7,7 @@ import type {
   TelegramEntitySearchItem,
 } from '../../../shared/telegram-records';
 import { chatListPageSize, chatProjectionClient } from '../../foundation/clients';
+import { type Follower, follow, PagedList, type PagedListState } from '../../foundation/kit';
 
 /** The section of what is in no subgroup. */
 export const UNGROUPED_ID = '__ungrouped__';
@@ -20,21 +20,12 @@ export interface WorkspaceScope {
   filters: ChatListFilters;
 }
 
-interface SectionPages {
-  items: readonly TelegramEntitySearchItem[];
-  cursor: ChatListCursor | null;
-  loading: boolean;
-  /** The load only renews rows that are shown: a line that said so would push the next section down at every message. */
-  isRenewal?: boolean;
-  error?: string;
-}
-
 export interface WorkspaceSectionsState {
   /** By section id; a section that was never loaded has no entry. */
-  pages: Record<string, SectionPages>;
+  pages: Record<string, PagedListState<TelegramEntitySearchItem>>;
   /** Rows by section id; null until they are known. */
   counts: Record<string, number> | null;
-  countsError?: string;
+  countsError?: unknown;
 }
 
 const workspaceRowKey = (item: TelegramEntitySearchItem) =>
@@ -48,108 +39,67 @@ function rowsOf({ workspaceItems, items }: ChatListPage): TelegramEntitySearchIt
   );
 }
 
-/** A repeated row keeps its first place and its last value; an unchanged one keeps its object. */
-function settleRows(rows: readonly TelegramEntitySearchItem[], old: readonly TelegramEntitySearchItem[]) {
-  const byKey = (items: typeof rows) => new Map(items.map((item) => [workspaceRowKey(item), item]));
-  const oldRows = byKey(old);
-  return [...byKey(rows)].map(([key, row]) => {
-    const held = oldRows.get(key);
-    return held && (held === row || sameJson(held, row)) ? held : row;
-  });
-}
-
 /** The loaded pages and the counts of a workspace's list. Another scope needs another instance. */
 export class WorkspaceSections {
   readonly store = createStore<WorkspaceSectionsState>(() => ({ pages: {}, counts: null }));
-  private generation = 0;
-  private reloading: 'no' | 'once' | 'again' = 'no';
+  private readonly lists = new Map<string, PagedList<TelegramEntitySearchItem, ChatListCursor>>();
+  private counts: Follower | null = null;
 
   constructor(private readonly scope: WorkspaceScope) {}
 
-  /** Reads a section's next page, or the counts if they have failed. Never fails. */
+  /** Reads a section's next page, or what has failed once more. Never fails. */
   async loadMore(sectionId: string): Promise<void> {
-    const { pages, countsError } = this.store.getState();
-    if (countsError) return this.reload();
-    const held = pages[sectionId];
-    if (held && (held.loading || (!held.cursor && !held.error))) return;
-    await this.load(sectionId, false);
+    if (this.store.getState().countsError) return this.reload();
+    const list = this.lists.get(sectionId) ?? this.createList(sectionId);
+    const { loaded, error } = list.getState();
+    await (loaded && error ? list.reload() : list.loadMore());
   }
 
-  /**
-   * Reads the counts, and every loaded section to its depth. Never fails. A reload that is asked for during
-   * another follows it: superseding it would keep the list of a busy workspace from ever being current.
-   */
+  /** Reads the counts, and every loaded section to its depth. Never fails. */
   async reload(): Promise<void> {
-    if (this.reloading !== 'no') {
-      this.reloading = 'again';
-      return;
-    }
-    this.reloading = 'once';
-    const generation = ++this.generation;
-    const loaded = Object.keys(this.store.getState().pages);
-    await Promise.all([this.readCounts(), ...loaded.map((sectionId) => this.load(sectionId, true))]);
-    if (generation === this.generation && this.endReload()) await this.reload();
-  }
-
-  /** Drops the answers that are on their way. */
-  stop(): void {
-    this.generation++;
-    this.endReload();
-  }
-
-  /** Returns whether another reload was asked for meanwhile. */
-  private endReload(): boolean {
-    const isWanted = this.reloading === 'again';
-    this.reloading = 'no';
-    return isWanted;
-  }
-
-  private async readCounts(): Promise<void> {
-    const { generation, store } = this;
-    const { grouped, listKey, filters } = this.scope;
-    if (!grouped) return store.setState({ counts: { [WORKSPACE_ID]: 1 } });
-    store.setState({ countsError: undefined });
-    const outcome = await chatProjectionClient.getWorkspaceSubgroupCounts({ listKey, filters }).then(
-      ({ items }) => ({
-        counts: Object.fromEntries(items.map(({ subgroupId, count }) => [subgroupId ?? UNGROUPED_ID, count])),
-      }),
-      () => ({ countsError: 'Could not load subgroup counts' }),
+    const counts = this.counts?.refresh();
+    this.counts ??= follow(
+      { read: () => this.readCounts() },
+      (counts) => this.store.setState({ counts, countsError: undefined }),
+      (countsError) => this.store.setState({ countsError }),
     );
-    if (generation === this.generation) store.setState(outcome);
+    await Promise.all([counts, ...[...this.lists.values()].map((list) => list.reload())]);
   }
 
-  private async load(sectionId: string, fromTop: boolean): Promise<void> {
-    const { generation, store } = this;
+  /** Forgets the sections, and drops the answers that are on their way. */
+  stop(): void {
+    this.counts?.dispose();
+    this.counts = null;
+    for (const list of this.lists.values()) list.clear();
+    this.lists.clear();
+    this.store.setState({ pages: {} });
+  }
+
+  private createList(sectionId: string): PagedList<TelegramEntitySearchItem, ChatListCursor> {
     const { grouped, listKey } = this.scope;
     const filters = {
       ...this.scope.filters,
       ...(grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId }),
     };
-    const held = store.getState().pages[sectionId];
-    const { items = [], cursor: heldCursor = null } = held ?? {};
-    const write = (section: SectionPages) => {
-      if (generation === this.generation)
-        store.setState(({ pages }) => ({ pages: { ...pages, [sectionId]: section } }));
-    };
-
-    write({ items, cursor: heldCursor, loading: true, isRenewal: fromTop && !held?.loading && !held?.error });
-    const wanted = Math.max(chatListPageSize, fromTop ? items.length : 0);
-    const read: TelegramEntitySearchItem[] = [];
-    let cursor = fromTop ? null : heldCursor;
-    try {
-      do {
-        const limit = Math.min(chatListPageSize, wanted - read.length);
+    const list = new PagedList<TelegramEntitySearchItem, ChatListCursor>({
+      pageSize: chatListPageSize,
+      keyOf: workspaceRowKey,
+      async readPage(cursor, limit) {
         const page = await chatProjectionClient.listChats({ listKey, filters, cursor, limit });
-        if (generation !== this.generation) return;
-        const rows = rowsOf(page);
-        read.push(...rows);
-        cursor = page.nextCursor;
-        if (rows.length === 0) break;
-      } while (fromTop && cursor && read.length < wanted);
-      write({ items: settleRows(fromTop ? read : [...items, ...read], items), cursor, loading: false });
-    } catch {
-      // The section offers a retry.
-      write({ items, cursor: heldCursor, loading: false, error: 'Could not load chats' });
-    }
+        return { rows: rowsOf(page), nextCursor: page.nextCursor };
+      },
+    });
+    list.subscribe(() =>
+      this.store.setState(({ pages }) => ({ pages: { ...pages, [sectionId]: list.getState() } })),
+    );
+    this.lists.set(sectionId, list);
+    return list;
+  }
+
+  private async readCounts(): Promise<Record<string, number>> {
+    const { grouped, listKey, filters } = this.scope;
+    if (!grouped) return { [WORKSPACE_ID]: 1 };
+    const { items } = await chatProjectionClient.getWorkspaceSubgroupCounts({ listKey, filters });
+    return Object.fromEntries(items.map(({ subgroupId, count }) => [subgroupId ?? UNGROUPED_ID, count]));
   }
 }

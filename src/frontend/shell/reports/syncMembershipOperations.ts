@@ -1,4 +1,5 @@
 import type { MembershipWorkflow } from '../../../shared/membership-workflows';
+import { ScopeGuard } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { useMembershipOperationsStore, useUserStore } from '../../foundation/stores';
 
@@ -6,7 +7,7 @@ import { useMembershipOperationsStore, useUserStore } from '../../foundation/sto
 export function syncMembershipOperations(): () => void {
   const { membershipWorkflows, account } = window.zulvo;
   let active = true;
-  let listSequence = 0;
+  const lists = new ScopeGuard();
   const clear = () => useMembershipOperationsStore.setState({ operations: [] });
 
   function accept(record: MembershipWorkflow): void {
@@ -20,11 +21,11 @@ export function syncMembershipOperations(): () => void {
   }
 
   function reload(): void {
-    const sequence = ++listSequence;
+    const isLatest = lists.beginLatest();
     membershipWorkflows
       .list()
       .then(
-        (records) => sequence === listSequence && records.forEach(accept),
+        (records) => isLatest() && records.forEach(accept),
         logFailureAs('Operation reports unavailable'),
       );
   }
@@ -32,7 +33,7 @@ export function syncMembershipOperations(): () => void {
   const subscriptions = [
     membershipWorkflows.onChanged(accept),
     account.onStateChanged(({ state }) => {
-      listSequence++;
+      lists.leave();
       active = state === 'active';
       if (active) reload();
       else clear();

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { sameFields } from '../../../shared/equality';
 import { fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
 import { chatProjectionClient } from '../../foundation/clients';
+import { useFollow } from '../../foundation/kit';
 import { chatFromSummary } from '../../telegram/content';
 import { onProjectionChange, useTelegramUpdate } from '../../telegram/data';
 import { isMuted } from './chatTraits';
@@ -57,14 +58,6 @@ export function useTileState(chat: Td.chat): TileState {
 /** The other user of a private chat, once known. */
 export function usePartner({ type }: Td.chat): Td.user | undefined {
   const userId = type._ === 'chatTypePrivate' ? type.user_id : 0;
-  const [fetched, setFetched] = useState<Td.user | null>(null);
-  useEffect(() => {
-    if (!userId) return;
-    let isCurrent = true;
-    void fetchSenderUser(userId).then((user) => isCurrent && setFetched(user));
-    return () => {
-      isCurrent = false;
-    };
-  }, [userId]);
-  return fetched?.id === userId ? fetched : getCachedSenderUser(userId);
+  const { value } = useFollow(userId || null, { read: () => fetchSenderUser(userId) });
+  return value ?? getCachedSenderUser(userId);
 }

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { useFollow } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 import { invokeOrThrow, parseRawJson, readUsers, useTelegramUpdate } from '../data';
@@ -19,21 +20,10 @@ export interface DisableSharingOption {
 
 type SharedChat = Pick<Td.chat, 'id' | 'type'> & Partial<Pick<Td.chat, 'has_protected_content'>>;
 
+/** An unknown partner counts as a person, and Telegram refuses the switch if that is wrong. */
 function useIsBot(userId: number | undefined): boolean {
-  const [botId, setBotId] = useState<number>();
-  useEffect(() => {
-    if (!userId) return;
-    let isCurrent = true;
-    readUsers([userId]).then(
-      ([row]) =>
-        isCurrent && parseRawJson<Td.user>(row?.rawJson)?.type?._ === 'userTypeBot' && setBotId(userId),
-      () => {}, // the partner counts as a person, and Telegram refuses the switch if that is wrong
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [userId]);
-  return userId !== undefined && botId === userId;
+  const { value: rows } = useFollow(userId, { read: () => readUsers(userId ? [userId] : []) });
+  return parseRawJson<Td.user>(rows?.[0]?.rawJson)?.type?._ === 'userTypeBot';
 }
 
 /** The menu option that protects a private chat's content from being forwarded, saved and copied. */

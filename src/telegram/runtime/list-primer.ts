@@ -80,6 +80,15 @@ export interface BatchResult {
   reachedEnd: boolean;
 }
 
+/** The loading of one list through one client. */
+interface ListLoad {
+  key: ChatListKey;
+  state: ChatListState;
+  client: TelegramClient;
+  /** Aborted with the generation: nothing more of this load counts. */
+  signal: AbortSignal;
+}
+
 /**
  * Loads every chat list of the account to its end, in the background and in batches, and then reconciles the stored
  * list with Telegram's. Work of an older generation gives up at its next step.
@@ -181,12 +190,13 @@ export class TdListPrimer {
   /** Loads the list's next chats; a caller joins the batch that is under way. */
   async loadOneBatch(key: ChatListKey, limit = chatsPerBatch): Promise<BatchResult> {
     const state = this.stateFor(key);
-    const { client, generation } = this;
+    const { client } = this;
     if (!client || !this.authorized) return { ok: false, reachedEnd: false };
     if (state.reachedEnd) return { ok: true, reachedEnd: true };
     if (!state.batchTask) {
       const size = clamp(limit || chatsPerBatch, 1, largestBatch);
-      const batch = this.runBatch(key, state, client, generation, size).finally(() => {
+      const load = { key, state, client, signal: this.generationEnd.signal };
+      const batch = this.runBatch(load, size).finally(() => {
         state.batchTask = null;
       });
       state.batchTask = this.taskDrain.track(batch);
@@ -194,22 +204,17 @@ export class TdListPrimer {
     return state.batchTask;
   }
 
-  private async runBatch(
-    key: ChatListKey,
-    state: ChatListState,
-    client: TelegramClient,
-    generation: number,
-    limit: number,
-  ): Promise<BatchResult> {
+  private async runBatch(load: ListLoad, limit: number): Promise<BatchResult> {
+    const { key, state, signal } = load;
     state.batchCount += 1;
-    const incoming = this.receiveChats(key, client, limit);
+    const incoming = this.receiveChats(load, limit);
     this.incomingBatches.add(incoming);
     try {
       const { ok } = await incoming;
       if (ok) state.retryCount = 0;
       return { ok, reachedEnd: false };
     } catch (error) {
-      if (this.generation !== generation) return { ok: false, reachedEnd: false };
+      if (signal.aborted) return { ok: false, reachedEnd: false };
       if (!isEndOfChatList(error)) {
         state.retryCount += 1;
         console.warn(`[td:catalog] loadChats failed list=${key}`, error);
@@ -221,19 +226,16 @@ export class TdListPrimer {
     }
     state.reachedEnd = true;
     state.retryCount = 0;
-    state.reconciled = await this.enqueueReconciliation(key, state, client, generation);
-    if (!state.reconciled) this.scheduleReconciliationRetry(key, state, client, generation);
+    await this.reconcile(load);
     console.info(`[td:catalog] hydration complete list=${key}`);
     return { ok: true, reachedEnd: true };
   }
 
   /** Asks for chats, which come as updates, and has them stored. Fails when Telegram refuses or the generation ends. */
   private async receiveChats(
-    key: ChatListKey,
-    client: TelegramClient,
+    { key, client, signal }: ListLoad,
     limit: number,
   ): Promise<Pick<FlushResult, 'ok'>> {
-    const { signal } = this.generationEnd;
     // Offline Telegram answers late or never: a sign-out must not wait for it.
     await failWhenAborted(signal, requestsTo(client)('loadChats', { chat_list: chatListObject(key), limit }));
     await delay(this.clock, settlingMs, signal);
@@ -247,30 +249,27 @@ export class TdListPrimer {
     return flushed ?? { ok: true };
   }
 
-  async reconcileCompletedList(
-    key: ChatListKey,
-    state: ChatListState,
-    client: TelegramClient,
-    generation: number,
-  ): Promise<boolean> {
+  /** Reconciles the completed list, now or as soon as that succeeds. */
+  private async reconcile(load: ListLoad): Promise<void> {
+    load.state.reconciled = await this.enqueueReconciliation(load);
+    if (!load.state.reconciled) this.scheduleReconciliationRetry(load);
+  }
+
+  private async reconcileCompletedList(load: ListLoad): Promise<boolean> {
+    const { key, signal } = load;
     // Kept for the whole attempt: the projection that was paused is the one to be resumed.
     const { callbacks } = this;
     if (!callbacks.pauseAndFlushProjection) {
       callbacks.flushProjection?.();
       return false;
     }
-    const { signal } = this.generationEnd;
     const endSnapshot = this.beginSnapshot();
     try {
       await this.waitForIncomingBatches(signal);
-      if (!this.isCurrent(client, generation)) return false;
+      if (signal.aborted) return false;
       const paused = callbacks.pauseAndFlushProjection();
       try {
-        return (
-          paused.ok &&
-          !paused.overflowed &&
-          (await this.reconcileWhilePaused(key, state, client, generation, callbacks))
-        );
+        return paused.ok && !paused.overflowed && (await this.reconcileWhilePaused(load, callbacks));
       } catch (error) {
         if (!signal.aborted) console.warn(`[td:catalog] authoritative snapshot skipped list=${key}`, error);
         return false;
@@ -286,14 +285,10 @@ export class TdListPrimer {
   }
 
   private async reconcileWhilePaused(
-    key: ChatListKey,
-    state: ChatListState,
-    client: TelegramClient,
-    generation: number,
+    { key, state, client, signal }: ListLoad,
     { canReconcile, reconcileSnapshot }: Partial<PrimerCallbacks>,
   ): Promise<boolean> {
-    const { signal } = this.generationEnd;
-    const mayReconcile = () => this.isCurrent(client, generation) && (canReconcile?.() ?? true);
+    const mayReconcile = () => !signal.aborted && (canReconcile?.() ?? true);
     if (!mayReconcile()) return false;
     const chatList = chatListObject(key);
     const request = requestsTo(client)('getChats', { chat_list: chatList, limit: wholeList });
@@ -317,17 +312,10 @@ export class TdListPrimer {
     return true;
   }
 
-  async enqueueReconciliation(
-    key: ChatListKey,
-    state: ChatListState,
-    client: TelegramClient,
-    generation: number,
-  ): Promise<boolean> {
+  private async enqueueReconciliation(load: ListLoad): Promise<boolean> {
+    const { key, signal } = load;
     try {
-      return await this.reconciliations.run(
-        () =>
-          this.isCurrent(client, generation) && this.reconcileCompletedList(key, state, client, generation),
-      );
+      return await this.reconciliations.run(() => !signal.aborted && this.reconcileCompletedList(load));
     } catch (error) {
       console.warn(`[td:catalog] serialized reconciliation failed list=${key}`, error);
       logFailure('telegram.catalog.reconciliation_failed', error);
@@ -335,13 +323,9 @@ export class TdListPrimer {
     }
   }
 
-  scheduleReconciliationRetry(
-    key: ChatListKey,
-    state: ChatListState,
-    client: TelegramClient,
-    generation: number,
-  ): void {
-    if (state.reconciliationRetry || this.generation !== generation) return;
+  private scheduleReconciliationRetry(load: ListLoad): void {
+    const { key, state, signal } = load;
+    if (state.reconciliationRetry || signal.aborted) return;
     if (this.listStates.get(key) !== state) return; // its folder is gone
     const delayMs = Math.min(
       firstReconciliationRetryMs * 2 ** Math.min(state.retryCount, 5),
@@ -350,9 +334,7 @@ export class TdListPrimer {
     state.retryCount += 1;
     state.reconciliationRetry = this.clock.after(delayMs, async () => {
       state.reconciliationRetry = null;
-      if (!this.isCurrent(client, generation) || state.reconciled) return;
-      state.reconciled = await this.enqueueReconciliation(key, state, client, generation);
-      if (!state.reconciled) this.scheduleReconciliationRetry(key, state, client, generation);
+      if (!signal.aborted && !state.reconciled) await this.reconcile(load);
     });
   }
 
@@ -382,12 +364,12 @@ export class TdListPrimer {
 
   /** Runs what a user waits for; no further batch is asked for meanwhile. */
   async runForegroundTask<T>(task: () => Promise<T>): Promise<T> {
-    const { generation } = this;
+    const { signal } = this.generationEnd;
     this.foregroundTasks += 1;
     try {
       return await task();
     } finally {
-      if (this.generation === generation) this.foregroundTasks -= 1;
+      if (!signal.aborted) this.foregroundTasks -= 1;
     }
   }
 
@@ -397,10 +379,6 @@ export class TdListPrimer {
    */
   async whenProjecting(): Promise<void> {
     while (this.snapshotEnd) await this.snapshotEnd;
-  }
-
-  private isCurrent(client: TelegramClient, generation: number): boolean {
-    return this.generation === generation && this.client === client && this.authorized;
   }
 
   private endGeneration(): void {

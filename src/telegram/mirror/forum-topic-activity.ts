@@ -3,7 +3,7 @@ import { forumTopicIdOfMessage, idText, type Loose, type Td, typeName } from './
 /** Something went on in a forum topic, so that what is stored of it may be out of date. */
 export interface ForumTopicActivity {
   chatId: string;
-  threadId: string;
+  topicId: string;
   source: 'updateForumTopic' | 'updateNewMessage';
   /** How far the account has read, where the update tells it. */
   lastReadInboxMessageId?: string;
@@ -21,16 +21,16 @@ export function detectForumTopicActivity(update: unknown): ForumTopicActivity | 
   const kind = typeName(update);
   if (kind === 'updateForumTopic') {
     const { chat_id, forum_topic_id, last_read_inbox_message_id } = update as Loose<Td.updateForumTopic>;
-    const [chatId, threadId] = [idText(chat_id), idText(forum_topic_id)];
+    const [chatId, topicId] = [idText(chat_id), idText(forum_topic_id)];
     const readMarker = idText(last_read_inbox_message_id);
-    return chatId && threadId
-      ? { chatId, threadId, source: kind, ...(readMarker ? { lastReadInboxMessageId: readMarker } : {}) }
+    return chatId && topicId
+      ? { chatId, topicId, source: kind, ...(readMarker ? { lastReadInboxMessageId: readMarker } : {}) }
       : null;
   }
   if (kind !== 'updateNewMessage') return null;
   const { message } = update as Loose<Td.updateNewMessage>;
   const contentKind = typeName(message?.content);
   if (!message || (contentKind && forumTopicServiceMessageKinds.has(contentKind))) return null;
-  const [chatId, threadId] = [idText(message.chat_id), forumTopicIdOfMessage(message)];
-  return chatId && threadId ? { chatId, threadId, source: kind } : null;
+  const [chatId, topicId] = [idText(message.chat_id), forumTopicIdOfMessage(message)];
+  return chatId && topicId ? { chatId, topicId, source: kind } : null;
 }

@@ -54,7 +54,7 @@ export function createForumTopicRefresher({
 
   function schedule(activity: ForumTopicActivity): void {
     if (stopped) return;
-    const key = keyOf(activity.chatId, activity.threadId);
+    const key = keyOf(activity.chatId, activity.topicId);
     const heldUntil = Math.max(topicHeldUntil.get(key) ?? 0, chatHeldUntil.get(activity.chatId) ?? 0);
     if (activity.source !== 'updateForumTopic' || heldUntil <= clock.now()) {
       debounce(activity);
@@ -73,9 +73,9 @@ export function createForumTopicRefresher({
     if (activity && activity.lastReadInboxMessageId !== knownReadMarkers.get(key)) debounce(activity);
   }
 
-  function debounce({ chatId, threadId }: Pick<ForumTopicActivity, 'chatId' | 'threadId'>): void {
+  function debounce({ chatId, topicId }: Pick<ForumTopicActivity, 'chatId' | 'topicId'>): void {
     if (stopped) return;
-    const key = keyOf(chatId, threadId);
+    const key = keyOf(chatId, topicId);
     const now = clock.now();
     const pending = pendingFetches.get(key);
     pending?.cancel();
@@ -83,7 +83,7 @@ export function createForumTopicRefresher({
     const fetchAt = Math.max(Math.min(now + debounceMs, latestAt), pausedUntil);
     const cancel = clock.after(fetchAt - now, () => {
       pendingFetches.delete(key);
-      void fetchTopic(chatId, threadId);
+      void fetchTopic(chatId, topicId);
     });
     pendingFetches.set(key, { cancel, latestAt });
   }
@@ -108,7 +108,7 @@ export function createForumTopicRefresher({
       const waitMs = floodWaitDelayMs(error);
       if (waitMs !== null) {
         pausedUntil = clock.now() + waitMs;
-        debounce({ chatId, threadId: topicId });
+        debounce({ chatId, topicId });
         return;
       }
       console.error('[forumTopicRefresher] getForumTopic failed', chatId, topicId, error);

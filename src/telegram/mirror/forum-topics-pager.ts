@@ -1,6 +1,6 @@
 import { isRecord } from '../../shared/records';
-import type { ForumTopic } from './forum-topics-repository';
-import { idText, type Td } from './td';
+import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
+import type { Td } from './td';
 
 /** A chat with more pages than this is left partly loaded. */
 const maxPages = 100;
@@ -43,7 +43,7 @@ export async function loadAllForumTopics(
     const pageTopics = Array.isArray(page.topics) ? (page.topics as ForumTopic[]) : [];
     if (pageTopics.length === 0) return { topics, fullyLoaded: true };
     for (const topic of pageTopics) {
-      const topicId = forumTopicIdOf(topic);
+      const topicId = topicIdOfInfo(topic.info);
       if (topicId && seenTopicIds.has(topicId)) continue;
       if (topicId) seenTopicIds.add(topicId);
       topics.push(topic);
@@ -62,10 +62,6 @@ export async function loadAllForumTopics(
     seenOffsets.add(offsetKey);
   }
   return { topics, fullyLoaded: false };
-}
-
-function forumTopicIdOf({ info }: ForumTopic): string | null {
-  return idText(info?.forum_topic_id ?? info?.message_thread_id);
 }
 
 function forumTopicsOffsetKey(offset: TopicsOffset): string {

@@ -11,12 +11,12 @@ const messageIn = (topic_id: object, content = 'messageText') => ({
 const forumTopic = { _: 'messageTopicForum', forum_topic_id: 2 };
 
 test.each([
-  [messageIn(forumTopic), { chatId: '-1', threadId: '2', source: 'updateNewMessage' }],
+  [messageIn(forumTopic), { chatId: '-1', topicId: '2', source: 'updateNewMessage' }],
   [messageIn(forumTopic, 'messageForumTopicEdited'), null],
   [messageIn({ _: 'messageTopicThread', message_thread_id: 2 }), null],
   [
     { _: 'updateForumTopic', chat_id: -1, forum_topic_id: 2, last_read_inbox_message_id: 8 },
-    { chatId: '-1', threadId: '2', source: 'updateForumTopic', lastReadInboxMessageId: '8' },
+    { chatId: '-1', topicId: '2', source: 'updateForumTopic', lastReadInboxMessageId: '8' },
   ],
   [{ _: 'updateForumTopic', chat_id: -1 }, null],
   [null, null],
@@ -44,9 +44,9 @@ describe('the refresher', () => {
     });
   });
 
-  const message = () => refresher.schedule({ chatId: '-1', threadId: '2', source: 'updateNewMessage' });
+  const message = () => refresher.schedule({ chatId: '-1', topicId: '2', source: 'updateNewMessage' });
   const update = (lastReadInboxMessageId?: string) =>
-    refresher.schedule({ chatId: '-1', threadId: '2', source: 'updateForumTopic', lastReadInboxMessageId });
+    refresher.schedule({ chatId: '-1', topicId: '2', source: 'updateForumTopic', lastReadInboxMessageId });
 
   test('fetches a topic once for a burst of messages', async () => {
     for (let count = 0; count < 3; count++) {

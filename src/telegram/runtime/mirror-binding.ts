@@ -157,7 +157,8 @@ export class MirrorBinding {
     this.ready = false;
     this.cancelRetry();
 
-    const isBound = () => connection.generation === generation && connection.client === client;
+    const isBound = () => connection.generation === generation;
+    /** For whatever asks Telegram for more; what Telegram sends by itself only needs the binding. */
     const isUsable = () => isBound() && !connection.isShuttingDown && accountLifecycle.isAccountActive();
 
     const refresher = createForumTopicRefresher({
@@ -179,7 +180,6 @@ export class MirrorBinding {
         const gateway = boundGateway();
         return gateway ? flush(gateway) : { ok: false, flushed: 0, overflowed: true, more: false };
       };
-    const isLoading = () => isUsable() && connection.isAuthorized() && this.gateway !== null;
     primer.setClient(client, {
       flushProjection: flushBy((gateway) => gateway.flushPiece()),
       pauseAndFlushProjection: flushBy((gateway) => gateway.pauseAndFlush()),
@@ -188,14 +188,14 @@ export class MirrorBinding {
         this.replaceIfOverflowed(gateway); // more may have come during the snapshot than the gateway keeps
         return result;
       }),
-      canReconcile: () => isLoading() && boundGateway()?.hasOverflowed() === false,
+      canReconcile: () => isUsable() && boundGateway()?.hasOverflowed() === false,
       reconcileSnapshot: createSnapshotReconciler({
         db,
         accountStore,
         send: requestsTo(client),
         changeBus,
         gateway: boundGateway,
-        isCurrent: isLoading,
+        isCurrent: isUsable,
       }),
     });
     const prepareFolders = () => primer.prepareFolders(readFolderIds(db));

@@ -65,8 +65,9 @@ it.each([
 ] as const)('plays and seeks: %s', async (kind, sliderName) => {
   const { row } = await receive({ kind });
   const media = row.locator('audio, video');
-  await media.waitFor({ state: 'attached' });
+  // A song is fetched only now, where it is too large to come by itself.
   await button(row, 'Play').click();
+  await media.waitFor({ state: 'attached' });
   await hasPlayed(media);
   await rewind(media);
 

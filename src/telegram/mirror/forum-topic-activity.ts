@@ -4,7 +4,7 @@ import { forumTopicIdOfMessage, idText, type Loose, type Td, typeName } from './
 export interface ForumTopicActivity {
   chatId: string;
   topicId: string;
-  source: 'updateForumTopic' | 'updateNewMessage';
+  source: 'updateForumTopic' | 'updateNewMessage' | 'updateDeleteMessages';
   /** How far the account has read, where the update tells it. */
   lastReadInboxMessageId?: string;
 }

@@ -28,6 +28,8 @@ export interface ForumTopicsRepository {
   addMessage(chatId: string, topicId: string, message: Loose<Td.message>, now: number): void;
   /** Pinned topics first in their own order, then the others by their last message. */
   listByChatId(chatId: string): ForumTopicRow[];
+  /** The topics whose stored last message is one of these. */
+  idsEndingWith(chatId: string, messageIds: readonly number[]): string[];
   deleteByKey(chatId: string, topicId: string): void;
   deleteByChatId(chatId: string): void;
 }
@@ -85,6 +87,11 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
      ORDER BY is_pinned DESC,
        CASE WHEN is_pinned THEN order_key ELSE COALESCE(last_message_date, 0) END DESC,
        order_key DESC`,
+  );
+  const readEnding = prepared<{ topicId: string }>(
+    db,
+    `SELECT message_thread_id AS topicId FROM td_forum_topics
+     WHERE chat_id = ? AND json_extract(raw_json, '$.last_message.id') IN (SELECT value FROM json_each(?))`,
   );
   const removeOne = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?');
   const removeChat = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ?');
@@ -147,6 +154,8 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
       repository.upsertFromForumTopic(chatId, { ...topic, last_message, unread_count }, now);
     },
     listByChatId: (chatId) => readChat.all(chatId),
+    idsEndingWith: (chatId, messageIds) =>
+      readEnding.all(chatId, JSON.stringify(messageIds)).map(({ topicId }) => topicId),
     deleteByKey(chatId, topicId) {
       removeOne.run(chatId, topicId);
     },

@@ -4,6 +4,7 @@ import type { Db } from '../../services/sqlite';
 import { openTestDatabase } from '../../services/sqlite/testing';
 import { codedError } from '../../shared/coded-error';
 import { ManualClock } from '../../shared/concurrency';
+import { createForumTopicsRepository, type ForumTopic } from './forum-topics-repository';
 import { createProjectionGateway, type ProjectionGateway, type ProjectionGatewayOptions } from './gateway';
 import {
   archiveList,
@@ -48,6 +49,25 @@ const setTitle = (chat_id: number, title: string) => ({ _: 'updateChatTitle', ch
 const titles = () => db.prepare('SELECT title FROM td_chats ORDER BY chat_id').pluck().all();
 
 describe('the gateway', () => {
+  test('tells which forum topics have lost their last message', () => {
+    const onForumTopicActivity = vi.fn();
+    start({ onForumTopicActivity });
+    const topics = createForumTopicsRepository(db);
+    for (const id of [1, 2]) {
+      topics.upsertFromForumTopic(
+        '-1',
+        { info: { forum_topic_id: id }, last_message: { id: 10 * id } } as ForumTopic,
+        1,
+      );
+    }
+    const deleted = { _: 'updateDeleteMessages', chat_id: -1, message_ids: [5, 20] };
+    emit({ ...deleted, is_permanent: false, from_cache: true });
+    emit({ ...deleted, is_permanent: true });
+    expect(onForumTopicActivity.mock.calls).toEqual([
+      [{ chatId: '-1', topicId: '2', source: 'updateDeleteMessages' }],
+    ]);
+  });
+
   test('applies what has come 100 ms after the first update', async () => {
     emit(setTitle(1, 'One'));
     await clock.advance(90);

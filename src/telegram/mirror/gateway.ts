@@ -17,7 +17,7 @@ import {
   createUnreadCountsRepository,
 } from './group-repositories';
 import { type ProjectionContext, type ProjectionRepositories, projectTdlibUpdate } from './projector';
-import { typeName } from './td';
+import { idText, type Loose, type Td, typeName } from './td';
 import { createTdUsersRepository } from './users-repository';
 
 /** Updates that are kept at most while they cannot be applied; beyond them the oldest is lost. */
@@ -138,13 +138,24 @@ class Gateway implements ProjectionGateway {
       }
       this.buffer.push(update);
       if (!this.paused) this.schedule(flushDelayMs);
-      const activity = this.options.onForumTopicActivity && detectForumTopicActivity(update);
-      if (activity) this.options.onForumTopicActivity?.(activity);
+      for (const activity of this.forumTopicActivities(update)) this.options.onForumTopicActivity?.(activity);
     } catch (error) {
       // The client's other listeners must get the update all the same.
       console.error('[tdlib-projection] update callback error', error);
       logFailure('telegram.projection.callback_failed', error);
     }
+  }
+
+  private forumTopicActivities(update: unknown): ForumTopicActivity[] {
+    if (!this.options.onForumTopicActivity) return [];
+    if (typeName(update) !== 'updateDeleteMessages') return [detectForumTopicActivity(update) ?? []].flat();
+    const { chat_id, message_ids = [], is_permanent } = update as Loose<Td.updateDeleteMessages>;
+    const chatId = idText(chat_id);
+    if (!chatId || !is_permanent) return [];
+    // A topic that has lost its last message shows the one before.
+    return this.repositories.forumTopicsRepo
+      .idsEndingWith(chatId, message_ids)
+      .map((topicId) => ({ chatId, topicId, source: 'updateDeleteMessages' }));
   }
 
   flushNow(): FlushResult {

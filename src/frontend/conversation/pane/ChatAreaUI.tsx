@@ -153,14 +153,17 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
 
       {chat && isPinnedOpen && (
         <ModalDialog isOpen title="Pinned messages" onClose={closePinned}>
-          <PinnedMessages
-            chat={chat}
-            messageThreadId={selectedThreadId ?? undefined}
-            isBotChat={isBotChat}
-            onClose={closePinned}
-            onReply={inConversation(startReply)}
-            onEdit={inConversation(startEdit)}
-          />
+          <OpenThreadContext value={inConversation(setOpenPost)}>
+            <PinnedMessages
+              chat={chat}
+              inlineKeyboardState={bots.inlineKeyboard}
+              messageThreadId={selectedThreadId ?? undefined}
+              isBotChat={isBotChat}
+              onClose={closePinned}
+              onReply={inConversation(startReply)}
+              onEdit={inConversation(startEdit)}
+            />
+          </OpenThreadContext>
         </ModalDialog>
       )}
       {profile.dialog}

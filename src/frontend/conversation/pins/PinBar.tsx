@@ -2,11 +2,10 @@ import { memo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { ChevronLeft, ChevronRight, Pin } from '../../foundation/icons';
 import { IconButton } from '../../foundation/ui';
+import { usePinnedList } from '../../messages/pinned';
 import { messageTextOrCaption, pollPreviewText } from '../../telegram/content';
-import { messageForumTopicId } from '../../telegram/data';
 import { useResolvedSenderName } from '../../telegram/media';
 import styles from './PinBar.module.css';
-import { usePinnedList } from './usePinnedList';
 
 export interface PinBarProps {
   chatId: number;
@@ -16,9 +15,7 @@ export interface PinBarProps {
 }
 
 export const PinBar = memo(function PinBar({ chatId, messageThreadId, onClick }: PinBarProps) {
-  const pins = usePinnedList(chatId).filter(
-    (pin) => !messageThreadId || messageForumTopicId(pin) === messageThreadId,
-  );
+  const { pinned: pins } = usePinnedList(chatId, messageThreadId);
   const [chosenPosition, setPosition] = useState(1);
   const position = Math.min(chosenPosition, pins.length);
   const current = pins[position - 1];

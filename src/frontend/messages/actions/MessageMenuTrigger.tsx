@@ -46,7 +46,7 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
           setTarget(event.target);
         }}
       >
-        <div ref={ref} data-message-id={message.id} {...selectionProps}>
+        <div ref={ref} data-message-id={message.id} tabIndex={-1} {...selectionProps}>
           {children}
         </div>
       </ContextMenu.Trigger>

@@ -76,6 +76,7 @@ export function MessageBubble(props: MessageBubbleProps) {
 
 function CommentButton({ message, count }: { message: Td.message; count: number }) {
   const openThread = useOpenThread();
+  if (!openThread) return null;
   return (
     <button
       type="button"

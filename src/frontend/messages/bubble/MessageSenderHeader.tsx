@@ -1,8 +1,7 @@
 import type * as Td from 'tdlib-types';
-import { useFollow } from '../../foundation/kit';
 import { RoleTag } from '../../foundation/ui';
-import { lookupAdministrators } from '../../telegram/data';
 import { PremiumBadge } from '../../telegram/preferences';
+import { useSenderAdmin } from './administrators';
 import styles from './MessageBubble.module.css';
 import { useSenderColor, useSenderName } from './senders';
 
@@ -12,25 +11,12 @@ interface MessageSenderHeaderProps {
   onReply?: (message: Td.message) => void;
 }
 
-/** The sender's entry among the chat's administrators. */
-function useSenderAdminBadge({ chat_id: chatId, sender_id: sender }: Td.message) {
-  // Only groups and channels have administrators, and their ids are negative.
-  const userId = sender._ === 'messageSenderUser' && chatId < 0 ? sender.user_id : null;
-  return useFollow(userId && `${chatId}:${userId}`, {
-    read: () =>
-      lookupAdministrators({ id: chatId }).then(
-        ({ administrators }) => administrators.find((admin) => admin.user_id === userId),
-        () => undefined, // the list may be hidden from the user
-      ),
-  }).value;
-}
-
 /** The first line of somebody else's bubble. */
 export function MessageSenderHeader({ message, user, onReply }: MessageSenderHeaderProps) {
   const sender = message.sender_id;
   const name = useSenderName(message, user);
   const color = useSenderColor(user, sender);
-  const admin = useSenderAdminBadge(message);
+  const { admin, isLate } = useSenderAdmin(message);
   return (
     <div className={styles.header}>
       <bdi className={styles.oneLine} style={{ color }}>
@@ -39,7 +25,9 @@ export function MessageSenderHeader({ message, user, onReply }: MessageSenderHea
       {user && <PremiumBadge user={user} size={16} />}
       <span className={styles.headerRight}>
         {admin?.custom_title && (
-          <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
+          <span className={isLate ? styles.lateTitle : undefined}>
+            <RoleTag variant={admin.is_owner ? 'owner' : 'admin'} label={admin.custom_title} />
+          </span>
         )}
         {onReply && (
           <button type="button" className={styles.replyButton} onClick={() => onReply(message)}>

@@ -44,9 +44,9 @@ export function useMessageActions(): MessageActionHandlers {
   return actions;
 }
 
-/** Opens the comments of a channel post. */
-export const OpenThreadContext = createContext<(post: { chatId: number; messageId: number }) => void>(
-  () => {},
-);
+/** Opens the comments of a channel post; null where they cannot be opened. */
+export const OpenThreadContext = createContext<
+  ((post: { chatId: number; messageId: number }) => void) | null
+>(null);
 
 export const useOpenThread = () => use(OpenThreadContext);

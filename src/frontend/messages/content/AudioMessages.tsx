@@ -1,4 +1,6 @@
 import type * as Td from 'tdlib-types';
+import type { TelegramFileOptions } from '../../foundation/avatars';
+import { logFailureAs } from '../../foundation/observability';
 import { AudioPlayer } from '../../telegram/media';
 import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
@@ -11,15 +13,22 @@ import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './t
 const LOADING_LABEL = 'Loading Audio...';
 
 /** What the player needs of a file, which it can begin to play before all of it has come. */
-function useAudioSource(file: Td.file) {
-  const { url, partUrl } = useMessageFile(file);
+function useAudioSource(file: Td.file, mode: TelegramFileOptions['mode']) {
+  const { url, partUrl, canDownload, download } = useMessageFile(file, mode);
   const src = url ?? partUrl;
-  return { src, isPartial: !url, loading: !src, timeSuffix: src ? undefined : LOADING_LABEL };
+  const isLoading = !src && !canDownload;
+  return {
+    src,
+    isPartial: !url,
+    loading: isLoading,
+    timeSuffix: isLoading ? LOADING_LABEL : undefined,
+    onRequestSource: () => void download().catch(logFailureAs('Failed to download media:')),
+  };
 }
 
 export function AudioMessage(props: ContentProps<'messageAudio'>) {
   const { audio, caption } = props.content;
-  const source = useAudioSource(audio.audio);
+  const source = useAudioSource(audio.audio, 'other');
   return (
     <MessageBubble {...props}>
       <div className={styles.player}>
@@ -37,7 +46,7 @@ export function AudioMessage(props: ContentProps<'messageAudio'>) {
 
 export function VoiceNoteMessage(props: ContentProps<'messageVoiceNote'>) {
   const { voice_note: note, caption } = props.content;
-  const source = useAudioSource(note.voice);
+  const source = useAudioSource(note.voice, 'auto');
   const transcription = useVoiceTranscription(props.message, note.speech_recognition_result);
   return (
     <MessageBubble {...props}>

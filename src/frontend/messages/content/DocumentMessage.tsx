@@ -8,7 +8,7 @@ import { useDataStoragePrefs } from '../../telegram/preferences';
 import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
-import { formatDocumentSize, isUnderWay, useMessageFile } from './mediaFrame';
+import { formatDocumentSize, useMessageFile } from './mediaFrame';
 import { BodyText } from './textParts';
 
 /** Shows that a download has begun before its first bytes have come. */
@@ -45,7 +45,7 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
   const name = plainFileName(document.file_name) || 'Document';
   const file = useMessageFile(document.document, 'other');
   const { exportedPath, isExporting, saveAs } = useExport(document.document.id, name);
-  const isBusy = isExporting || file.isDownloading || isUnderWay(file.downloadProgress);
+  const isBusy = isExporting || file.isDownloading;
   const path = exportedPath ?? (file.isDownloadComplete ? file.localPath : null);
 
   return (

@@ -10,8 +10,12 @@ import type { ContentProps } from './contentProps';
 
 const MAP_ZOOM = 13;
 
-export function LocationMessage({ content }: ContentProps<'messageLocation'>) {
-  return <MapLink location={content.location} />;
+export function LocationMessage(props: ContentProps<'messageLocation'>) {
+  return (
+    <MessageBubble {...props} isBare>
+      <MapLink location={props.content.location} />
+    </MessageBubble>
+  );
 }
 
 export function VenueMessage(props: ContentProps<'messageVenue'>) {

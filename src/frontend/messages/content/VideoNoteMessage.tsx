@@ -2,19 +2,19 @@ import { useRef, useState } from 'react';
 import { formatMediaDuration } from '../../foundation/format';
 import { Pause, Play } from '../../foundation/icons';
 import { classNames, IconButton, Slider } from '../../foundation/ui';
-import { playVideo } from '../../telegram/media';
+import { endTurn, playVideo, takeTurn } from '../../telegram/media';
+import { MessageBubble } from '../bubble';
 import styles from './content.module.css';
 import type { ContentProps } from './contentProps';
 import mediaStyles from './media.module.css';
-import { MediaLoadingStatus, UnplayableVideo } from './mediaParts';
 import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
 import { useVideoFile } from './useVideoFile';
+import { VideoStatus } from './VideoMessage';
 
-export function VideoNoteMessage({
-  message,
-  content: { video_note: note },
-}: ContentProps<'messageVideoNote'>) {
-  const media = useVideoFile(note.video, 'auto');
+export function VideoNoteMessage(props: ContentProps<'messageVideoNote'>) {
+  const { message, content } = props;
+  const note = content.video_note;
+  const media = useVideoFile(note.video, 'video');
   const transcription = useVoiceTranscription(message, note.speech_recognition_result);
   const video = useRef<HTMLVideoElement>(null);
   const [isPlaying, setPlaying] = useState(false);
@@ -32,46 +32,56 @@ export function VideoNoteMessage({
   }
 
   return (
-    <div className={styles.videoNote}>
-      <div className={mediaStyles.circle}>
-        {media.element && (
-          <video
-            {...media.element}
-            ref={video}
-            className={classNames(mediaStyles.fill, mediaStyles.crop)}
-            onClick={togglePlay}
-            onPlay={() => setPlaying(true)}
-            onPause={() => setPlaying(false)}
-            onTimeUpdate={({ currentTarget: { currentTime, duration } }) =>
-              duration > 0 && setProgress(currentTime / duration)
-            }
+    <MessageBubble {...props} isBare>
+      <div className={styles.videoNote}>
+        <div className={mediaStyles.circle}>
+          {media.element && (
+            <video
+              {...media.element}
+              ref={video}
+              className={classNames(mediaStyles.fill, mediaStyles.crop)}
+              onClick={togglePlay}
+              onPlay={({ currentTarget }) => {
+                takeTurn(currentTarget);
+                setPlaying(true);
+              }}
+              onEnded={({ currentTarget }) => endTurn(currentTarget)}
+              onPause={() => setPlaying(false)}
+              onTimeUpdate={({ currentTarget: { currentTime, duration } }) =>
+                duration > 0 && setProgress(currentTime / duration)
+              }
+            />
+          )}
+          <VideoStatus
+            media={media}
+            file={note.video}
+            downloadLabel="Download video message"
+            loadingLabel="Loading…"
           />
-        )}
-        {media.hasError && <UnplayableVideo file={note.video} />}
-        {!media.url && <MediaLoadingStatus label="Loading…" />}
+        </div>
+        <div className={styles.noteControls}>
+          <IconButton
+            size="sm"
+            aria-label={isPlaying ? 'Pause' : 'Play'}
+            disabled={!media.element}
+            onClick={togglePlay}
+          >
+            {isPlaying ? <Pause size={16} /> : <Play size={16} />}
+          </IconButton>
+          <Slider
+            aria-label="Position"
+            min={0}
+            max={1}
+            step={0.001}
+            value={progress}
+            disabled={!media.element}
+            onChange={seek}
+          />
+          {formatMediaDuration(note.duration)}
+          <TranscribeButton {...transcription} />
+        </div>
+        <TranscriptionPanel {...transcription} />
       </div>
-      <div className={styles.noteControls}>
-        <IconButton
-          size="sm"
-          aria-label={isPlaying ? 'Pause' : 'Play'}
-          disabled={!media.element}
-          onClick={togglePlay}
-        >
-          {isPlaying ? <Pause size={16} /> : <Play size={16} />}
-        </IconButton>
-        <Slider
-          aria-label="Position"
-          min={0}
-          max={1}
-          step={0.001}
-          value={progress}
-          disabled={!media.element}
-          onChange={seek}
-        />
-        {formatMediaDuration(note.duration)}
-        <TranscribeButton {...transcription} />
-      </div>
-      <TranscriptionPanel {...transcription} />
-    </div>
+    </MessageBubble>
   );
 }

@@ -31,11 +31,8 @@ export function changeMessage(message: Td.message, update: MessageChange): Td.me
     case 'updateMessageIsPinned':
       return { ...message, is_pinned: update.is_pinned };
     case 'updateMessageEdited':
-      return {
-        ...message,
-        edit_date: update.edit_date,
-        reply_markup: update.reply_markup ?? message.reply_markup,
-      };
+      // Buttons that are not told any more are gone.
+      return { ...message, edit_date: update.edit_date, reply_markup: update.reply_markup };
   }
 }
 

@@ -1,10 +1,11 @@
-import { type Ref, useImperativeHandle, useMemo } from 'react';
+import { type Ref, useImperativeHandle, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Virtualizer } from 'virtua';
 import { fromUnixTime } from '../../foundation/format';
 import { useClock, useLatest } from '../../foundation/kit';
 import { classNames } from '../../foundation/ui';
 import { messageKey } from '../../telegram/data';
+import { useCurrentSound } from '../../telegram/media';
 import type { RowChat } from '../bubble';
 import type { ChatMessagesState } from '../history';
 import { AlbumGrid, type InlineKeyboardState, MessageRow } from '../row';
@@ -15,6 +16,7 @@ import {
   type MessageListItem,
 } from './listItems';
 import styles from './MessageList.module.css';
+import { moveFocusByKey, rowKeyOf } from './rowKeys';
 import { useSteadyScroll } from './useSteadyScroll';
 
 export interface MessageListProps {
@@ -62,6 +64,11 @@ function Stretch(props: MessageListProps) {
     onNearEnd: () => void history.handleLoadNewer(),
     onAtBottomChange: props.onAtBottomChange,
   });
+  // A sound plays on, and a paused one keeps its place, however far its row is scrolled away; so does the focus.
+  const [focusedKey, setFocusedKey] = useState<string>();
+  const lastingKeys = [rowKeyOf(useCurrentSound()), focusedKey].filter((key) => key !== undefined);
+  const lasting = lastingKeys.map((key) => items.findIndex((item) => item.key === key));
+  const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter((index) => index >= 0);
   useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);
 
   // Rows redraw only for their own sake: the chat changes with every message, and callbacks with every render.
@@ -88,7 +95,7 @@ function Stretch(props: MessageListProps) {
       isFirstInGroup: item.isFirstInGroup,
     };
     return (
-      <div key={item.key} className={styles.item}>
+      <div key={item.key} data-row={item.key} className={styles.item}>
         {item.startsDay && (
           <h3 className={styles.day}>
             <DayLabel date={primary.date} />
@@ -129,6 +136,14 @@ function Stretch(props: MessageListProps) {
       aria-live="off"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
       tabIndex={0}
+      onFocus={({ target }) => setFocusedKey(rowKeyOf(target))}
+      onBlur={() => setFocusedKey(undefined)}
+      onKeyDown={(event) =>
+        moveFocusByKey(
+          event,
+          items.map(({ key }) => key),
+        )
+      }
       onScroll={scroll.onScroll}
     >
       <div ref={scroll.contentRef} className={styles.content}>
@@ -137,7 +152,7 @@ function Stretch(props: MessageListProps) {
           scrollRef={scroll.scrollerRef}
           data={items}
           shift={scroll.shift}
-          keepMounted={scroll.keepMounted}
+          keepMounted={keepMounted}
           itemSize={lastScreen.rowHeight}
           bufferSize={OVERSCAN_PX}
           onResize={scroll.keepAtEnd}

@@ -1,13 +1,10 @@
 import type * as Td from 'tdlib-types';
 import { Close, Pin } from '../../foundation/icons';
-import { useFollow } from '../../foundation/kit';
-import { logFailure } from '../../foundation/observability';
 import { EmptyState, IconButton, SkeletonRows } from '../../foundation/ui';
-import { fetchPinnedMessages, messageForumTopicId, onTelegramUpdate } from '../../telegram/data';
 import { MessageContextMenuManager } from '../actions';
-import { applyUpdate } from '../history';
-import { MessageRow } from '../row';
+import { type InlineKeyboardState, MessageRow } from '../row';
 import styles from './PinnedMessages.module.css';
+import { usePinnedList } from './usePinnedList';
 
 export interface PinnedMessagesProps {
   chat: Td.chat;
@@ -17,15 +14,7 @@ export interface PinnedMessagesProps {
   onReply: (message: Td.message) => void;
   onEdit: (message: Td.message) => void;
   isBotChat?: boolean;
-}
-
-async function loadPinnedMessages(chatId: number): Promise<readonly Td.message[]> {
-  try {
-    return await fetchPinnedMessages(chatId);
-  } catch (error) {
-    logFailure('PinnedMessages: loadPinnedMessages failed', error);
-    return [];
-  }
+  inlineKeyboardState?: InlineKeyboardState;
 }
 
 export function PinnedMessages({
@@ -35,18 +24,9 @@ export function PinnedMessages({
   onReply,
   onEdit,
   isBotChat,
+  inlineKeyboardState,
 }: PinnedMessagesProps) {
-  // Edits and reactions are followed by the rows themselves.
-  const { value: pinned = [], loading } = useFollow<readonly Td.message[]>(chat.id, {
-    subscribe: ({ refresh, patch }) =>
-      onTelegramUpdate(['updateMessageIsPinned', 'updateDeleteMessages'], { chatId: chat.id }, (update) =>
-        update._ === 'updateMessageIsPinned' ? refresh() : patch((held) => applyUpdate(held, update, false)),
-      ),
-    read: () => loadPinnedMessages(chat.id),
-  });
-  const shown = messageThreadId
-    ? pinned.filter((message) => messageForumTopicId(message) === messageThreadId)
-    : pinned;
+  const { pinned, loading } = usePinnedList(chat.id, messageThreadId);
 
   return (
     <section className={styles.panel}>
@@ -65,14 +45,14 @@ export function PinnedMessages({
       >
         <div className={styles.body}>
           {loading && <SkeletonRows />}
-          {!loading && shown.length === 0 && (
+          {!loading && pinned.length === 0 && (
             <EmptyState
               icon={<Pin size={28} />}
               title="No Pinned Messages"
               description="Messages pinned in this chat will appear here"
             />
           )}
-          {shown.map((message) => (
+          {pinned.map((message) => (
             <div key={message.id} className={styles.card}>
               <MessageRow
                 initialMessage={message}
@@ -80,6 +60,7 @@ export function PinnedMessages({
                 isRead
                 chat={chat}
                 setSelectedReplyMessage={onReply}
+                inlineKeyboardState={inlineKeyboardState}
               />
             </div>
           ))}

@@ -12,7 +12,7 @@ const inlineButtonKey = (messageId: number, row: number, column: number) => `${m
 interface InlineKeyboardMarkupProps {
   messageId: number;
   rows: readonly (readonly Td.inlineKeyboardButton[])[];
-  state?: InlineKeyboardState;
+  state: InlineKeyboardState;
 }
 
 /** A bot's buttons under its message. */
@@ -21,14 +21,14 @@ export function InlineKeyboardMarkup({ messageId, rows, state }: InlineKeyboardM
     <div key={inlineButtonKey(messageId, row, 0)} className={styles.keyRow}>
       {buttons.map((button, column) => {
         const key = inlineButtonKey(messageId, row, column);
-        const isPending = key === state?.pendingButtonId;
+        const isPending = key === state.pendingButtonId;
         return (
           <button
             key={key}
             type="button"
             className={styles.key}
             disabled={isPending}
-            onClick={() => state?.onButtonClick(messageId, button, key)}
+            onClick={() => state.onButtonClick(messageId, button, key)}
           >
             {isPending ? '…' : button.text}
           </button>

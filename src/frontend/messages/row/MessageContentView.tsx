@@ -21,7 +21,7 @@ export function MessageContentView({ inlineKeyboardState, ...props }: MessageCon
     // A photo without a caption carries its time on the picture.
     <RowLayout {...props} hideMeta={content._ === 'messagePhoto' && !content.caption?.text}>
       <MessageContent {...props} />
-      {markup?._ === 'replyMarkupInlineKeyboard' && (
+      {inlineKeyboardState && markup?._ === 'replyMarkupInlineKeyboard' && (
         <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
       )}
     </RowLayout>

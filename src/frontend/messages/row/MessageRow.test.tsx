@@ -27,6 +27,7 @@ function show(content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {
         isRead
         chat={chat}
         setSelectedReplyMessage={vi.fn()}
+        inlineKeyboardState={{ pendingButtonId: null, onButtonClick: vi.fn() }}
       />
     </MessageContextMenuManager>,
   );
@@ -51,6 +52,14 @@ it.each(['messageText', 'messagePoll'] as const)(
     quiet.mockRestore();
   },
 );
+
+it('takes away the buttons that a bot has removed', async () => {
+  const keys = [[{ text: 'Book', type: { _: 'inlineKeyboardButtonTypeCallback' as const } }]];
+  show(words('Free seats: 2'), { reply_markup: { _: 'replyMarkupInlineKeyboard', rows: keys } });
+  screen.getByRole('button', { name: 'Book' });
+  bridge.emitUpdate({ _: 'updateMessageEdited', chat_id: chat.id, message_id: 1, edit_date: 5 });
+  await waitFor(() => expect(screen.queryByRole('button', { name: 'Book' })).toBeNull());
+});
 
 it('does not go on loading a quoted message that is gone', async () => {
   bridge.answerTelegram('getMessage', () => Promise.reject(new Error('Not Found')));

@@ -20,6 +20,7 @@ export interface MessageRowProps {
   onJumpToMessage?: (message: Td.message) => void;
   onAvatarClick?: (user: Td.user) => void;
   onMentionClick?: (userId: number) => void;
+  /** Without it, a bot's buttons are left out. */
   inlineKeyboardState?: InlineKeyboardState;
 }
 

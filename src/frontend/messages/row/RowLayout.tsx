@@ -8,6 +8,7 @@ import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
 import { MessageStatusIcon } from '../../telegram/sending';
 import { type BubbleInputs, type RowChat, SentAt, useSenderColor, useSenderName } from '../bubble';
 import styles from './Row.module.css';
+import { RowBoundary } from './RowBoundary';
 
 export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
   chat: RowChat;
@@ -22,9 +23,14 @@ interface RowLayoutProps extends RowLayoutInputs {
 }
 
 /** Places a message's content as the user prefers: in bubbles on two sides, or as a plain list. */
-export function RowLayout(props: RowLayoutProps) {
-  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
-  return bubbleMode ? <BubbleModeRow {...props} /> : <ListModeRow {...props} />;
+export function RowLayout({ children, ...props }: RowLayoutProps) {
+  const Row = useAppearanceStore((state) => state.bubbleMode) ? BubbleModeRow : ListModeRow;
+  return (
+    <Row {...props}>
+      {/* What cannot be drawn still has its sender and time. */}
+      <RowBoundary message={props.message}>{children}</RowBoundary>
+    </Row>
+  );
 }
 
 function BubbleModeRow(props: RowLayoutProps) {

@@ -3,6 +3,7 @@ import { TelegramFileContext } from '../../foundation/avatars';
 import { AccountSessionProvider, ActiveLifecycleGate, AuthProvider } from '../../foundation/session';
 import { ToastProvider, TooltipDelayProvider } from '../../foundation/ui';
 import { useTelegramFile } from '../../telegram/data';
+import { UnopenedLinkNotice } from '../../telegram/media';
 import { ActiveAppServices } from './ActiveAppServices';
 import { AppRoutes } from './AppRoutes';
 import {
@@ -50,6 +51,7 @@ function AppContent() {
         <PremiumFeatureDialog />
       </Suspense>
       <AppRoutes />
+      <UnopenedLinkNotice />
     </>
   );
 }

@@ -3,7 +3,7 @@ import { ExternalLink } from '../../foundation/ui';
 import { CustomEmoji } from '../media';
 import type { TextWithEntities } from './entityRanges';
 import styles from './FormattedText.module.css';
-import { findUserByUsername } from './findUser';
+import { openMention } from './openMention';
 import { SafeLink } from './SafeLink';
 import { Spoiler } from './Spoiler';
 import { formattedTextSegments, type TextSegment, type TextStyle } from './segments';
@@ -46,22 +46,17 @@ function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): R
   switch (segment.kind) {
     case 'plain':
       return text;
-    case 'mention': {
-      const open = async () => {
-        const userId = await findUserByUsername(segment.username);
-        if (userId !== undefined) onMentionClick?.(userId);
-      };
+    case 'mention':
       return (
         <span
           className={styles.mention}
           data-entity-type="mention"
           data-entity-username={segment.username}
-          {...(onMentionClick && pressable(() => void open()))}
+          {...(onMentionClick && pressable(() => void openMention(segment.username, onMentionClick)))}
         >
           {text}
         </span>
       );
-    }
     case 'mentionUser':
       return (
         <span

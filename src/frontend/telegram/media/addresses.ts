@@ -1,6 +1,6 @@
 import { buildValues } from '../../../shared/build-values';
 import { clamp } from '../../../shared/clamp';
-import { isLinkAddress, parseAddress } from '../../../shared/web-address';
+import { parseAddress } from '../../../shared/web-address';
 import { fileUrlToPath } from '../../foundation/avatars';
 
 /** The path behind a `local-file` address; undefined for any other address. */
@@ -21,9 +21,4 @@ export function mapTileUrl(latitude: number, longitude: number, zoom: number): s
     .replace('{z}', String(zoom))
     .replace('{x}', tileAt((longitude + 180) / 360))
     .replace('{y}', tileAt((1 - northing / Math.PI) / 2));
-}
-
-/** Hands a link to the window, which passes those that it allows to the system's browser. */
-export function openLink(url: string): void {
-  if (isLinkAddress(url)) window.open(url, '_blank', 'noopener,noreferrer');
 }

@@ -1,10 +1,12 @@
 /** The media of messages: their files and thumbnails, stickers, the audio player and the shared media browser. */
-export { localFileUrlToPath, mapTileUrl, openLink } from './addresses';
+export { localFileUrlToPath, mapTileUrl } from './addresses';
 export { SharedMediaBrowser, type SharedMediaBrowserProps } from './browser/SharedMediaBrowser';
 export { SHARED_MEDIA_KINDS, type SharedMediaKind } from './browser/tabs';
 export { type SharedMediaCounts, useSharedMediaCounts } from './browser/useSharedMediaCounts';
 export * from './messageMedia';
+export { openLink, UnopenedLinkNotice } from './outsideLinks';
 export { AudioPlayer, type AudioPlayerProps } from './players/AudioPlayer';
+export { endTurn, takeTurn, useCurrentSound } from './players/currentSound';
 export type { VoiceWaveformProps } from './players/VoiceWaveform';
 export { CustomEmoji, type CustomEmojiProps } from './stickers/CustomEmoji';
 export { LottiePlayer, type LottiePlayerProps } from './stickers/LottiePlayer';

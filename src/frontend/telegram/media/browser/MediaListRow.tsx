@@ -2,7 +2,6 @@ import type * as Td from 'tdlib-types';
 import { parseAddress, withScheme } from '../../../../shared/web-address';
 import { formatFileSize, formatMediaDuration } from '../../../foundation/format';
 import { logFailure } from '../../../foundation/observability';
-import { openLink } from '../addresses';
 import {
   documentThumbnail,
   fileExtensionBadge,
@@ -13,6 +12,7 @@ import {
   messageLinkPreview,
   messageMediaFile,
 } from '../messageMedia';
+import { openLink } from '../outsideLinks';
 import { formatMediaDate } from '../timeLabels';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';
 import { useOpenWithSystem } from '../useOpenWithSystem';

@@ -1,0 +1,34 @@
+import type { KeyboardEvent } from 'react';
+
+const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
+
+/** The key of the row that holds an element. */
+export const rowKeyOf = (element: Element | null) => element?.closest<HTMLElement>('[data-row]')?.dataset.row;
+
+/** Moves the focus from row to row with the arrow keys, so that the menu key finds the message that is meant. */
+export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: readonly string[]): void {
+  const { currentTarget: list, target, key } = event;
+  const step = STEPS[key];
+  if (!step || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
+
+  const rowOf = (index: number) =>
+    list.querySelector<HTMLElement>(`[data-row="${rowKeys[index]}"] [data-message-id]`);
+  const view = list.getBoundingClientRect();
+  let next: HTMLElement | null | undefined;
+  if (target === list) {
+    const rows = [...list.querySelectorAll<HTMLElement>('[data-message-id]')];
+    next = rows.findLast((row) => row.getBoundingClientRect().top < view.bottom);
+  } else {
+    const row = target instanceof HTMLElement && target.matches('[data-message-id]') ? target : null;
+    const rowKey = rowKeyOf(row);
+    if (!row || !rowKey) return;
+    // A message that is taller than the view is read to its end first.
+    const box = row.getBoundingClientRect();
+    if (step > 0 ? box.bottom > view.bottom + 1 : box.top < view.top - 1) return;
+    next = rowOf(rowKeys.indexOf(rowKey) + step);
+  }
+  if (!next) return;
+  event.preventDefault();
+  next.focus({ preventScroll: true });
+  next.scrollIntoView({ block: 'nearest' });
+}

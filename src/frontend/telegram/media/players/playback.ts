@@ -1,0 +1,49 @@
+/** What a player is doing, and where in the sound it is. */
+export interface Playback {
+  /** `waiting`: it is to play as soon as there is a source that it can play. */
+  phase: 'resting' | 'waiting' | 'playing';
+  playedSeconds: number;
+  /** 0 to 1. */
+  progress: number;
+  /** A beginning of a file that has been played to its end, or cannot be read: the rest is waited for. */
+  spentSrc: string | null;
+}
+
+export type PlaybackEvent =
+  | { type: 'pressed' }
+  | { type: 'started' }
+  | { type: 'paused' }
+  | { type: 'moved'; playedSeconds: number; progress: number }
+  | { type: 'ended' }
+  | { type: 'ranOut'; src: string }
+  /** The source gives way to another: after a beginning, to the whole file. */
+  | { type: 'sourceGone'; wasPartial: boolean }
+  /** The start has failed, or the download of the source has. */
+  | { type: 'failed' };
+
+const AT_START = { playedSeconds: 0, progress: 0 };
+
+export const atRest: Playback = { ...AT_START, phase: 'resting', spentSrc: null };
+
+export function reducePlayback(playback: Playback, event: PlaybackEvent): Playback {
+  const goesOn = playback.phase === 'resting' ? 'resting' : 'waiting';
+  switch (event.type) {
+    case 'pressed':
+      return { ...playback, phase: playback.phase === 'resting' ? 'waiting' : 'resting' };
+    case 'started':
+      return { ...playback, phase: 'playing' };
+    case 'paused':
+      // A source that goes is paused too, while the player already waits for the next.
+      return playback.phase === 'playing' ? { ...playback, phase: 'resting' } : playback;
+    case 'moved':
+      return { ...playback, playedSeconds: event.playedSeconds, progress: event.progress };
+    case 'ended':
+      return { ...playback, ...AT_START, phase: 'resting' };
+    case 'ranOut':
+      return { ...playback, phase: goesOn, spentSrc: event.src };
+    case 'sourceGone':
+      return event.wasPartial ? { ...playback, phase: goesOn } : atRest;
+    case 'failed':
+      return { ...playback, phase: 'resting' };
+  }
+}

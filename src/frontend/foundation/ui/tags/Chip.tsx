@@ -1,5 +1,4 @@
 import { classNames } from '../classNames';
-import { containEvent } from '../containEvent';
 import styles from './Chip.module.css';
 import { isArchived, type TagPickerOption, tagTintForName } from './tagOptions';
 
@@ -16,10 +15,7 @@ export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?:
           type="button"
           className={styles.remove}
           aria-label={`Remove ${option.name}`}
-          onClick={(event) => {
-            containEvent(event);
-            onRemove();
-          }}
+          onClick={() => onRemove()}
         >
           ✕
         </button>

@@ -1,8 +1,7 @@
-import { type MouseEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Close, Delete, Edit, Refresh } from '../../icons';
 import { CheckMark } from '../CheckMark';
 import { classNames } from '../classNames';
-import { containEvent } from '../containEvent';
 import { Chip } from './Chip';
 import styles from './TagPicker.module.css';
 import { isArchived, type TagPickerOption } from './tagOptions';
@@ -142,17 +141,13 @@ interface RowActionProps {
 }
 
 function RowAction({ label, onPress, disabled, isDelete = false, children }: RowActionProps) {
-  const press = (event: MouseEvent) => {
-    containEvent(event);
-    onPress();
-  };
   return (
     <button
       type="button"
       aria-label={label}
       disabled={disabled}
       className={classNames(styles.rowAction, isDelete && styles.rowActionDelete)}
-      onClick={press}
+      onClick={() => onPress()}
     >
       {children}
     </button>

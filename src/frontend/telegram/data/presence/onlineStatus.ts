@@ -4,6 +4,7 @@ import { sameJson } from '../../../../shared/equality';
 import { chatProjectionClient } from '../../../foundation/clients';
 import { follow, useClock } from '../../../foundation/kit';
 import { parseRawJson } from '../calls/parseRawJson';
+import { toTelegramTime } from '../calls/telegramTime';
 import { onProjectionChange } from '../updates/projectionChanges';
 
 export interface OnlineStatus {
@@ -43,11 +44,13 @@ export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined):
     return follow(
       {
         subscribe: ({ refresh }) => onProjectionChange({ usersChanged: userId }, refresh),
-        read: () => chatProjectionClient.getUser({ userId: String(userId) }),
+        read: () => Promise.all([chatProjectionClient.getUser({ userId: String(userId) }), toTelegramTime()]),
       },
-      (row) => {
+      ([row, telegramNow]) => {
         const status = parseRawJson<Td.user>(row?.rawJson)?.status;
         if (!status) return;
+        if (status._ === 'userStatusOffline')
+          status.was_online += Math.floor(Date.now() / 1000) - telegramNow; // by this computer's clock
         setHeld((last) =>
           last?.userId === userId && sameJson(last.status, status) ? last : { userId, status },
         );

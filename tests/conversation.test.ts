@@ -332,7 +332,7 @@ it('comments under a channel post', async () => {
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
 });
 
-it('keeps a draft in its chat through a switch, a notification, an edit, a reload and a restart', async () => {
+it('keeps a draft in its chat through a switch, a notification, an edit, a reload, a restart and a power cut', async () => {
   const { showcase, fewRightsGroup } = outside.world.landmarks;
   await open(showcase);
   await send('A tpyo');
@@ -375,6 +375,12 @@ it('keeps a draft in its chat through a switch, a notification, an edit, a reloa
   await draft().toBe('half a thought');
   await app.quit();
   await launch();
-  await open(showcase);
+  await app.page.locator(`[data-chat-id="${showcase}"]`).first().click();
   await draft().toBe('half a thought');
+  await expect.poll(() => editor().evaluate((field) => field === document.activeElement)).toBe(true);
+  await app.page.keyboard.type(', cut off in the middle of');
+  await app.kill();
+  await launch();
+  await open(showcase);
+  await draft().toMatch(/^half a thought, cut off in the/);
 }, 180_000);

@@ -67,7 +67,8 @@ function Prompt({ prompt, buttons }: { prompt: BotPrompt; buttons: BotButtons })
         <ConfirmDialog
           isOpen
           {...SHARE_QUESTIONS[prompt.what]}
-          confirmLabel="Share"
+          confirmLabel={prompt.isSharing ? 'Sharing…' : 'Share'}
+          isConfirming={prompt.isSharing}
           onConfirm={() => void buttons.confirmShareRequest()}
           onClose={cancel}
         />

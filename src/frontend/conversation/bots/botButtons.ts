@@ -20,7 +20,7 @@ export type BotPrompt =
   | { kind: 'link'; url: string }
   | { kind: 'login'; messageId: number; buttonId: number; domain: string; requestWriteAccess: boolean }
   | { kind: 'password'; messageId: number; data: string }
-  | { kind: 'share'; what: ShareKind };
+  | { kind: 'share'; what: ShareKind; isSharing?: true };
 
 export interface BotButtonsState {
   /** The key of the callback button whose answer is awaited. */
@@ -147,14 +147,21 @@ export class BotButtons {
   }
 
   async confirmShareRequest(): Promise<void> {
-    const share = this.takePrompt('share');
-    if (!share) return;
+    const { prompt } = this.state.getState();
+    if (prompt?.kind !== 'share' || prompt.isSharing) return;
+    // The question stays while the position is looked for, so that it can still be cancelled.
+    const sharing: BotPrompt = { ...prompt, isSharing: true };
+    this.ask(sharing);
+    const isWanted = () => this.state.getState().prompt === sharing;
     // Before the wait for the position: it goes to the chat that asked, wherever the user is by then.
     const { target, keyboard } = this.context();
     await this.attempt("Couldn't share. Try again.", async () => {
-      await sendBesideDraft(target, await SHARED_CONTENT[share.what]());
+      const content = await SHARED_CONTENT[prompt.what]();
+      if (!isWanted()) return;
+      await sendBesideDraft(target, content);
       this.hideIfOneTime(keyboard);
     });
+    if (isWanted()) this.cancelPrompt();
   }
 
   private switchInline({ target_chat, query }: Td.inlineKeyboardButtonTypeSwitchInline): void {

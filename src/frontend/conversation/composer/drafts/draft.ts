@@ -5,7 +5,7 @@ import {
   type DraftEvent,
   type DraftState,
   isBlank,
-  isUnsaved,
+  needsSaving,
   type OutgoingMessage,
   reduceDraft,
   shownEdit,
@@ -34,7 +34,6 @@ export class Draft {
   /** A composer shows the draft. */
   isOnScreen = false;
   private interrupted: readonly OutgoingMessage[];
-  private isSaving = false;
   private holds = 0;
   private cancelSave: (() => void) | null = null;
   private isDisposed = false;
@@ -106,7 +105,7 @@ export class Draft {
 
   private scheduleSave(): void {
     this.unschedule();
-    if (!this.storage.saveRemote || !isUnsaved(this.state.getState())) return;
+    if (!this.storage.saveRemote || !needsSaving(this.state.getState())) return;
     this.cancelSave = this.clock.after(SAVE_DELAY_MS, () => this.flush());
   }
 
@@ -120,15 +119,12 @@ export class Draft {
     this.unschedule();
     const state = this.state.getState();
     const { saveRemote } = this.storage;
-    if (!saveRemote || this.isDisposed || this.isSaving || this.holds > 0 || !isUnsaved(state)) return;
+    if (!saveRemote || this.isDisposed || state.saving || this.holds > 0 || !needsSaving(state)) return;
 
-    const { changedAt: version, telegram: before } = state;
-    if (isBlank(state.content) && isBlank(before.content)) return this.dispatch({ type: 'saved', version });
-    this.isSaving = true;
     this.dispatch({ type: 'saving' });
-    const isSaved = await saveRemote(state);
-    this.isSaving = false;
-    this.dispatch(isSaved ? { type: 'saved', version } : { type: 'notSaved', before });
+    const isNews = !isBlank(state.content) || !isBlank(state.telegram.content);
+    const isSaved = !isNews || (await saveRemote(state));
+    this.dispatch({ type: isSaved ? 'saved' : 'notSaved' });
     if (isSaved && !this.cancelSave) this.flush();
   }
 }

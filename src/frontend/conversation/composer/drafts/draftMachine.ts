@@ -56,8 +56,10 @@ export interface DraftState {
   changedAt: number;
   /** The version that Telegram has. */
   savedAt: number;
-  /** What Telegram holds, or is just being given. */
+  /** What Telegram holds. */
   telegram: TelegramDraft;
+  /** What it is just being given, in place of what it held then. */
+  saving: { draft: TelegramDraft; before: TelegramDraft } | null;
   /** The editor shows the last one in place of the unsent text. */
   edits: readonly MessageEdit[];
   outgoing: readonly OutgoingMessage[];
@@ -86,8 +88,8 @@ export type DraftEvent =
   | { type: 'heard'; draft: TelegramDraft }
   /** Telegram is being given the present version. */
   | { type: 'saving' }
-  | { type: 'saved'; version: number }
-  | { type: 'notSaved'; before: TelegramDraft }
+  | { type: 'saved' }
+  | { type: 'notSaved' }
   /** Telegram's draft is about to be dropped, although the text is still wanted. */
   | { type: 'outdated' }
   /** The text and the files are in another chat's draft now. */
@@ -108,6 +110,7 @@ export const EMPTY_DRAFT: DraftState = {
   changedAt: 0,
   savedAt: 0,
   telegram: NO_TELEGRAM_DRAFT,
+  saving: null,
   edits: [],
   outgoing: [],
 };
@@ -125,7 +128,7 @@ export function readyFiles(files: readonly DraftFile[]): ComposerAttachment[] {
   return files.filter((file): file is ComposerAttachment => !isAwaited(file));
 }
 
-export function isUnsaved({ changedAt, savedAt }: DraftState): boolean {
+export function needsSaving({ changedAt, savedAt }: DraftState): boolean {
   return changedAt > savedAt;
 }
 
@@ -233,17 +236,29 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       const { draft } = event;
       if (isSameDraft(draft, state.telegram)) return state;
       const next = { ...state, telegram: draft };
+      // The echo of a save says nothing new.
+      if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
       if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
-      if (isUnsaved(state) && !isBlank(state.content) && draft.date <= state.changedAt) return next;
+      if (needsSaving(state) && !isBlank(state.content) && draft.date <= state.changedAt) return next;
       const version = Math.max(state.changedAt, draft.date);
       return { ...next, content: draft.content, reply: draft.reply, changedAt: version, savedAt: version };
     }
     case 'saving':
-      return { ...state, telegram: { content: state.content, reply: state.reply, date: state.changedAt } };
-    case 'saved':
-      return { ...state, savedAt: Math.max(state.savedAt, event.version) };
+      return {
+        ...state,
+        saving: {
+          draft: { content: state.content, reply: state.reply, date: state.changedAt },
+          before: state.telegram,
+        },
+      };
+    case 'saved': {
+      if (!state.saving) return state;
+      const { draft, before } = state.saving;
+      const telegram = state.telegram === before ? draft : state.telegram;
+      return { ...state, telegram, saving: null, savedAt: Math.max(state.savedAt, draft.date) };
+    }
     case 'notSaved':
-      return { ...state, telegram: event.before };
+      return { ...state, saving: null };
     case 'outdated':
       return isBlank(state.content) ? state : write({});
 

@@ -5,7 +5,7 @@ import {
   type DraftState,
   EMPTY_DRAFT,
   isBlank,
-  isUnsaved,
+  needsSaving,
   type OutgoingMessage,
   readyFiles,
   reduceDraft,
@@ -25,12 +25,12 @@ export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 /** What would be lost with this page; null when that is nothing. */
 export function recordOfDraft(state: DraftState, isOnTelegram: boolean, runId: string): DraftRecord | null {
   const { content, reply, changedAt, telegram } = state;
-  // Telegram does not keep the topic of the message that a draft answers.
-  const isTelegramBehind = isUnsaved(state) || reply?.topicId !== undefined;
-  const hasWords = isOnTelegram ? isTelegramBehind : !isBlank(content);
+  const { outgoing } = state;
+  // Telegram does not keep the topic of the message that a draft answers, and a message that comes back joins the text.
+  const needsWords = needsSaving(state) || reply?.topicId !== undefined || outgoing.length > 0;
+  const hasWords = isOnTelegram ? needsWords : !isBlank(content);
   const attachments = readyFiles(state.files);
   const edits = state.edits.filter((edit) => edit.content !== edit.original);
-  const { outgoing } = state;
   if (!hasWords && attachments.length + edits.length + outgoing.length === 0) return null;
 
   const details: DraftDetails = {

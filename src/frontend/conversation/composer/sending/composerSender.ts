@@ -175,10 +175,12 @@ export class ComposerSender {
     if (blocked.length > 0) context.report(blockedKindsMessage(blocked.map(({ fileType }) => fileType)));
 
     const target = { ...context.target, messageThreadId, replyToMessageId: reply?.messageId };
+    // After a wait for files, the chat's saved draft may be the next message already.
+    const preserveDraft = this.mustKeepDraft(context);
     const parts = planSend(message.content, allowed, context.captionLimit).map(
       ({ contents, text, ...part }) => {
         const partId = crypto.randomUUID();
-        const request = sendRequest(partId, target, contents, context.isTopicDraft);
+        const request = sendRequest(partId, target, contents, preserveDraft);
         return { ...part, id: partId, content: text ?? NO_TEXT, reply, request };
       },
     );

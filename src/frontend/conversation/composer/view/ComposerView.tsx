@@ -45,7 +45,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const popup = usePopup(editor);
   const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
-  useEditorFocus(editor, composer.draftKey, composer.subject);
+  const focusSoon = useEditorFocus(editor, composer.draftKey, composer.subject);
 
   // An edit is no new message: attachments, commands and slow mode have no part in it.
   const isEditMode = edit !== null;
@@ -145,7 +145,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                   canAttachFiles={composer.canAttachFiles}
                   pollAvailability={composer.pollAvailability}
                   sender={sender}
-                  onFileChosen={() => editor.current?.focus()}
+                  onFileChosen={focusSoon}
                 />
               )}
               <RichTextArea

@@ -1,0 +1,316 @@
+import type * as Td from 'tdlib-types';
+import { expect, it } from 'vitest';
+import { createRandom, type Random } from '../../../../sandbox/world/random';
+import { ManualClock } from '../../../shared/concurrency';
+import type { MessagingSendRequest, MessagingSendResult } from '../../../shared/telegram-conversations';
+import type { ComposerDraft } from '../../foundation/stores';
+import { deferred, scriptBridge } from '../../foundation/testing';
+import { ALL_SEND_RIGHTS, attachmentFromPath, plainFormattedText } from '../../telegram/content';
+import { Draft } from './drafts/draft';
+import { isAwaited, NO_TELEGRAM_DRAFT, shownContent, shownEdit } from './drafts/draftMachine';
+import { ComposerSender } from './sending';
+
+const bridge = scriptBridge();
+/** Each with its own seed; `WRITING_ORDERS` plays more of them. */
+const ORDERS = Number(process.env.WRITING_ORDERS ?? 200);
+const STEPS = 50;
+const ORDER_TIMEOUT_MS = 500;
+
+type Words = { text: string; replyTo: number | null };
+type Answer = { place: Place; kind: 'draft' | 'send' | 'edit'; give(isTaken: boolean): void };
+
+/** A chat, or a forum's topic, whose draft Telegram does not keep. */
+interface Place {
+  id: number;
+  isTopic: boolean;
+  /** What Telegram holds. */
+  draft: (Words & { date: number }) | null;
+  messages: Map<number, string>;
+  /** What the page holds; it goes with the page. */
+  page: { draft: Draft; sender: ComposerSender; close(): void };
+}
+
+/** A user who writes in three places, on a device that may die, over a Telegram that answers late or not at all. */
+class World {
+  readonly clock = new ManualClock(1e12);
+  readonly places: Place[] = [];
+  /** Every word that was typed and that nobody has thrown away. */
+  readonly words = new Set<string>();
+  readonly notices: string[] = [];
+  private readonly device = new Map<number, string>();
+  private readonly commands = new Map<string, Promise<MessagingSendResult>>();
+  private answers: Answer[] = [];
+  private wordCount = 0;
+  private run = 'run 0';
+
+  constructor(readonly random: Random) {
+    for (const id of [1, 2, 3]) {
+      const messages = new Map([
+        [1, 'first'],
+        [2, 'second'],
+      ]);
+      const place = { id, isTopic: id === 3, draft: null, messages } as unknown as Place;
+      place.page = this.open(place);
+      this.places.push(place);
+    }
+    bridge.answer('messaging:send', (request) => this.send(request));
+    bridge.answer('messaging:edit', ({ params }) => this.edit(params));
+  }
+
+  readonly steps: Record<string, (place: Place) => void | Promise<void>> = {
+    type: ({ page }) => {
+      const { text } = shownContent(page.draft.state.getState());
+      page.draft.dispatch({ type: 'typed', content: plainFormattedText(`${text} ${this.newWord()}`.trim()) });
+    },
+    pause: () => this.clock.advance(this.random.pick([300, 1500])),
+    leave: ({ page }) => {
+      page.close();
+      page.close = page.draft.show();
+    },
+    reply: ({ page }) =>
+      page.draft.dispatch({ type: 'replied', reply: { messageId: this.random.pick([1, 2]) } }),
+    attach: ({ page }) => {
+      const path = `/${this.newWord()}`;
+      page.draft.dispatch({ type: 'filesAdded', files: [{ awaitedId: path, fileName: path }] });
+    },
+    fileArrives: ({ page }) => {
+      const { files, outgoing } = page.draft.state.getState();
+      const file = [...outgoing.flatMap((message) => message.files), ...files].find(isAwaited);
+      if (!file) return;
+      const { awaitedId } = file;
+      page.draft.dispatch({ type: 'fileArrived', awaitedId, file: attachmentFromPath(awaitedId) });
+    },
+    startEdit: ({ page, messages }) => {
+      const messageId = this.random.pick([1, 2]);
+      const content = plainFormattedText(messages.get(messageId)!);
+      page.draft.dispatch({
+        type: 'editStarted',
+        edit: { messageId, original: content, content, caption: null },
+      });
+    },
+    cancelEdit: ({ page, messages }) => {
+      const edit = shownEdit(page.draft.state.getState());
+      if (!edit || edit.isSaving) return;
+      this.forget(edit.content.text, messages.get(edit.messageId));
+      page.draft.dispatch({ type: 'editCancelled', messageId: edit.messageId });
+    },
+    press: ({ page }) => void page.sender.sendMessage(),
+    answer: () => this.answer(this.random.chance(0.7)),
+    /** The other device writes later than this one, and only while nothing is on its way. */
+    writeOnPhone: async (place) => {
+      if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
+      await this.clock.advance(100);
+      if (this.answers.some((answer) => answer.place === place)) return;
+      const held = place.page.draft.state.getState();
+      this.forget(held.content.text);
+      place.draft = { text: this.newWord(), replyTo: null, date: this.clock.now() };
+      this.tellDraft(place);
+    },
+    reload: () => {
+      // The main process goes on, but nobody waits for the answer to an edit any more.
+      this.answers = this.answers.filter(({ kind }) => kind === 'send');
+      this.startPage();
+    },
+    killProgram: () => {
+      this.answers = [];
+      this.commands.clear();
+      this.run = `run ${this.wordCount}`;
+      this.startPage();
+    },
+  };
+
+  /** Every place where words can be, with what is there. */
+  private contents(): Array<{ where: string; text: string; original?: string }> {
+    return this.places.flatMap(({ id, page, messages }) => {
+      const { content, files, outgoing, edits } = page.draft.state.getState();
+      return [
+        { where: `composer of ${id}`, text: JSON.stringify([content, files]) },
+        ...[...messages].map(([messageId, text]) => ({ where: `message ${messageId} of ${id}`, text })),
+        ...outgoing.map((message) => ({
+          where: `on its way in ${id}`,
+          text: JSON.stringify([message.content, message.files]),
+        })),
+        ...edits.map((edit) => ({
+          where: `edit in ${id}`,
+          text: edit.content.text,
+          original: messages.get(edit.messageId),
+        })),
+      ];
+    });
+  }
+
+  /** The first word that is lost or doubled. A word of the message under edit is in the message only. */
+  findMisplaced(): string | null {
+    const contents = this.contents();
+    for (const word of this.words) {
+      const places = contents.filter(
+        ({ text, original }) => text.includes(word) && !original?.includes(word),
+      );
+      if (places.length !== 1) return `${word} is in [${places.map(({ where }) => where)}]`;
+    }
+    return null;
+  }
+
+  /** Everything is answered, and nothing waits any more. */
+  async settle(): Promise<void> {
+    let idleRounds = 0;
+    while (idleRounds < 2) {
+      const isIdle =
+        this.answers.length === 0 && !this.contents().some(({ text }) => text.includes('awaitedId'));
+      idleRounds = isIdle ? idleRounds + 1 : 0;
+      for (const place of this.places) void this.steps.fileArrives!(place);
+      this.answer(true);
+      await this.clock.advance(1000);
+      await new Promise(setImmediate);
+    }
+  }
+
+  private newWord(): string {
+    const word = `__w${++this.wordCount}__`;
+    this.words.add(word);
+    return word;
+  }
+
+  private forget(text: string, kept = ''): void {
+    for (const word of text.split(/\s/)) if (!kept.includes(word)) this.words.delete(word);
+  }
+
+  private open(place: Place): Place['page'] {
+    const { clock, device } = this;
+    const storage = {
+      runId: this.run,
+      readLocal: () => JSON.parse(device.get(place.id) ?? 'null') as ComposerDraft | undefined,
+      writeLocal: (record: object | null) =>
+        void (record
+          ? device.set(place.id, JSON.stringify({ ...record, updatedAt: clock.now() }))
+          : device.delete(place.id)),
+    };
+    const saveRemote: NonNullable<ConstructorParameters<typeof Draft>[0]['saveRemote']> = ({
+      content,
+      reply,
+    }) => {
+      const { promise, resolve } = deferred<boolean>();
+      const text = content.text.trim();
+      const give = (isTaken: boolean) => {
+        if (isTaken) {
+          place.draft = text ? { text, replyTo: reply?.messageId ?? null, date: clock.now() } : null;
+          this.tellDraft(place);
+        }
+        resolve(isTaken);
+      };
+      this.answers.push({ place, kind: 'draft', give });
+      return promise;
+    };
+    const draft = new Draft(place.isTopic ? storage : { ...storage, saveRemote }, clock);
+    const sender = new ComposerSender(
+      draft,
+      () => ({
+        target: { chatId: place.id },
+        isTopicDraft: place.isTopic,
+        attachedFiles: draft.state.getState().files,
+        captionLimit: 1024,
+        rights: ALL_SEND_RIGHTS,
+        canSendPolls: true,
+        slowModeCountdown: 0,
+        report: (message) => void this.notices.push(message),
+        onSent() {},
+      }),
+      place.id,
+    );
+    return { draft, sender, close: draft.show() };
+  }
+
+  private startPage(): void {
+    for (const place of this.places) {
+      const { draft } = place.page;
+      const { files, outgoing } = draft.state.getState();
+      for (const file of [...files, ...outgoing.flatMap((message) => message.files)])
+        if (isAwaited(file)) this.words.delete(file.fileName.slice(1));
+      draft.dispose();
+      place.page = this.open(place);
+      this.tellDraft(place);
+      place.page.sender.resume();
+    }
+  }
+
+  private tellDraft({ page, draft }: Place): void {
+    const heard = draft && {
+      content: plainFormattedText(draft.text),
+      reply: draft.replyTo ? { messageId: draft.replyTo } : null,
+      date: draft.date,
+    };
+    page.draft.dispatch({ type: 'heard', draft: heard ?? NO_TELEGRAM_DRAFT });
+  }
+
+  /** Telegram takes or refuses what has waited longest. */
+  private answer(isTaken: boolean): void {
+    this.answers.shift()?.give(isTaken);
+  }
+
+  private send({ requestId, params, preserveDraft }: MessagingSendRequest): Promise<MessagingSendResult> {
+    const known = this.commands.get(requestId);
+    if (known) return known;
+    const place = this.places.find(({ id }) => id === params.chat_id)!;
+    const { promise, resolve } = deferred<MessagingSendResult>();
+    this.commands.set(requestId, promise);
+    const draftBefore = place.draft;
+    const give = (isTaken: boolean) => {
+      if (isTaken) {
+        const contents = params.input_message_contents ?? params.input_message_content;
+        place.messages.set(place.messages.size + 1, JSON.stringify(contents));
+        if (!preserveDraft && place.draft === draftBefore) {
+          place.draft = null;
+          this.tellDraft(place);
+        }
+      }
+      const result = isTaken ? ({ _: 'message' } as Td.message) : { error: 'REFUSED' };
+      resolve({ result, draftCleanupError: null } as MessagingSendResult);
+    };
+    this.answers.push({ place, kind: 'send', give });
+    return promise;
+  }
+
+  private edit(params: Record<string, unknown>): Promise<MessagingSendResult> {
+    const place = this.places.find(({ id }) => id === params.chat_id)!;
+    const { promise, resolve } = deferred<MessagingSendResult>();
+    const { text } = params.input_message_content as Td.inputMessageText;
+    const give = (isTaken: boolean) => {
+      if (isTaken) place.messages.set(Number(params.message_id), text.text);
+      const result = isTaken ? { _: 'message' } : { error: 'REFUSED' };
+      resolve({ result, draftCleanupError: null } as MessagingSendResult);
+    };
+    this.answers.push({ place, kind: 'edit', give });
+    return promise;
+  }
+}
+
+it(
+  'keeps every word in exactly one place, as it was typed, whatever happens in whatever order',
+  async () => {
+    for (let seed = 1; seed <= ORDERS; seed++) {
+      const world = new World(createRandom(seed));
+      const { random } = world;
+      const names = Object.keys(world.steps);
+      const story: string[] = [];
+      const check = () => {
+        const misplaced = world.findMisplaced();
+        if (misplaced) expect.fail(`Seed ${seed}: ${misplaced} after\n${story.join('\n')}`);
+      };
+      for (let step = 0; step < STEPS; step++) {
+        // Mostly writing, so that there is something to lose.
+        const name = random.chance(0.4) ? random.pick(['type', 'press', 'answer']) : random.pick(names);
+        const place = random.pick(world.places);
+        story.push(`${name} in ${place.id}`);
+        await world.steps[name]!(place);
+        await new Promise(setImmediate);
+        check();
+      }
+      story.push('settle');
+      await world.settle();
+      check();
+      for (const { page, id } of world.places)
+        expect(page.draft.state.getState().outgoing, `Seed ${seed}, place ${id}`).toEqual([]);
+    }
+  },
+  ORDERS * ORDER_TIMEOUT_MS,
+);

@@ -215,7 +215,7 @@ class World {
         report: (message) => void this.notices.push(message),
         onSent() {},
       }),
-      place.id,
+      { chatId: place.id },
     );
     return { draft, sender, close: draft.show() };
   }

@@ -73,7 +73,10 @@ export function registerMainIpc(services: ChannelServices): () => void {
     registry,
     getDb,
     getViewerId: () => accountLifecycle.getActiveTelegramUserId(),
-    runtime,
+    runtime: {
+      hydrateWorkspaceChats: runtime.hydrateWorkspaceChats,
+      ensureChatSummaries: (request) => runtime.entities.ensureChatSummaries(request),
+    },
     allowEmbeddedLocalFiles: (value) => files.allowEmbeddedLocalFiles(value),
   });
   const membershipJobs = new BulkMembershipJobRunner({ runtime, account, broadcasts, getDb, clock });

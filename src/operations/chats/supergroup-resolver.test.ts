@@ -20,8 +20,7 @@ function setUp(overrides: Answers) {
   };
   const runtime = {
     invokeWithRecovery: checked(async (method, fields) => answers[method]?.(fields ?? {})),
-    primeChat: vi.fn(),
-    primeBasicGroup: vi.fn(),
+    entities: { primeChat: vi.fn(), primeBasicGroup: vi.fn() },
   };
   return {
     clock,

@@ -50,10 +50,12 @@ const inaccessible = (sentence: string) => (error: unknown) => {
 };
 
 export function createSupergroupResolver(
-  runtime: Pick<TelegramRuntime, 'invokeWithRecovery' | 'primeChat' | 'primeBasicGroup'>,
+  runtime: Pick<TelegramRuntime, 'invokeWithRecovery'> & {
+    entities: Pick<TelegramRuntime['entities'], 'primeChat' | 'primeBasicGroup'>;
+  },
   options: SupergroupResolverOptions,
 ): SupergroupResolver {
-  const send = runtime.invokeWithRecovery;
+  const { entities, invokeWithRecovery: send } = runtime;
   /** By basic group, so that none is upgraded twice. */
   const resolutions = new SingleFlight<string, SupergroupResolution>();
 
@@ -67,8 +69,8 @@ export function createSupergroupResolver(
   /** Brings the chat into the mirror, and with it the basic group that it replaces. */
   async function refresh(chat: Td.chat, basicGroupId?: string): Promise<void> {
     await Promise.all([
-      basicGroupId && runtime.primeBasicGroup({ basicGroupId }),
-      runtime.primeChat({ chatId: chat.id }),
+      basicGroupId && entities.primeBasicGroup({ basicGroupId }),
+      entities.primeChat({ chatId: chat.id }),
     ]);
   }
 
@@ -101,7 +103,7 @@ export function createSupergroupResolver(
     const group = await readBasicGroup(basicGroupId);
     if (isReplaced(group)) return follow(chatId, group.upgraded_to_supergroup_id, basicGroupId);
     if (group.status._ !== 'chatMemberStatusCreator') {
-      await runtime.primeBasicGroup({ basicGroupId });
+      await entities.primeBasicGroup({ basicGroupId });
       return basicResolution(chatId, basicGroupId);
     }
     // A refusal may mean that it was upgraded elsewhere at this moment; otherwise it can be managed as it is.
@@ -139,7 +141,7 @@ export function createSupergroupResolver(
     },
 
     async resolveKnownBasicGroup(chatId, basicGroupId) {
-      const group = await runtime.primeBasicGroup({ basicGroupId });
+      const group = await entities.primeBasicGroup({ basicGroupId });
       if (!group) {
         throw new ManagedSupergroupResolutionError(
           'chat_inaccessible',

@@ -36,10 +36,7 @@ const folderGone: TdChangeSet = {
 };
 
 export interface TelegramCommandRunnerOptions {
-  runtime: Pick<
-    TelegramRuntime,
-    'invokeDirect' | 'primeChat' | 'primeSupergroup' | 'primeSupergroupFullInfo'
-  >;
+  runtime: Pick<TelegramRuntime, 'invokeDirect' | 'entities'>;
   account: AccountStoreGuard;
   getDb: () => Db;
   broadcasts: Pick<Broadcasts, 'broadcastTdChanged'>;
@@ -136,11 +133,12 @@ export class TelegramCommandRunner extends PageService {
 
   private async refreshChat({ id, type }: Td.chat): Promise<void> {
     const { account, runtime } = this.options;
+    const { entities } = runtime;
     account.assertActive();
-    await runtime.primeChat({ chatId: id });
+    await entities.primeChat({ chatId: id });
     if (type._ !== 'chatTypeSupergroup') return;
-    await runtime.primeSupergroup({ supergroupId: type.supergroup_id });
-    await runtime.primeSupergroupFullInfo({ supergroupId: type.supergroup_id });
+    await entities.primeSupergroup({ supergroupId: type.supergroup_id });
+    await entities.primeSupergroupFullInfo({ supergroupId: type.supergroup_id });
   }
 }
 

@@ -19,7 +19,7 @@ interface Wait {
 }
 
 export interface ForumTopicWatcherOptions {
-  runtime: Pick<TelegramRuntime, 'primeForumTopics' | 'setForumsShown'>;
+  runtime: Pick<TelegramRuntime, 'entities' | 'setForumsShown'>;
   account: Pick<AccountStoreGuard, 'assertActive'>;
   broadcasts: Pick<Broadcasts, 'onTdChanged'>;
   getDb: () => Db;
@@ -70,7 +70,7 @@ export class ForumTopicWatcher extends PageService {
 
   /** Fetches all topics of the chat into the mirror, once for all who ask meanwhile. */
   refresh(chatId: string): Promise<PrimeForumTopicsResult> {
-    return this.loads.run(chatId, () => this.options.runtime.primeForumTopics({ chatId }));
+    return this.loads.run(chatId, () => this.options.runtime.entities.primeForumTopics({ chatId }));
   }
 
   /** Looks again at what is waited for, and fetches the topics of watched chats that have lost theirs. */

@@ -35,7 +35,7 @@ type Id = string | number;
 type Filter = NonNullable<MessageSearchRequest['filter']>;
 
 export interface TelegramEntityReaderOptions {
-  runtime: EntitySource & { invokeDirect: SendRequest };
+  runtime: { entities: EntitySource; invokeDirect: SendRequest };
   account: Pick<AccountStoreGuard, 'assertActive'>;
   getDb: () => Db;
   /** Lets the page load the files that a Telegram object names. */
@@ -100,7 +100,7 @@ export class TelegramEntityReader extends PageService {
     refresh = false,
   ): Promise<TelegramEntities[Kind]> {
     const { account, allowEmbeddedLocalFiles, getDb, runtime } = this.options;
-    const source = { account, getDb, send: this.send, source: runtime, clock: this.clock };
+    const source = { account, getDb, send: this.send, source: runtime.entities, clock: this.clock };
     // What the mirror can answer must not wait behind look-ups that Telegram leaves unanswered.
     const fresh = readFreshEntity(source, kind, id);
     const entity =

@@ -5,14 +5,14 @@ import type { Clock } from '../../shared/concurrency';
 import { parseRecord } from '../../shared/records';
 import { createChatsRepository } from '../mirror';
 import type { SendRequest } from '../requests';
-import type { TelegramRuntime } from '../runtime';
+import type { EntityFetcher } from '../runtime';
 
 /** How long a stored entity passes for a fresh one. */
 const freshMs = 30_000;
 
 /** What fetches entities from Telegram into the mirror. */
 export type EntitySource = Pick<
-  TelegramRuntime,
+  EntityFetcher,
   'primeChat' | 'primeBasicGroup' | 'primeBasicGroupFullInfo' | 'primeSupergroup' | 'primeSupergroupFullInfo'
 >;
 

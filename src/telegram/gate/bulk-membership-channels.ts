@@ -14,7 +14,7 @@ import type { TelegramRuntime } from '../runtime';
 const defaultChunkSize = 30; // pairs
 
 export interface BulkMembershipChannelsOptions {
-  runtime: Pick<TelegramRuntime, 'bulkAddUsersToChats' | 'bulkRemoveUsersFromChats'>;
+  runtime: Pick<TelegramRuntime, 'membership'>;
   broadcasts: Pick<Broadcasts, 'broadcastBulkProgress'>;
   reader: Pick<TelegramEntityReader, 'forgetAdministrators'>;
   clock: Clock;
@@ -33,7 +33,7 @@ export class BulkMembershipChannels extends PageService {
     return [
       registry.registerIpcHandler('td:bulkAddUsersToChats', (_event, request) =>
         this.announce(request, 'add_users_to_chats', 'Adding members to chats', (onProgress) =>
-          runtime.bulkAddUsersToChats(request, onProgress),
+          runtime.membership.bulkAddUsersToChats(request, onProgress),
         ),
       ),
       registry.registerIpcHandler('td:bulkRemoveUsersFromChats', (_event, request) =>
@@ -49,7 +49,7 @@ export class BulkMembershipChannels extends PageService {
     onProgress: (progress: MembershipProgress) => void,
   ): Promise<BulkMembershipAnswer> {
     const { reader, runtime } = this.options;
-    const answer = await runtime.bulkRemoveUsersFromChats(request, onProgress);
+    const answer = await runtime.membership.bulkRemoveUsersFromChats(request, onProgress);
     const { outcomes } = 'outcomes' in answer ? answer : { outcomes: [] };
     for (const { chatId } of outcomes) reader.forgetAdministrators(chatId); // one may be among the removed
     return answer;

@@ -277,7 +277,7 @@ describe('membership changes', () => {
   });
 
   it('tell of a failure', async () => {
-    vi.spyOn(page.runtime, 'bulkRemoveUsersFromChats').mockRejectedValue(new Error('no'));
+    vi.spyOn(page.runtime.membership, 'bulkRemoveUsersFromChats').mockRejectedValue(new Error('no'));
     const request = { pairs: [{ userId: 1, chatId: -1 }], operation: { ...operation, label: 'Cleaning up' } };
     await expect(page.ask('td:bulkRemoveUsersFromChats', request)).rejects.toThrow('no');
     expect(progress().at(-1)).toMatchObject({

@@ -25,10 +25,10 @@ function watchAdditions(answer: (userId: number, attempt: number) => unknown = (
 }
 
 async function add(
-  request: Parameters<TestRuntime['runtime']['bulkAddUsersToChats']>[0],
+  request: Parameters<TestRuntime['runtime']['membership']['bulkAddUsersToChats']>[0],
   forMs = 120_000,
 ): Promise<BulkMembershipResult> {
-  const run = test.runtime.bulkAddUsersToChats(request);
+  const run = test.runtime.membership.bulkAddUsersToChats(request);
   await test.clock.advance(forMs);
   return (await run) as BulkMembershipResult;
 }
@@ -67,9 +67,11 @@ it.each([
 
 describe('adding members', () => {
   it('answers without a client, and without pairs, at once', async () => {
-    expect(await test.runtime.bulkAddUsersToChats({})).toEqual({ error: 'TDLib client not initialized' });
+    expect(await test.runtime.membership.bulkAddUsersToChats({})).toEqual({
+      error: 'TDLib client not initialized',
+    });
     test.establish();
-    expect(await test.runtime.bulkAddUsersToChats({})).toMatchObject({ total: 0, outcomes: [] });
+    expect(await test.runtime.membership.bulkAddUsersToChats({})).toMatchObject({ total: 0, outcomes: [] });
   });
 
   it('spaces the additions, and does those of one chat one after another', async () => {
@@ -101,7 +103,11 @@ describe('adding members', () => {
       const attempts = watchAdditions((userId, attempt) => {
         if (userId === 1 && attempt === 0) throw telegramError(429, 'FLOOD_WAIT_12');
       });
-      const other = test.runtime.bulkAddUsersToChats({ userIds: [5], chatIds: [50], delayMs: 500 });
+      const other = test.runtime.membership.bulkAddUsersToChats({
+        userIds: [5],
+        chatIds: [50],
+        delayMs: 500,
+      });
       const pairs = [1, 2].map((id) => ({ userId: id, chatId: id }));
       const result = await add({ pairs, delayMs: 500, retryLimit });
       await other;
@@ -122,7 +128,7 @@ describe('adding members', () => {
       if (userId === 3) throw telegramError(429, 'Too Many Requests: retry after 1');
     });
     const progress: MembershipProgress[] = [];
-    const run = test.runtime.bulkAddUsersToChats(
+    const run = test.runtime.membership.bulkAddUsersToChats(
       { userIds: [1, 2, 3, 4], chatIds: [9], retryLimit: 1 },
       (step) => {
         progress.push(step);
@@ -170,7 +176,7 @@ describe('adding members', () => {
       if (userId === 3) return new Promise(() => {}); // offline
     });
     const pairs = [1, 2, 3, 4, 5].map((id) => ({ userId: id, chatId: id }));
-    const run = test.runtime.bulkAddUsersToChats({ pairs, delayMs: 0 });
+    const run = test.runtime.membership.bulkAddUsersToChats({ pairs, delayMs: 0 });
     await test.clock.advance(1_000);
     test.account.accountLifecycle.markIdentityPending('session-draining');
     await test.clock.advance(5_000);
@@ -185,7 +191,7 @@ describe('adding members', () => {
     test.establish();
     watchAdditions();
     const userIds = Array.from({ length: 100 }, (_, index) => index + 1);
-    const run = test.runtime.bulkAddUsersToChats({ userIds, chatIds: [9], delayMs: 1_000 });
+    const run = test.runtime.membership.bulkAddUsersToChats({ userIds, chatIds: [9], delayMs: 1_000 });
     await test.clock.advance(0);
     test.account.accountLifecycle.markIdentityPending('session-draining');
     await run;
@@ -199,7 +205,7 @@ it('counts a user who has left already as removed', async () => {
   test.telegram.answers.setChatMemberStatus = ({ member_id }) => {
     if ((member_id as { user_id: number }).user_id === 2) throw telegramError(400, 'USER_NOT_PARTICIPANT');
   };
-  const run = test.runtime.bulkRemoveUsersFromChats({ userIds: [1, 2], chatIds: [9] });
+  const run = test.runtime.membership.bulkRemoveUsersFromChats({ userIds: [1, 2], chatIds: [9] });
   await test.clock.advance(10_000);
   expect(await run).toMatchObject({ succeeded: 1, alreadyCorrect: 1, alreadyNotParticipant: 1, failed: 0 });
   expect(test.telegram.sent('setChatMemberStatus')[0]).toMatchObject({

@@ -27,7 +27,10 @@ describe('fetching single entities', () => {
       { list: { _: 'chatListFolder', chat_folder_id: 3 }, order: '5' },
     ];
     test.telegram.answers.getChat = () => madeChat(5, { positions });
-    expect(await test.runtime.primeChat({ chatId: '5' })).toMatchObject({ ok: true, chat: { id: 5 } });
+    expect(await test.runtime.entities.primeChat({ chatId: '5' })).toMatchObject({
+      ok: true,
+      chat: { id: 5 },
+    });
     await test.clock.advance(100);
     expect(test.page.received('td:changed').at(-1)).toMatchObject({
       chatsChanged: ['5'],
@@ -42,19 +45,19 @@ describe('fetching single entities', () => {
     telegram.answers.getChat = ({ chat_id }) => {
       throw chat_id === 1 ? telegramError(400, 'Chat not found') : telegramError(500, 'Internal');
     };
-    expect(await runtime.primeChat({ chatId: 1 })).toMatchObject({ error: 'chat_not_found' });
-    expect(await runtime.primeChat({ chatId: 1 })).toMatchObject({ skipped: true });
-    expect(await runtime.primeChat({ chatId: 2 })).toMatchObject({ error: 'tdlib_error' });
+    expect(await runtime.entities.primeChat({ chatId: 1 })).toMatchObject({ error: 'chat_not_found' });
+    expect(await runtime.entities.primeChat({ chatId: 1 })).toMatchObject({ skipped: true });
+    expect(await runtime.entities.primeChat({ chatId: 2 })).toMatchObject({ error: 'tdlib_error' });
     expect(telegram.sent('getChat')).toHaveLength(2);
     expect([accessState('1'), accessState('2')]).toEqual(['unavailable', 'unknown']);
-    expect(await runtime.primeChat({ chatId: '' })).toMatchObject({ error: 'tdlib_error' });
+    expect(await runtime.entities.primeChat({ chatId: '' })).toMatchObject({ error: 'tdlib_error' });
   });
 
   it('drops what comes after the projection has been stopped', async () => {
     test.establish();
     const answer = laterAnswer();
     test.telegram.answers.getChat = () => answer.promise;
-    const primed = test.runtime.primeChat({ chatId: 1 });
+    const primed = test.runtime.entities.primeChat({ chatId: 1 });
     await test.clock.advance(0);
     test.runtime.stopAccountProjection();
     answer.give(madeChat(1));
@@ -77,15 +80,17 @@ describe('fetching single entities', () => {
     };
     const chatIds = Array.from({ length: 40 }, (_, index) => index + 1);
     const [first, second] = await Promise.all([
-      runtime.ensureChatSummaries({ chatIds: [...chatIds, '5', ''], concurrency: 100 }),
-      runtime.ensureChatSummaries({ chatIds: [5] }),
+      runtime.entities.ensureChatSummaries({ chatIds: [...chatIds, '5', ''], concurrency: 100 }),
+      runtime.entities.ensureChatSummaries({ chatIds: [5] }),
     ]);
     expect(first.items.map(({ chatId }) => chatId)).toEqual(chatIds.map(String));
     expect(second.items).toMatchObject([{ chatId: '5', title: 'Chat 5' }]);
     expect(telegram.sent('getChat')).toHaveLength(40);
     expect(most).toBe(16);
     test.account.accountLifecycle.markIdentityPending();
-    await expect(runtime.ensureChatSummaries({ chatIds: [99] })).rejects.toThrow('ACCOUNT_IDENTITY_PENDING');
+    await expect(runtime.entities.ensureChatSummaries({ chatIds: [99] })).rejects.toThrow(
+      'ACCOUNT_IDENTITY_PENDING',
+    );
   });
 
   it('stores groups under the id that was asked for, and answers null for those it cannot get', async () => {
@@ -95,14 +100,14 @@ describe('fetching single entities', () => {
     telegram.answers.getBasicGroup = () => {
       throw telegramError(400, 'Group not found');
     };
-    expect(await runtime.primeSupergroupFullInfo({ supergroupId: 7 })).toMatchObject({
+    expect(await runtime.entities.primeSupergroupFullInfo({ supergroupId: 7 })).toMatchObject({
       description: 'About',
     });
     expect(db.prepare('SELECT supergroup_id, description FROM td_supergroup_full_info').get()).toEqual({
       supergroup_id: '7',
       description: 'About',
     });
-    expect(await runtime.primeBasicGroup({ basicGroupId: 7 })).toBeNull();
+    expect(await runtime.entities.primeBasicGroup({ basicGroupId: 7 })).toBeNull();
   });
 
   it('replaces a forum’s topics by all that Telegram has, be it none', async () => {
@@ -110,9 +115,17 @@ describe('fetching single entities', () => {
     test.establish();
     const topic = { info: { forum_topic_id: 2, name: 'News' }, order: '1' };
     telegram.answers.getForumTopics = () => ({ topics: [topic] });
-    expect(await runtime.primeForumTopics({ chatId: 1 })).toEqual({ ok: true, count: 1, fullyLoaded: true });
+    expect(await runtime.entities.primeForumTopics({ chatId: 1 })).toEqual({
+      ok: true,
+      count: 1,
+      fullyLoaded: true,
+    });
     telegram.answers.getForumTopics = () => ({ topics: [] });
-    expect(await runtime.primeForumTopics({ chatId: 1 })).toEqual({ ok: true, count: 0, fullyLoaded: true });
+    expect(await runtime.entities.primeForumTopics({ chatId: 1 })).toEqual({
+      ok: true,
+      count: 0,
+      fullyLoaded: true,
+    });
     expect(db.prepare('SELECT count(*) FROM td_forum_topics').pluck().get()).toBe(0);
   });
 });

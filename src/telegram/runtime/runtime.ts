@@ -11,20 +11,11 @@ import {
 import type { TelegramResetResult, TelegramSession } from '../../core/session';
 import type { ShellApp } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
-import type {
-  BulkMembershipAnswer,
-  BulkMembershipRequest,
-  MembershipProgress,
-} from '../../shared/bulk-membership';
 import { type Clock, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { PeopleReadiness } from '../../shared/people-directory';
-import type {
-  ChatSummary,
-  TelegramEntitySearchItem,
-  TelegramEntitySearchRequest,
-} from '../../shared/telegram-records';
+import type { TelegramEntitySearchItem, TelegramEntitySearchRequest } from '../../shared/telegram-records';
 import type { Td, TdChangeBus } from '../mirror';
 import type { TelegramClient, TelegramPort } from '../port';
 import { checked, type SendRequest } from '../requests';
@@ -33,7 +24,7 @@ import { createTdlibClient } from './client';
 import { TelegramConnection } from './connection';
 import { createDatabaseKeyRecovery } from './database-key-recovery';
 import { type AccentColors, UpdateDispatcher, type UpdateObserver } from './dispatcher';
-import { EntityFetcher, type PrimeChatResult, type PrimeForumTopicsResult } from './entity-fetcher';
+import { EntityFetcher } from './entity-fetcher';
 import type { TdListPrimer } from './list-primer';
 import { logOutOrDestroyClient } from './log-out';
 import { MirrorBinding } from './mirror-binding';
@@ -41,8 +32,6 @@ import { createPeopleCatalogLoader } from './people-catalog';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 import { createWorkspacePeople } from './workspace-people';
-
-type Id = string | number;
 
 /** What entity search reads and asks with. */
 export interface EntitySearchContext {
@@ -88,10 +77,14 @@ export class TelegramRuntime implements TelegramSession {
   private readonly dispatcher: UpdateDispatcher;
   private readonly shutdownTask: RuntimeShutdown;
   private readonly recoverDatabaseKey: () => Promise<void>;
-  private readonly membership: BulkMembership;
-  private readonly fetcher: EntityFetcher;
-  private readonly loadPeople: (force?: boolean) => PeopleReadiness;
-  private readonly hydrateWorkspace: (workspaceId?: string | null) => void;
+  /** Adds and removes many users in many chats. */
+  readonly membership: BulkMembership;
+  /** Fetches single chats, groups and forums into the mirror. */
+  readonly entities: EntityFetcher;
+  /** How far the people that the account knows are in the mirror; loads them where that is due or forced. */
+  readonly ensurePeopleProjection: (force?: boolean) => PeopleReadiness;
+  /** Fetches what the mirror lacks of a workspace, in the background; without one, ends what is under way. */
+  readonly hydrateWorkspaceChats: (workspaceId?: string | null) => void;
 
   constructor(private readonly options: TelegramRuntimeOptions) {
     const { account, broadcasts, getDb, observability, tdChangeBus, tdListPrimer } = options;
@@ -131,7 +124,7 @@ export class TelegramRuntime implements TelegramSession {
       clock,
       random: options.random,
     });
-    this.fetcher = new EntityFetcher({
+    this.entities = new EntityFetcher({
       connection,
       accountStore,
       getDb,
@@ -141,7 +134,7 @@ export class TelegramRuntime implements TelegramSession {
       clock,
     });
     const project = (user: Td.user) => binding.ingest({ _: 'updateUser', user });
-    this.loadPeople = createPeopleCatalogLoader({
+    this.ensurePeopleProjection = createPeopleCatalogLoader({
       generation: () => connection.generation,
       available: () =>
         connection.client !== null &&
@@ -169,9 +162,9 @@ export class TelegramRuntime implements TelegramSession {
         connection.client !== null && !connection.isShuttingDown && accountLifecycle.isAccountActive(),
       clock,
     };
-    this.hydrateWorkspace = createWorkspaceHydrator({
+    this.hydrateWorkspaceChats = createWorkspaceHydrator({
       ...hydration,
-      ensure: (request) => this.ensureChatSummaries(request),
+      ensure: (request) => this.entities.ensureChatSummaries(request),
       fetchPeople: createWorkspacePeople({ ...hydration, send: this.invokeWhileProjecting, project }),
       reportError: (error) =>
         logEvent('warn', 'td.workspace.hydration_failed', { errorName: errorName(error) }),
@@ -266,71 +259,9 @@ export class TelegramRuntime implements TelegramSession {
     }
   });
 
-  // --------------------------------------------------------------------------------------------- membership
-
-  bulkAddUsersToChats(
-    request: BulkMembershipRequest,
-    onProgress?: (progress: MembershipProgress) => void,
-  ): Promise<BulkMembershipAnswer> {
-    return this.membership.bulkAddUsersToChats(request, onProgress);
-  }
-
-  bulkRemoveUsersFromChats(
-    request: BulkMembershipRequest,
-    onProgress?: (progress: MembershipProgress) => void,
-  ): Promise<BulkMembershipAnswer> {
-    return this.membership.bulkRemoveUsersFromChats(request, onProgress);
-  }
-
-  // ------------------------------------------------------------------------------------ filling the mirror
-
-  /** Fetches one chat, unless Telegram has said that it does not exist. */
-  primeChat(request: { chatId: Id }): Promise<PrimeChatResult> {
-    return this.fetcher.primeChat(request);
-  }
-
-  /** Answers the chats' summaries, after fetching the chats that have none to show. */
-  ensureChatSummaries(request: {
-    chatIds: readonly Id[];
-    concurrency?: number;
-  }): Promise<{ items: ChatSummary[] }> {
-    return this.fetcher.ensureChatSummaries(request);
-  }
-
-  /** Fetches what the mirror lacks of a workspace, in the background; without one, ends what is under way. */
-  hydrateWorkspaceChats(workspaceId?: string | null): void {
-    this.hydrateWorkspace(workspaceId);
-  }
-
-  /** How far the people that the account knows are in the mirror; loads them where that is due or forced. */
-  ensurePeopleProjection(force = false): PeopleReadiness {
-    return this.loadPeople(force);
-  }
-
-  primeSupergroup(request: { supergroupId: Id }): Promise<Td.supergroup | null> {
-    return this.fetcher.primeSupergroup(request);
-  }
-
-  primeBasicGroup(request: { basicGroupId: Id }): Promise<Td.basicGroup | null> {
-    return this.fetcher.primeBasicGroup(request);
-  }
-
-  primeSupergroupFullInfo(request: { supergroupId: Id }): Promise<Td.supergroupFullInfo | null> {
-    return this.fetcher.primeSupergroupFullInfo(request);
-  }
-
-  primeBasicGroupFullInfo(request: { basicGroupId: Id }): Promise<Td.basicGroupFullInfo | null> {
-    return this.fetcher.primeBasicGroupFullInfo(request);
-  }
-
   /** Names the test for forums whose topics a window shows; those of the others are fetched when they are opened. */
   setForumsShown(isShown: (chatId: string) => boolean): void {
     this.binding.isForumShown = isShown;
-  }
-
-  /** Replaces the stored topics of a forum with all that Telegram has. */
-  primeForumTopics(request: { chatId: Id }): Promise<PrimeForumTopicsResult> {
-    return this.fetcher.primeForumTopics(request);
   }
 
   async searchTelegramEntities(

@@ -10,6 +10,8 @@ const peoplePerStep = 32;
 const peopleAtOnce = 4;
 /** As many as Telegram gives at once. */
 const membersPerPage = 200;
+/** Some people are in no chat at all: few unknown ones are not worth reading thousands of members. */
+const leastMemberPages = 10;
 /** Between two pages of members, since whatever the user or a job does comes first. */
 const memberPagePauseMs = 1_000;
 
@@ -68,7 +70,9 @@ export function createWorkspacePeople(
   /** Goes on when another workspace is shown, until everybody is known or all chats have been read. */
   async function readChatMembers(workspaceId: string): Promise<void> {
     const begun = session;
+    let pagesLeft = leastMemberPages + readUnknownMemberIds(getDb(), workspaceId).length;
     const isWanted = () =>
+      pagesLeft > 0 &&
       session === begun &&
       begun?.generation === getGeneration() &&
       canHydrate() &&
@@ -78,6 +82,7 @@ export function createWorkspacePeople(
       while (offset !== null) {
         await delay(clock, memberPagePauseMs);
         if (!isWanted()) return;
+        pagesLeft -= 1;
         offset = await readMemberPage(chat, offset);
       }
       begun?.readChats.add(chat.id);

@@ -220,8 +220,6 @@ export interface BasicGroupFullInfoRecord extends TelegramRecord {
   basicGroupId: string;
   description: string | null;
   inviteLink: string | null;
-  canGetMembers: 0 | 1;
-  canSetUsername: 0 | 1;
 }
 
 export interface SupergroupRecord extends TelegramRecord {
@@ -230,7 +228,6 @@ export interface SupergroupRecord extends TelegramRecord {
   memberCount: number | null;
   isChannel: 0 | 1;
   hasLinkedChat: 0 | 1;
-  linkedChatId: string | null;
   /** The account's status in the group, as JSON. */
   statusRaw: string | null;
 }
@@ -240,7 +237,6 @@ export interface SupergroupFullInfoRecord extends TelegramRecord {
   description: string | null;
   memberCount: number | null;
   canGetMembers: 0 | 1;
-  canSetUsername: 0 | 1;
   inviteLink: string | null;
   /** Seconds. */
   slowModeDelay: number | null;

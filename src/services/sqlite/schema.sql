@@ -173,8 +173,6 @@ CREATE TABLE td_basic_group_full_info (
   basic_group_id TEXT PRIMARY KEY NOT NULL,
   description TEXT,
   invite_link TEXT,
-  can_get_members INTEGER NOT NULL DEFAULT 0,
-  can_set_username INTEGER NOT NULL DEFAULT 0,
   updated_at INTEGER NOT NULL DEFAULT 0,
   raw_json TEXT
 );
@@ -187,7 +185,6 @@ CREATE TABLE td_supergroups (
   is_forum INTEGER GENERATED ALWAYS AS (
     CASE WHEN json_valid(raw_json) THEN json_extract(raw_json, '$.is_forum') END) STORED,
   has_linked_chat INTEGER NOT NULL DEFAULT 0,
-  linked_chat_id TEXT,
   updated_at INTEGER NOT NULL DEFAULT 0,
   status_raw TEXT,
   raw_json TEXT
@@ -210,7 +207,6 @@ CREATE TABLE td_supergroup_full_info (
   description TEXT,
   member_count INTEGER,
   can_get_members INTEGER NOT NULL DEFAULT 0,
-  can_set_username INTEGER NOT NULL DEFAULT 0,
   invite_link TEXT,
   slow_mode_delay INTEGER,
   upgraded_from_basic_group_id TEXT GENERATED ALWAYS AS (

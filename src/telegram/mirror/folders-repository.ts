@@ -40,7 +40,7 @@ export function createFoldersRepository(db: Db): FoldersRepository {
             folder_id: folder.id,
             title: folderTitle(folder.name),
             icon_name: folder.icon?.name ?? null,
-            order_index: (folder as { order_index?: number }).order_index ?? index,
+            order_index: index,
             updated_at: now,
           });
         }

@@ -45,8 +45,6 @@ export function createBasicGroupFullInfoRepository(
     columns: {
       description: ['description', (info) => info.description ?? null],
       invite_link: ['inviteLink', (info) => inviteLinkText(info.invite_link)],
-      can_get_members: ['canGetMembers', (info) => setFlag(info, 'can_get_members')],
-      can_set_username: ['canSetUsername', (info) => setFlag(info, 'can_set_username')],
     },
   });
 }
@@ -60,12 +58,8 @@ export function createSupergroupsRepository(db: Db): GroupRepository<Loose<Td.su
     columns: {
       username: ['username', (group) => primaryUsername(group)],
       member_count: ['memberCount', (group) => group.member_count ?? null],
-      is_channel: ['isChannel', (group) => setFlag(group, 'is_channel')],
-      has_linked_chat: ['hasLinkedChat', (group) => setFlag(group, 'has_linked_chat')],
-      linked_chat_id: [
-        'linkedChatId',
-        (group) => idText((group as { linked_chat_id?: unknown }).linked_chat_id),
-      ],
+      is_channel: ['isChannel', (group) => (group.is_channel ? 1 : 0)],
+      has_linked_chat: ['hasLinkedChat', (group) => (group.has_linked_chat ? 1 : 0)],
       status_raw: ['statusRaw', (group) => jsonOrNull(group.status)],
     },
   });
@@ -82,8 +76,7 @@ export function createSupergroupFullInfoRepository(
     columns: {
       description: ['description', (info) => info.description ?? null],
       member_count: ['memberCount', (info) => info.member_count ?? null],
-      can_get_members: ['canGetMembers', (info) => setFlag(info, 'can_get_members')],
-      can_set_username: ['canSetUsername', (info) => setFlag(info, 'can_set_username')],
+      can_get_members: ['canGetMembers', (info) => (info.can_get_members ? 1 : 0)],
       invite_link: ['inviteLink', (info) => inviteLinkText(info.invite_link)],
       slow_mode_delay: ['slowModeDelay', (info) => info.slow_mode_delay ?? null],
     },
@@ -126,10 +119,6 @@ function groupRepository<TelegramGroup, GroupRecord>(
     },
     getById: (id) => read.get(id),
   };
-}
-
-function setFlag(group: object, field: string): 0 | 1 {
-  return (group as Record<string, unknown>)[field] ? 1 : 0;
 }
 
 function inviteLinkText(link: unknown): string | null {

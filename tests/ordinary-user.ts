@@ -80,7 +80,7 @@ export function ordinaryUserPool(): PoolRunnerInitializer {
   return {
     name: 'ordinary-user',
     createPoolWorker(options) {
-      user ??= findUser();
+      if (user === undefined) user = findUser();
       return user ? new OrdinaryUserWorker(options, user) : new ForksPoolWorker(options);
     },
   };

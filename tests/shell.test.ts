@@ -369,6 +369,11 @@ test('a medium of any length plays from wherever the user wants, and no more of 
   expect(served.reduce((sum, { bytesRead }) => sum + bytesRead(), 0)).toBeLessThan(size / 2);
 });
 
+test('the page has its window to itself, without a bar of the browser', async () => {
+  const TITLE_BAR_PX = 50;
+  expect(await page.evaluate(() => outerHeight - innerHeight)).toBeLessThan(TITLE_BAR_PX);
+});
+
 test('the page stays where it is, and opens no windows', async () => {
   const url = page.url();
   opened.length = 0;

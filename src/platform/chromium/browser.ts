@@ -58,8 +58,6 @@ const flags = [
   // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
   '--password-store=basic',
   '--use-mock-keychain',
-  // Without it the browser warns of some of these flags, in a bar over the page.
-  '--test-type',
 ];
 
 /**
@@ -73,8 +71,8 @@ const unreachableHostRules = [
   'update.googleapis.com',
 ].map((host) => `MAP ${host} ~NOTFOUND`);
 
-/** Chromium refuses to run as root with its sandbox on. */
-const rootFlags = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
+/** For the browser and again for each window, which would else warn of the browser's flags in a bar over its page. */
+const sharedFlags = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]; // root can have no sandbox
 
 const REFUSED = 2;
 const EVERY_DOWNLOAD = 3;
@@ -137,7 +135,7 @@ export class BrowserProcess {
         options.executable,
         [
           ...flags,
-          ...rootFlags,
+          ...sharedFlags,
           ...(options.debuggingPort ? ['--remote-debugging-port=0'] : []),
           `--host-resolver-rules=${[...(options.hostRules ?? []), ...unreachableHostRules].join(',')}`,
           ...(options.browserFlags ?? []),
@@ -168,7 +166,7 @@ export class BrowserProcess {
 
   /** Opens a window without address bar and tabs; it shows up as a new page of the browser. */
   async openWindow(url: string): Promise<void> {
-    const args = [...rootFlags, `--app=${url}`];
+    const args = [...sharedFlags, `--app=${url}`];
     if (await this.handOver(args)) return;
     const { executable, profileFolder } = this.options;
     const second = spawn(executable, [`--user-data-dir=${profileFolder}`, ...args], { stdio: 'ignore' });

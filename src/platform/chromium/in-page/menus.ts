@@ -16,7 +16,7 @@ export function showEditMenu(binding: string, entries: EditMenuEntry[]): void {
   const tellChoice = (globalThis as unknown as Record<string, (index: string) => void>)[binding]!;
   const textTypes = ['text', 'search', 'email', 'tel', 'url', 'password', 'number'];
   const looks = `
-    :host { all: initial; position: fixed; inset: auto; padding: 0; border: 0; background: none; overflow: visible }
+    :host { all: initial; color-scheme: inherit; position: fixed; inset: auto; padding: 0; border: 0; background: none; overflow: visible }
     [role=menu] { min-width: 180px; padding: 4px; border: 1px solid color-mix(in srgb, CanvasText 20%, Canvas);
       border-radius: 8px; background: Canvas; color: CanvasText; font: 13px system-ui, sans-serif;
       box-shadow: 0 4px 16px rgb(0 0 0 / 30%); cursor: default; user-select: none }

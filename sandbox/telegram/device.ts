@@ -145,6 +145,10 @@ export class Device implements TelegramClient {
     return this.session?.sessionId ?? '0';
   }
 
+  isSignedInTo(account: Account): boolean {
+    return this.signedIn?.account === account;
+  }
+
   /** Makes the device one of the person's, for this client and the next ones on its folder. */
   signIn(userId: number): void {
     this.session = this.telegram.beginSession(userId, this.parameters);
@@ -205,6 +209,7 @@ export class Device implements TelegramClient {
 
   private enter(session: StoredSession): void {
     const account = this.telegram.accountOf(session.userId);
+    if (!this.telegram.hasOtherDevice(this, account)) account.files.renumber();
     const briefing = new Briefing(account, this.memory, (update) => this.tell(update));
     this.signedIn = { account, briefing };
     this.telegram.resumeSession(session, this.parameters);

@@ -89,6 +89,21 @@ it.each([
   expect(telegram.shapeFaults()).toEqual([expect.stringContaining(refusal)]);
 });
 
+it('gives files other numbers whenever the library starts', async () => {
+  const [first, second] = await Promise.all(
+    world.contactIds.slice(0, 2).map((id) => client.send('createPrivateChat', { user_id: Number(id) })),
+  );
+  const files = [first!, second!].flatMap(({ photo }) => photo?.small ?? []);
+  await client.client.close();
+  client = connect(telegram.port, device.folder);
+  await reached(client, 'authorizationStateReady');
+  for (const { id, remote } of files) {
+    expect((await client.send('getFile', { file_id: id })).remote.id).not.toBe(remote.id);
+    expect((await client.send('getRemoteFile', { remote_file_id: remote.id })).id).not.toBe(id);
+  }
+  expect(files).not.toEqual([]);
+});
+
 it('explains an error of code 406 in a service notification', async () => {
   telegram.fail('getChats', { code: 406, message: 'FROZEN', notice: 'Your account is frozen.' });
   await expect(client.send('getChats', { limit: 1 })).rejects.toMatchObject({ code: 406 });

@@ -147,6 +147,10 @@ export class Telegram {
       .sort((one, other) => Number(other.is_current) - Number(one.is_current));
   }
 
+  hasOtherDevice(device: Device, account: Account): boolean {
+    return [...this.devices].some((other) => other !== device && other.isSignedInTo(account));
+  }
+
   /** Ends sessions of the device's user; their devices are signed out at once. */
   terminate(device: Device, sessionIds: string[]): void {
     const open = new Set(this.sessionsOf(device).map(({ id }) => id));

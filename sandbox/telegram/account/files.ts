@@ -40,17 +40,15 @@ const downloadSteps = 4;
 
 /** The files that the account knows. They exist on no disk before somebody downloads them. */
 export class Files {
-  private readonly entries = new Map<number, Entry>();
-  private readonly ids = new Map<string, number>();
+  private entries = new Map<number, Entry>();
+  private readonly byName = new Map<string, Entry>();
 
   constructor(private readonly road: FileRoad) {}
 
   /** The file of that look; the same variant is the same file. */
   add(look: LookName, variant: number): Td.file {
     const name = `${look}-${variant}`;
-    const known = this.ids.get(name);
-    if (known !== undefined) return this.entries.get(known)!.file;
-    return this.enter(name, { look, variant }, looks[look].size, nowhere);
+    return this.byName.get(name)?.file ?? this.enter(name, { look, variant }, looks[look].size, nowhere);
   }
 
   /** A file that the program sends. */
@@ -59,8 +57,8 @@ export class Files {
     const { size, mtimeMs } = statSync(path);
     if (size === 0) throw invalid('File is empty');
     const name = `${path}-${mtimeMs}`;
-    const known = this.ids.get(name);
-    if (known !== undefined) return this.entries.get(known)!.file;
+    const known = this.byName.get(name);
+    if (known) return known.file;
     return this.enter(name, { path }, size, {
       ...nowhere,
       path,
@@ -92,9 +90,9 @@ export class Files {
   }
 
   byRemoteId(remoteId = ''): Td.file {
-    const id = this.ids.get(remoteId.replace(/^sandbox-/, ''));
-    if (id === undefined) throw invalid('Wrong remote file identifier specified');
-    return this.get(id);
+    const entry = this.byName.get(remoteId.replace(/^sandbox-/, ''));
+    if (!entry) throw invalid('Wrong remote file identifier specified');
+    return entry.file;
   }
 
   /** Begins the download into the library's folder; the answer settles at its end. */
@@ -122,6 +120,13 @@ export class Files {
     if ('path' in source || !file.local.is_downloading_completed) return;
     rmSync(file.local.path, { force: true });
     this.change(file, nowhere);
+  }
+
+  /** Gives every file the number of another one, as the library does whenever it starts. */
+  renumber(): void {
+    const reversed = [...this.entries.values()].reverse();
+    this.entries = new Map(reversed.map((entry, place) => [place + 1, entry]));
+    for (const [id, { file }] of this.entries) file.id = id;
   }
 
   /** The device's folder is gone with everything in it. */
@@ -157,8 +162,9 @@ export class Files {
         uploaded_size: size,
       },
     };
-    this.ids.set(name, id);
-    this.entries.set(id, { file, source, download: null });
+    const entry = { file, source, download: null };
+    this.byName.set(name, entry);
+    this.entries.set(id, entry);
     return file;
   }
 
@@ -177,7 +183,7 @@ export class Files {
       }
       if (download.cancelled) throw invalid('Canceled');
       const { folder: kind, extension } = 'photo' in source ? keptPhoto : looks[source.look];
-      const path = join(folder, kind, `file_${file.id}.${extension}`);
+      const path = join(folder, kind, `${file.remote.unique_id}.${extension}`);
       mkdirSync(join(folder, kind), { recursive: true });
       await writeFile(path, bytes);
       if (download.cancelled) throw invalid('Canceled');

@@ -57,6 +57,22 @@ describe('people', () => {
     }
   });
 
+  it('keep the path of their photo after a restart, but not its old number, and are asked for anew', async () => {
+    const photo = (id: number) => ({ small: { id, local: { path: '/ada.jpg' } }, big: { id: id + 1 } });
+    const ada = { _: 'user', id: 5, first_name: 'Ada' };
+    store(0, { _: 'updateUser', user: { ...ada, profile_photo: photo(70) } });
+    expect(await ask('user', { userId: 5 })).toMatchObject({ profile_photo: photo(70) });
+
+    test.db.exec("UPDATE td_users SET avatar_small_file_id = 'earlier:70'");
+    test.telegram.answers.getUser = () => {
+      throw telegramError(400, 'User not found');
+    };
+    const unnumbered = { small: { id: 0, local: { path: '/ada.jpg' } }, big: { id: 0 } };
+    expect(await ask('user', { userId: 5 })).toEqual({ ...ada, profile_photo: unnumbered });
+    test.telegram.answers.getUser = () => ({ ...ada, profile_photo: photo(12) });
+    expect(await ask('user', { userId: 5 })).toMatchObject({ profile_photo: photo(12) });
+  });
+
   it('are asked for twelve at a time, and no more after the session', async () => {
     const answers = Array.from({ length: 14 }, () => laterAnswer());
     test.telegram.answers.getUser = ({ user_id }) => answers[Number(user_id)]!.promise;
@@ -121,6 +137,7 @@ describe('kept answers', () => {
 describe('chats and groups', () => {
   it('are read from the mirror while they are fresh there, and from Telegram afterwards', async () => {
     test.telegram.answers.getChat = () => madeChat(5, { title: 'New' });
+    await test.clock.advance(10_000);
     store(10_000, { _: 'updateNewChat', chat: madeChat(5, { title: 'Old' }) });
     expect(await ask('read', { kind: 'chat', id: 5 })).toMatchObject({ title: 'Old' });
     expect(await reader.readEntity('chat', 5, true)).toMatchObject({ title: 'New' });

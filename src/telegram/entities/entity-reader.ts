@@ -48,6 +48,7 @@ export interface TelegramEntityReaderOptions {
 /** Answers the many small questions that the page has about people, groups, stickers and counts. */
 export class TelegramEntityReader extends PageService {
   private readonly clock: Clock;
+  private readonly startedAt: number;
   private readonly lookups: Lookups;
   private readonly send: SendRequest;
 
@@ -55,6 +56,7 @@ export class TelegramEntityReader extends PageService {
     super();
     const { runtime, account, allowEmbeddedLocalFiles } = options;
     this.clock = options.clock ?? systemClock;
+    this.startedAt = this.clock.now();
     this.lookups = new Lookups(this.clock);
     this.send = requestsOfAccount(runtime.invokeDirect, account, allowEmbeddedLocalFiles);
   }
@@ -100,7 +102,8 @@ export class TelegramEntityReader extends PageService {
     refresh = false,
   ): Promise<TelegramEntities[Kind]> {
     const { account, allowEmbeddedLocalFiles, getDb, runtime } = this.options;
-    const source = { account, getDb, send: this.send, source: runtime.entities, clock: this.clock };
+    const { clock, send, startedAt } = this;
+    const source = { account, getDb, send, source: runtime.entities, clock, startedAt };
     // What the mirror can answer must not wait behind look-ups that Telegram leaves unanswered.
     const fresh = readFreshEntity(source, kind, id);
     const entity =
@@ -187,7 +190,14 @@ export class TelegramEntityReader extends PageService {
     if (!Number.isSafeInteger(userId) || userId <= 0) throw codedError('INVALID_USER_ID');
     const stored = createTdUsersRepository(this.options.getDb()).getById(String(userId));
     const known = parseRecord(stored?.rawJson) as Td.user | null;
-    if (!known) return this.lookups.query(`user:${userId}`, () => this.send('getUser', { user_id: userId }));
+    const isCurrent = known && (!known.profile_photo || stored?.avatarSmallFileId);
+    if (!isCurrent) {
+      const current = this.lookups.query(`user:${userId}`, () => this.send('getUser', { user_id: userId }));
+      // without its number a photo that is not on this machine yet cannot be loaded, but the person is known
+      if (!known) return current;
+      const user = await current.catch(() => null);
+      if (user) return user;
+    }
     this.options.allowEmbeddedLocalFiles(known);
     return known;
   }

@@ -79,6 +79,8 @@ export interface EntityLoaderOptions {
   account: Pick<AccountStoreGuard, 'assertActive'>;
   getDb: () => Db;
   clock: Clock;
+  /** When this process began: what was stored before names files by numbers that hold no more. */
+  startedAt: number;
 }
 
 const readStored = (db: Db, kind: ProjectedKind, id: number) =>
@@ -86,7 +88,12 @@ const readStored = (db: Db, kind: ProjectedKind, id: number) =>
 
 /** The entity as the mirror has it while that is fresh, else null. Fails for a chat that the account cannot open. */
 export function readFreshEntity(
-  { account, clock, getDb }: Pick<EntityLoaderOptions, 'account' | 'clock' | 'getDb'>,
+  {
+    account,
+    clock,
+    getDb,
+    startedAt,
+  }: Pick<EntityLoaderOptions, 'account' | 'clock' | 'getDb' | 'startedAt'>,
   kind: string,
   id: number,
 ): unknown {
@@ -99,7 +106,8 @@ export function readFreshEntity(
     throw codedError('CHAT_UNAVAILABLE');
   }
   const stored = readStored(db, projected, id);
-  return stored && clock.now() - stored.updated_at < freshMs ? parseRecord(stored.raw_json) : null;
+  const isFresh = stored && stored.updated_at >= Math.max(startedAt, clock.now() - freshMs + 1);
+  return isFresh ? parseRecord(stored.raw_json) : null;
 }
 
 /** Fetches the entity from Telegram, groups and chats through the mirror. */

@@ -2,6 +2,7 @@ import { type Db, prepared } from '../../services/sqlite';
 import { foldText } from '../../shared/fold';
 import { parseRecord } from '../../shared/records';
 import type { ChatAccessState } from '../../shared/telegram-records';
+import { avatarColumns } from './file-numbers';
 import { describeLastMessage } from './last-message';
 import {
   createNotificationScopesRepository,
@@ -12,7 +13,7 @@ import {
   notificationScopeOf,
   type ScopeSettings,
 } from './notification-settings';
-import { idText, jsonOrNull, type Loose, smallPhoto, type Td, typeName } from './td';
+import { idText, jsonOrNull, type Loose, type Td, typeName } from './td';
 import { type ColumnValue, upsertInto } from './writes';
 
 /** A field of a chat that changes by an update of its own. */
@@ -57,7 +58,7 @@ const fieldColumns: { [Field in ChatField]?: (value: Td.chat[Field] | null | und
     title: title ?? null,
     folded_title: typeof title === 'string' ? foldText(title) : null,
   }),
-  photo: smallPhoto,
+  photo: avatarColumns,
   last_message: lastMessageColumns,
   unread_count: (count) => ({ unread_count: count ?? null }),
   last_read_outbox_message_id: (messageId) => ({ last_read_outbox_message_id: idText(messageId) }),

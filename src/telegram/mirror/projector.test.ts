@@ -59,7 +59,7 @@ describe('a chat', () => {
     expect(chatRow(5)).toMatchObject({
       title: 'Ада',
       type: 'chatTypePrivate',
-      avatar_small_file_id: '44',
+      avatar_small_file_id: expect.stringMatching(/:44$/),
       avatar_small_local_path: '/photos/44.jpg',
       last_message_id: '70',
       last_message_text: 'hello',

@@ -32,14 +32,6 @@ export function primaryUsername(named: {
   return candidates.find((name): name is string => typeof name === 'string' && name.trim() !== '') ?? null;
 }
 
-/** The avatar of a chat or user as two columns: the id of its small file and where it lies on this machine. */
-export function smallPhoto(photo: { small?: Loose<Td.file> } | null | undefined) {
-  return {
-    avatar_small_file_id: idText(photo?.small?.id),
-    avatar_small_local_path: photo?.small?.local?.path ?? null,
-  };
-}
-
 /** The topic of a message in a forum. */
 export function forumTopicIdOfMessage(message: Loose<Td.message>): string | null {
   return typeName(message.topic_id) === 'messageTopicForum'

@@ -1,12 +1,12 @@
 import { type Db, prepared } from '../../services/sqlite';
 import type { UserSummary } from '../../shared/telegram-records';
-import { idText, type Loose, primaryUsername, smallPhoto, type Td } from './td';
+import { avatarColumns, toFileId, withoutPhotoNumbers } from './file-numbers';
+import { idText, type Loose, primaryUsername, type Td } from './td';
 import { upsertInto } from './writes';
 
 /** One row for each Telegram user that the account has seen. Times are milliseconds. */
 export interface TdUsersRepository {
   upsertFromUpdate(user: Loose<Td.user> | undefined, now: number): void;
-  updateAvatarSmall(userId: string, fileId: string | null, localPath: string | null, now: number): void;
   /** Changes the status inside the stored user; a user not yet stored stays unknown. */
   updateStatus(userId: string, status: Td.UserStatus | undefined, now: number): void;
   getById(userId: string): UserSummary | undefined;
@@ -34,12 +34,6 @@ const selectUsers = `SELECT user_id AS userId, first_name AS firstName, last_nam
 
 export function createTdUsersRepository(db: Db): TdUsersRepository {
   const writeUser = upsertInto(db, 'td_users', ['user_id'], userColumns);
-  const writeAvatar = upsertInto(
-    db,
-    'td_users',
-    ['user_id'],
-    ['avatar_small_file_id', 'avatar_small_local_path', 'updated_at'],
-  );
   const writeStatus = prepared(
     db,
     `UPDATE td_users SET raw_json = json_set(raw_json, '$.status', json(?)), updated_at = ?
@@ -61,23 +55,28 @@ export function createTdUsersRepository(db: Db): TdUsersRepository {
         last_name: user.last_name ?? null,
         username: primaryUsername(user),
         phone_number: user.phone_number ?? null,
-        ...smallPhoto(user.profile_photo),
+        ...avatarColumns(user.profile_photo),
         is_contact: user.is_contact ? 1 : 0,
         raw_json: JSON.stringify(user),
         updated_at: now,
       });
     },
-    updateAvatarSmall: (userId, fileId, localPath, now) =>
-      writeAvatar({
-        user_id: userId,
-        avatar_small_file_id: fileId,
-        avatar_small_local_path: localPath,
-        updated_at: now,
-      }),
     updateStatus(userId, status, now) {
       writeStatus.run(JSON.stringify(status ?? null), now, userId);
     },
-    getById: (userId) => readOne.get(userId),
-    listByIds: (userIds) => (userIds.length === 0 ? [] : readMany.all(JSON.stringify(userIds))),
+    getById(userId) {
+      const stored = readOne.get(userId);
+      return stored && toSummary(stored);
+    },
+    listByIds: (userIds) =>
+      userIds.length === 0 ? [] : readMany.all(JSON.stringify(userIds)).map(toSummary),
   };
+}
+
+function toSummary(stored: UserSummary): UserSummary {
+  const avatarSmallFileId = toFileId(stored.avatarSmallFileId);
+  if (avatarSmallFileId === null && stored.avatarSmallFileId !== null) {
+    return { ...stored, avatarSmallFileId, rawJson: withoutPhotoNumbers(stored.rawJson) };
+  }
+  return { ...stored, avatarSmallFileId };
 }

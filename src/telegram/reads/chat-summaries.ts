@@ -7,6 +7,7 @@ import type {
   ChatTypeMeta,
   MessageSendingState,
 } from '../../shared/telegram-records';
+import { toFileId } from '../mirror/file-numbers';
 import { type ColumnsOf, readRecords } from './read-records';
 
 /** Joins the supergroup `sg` of a chat `c`. */
@@ -142,7 +143,7 @@ export const creatorStatus = 'chatMemberStatusCreator';
 export function chatFields(row: ChatColumns) {
   return {
     chatType: row.chatType,
-    avatarSmallFileId: row.avatarSmallFileId,
+    avatarSmallFileId: toFileId(row.avatarSmallFileId),
     avatarSmallLocalPath: row.avatarSmallLocalPath,
     lastMessageId: row.lastMessageId,
     lastMessageText: row.lastMessageText,

@@ -1,18 +1,15 @@
 import type { ChatSummary, ChatTypeMeta, UserSummary } from '../../shared/telegram-records';
 import { idText, type Loose, type Td } from '../mirror';
-import { smallPhoto } from '../mirror/td';
 
 /** Describes a chat that the mirror does not hold, as far as Telegram's chat tells. */
 export function mapChatSummary(chat: Loose<Td.chat>): ChatSummary {
   const { last_message: message } = chat;
-  const photo = smallPhoto(chat.photo);
   return {
     chatId: String(chat.id),
     title: chat.title ?? '',
     chatType: chat.type?._ ?? null,
     chatTypeMeta: chatTypeMeta(chat.type),
-    avatarSmallFileId: photo.avatar_small_file_id,
-    avatarSmallLocalPath: photo.avatar_small_local_path,
+    ...avatarOf(chat.photo),
     lastMessageId: idText(message?.id),
     lastMessageText: null,
     lastMessageDate: message?.date ?? null,
@@ -40,19 +37,22 @@ function chatTypeMeta(type: Td.ChatType | undefined): ChatTypeMeta | null {
 }
 
 export function mapUserSummary(user: Loose<Td.user>, now = Date.now()): UserSummary {
-  const photo = smallPhoto(user.profile_photo);
   return {
     userId: String(user.id),
     firstName: user.first_name ?? null,
     lastName: user.last_name ?? null,
     username: user.usernames?.active_usernames?.find((name) => name.trim() !== '') ?? null,
     phoneNumber: user.phone_number ?? null,
-    avatarSmallFileId: photo.avatar_small_file_id,
-    avatarSmallLocalPath: photo.avatar_small_local_path,
+    ...avatarOf(user.profile_photo),
     isContact: bit(user.is_contact),
     rawJson: JSON.stringify(user),
     updatedAt: now,
   };
 }
+
+const avatarOf = (photo: { small: Td.file } | undefined) => ({
+  avatarSmallFileId: idText(photo?.small.id),
+  avatarSmallLocalPath: photo?.small.local?.path ?? null,
+});
 
 const bit = (value: boolean | undefined): 0 | 1 => (value ? 1 : 0);

@@ -56,7 +56,7 @@ export function contentFromStoredText(text: string | null | undefined): Td.Messa
 
 function photoOf({ avatarSmallFileId, avatarSmallLocalPath }: Summary) {
   const id = finiteOrZero(avatarSmallFileId);
-  if (id === 0) return undefined;
+  if (id === 0 && !avatarSmallLocalPath) return undefined;
   return {
     _: 'chatPhotoInfo',
     small: { _: 'file', id, local: { _: 'localFile', path: avatarSmallLocalPath ?? '' } },

@@ -4,9 +4,11 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { handleLocalFileRequest, localFileAddress } from '../../src/core/files';
 import type { TelegramWorkflowResult } from '../../src/shared/telegram-commands';
-import type { FileSnapshot } from '../../src/shared/telegram-files';
+import { type FileSnapshot, isWithinPhotoLimits, type MediaMeasures } from '../../src/shared/telegram-files';
 import type { TestPage } from '../../src/telegram/gate/testing';
 import { generateWorld } from '../world';
+import { fileBytes } from './media/looks';
+import { durations } from './media/recordings';
 import type { Td } from './td';
 import { openPage } from './testing';
 
@@ -38,6 +40,41 @@ async function until<T>(find: () => T | undefined): Promise<T> {
 async function photoOf(chat_id: number): Promise<Td.file | undefined> {
   return ((await page.invoke('getChat', { chat_id })) as Td.chat).photo?.big;
 }
+
+it('chosen by the user is measured before it is sent', async () => {
+  const film = page.writeFile('chosen/film.mp4', await fileBytes('video', 1));
+  await expect(page.ask('media:measure', { path: film, kind: 'video' })).rejects.toThrow(
+    'LOCAL_FILE_NOT_ALLOWED',
+  );
+  page.guard.allowFile(film);
+  expect(await page.ask('media:measure', { path: film, kind: 'video' })).toMatchObject({
+    width: 640,
+    height: 360,
+    duration: durations.video,
+  });
+
+  const strip = sharp({ create: { width: 2_100, height: 100, channels: 3, background: 'red' } });
+  const picture = page.writeFile('chosen/strip.png', await strip.png().toBuffer());
+  page.guard.allowFile(picture);
+  const measures = await page.ask<MediaMeasures>('media:measure', { path: picture, kind: 'photo' });
+  expect(measures).toMatchObject({ width: 2_100, height: 100 });
+  const send = async (input_message_content: object) => {
+    const { id } = (await page.invoke('sendMessage', {
+      chat_id: Number(ownGroup.id),
+      input_message_content,
+    })) as Td.message;
+    return id;
+  };
+  const file = { _: 'inputFileLocal', path: picture };
+  await send({ _: 'inputMessagePhoto', photo: file });
+  await send({ _: 'inputMessageDocument', document: file });
+  const updates = () => page.page.received('tdlib-update') as Td.Update[];
+  await until(() => updates().find(({ _ }) => _ === 'updateMessageSendSucceeded'));
+  expect(updates().find(({ _ }) => _ === 'updateMessageSendFailed')).toMatchObject({
+    error: { message: 'PHOTO_INVALID_DIMENSIONS' },
+  });
+  expect(isWithinPhotoLimits(measures)).toBe(false);
+});
 
 describe('the photo of a chat', () => {
   it('is downloaded, shows in the page, and is saved once where the user has chosen to', async () => {

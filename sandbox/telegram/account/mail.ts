@@ -388,6 +388,11 @@ const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages 
   from_cache: false,
 });
 
+/** What Telegram takes as a photo: so many bytes, so many pixels of width and height together, and sides of this ratio. */
+const mostPhotoBytes = 10_000_000;
+const mostPhotoPixels = 10_000;
+const steepestPhoto = 20;
+
 /** Telegram looks at an uploaded picture itself, whatever size the program has named. */
 async function measurePhoto(content: Td.MessageContent): Promise<void> {
   if (content._ !== 'messagePhoto') return;
@@ -395,6 +400,9 @@ async function measurePhoto(content: Td.MessageContent): Promise<void> {
   if (size?.type !== 'i') return;
   try {
     const { width = 0, height = 0, orientation = 1 } = await sharp(size.photo.local.path).metadata();
+    const isTooLarge = width + height > mostPhotoPixels || size.photo.size > mostPhotoBytes;
+    if (isTooLarge || Math.max(width, height) > steepestPhoto * Math.min(width, height))
+      throw new Error('Too large');
     const isTurned = orientation > 4;
     Object.assign(size, isTurned ? { width: height, height: width } : { width, height });
   } catch {

@@ -68,6 +68,7 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
         snapshot: media.snapshot,
         download: media.download,
         exportFile: media.export,
+        measure: media.measure,
       }),
       ...channels.methods({ runWorkflow: directChannels.workflow.run }),
       legacy,

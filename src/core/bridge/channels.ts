@@ -248,6 +248,7 @@ export const directChannels = {
     unwatch: 'media:unwatch',
     download: 'media:download',
     export: 'media:export',
+    measure: 'media:measure',
     snapshot: 'media:snapshot',
   },
   workflow: {

@@ -12,6 +12,7 @@ const scopedChannels = new Set([
   'media:export',
   'media:download',
   'media:copyImage',
+  'media:measure',
   'media:saveAs',
   'sync:setActiveOrg',
 ]);

@@ -5,10 +5,13 @@ import type { ChannelRegistry } from '../../core/ipc';
 import { copyFileAtomic } from '../../platform/files';
 import type { DesktopShell } from '../../platform/shell';
 import { encodeAsPng } from '../../services/images';
+import type { AttachmentKind } from '../../shared/attachment-kinds';
 import { codedError } from '../../shared/coded-error';
 import { Epoch } from '../../shared/concurrency';
+import type { MediaMeasures } from '../../shared/telegram-files';
 import { accountChanged, PageService } from '../page-service';
 import type { TelegramFileManager } from './file-manager';
+import { measureMedia } from './measure';
 
 export interface FileActionsOptions {
   files: Pick<TelegramFileManager, 'download'>;
@@ -35,6 +38,7 @@ export class FileActions extends PageService {
         this.exportFile(fileId, destination),
       ),
       registry.registerIpcHandler('media:copyImage', (_event, fileId) => this.copyImage(fileId)),
+      registry.registerIpcHandler('media:measure', (_event, { path, kind }) => this.measure(path, kind)),
       registry.registerIpcHandler('media:saveAs', (_event, fileId) => this.saveAs(fileId)),
     ];
   }
@@ -64,6 +68,11 @@ export class FileActions extends PageService {
     });
     assertCurrent();
     await this.options.shell.clipboard.writePng(image);
+  }
+
+  private async measure(path: string, kind: AttachmentKind): Promise<MediaMeasures> {
+    if (!(await this.options.guard.isPathAllowedForPage(path))) throw codedError('LOCAL_FILE_NOT_ALLOWED');
+    return measureMedia(path, kind);
   }
 
   /** The check for after each wait: another account's session may have begun meanwhile. */

@@ -1,5 +1,6 @@
 /// <reference types="@prebuilt-tdlib/types" />
 import type * as Td from 'tdlib-types';
+import type { AttachmentKind } from '../../../shared/attachment-kinds';
 import type { BulkMembershipAnswer, BulkMembershipRequest } from '../../../shared/bulk-membership';
 import type { TdChangeSet } from '../../../shared/events';
 import type { NotificationPreferences, NotificationTone } from '../../../shared/preferences';
@@ -25,7 +26,7 @@ import type {
   TelegramEntities,
   TelegramEntityKind,
 } from '../../../shared/telegram-conversations';
-import type { DownloadIntent, FileSnapshot } from '../../../shared/telegram-files';
+import type { DownloadIntent, FileSnapshot, MediaMeasures } from '../../../shared/telegram-files';
 import type { TdlibAnswer, TdlibRequest } from '../../../shared/telegram-gate';
 import type {
   BasicGroupFullInfoRecord,
@@ -120,6 +121,8 @@ export interface TelegramInvokes {
   'media:watch': Channel<{ subscriptionId: string; fileId: number; intent: DownloadIntent }, void>;
   'media:unwatch': Channel<string, void>;
   'media:download': Channel<number, string | null>;
+  /** Fails for a file that cannot be read, or that the user has not chosen. */
+  'media:measure': Channel<{ path: string; kind: AttachmentKind }, MediaMeasures>;
   'media:export': Channel<{ fileId: number; destination: string }, string>;
   'telegram:workflow': Channel<TelegramWorkflowRequest, TelegramWorkflowResult>;
   'entity:stickerSet': Channel<string, Td.stickerSet>;

@@ -155,6 +155,24 @@ describe('nothing follows the user', () => {
     await expect.poll(attached).toEqual(['a.png', 'b.pdf']);
     expect(bridge.calls('save-pasted-file')).toEqual([]);
   });
+
+  it('sends a picture that is no photo for Telegram as a file, and a video with its measures', async () => {
+    bridge.answer('files:allowDroppedFile', (path) => path);
+    bridge.answer('media:measure', ({ kind }) =>
+      kind === 'photo'
+        ? { size: 5, width: 9_000, height: 400, duration: 0 }
+        : { size: 5, width: 640, height: 360, duration: 8 },
+    );
+    renderFooter(bridge, { chat: ann });
+    drop('panorama.png', 'film.mp4');
+    await expect.poll(attached).toEqual(['panorama.png', 'film.mp4']);
+    press('Enter');
+    await expect.poll(() => bridge.calls('messaging:send')).toHaveLength(2);
+    expect(bridge.calls('messaging:send').map(({ params }) => params.input_message_content)).toMatchObject([
+      { _: 'inputMessageVideo', width: 640, height: 360, duration: 8 },
+      { _: 'inputMessageDocument', document: { path: '/picked/panorama.png' } },
+    ]);
+  });
 });
 
 describe('sending', () => {

@@ -17,6 +17,8 @@ export interface ComposerAttachment {
   formattedCaption?: Td.formattedText;
   /** Set for a recorded voice note: its seconds, and its waveform as Telegram encodes it. */
   voice?: { duration: number; waveform: string };
+  /** Set for a video whose measures are known: pixels and whole seconds. */
+  video?: { width: number; height: number; duration: number };
 }
 
 export interface ComposerDraft {

@@ -23,7 +23,7 @@ function withNulls(content: Td.InputMessageContent$Input, ...fields: string[]): 
   return { ...Object.fromEntries(fields.map((field) => [field, null])), ...content };
 }
 
-/** Telegram measures what is left at 0 by itself. */
+/** Telegram measures what is left at 0 by itself, but for videos. */
 const UNMEASURED_PICTURE = {
   added_sticker_file_ids: [],
   width: 0,
@@ -111,12 +111,12 @@ function attachmentCaption({ caption, formattedCaption }: ComposerAttachment): T
 
 export function attachmentInputContent(attachment: ComposerAttachment): Td.InputMessageContent$Input {
   const file = { _: 'inputFileLocal', path: attachment.path } as const;
-  const { voice } = attachment;
+  const { voice, video } = attachment;
   if (voice) {
     const note = { voice_note: file, ...voice, caption: attachmentCaption(attachment) };
     return withNulls({ _: 'inputMessageVoiceNote', ...note }, 'self_destruct_type');
   }
-  return KINDS[attachment.fileType].inputContent(file, attachmentCaption(attachment));
+  return { ...KINDS[attachment.fileType].inputContent(file, attachmentCaption(attachment)), ...video };
 }
 
 const sharesNoAlbum = ({ fileType, voice }: ComposerAttachment) => fileType === 'animation' || Boolean(voice);

@@ -1,4 +1,5 @@
-import { type AttachmentKind, fileKindFromPath } from '../../../../shared/attachment-kinds';
+import { type AttachmentKind, fileKindFromPath, fileNameOf } from '../../../../shared/attachment-kinds';
+import { isWithinPhotoLimits } from '../../../../shared/telegram-files';
 import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/content';
@@ -30,9 +31,7 @@ export async function attachChosenFile(draft: Draft): Promise<void> {
   const inSession = guardSession();
   const path = await window.zulvo.files.openFile(undefined);
   if (!path || !inSession()) return;
-  const file = attachmentFromPath(path);
-  allowPaths([file]);
-  draft.dispatch({ type: 'filesAdded', files: [file] });
+  attach(draft, 'Error attaching file:', { type: '' }, fileNameOf(path), async () => path);
 }
 
 /** A dropped file stays where it is, however large: the page is only granted its path. */
@@ -75,7 +74,7 @@ function attachCopy(draft: Draft, failure: string, file: File, fileName: string)
 function attach(
   draft: Draft,
   failure: string,
-  { type }: File,
+  { type }: Pick<File, 'type'>,
   fileName: string,
   obtainPath: () => Promise<string | null>,
 ): void {
@@ -87,12 +86,24 @@ function attach(
       logFailure(failure, error);
       return null;
     })
-    .then((path) => {
+    .then(async (path) => {
+      const file =
+        path &&
+        (await measured({ ...attachmentFromPath(path), fileName, fileType: pastedFileKind(fileName, type) }));
       if (!inSession()) return;
-      const file: ComposerAttachment | null = path
-        ? { path, fileName, fileType: pastedFileKind(fileName, type), caption: '' }
-        : null;
       if (file) allowPaths([file]);
-      draft.dispatch({ type: 'fileArrived', awaitedId, file });
+      draft.dispatch({ type: 'fileArrived', awaitedId, file: file || null });
     });
+}
+
+/** A picture that Telegram would refuse as a photo goes as a file; a video brings its length and size along. */
+async function measured(file: ComposerAttachment): Promise<ComposerAttachment> {
+  const { path, fileType } = file;
+  if (fileType !== 'photo' && fileType !== 'video') return file;
+  // what cannot be measured is left to Telegram's judgement
+  const measures = await window.zulvo.chats.media.measure({ path, kind: fileType }).catch(() => null);
+  if (!measures) return file;
+  if (fileType === 'photo') return isWithinPhotoLimits(measures) ? file : { ...file, fileType: 'document' };
+  const { size: _size, ...video } = measures;
+  return { ...file, video };
 }

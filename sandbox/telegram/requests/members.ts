@@ -51,13 +51,16 @@ function findMembers(account: Account, group: Group, filter: Filter, query: stri
     .filter(([id]) => wanted === '' || people.isCalled(id, wanted));
 }
 
-const page = (entries: Entry[], offset: number, limit: number): Td.chatMembers => ({
-  _: 'chatMembers',
-  total_count: entries.length,
-  members: entries
-    .slice(offset, offset + Math.min(limit, largestPage))
-    .map(([id, it]) => memberObject(id, it)),
-});
+/** Every page in the middle of a list is one short, as if Telegram could not describe that member. */
+function page(entries: Entry[], offset: number, limit: number): Td.chatMembers {
+  const end = offset + Math.min(limit, largestPage);
+  const members = entries.slice(offset, end < entries.length ? Math.max(offset + 1, end - 1) : end);
+  return {
+    _: 'chatMembers',
+    total_count: entries.length,
+    members: members.map(([id, it]) => memberObject(id, it)),
+  };
+}
 
 const userIdOf = (sender: Td.MessageSender$Input | undefined): number => {
   if (sender?._ !== 'messageSenderUser') throw invalid('Member identifier must be non-empty');

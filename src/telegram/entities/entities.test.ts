@@ -35,6 +35,14 @@ afterEach(() => test.dispose());
 const ask = (channel: string, payload: unknown) => test.page.invoke(`entity:${channel}`, payload);
 const sent = (method: string) => test.telegram.sent(method).length;
 
+/** Telegram's answer for custom emoji, in an order of its own. */
+const customEmoji = ({ custom_emoji_ids }: Record<string, unknown>) => ({
+  _: 'stickers',
+  stickers: (custom_emoji_ids as string[])
+    .map((id) => ({ id, full_type: { _: 'stickerFullTypeCustomEmoji', custom_emoji_id: id } }))
+    .reverse(),
+});
+
 /** Stores Telegram's updates as they stood this long ago. */
 const store = (ageMs: number, ...updates: object[]) =>
   project(test.db, updates, { now: test.clock.now() - ageMs });
@@ -129,8 +137,16 @@ describe('kept answers', () => {
   it('are no failures', async () => {
     test.telegram.answers.getCustomEmojiStickers = () => ({ _: 'stickers', stickers: [] });
     await expect(ask('customEmoji', '77')).rejects.toThrow('EMOJI_UNAVAILABLE');
-    test.telegram.answers.getCustomEmojiStickers = () => ({ _: 'stickers', stickers: [{ id: '77' }] });
+    test.telegram.answers.getCustomEmojiStickers = customEmoji;
     expect(await ask('customEmojiPreview', '77')).toBe('/pictures/77.webp');
+  });
+
+  it('are asked for together: a message full of custom emoji is one request', async () => {
+    const ids = Array.from({ length: 20 }, (_, index) => String(index + 1));
+    test.telegram.answers.getCustomEmojiStickers = customEmoji;
+    const stickers = await Promise.all(ids.map((id) => ask('customEmoji', id)));
+    expect(stickers).toMatchObject(ids.map((id) => ({ id })));
+    expect(sent('getCustomEmojiStickers')).toBe(1);
   });
 });
 
@@ -219,6 +235,10 @@ describe('the members of a group', () => {
       limit: 200,
     });
     expect(await ask('members', { chatId, offset: 800 })).toMatchObject({ hasMore: false });
+    members.pop(); // a deleted account leaves its page one short
+    expect(await ask('members', { chatId, offset: 200 })).toMatchObject({ hasMore: true });
+    members.length = 0;
+    expect(await ask('members', { chatId, offset: 400 })).toMatchObject({ hasMore: false });
   });
 
   it('of a small group come all at once, and its bots bring their commands', async () => {

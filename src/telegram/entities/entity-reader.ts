@@ -18,6 +18,7 @@ import type {
 import { createTdUsersRepository, type Td } from '../mirror';
 import { PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
+import { CustomEmojiLoader } from './custom-emoji';
 import { Lookups } from './lookups';
 import { type EntitySource, fetchEntity, readFreshEntity } from './projected-entities';
 
@@ -51,6 +52,7 @@ export class TelegramEntityReader extends PageService {
   private readonly startedAt: number;
   private readonly lookups: Lookups;
   private readonly send: SendRequest;
+  private readonly customEmoji: CustomEmojiLoader;
 
   constructor(private readonly options: TelegramEntityReaderOptions) {
     super();
@@ -59,6 +61,7 @@ export class TelegramEntityReader extends PageService {
     this.startedAt = this.clock.now();
     this.lookups = new Lookups(this.clock);
     this.send = requestsOfAccount(runtime.invokeDirect, account, allowEmbeddedLocalFiles);
+    this.customEmoji = new CustomEmojiLoader(this.send);
   }
 
   reset(): void {
@@ -158,8 +161,8 @@ export class TelegramEntityReader extends PageService {
       users: await this.knownUsers(people.map(({ userId }) => userId)),
       tags: people.flatMap(({ userId, tag }): ChatMembersPage['tags'] => (tag ? [[userId, tag]] : [])),
       totalCount: found.total_count ?? people.length,
-      // Members that are chats count too: Telegram's next page begins after them.
-      hasMore: found.members.length === pageSize && from + pageSize < (found.total_count ?? 0),
+      // A page may be short in the middle of a list. Members that are chats count too.
+      hasMore: found.members.length > 0 && from + found.members.length < (found.total_count ?? 0),
     };
   }
 
@@ -227,12 +230,8 @@ export class TelegramEntityReader extends PageService {
   }
 
   emoji(customEmojiId: string): Promise<Td.sticker> {
-    const load = async () => {
-      const { stickers } = await this.send('getCustomEmojiStickers', { custom_emoji_ids: [customEmojiId] });
-      if (!stickers?.[0]) throw codedError('EMOJI_UNAVAILABLE');
-      return stickers[0];
-    };
-    return this.lookups.query(`emoji:${customEmojiId}`, load, keepStickersMs);
+    const load = () => this.customEmoji.load(customEmojiId);
+    return this.lookups.queryTogether(`emoji:${customEmojiId}`, load, keepStickersMs);
   }
 
   /** Searches animations to send to the chat. */

@@ -25,13 +25,27 @@ export class Lookups {
    * look-up: both would need a place among the running ones.
    */
   query<Answer>(key: string, load: () => Promise<Answer>, keepMs = 0): Promise<Answer> {
+    return this.join(key, (lookup) => this.slots.run(lookup), load, keepMs);
+  }
+
+  /** The same for a loader that shares its request with others, which none of them must hold up. */
+  queryTogether<Answer>(key: string, load: () => Promise<Answer>, keepMs: number): Promise<Answer> {
+    return this.join(key, (lookup) => lookup(), load, keepMs);
+  }
+
+  private join<Answer>(
+    key: string,
+    run: (lookup: () => Promise<Answer>) => Promise<Answer>,
+    load: () => Promise<Answer>,
+    keepMs: number,
+  ): Promise<Answer> {
     const kept = this.kept.get(key);
     if (kept && kept.expires > this.clock.now()) return Promise.resolve(kept.answer as Answer);
     const known = this.pending.get(key);
     if (known) return known as Promise<Answer>;
 
     const assertCurrent = this.epoch.guard(accountChanged);
-    const lookup = this.slots.run(async () => {
+    const lookup = run(async () => {
       assertCurrent();
       const answer = await load();
       assertCurrent();

@@ -32,7 +32,7 @@ export interface DbIpcServices {
   broadcasts: Pick<Broadcasts, 'membershipRevision' | 'onSyncState'>;
   files: Pick<FileAccessGuard, 'allowEmbeddedLocalFiles'>;
   clock: Pick<Clock, 'now'>;
-  /** Called when a list leaves out members whom Telegram has not described yet. */
+  /** Called when a list has members whom Telegram has not described yet. */
   onUnknownMembers(orgId: string): void;
 }
 
@@ -51,7 +51,8 @@ export function registerDbIpc(services: DbIpcServices): void {
   };
   const membershipPage = (request: MembershipPageRequest) => {
     const page = queryMembershipPage(getDb(), request, revision(request.orgId));
-    if (page.undiscoveredCount > 0) services.onUnknownMembers(request.orgId);
+    const hasUnknown = page.undiscoveredCount > 0 || page.items.some(({ cachedUser }) => !cachedUser);
+    if (hasUnknown) services.onUnknownMembers(request.orgId);
     return registerResultFiles(page);
   };
 

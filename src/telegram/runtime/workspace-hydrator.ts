@@ -13,8 +13,8 @@ export interface WorkspaceHydratorInputs {
   getGeneration: () => number;
   canHydrate: () => boolean;
   ensure: (request: { chatIds: string[]; concurrency: number }) => Promise<unknown>;
-  /** Fetches the people who belong to the workspace. */
-  fetchPeople: (workspaceId: string, isCurrent: () => boolean) => Promise<void>;
+  /** Fetches the people who belong to the workspace, also when another one is shown meanwhile. */
+  fetchPeople: (workspaceId: string) => Promise<void>;
   reportError: (error: unknown) => void;
   clock: Clock;
 }
@@ -81,7 +81,7 @@ export function createWorkspaceHydrator(
         await inputs.ensure({ chatIds, concurrency: chatsAtOnce });
         await delay(clock, 0); // the user's own requests come first
       }
-      if (isCurrent()) await inputs.fetchPeople(hydration.workspaceId, isCurrent);
+      await inputs.fetchPeople(hydration.workspaceId);
     } catch (error) {
       inputs.reportError(error);
     }

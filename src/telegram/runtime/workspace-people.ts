@@ -29,7 +29,11 @@ export interface WorkspacePeopleInputs {
 interface Session {
   generation: number;
   askedPeople: Set<string>;
-  readChats: Set<string>;
+  /** Of the asked, those whom Telegram's library has not seen. */
+  unseenCount: number;
+  pageCount: number;
+  /** By chat: where its next page of members begins; null when all have been read. */
+  memberOffsets: Map<string, number | null>;
 }
 
 /**
@@ -37,55 +41,61 @@ interface Session {
  * has seen on this device; it gets to see the others when the members of the workspace's chats are read, which goes
  * on slowly in the background.
  */
-export function createWorkspacePeople(
-  inputs: WorkspacePeopleInputs,
-): (workspaceId: string, isCurrent: () => boolean) => Promise<void> {
+export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspaceId: string) => Promise<void> {
   const { canHydrate, clock, getDb, getGeneration, project, send } = inputs;
   const readings = new SingleFlight<string, void>();
   let session: Session | null = null;
 
-  async function fetchPeople(workspaceId: string, isCurrent: () => boolean): Promise<void> {
+  async function fetchPeople(workspaceId: string): Promise<void> {
+    if (!canHydrate()) return;
     if (session?.generation !== getGeneration()) {
-      session = { generation: getGeneration(), askedPeople: new Set(), readChats: new Set() };
+      session = {
+        generation: getGeneration(),
+        askedPeople: new Set(),
+        unseenCount: 0,
+        pageCount: 0,
+        memberOffsets: new Map(),
+      };
     }
-    const { askedPeople } = session;
+    const begun = session;
+    const { askedPeople } = begun;
+    const isCurrent = () => begun.generation === getGeneration() && canHydrate();
     const wanted = readUnknownMemberIds(getDb(), workspaceId).filter((userId) => !askedPeople.has(userId));
-    let unknownCount = 0;
+    const unseenBefore = begun.unseenCount;
     for (const userIds of sliceInto(wanted, peoplePerStep)) {
       await mapBounded(userIds, peopleAtOnce, async (userId) => {
         if (!isCurrent()) return;
         askedPeople.add(userId);
         const user = await send('getUser', { user_id: Number(userId) }).catch(() => null);
-        if (!user) unknownCount += 1;
+        if (!user) begun.unseenCount += 1;
         else if (isCurrent()) project(user);
       });
       await delay(clock, 0); // the user's own requests come first
     }
-    if (unknownCount > 0) {
-      logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown: unknownCount });
-    }
-    if (isCurrent()) void readings.run(workspaceId, () => readChatMembers(workspaceId));
+    const unknown = begun.unseenCount - unseenBefore;
+    if (unknown > 0) logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown });
+    if (isCurrent()) void readings.run(workspaceId, () => readChatMembers(workspaceId, begun));
   }
 
   /** Goes on when another workspace is shown, until everybody is known or all chats have been read. */
-  async function readChatMembers(workspaceId: string): Promise<void> {
-    const begun = session;
-    let pagesLeft = leastMemberPages + readUnknownMemberIds(getDb(), workspaceId).length;
+  async function readChatMembers(workspaceId: string, begun: Session): Promise<void> {
+    const { memberOffsets } = begun;
     const isWanted = () =>
-      pagesLeft > 0 &&
-      session === begun &&
-      begun?.generation === getGeneration() &&
+      begun.generation === getGeneration() &&
       canHydrate() &&
+      begun.pageCount < leastMemberPages + begun.unseenCount &&
       readUnknownMemberIds(getDb(), workspaceId).length > 0;
-    for (const chat of isWanted() ? readGroups(getDb(), workspaceId) : []) {
-      let offset: number | null = begun?.readChats.has(chat.id) ? null : 0;
+    if (!isWanted()) return;
+    for (const chat of readGroups(getDb(), workspaceId)) {
+      const reached = memberOffsets.get(chat.id);
+      let offset = reached === undefined ? 0 : reached;
       while (offset !== null) {
         await delay(clock, memberPagePauseMs);
         if (!isWanted()) return;
-        pagesLeft -= 1;
+        begun.pageCount += 1;
         offset = await readMemberPage(chat, offset);
+        memberOffsets.set(chat.id, offset);
       }
-      begun?.readChats.add(chat.id);
     }
   }
 

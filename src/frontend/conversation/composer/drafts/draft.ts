@@ -45,6 +45,7 @@ export class Draft {
     const { state, interrupted } = restoreDraft(storage.readLocal(), storage.runId);
     this.state = createStore(() => state);
     this.interrupted = interrupted;
+    this.scheduleSave();
   }
 
   /** Texts and files can be added: a composer shows the draft, and no edit in its place. */

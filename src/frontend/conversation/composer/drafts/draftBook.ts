@@ -16,6 +16,7 @@ interface Entry {
 }
 
 const entries = new Map<string, Entry>();
+let isRestored = false;
 
 registerReset('telegram', () => {
   for (const { draft, stopFollowing } of entries.values()) {
@@ -23,6 +24,7 @@ registerReset('telegram', () => {
     stopFollowing();
   }
   entries.clear();
+  isRestored = false;
 });
 
 /** The draft of a chat, which Telegram keeps, or of one of its topics, which stays on this device. */
@@ -40,7 +42,7 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, systemClock);
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
-  hear(chat.draft_message);
+  if (chat.draft_message) hear(chat.draft_message);
   // From Telegram itself and for as long as the page lives: the mirror of the chats may be seconds behind.
   const { dispose } = follow<Td.draftMessage | undefined>(
     {
@@ -54,6 +56,19 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   );
   entries.set(key, { draft, stopFollowing: dispose });
   return draft;
+}
+
+/**
+ * Takes up what a run that ended early has left on this device, so that Telegram has it too, and with it the list of
+ * chats. Does so once for each account.
+ */
+export function restoreDrafts(): void {
+  if (isRestored) return;
+  isRestored = true;
+  for (const [key, { text, details }] of Object.entries(useComposerDraftsStore.getState().drafts)) {
+    const isOfChat = Number.isInteger(Number(key)); // those of topics stay on this device
+    if (isOfChat && text !== undefined && details) draftOf({ id: Number(key) });
+  }
 }
 
 /** The draft of a composer that is on screen and is not editing a sent message. */

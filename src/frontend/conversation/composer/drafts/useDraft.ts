@@ -4,7 +4,7 @@ import { createStore, useStore } from 'zustand';
 import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import { cacheMessage, messageForumTopicId, useQuotedMessage } from '../../../telegram/data';
 import type { Draft } from './draft';
-import { draftOf } from './draftBook';
+import { draftOf, restoreDrafts } from './draftBook';
 import { EMPTY_DRAFT, type MessageEdit } from './draftMachine';
 
 const NO_DRAFT = createStore(() => EMPTY_DRAFT);
@@ -21,6 +21,7 @@ const CAPTIONED_CONTENTS: ReadonlySet<string> = new Set([
 /** Tells the draft that a composer shows it. */
 export function useShownDraft(draft: Draft): void {
   useLayoutEffect(() => draft.show(), [draft]);
+  useEffect(restoreDrafts, []);
   useEffect(() => {
     const flush = () => draft.flush();
     window.addEventListener('pagehide', flush);

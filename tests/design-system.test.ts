@@ -87,6 +87,13 @@ describe('a menu in a dialog', () => {
     await button('Dismiss notification').click();
     await isGone(page.getByRole('status'));
     expect(await dialog.count()).toBe(1);
+
+    await button('Create subgroup').click();
+    await press('Tab');
+    expect(await focused()).toBe('Dismiss notification');
+    await press('Enter');
+    await isGone(page.getByRole('status'));
+    expect(await focused()).toBe('Create subgroup');
     await page.mouse.click(20, 780);
     await isGone(dialog);
   });

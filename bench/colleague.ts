@@ -13,6 +13,7 @@ const RENAMES = 9;
 /** By then everybody has heard of a rename, and every open list is read again. */
 const SETTLED_MS = 3_000;
 const IDLE_MS = 60_000;
+const POLL_MS = 200;
 
 /** What one change by a colleague takes of the processor, and what the program takes without any. */
 export async function run(): Promise<BenchResult[]> {
@@ -42,7 +43,8 @@ async function measure({ members, entries }: { members: number; entries: number 
   let app = await launchApp({ world });
   try {
     await app.signIn();
-    await waitForRest(app.processId);
+    // A feed that was never fetched would begin anew, without the old entries.
+    while (!(await app.invoke('org:activityCache', { orgId, limit: 0 })).cursor) await delay(POLL_MS);
     await app.quit();
     fillFeed(app.profile, world, entries);
     app = await launchApp({ world, profile: app.profile });

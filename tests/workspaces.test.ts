@@ -11,6 +11,7 @@ import {
 } from '../sandbox/tours/workspace-steps';
 import { addOwnGroups, organizationId } from '../sandbox/workspace-session';
 import { generateWorld } from '../sandbox/world';
+import { MINUTE_MS } from '../src/shared/time-units';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 // One window for the whole file. The user owns the first workspace and is invited to the last.
@@ -70,6 +71,15 @@ it('creates a workspace with a picture, renames it, and deletes it with the pass
   await chooseSetting(page, 'Delete Workspace');
   await confirmWith(page, 'not the password');
   await sees('Incorrect password. Please try again.');
+  const { signIn } = outside.backend;
+  const earlier = signIn.requests('InitiateAuth').length;
+  for (let tries = 1; tries < 5; tries++) {
+    await confirmWith(page, 'not the password');
+    await signIn.arrived('InitiateAuth', earlier + tries);
+  }
+  await confirmWith(page, outside.credentials.password);
+  await sees(/^After 5 failed password attempts/);
+  outside.backend.setClockAhead(16 * MINUTE_MS); // the pause is over
   await confirmWith(page, outside.credentials.password);
   await page.getByRole('dialog', { name: 'Confirm Workspace Deletion' }).waitFor({ state: 'detached' });
   await switcherShows(owned.name).waitFor();

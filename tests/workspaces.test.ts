@@ -148,6 +148,10 @@ it('tells of a colleague’s deed on the overview and at the bell, until it was 
   await badge.click();
 
   const pointAtUnread = async () => {
+    await page
+      .locator('[data-long-list]')
+      .last()
+      .evaluate((list) => list.scrollTo(0, list.scrollHeight));
     await page.locator('[data-unread-cursor]').evaluateAll((rows) => {
       for (const row of rows) row.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
     });

@@ -41,11 +41,13 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   const [seenCursors, setSeenCursors] = useState<ReadonlySet<string>>(new Set());
   const see = (cursors: string[]) => setSeenCursors((seen) => new Set([...seen, ...cursors]));
 
-  const { hasMore, markReadThrough } = feed;
+  const { markReadThrough } = feed;
+  // Below the entries that are loaded there may be many more, but seldom any that is unread.
+  const hasUnreadBelow = items.filter(isUnreadActivityItem).length < feed.state.unreadCount;
   const readThrough = computeReadThroughCursor({
     items,
     seenCursors,
-    hasMore,
+    hasMore: feed.hasMore && hasUnreadBelow,
     readPosition: feed.state.readPosition,
   });
   useEffect(() => {

@@ -155,6 +155,7 @@ it('tells of a colleague’s deed on the overview and at the bell, until it was 
     await page.locator('[data-unread-cursor]').evaluateAll((rows) => {
       for (const row of rows) row.dispatchEvent(new MouseEvent('mouseover', { bubbles: true }));
     });
+    await page.getByRole('dialog').getByRole('listitem').last().scrollIntoViewIfNeeded(); // loads what is older
     return badge.count();
   };
   await expect.poll(pointAtUnread, { timeout: 30_000 }).toBe(0);

@@ -248,7 +248,7 @@ it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows 
   expect(await chatArea.count()).toBe(0);
 
   await row(first).press('Enter');
-  await untilFocused(chatArea);
+  await app.page.locator('#chat-area:focus-within').waitFor();
   await button('Back to chats').press('Enter');
   await untilFocused(row(first));
 }, 90_000);

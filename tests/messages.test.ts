@@ -136,3 +136,21 @@ it('sends a failed message again, once however often it is asked', async () => {
   await expect.poll(() => row.count()).toBe(1);
   expect(app.telegram.requests('resendMessages')).toHaveLength(1);
 });
+
+it('shows what was written while Telegram had lost sight of the chat', async () => {
+  const { userId, landmarks } = outside.world;
+  const findAgain = app.telegram.loseSightOf(landmarks.showcase);
+  app.telegram.as(userId).send(landmarks.showcase, 'Written meanwhile');
+  findAgain();
+  await list().getByText('Written meanwhile').waitFor();
+});
+
+it("opens a message's menu by keyboard", async () => {
+  const { row } = await receive('Answer me');
+  await list().focus();
+  await app.page.keyboard.press('ArrowUp');
+  await expect.poll(() => row.evaluate((element) => element === document.activeElement)).toBe(true);
+  await app.page.keyboard.press('ContextMenu');
+  await app.page.getByRole('menuitem', { name: 'Reply' }).waitFor();
+  await app.page.keyboard.press('Escape');
+});

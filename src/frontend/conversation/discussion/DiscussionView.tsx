@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { type UIEvent, useEffect, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
@@ -12,6 +12,8 @@ import { threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
 import { type ChannelPost, type Discussion, useDiscussion } from './useDiscussion';
 
+const NEAR_START_PX = 600;
+
 function commentCountText(count: number): string {
   if (count === 0) return 'No comments yet';
   return formatCount(count, 'Comment');
@@ -19,7 +21,7 @@ function commentCountText(count: number): string {
 
 /** Key it by the post. */
 export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose(): void }) {
-  const { discussion, loadError } = useDiscussion(post);
+  const { discussion, loadError, loadOlder } = useDiscussion(post);
   return (
     <section className={styles.view} aria-label="Discussion">
       <div className={styles.header}>
@@ -30,7 +32,7 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
         {discussion && <span>{commentCountText(discussion.thread.reply_info?.reply_count ?? 0)}</span>}
       </div>
       {discussion ? (
-        <Comments {...discussion} />
+        <Comments {...discussion} onNearStart={loadOlder} />
       ) : (
         <div className={styles.placeholder}>
           {loadError ? <Alert severity="error">{loadError}</Alert> : 'Loading discussion...'}
@@ -41,18 +43,26 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
   );
 }
 
-function Comments({ thread, chat, comments }: Discussion) {
+function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNearStart(): void }) {
   const myId = Number(useUserStore((state) => state.user_id));
   const [rootPost] = thread.messages;
   const end = useRef<HTMLDivElement>(null);
+  const lastId = comments.at(-1)?.id;
   useEffect(() => {
-    if (comments.length > 0) end.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-  }, [comments.length]);
+    if (lastId) end.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
+  }, [lastId]);
+
+  const lastTop = useRef(0);
+  function onScroll({ currentTarget: { scrollTop } }: UIEvent) {
+    // The first comments are scrolled past on the way to the last.
+    if (scrollTop < lastTop.current && scrollTop < NEAR_START_PX) onNearStart();
+    lastTop.current = scrollTop;
+  }
 
   return (
     // A comment can be neither answered nor edited here.
     <MessageContextMenuManager>
-      <div className={styles.comments}>
+      <div className={styles.comments} onScroll={onScroll}>
         {rootPost && <RootPost message={rootPost} />}
         <p className={styles.banner}>Discussion started</p>
         {comments.length === 0 && (

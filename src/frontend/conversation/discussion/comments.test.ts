@@ -1,6 +1,11 @@
+import { act, renderHook, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
+import { scriptBridge } from '../../foundation/testing';
 import { applyCommentUpdate, type CommentUpdate } from './comments';
+import { useDiscussion } from './useDiscussion';
+
+const bridge = scriptBridge();
 
 const thread = { chat_id: 5, message_thread_id: 9 };
 const comment = (id: number, fields = {}) =>
@@ -18,4 +23,25 @@ it.each([
 ])('applies %s', (_name, update, ids) => {
   const comments = applyCommentUpdate([comment(1), comment(2)], update as CommentUpdate, thread);
   expect(comments.map(({ id }) => id)).toEqual(ids);
+});
+
+it('reads comments page by page, as few as Telegram answers, and keeps what changes meanwhile', async () => {
+  const all = Array.from({ length: 250 }, (_, index) => comment(index + 1));
+  bridge.answerTelegram('getMessageThread', { chat_id: 5, message_thread_id: 9_999 });
+  bridge.answerTelegram('getChat', { id: 5 });
+  bridge.answerTelegram('getMessageThreadHistory', ({ from_message_id: from }) => ({
+    messages: all
+      .filter(({ id }) => !from || id < from)
+      .slice(-30)
+      .reverse(),
+  }));
+  const { result } = renderHook(() => useDiscussion({ chatId: -1, messageId: 2 }));
+  const ids = () => result.current.discussion?.comments.map(({ id }) => id) ?? [];
+  await waitFor(() => expect(ids()).toHaveLength(120));
+  act(() => result.current.loadOlder());
+  bridge.emitUpdate({ _: 'updateDeleteMessages', chat_id: 5, message_ids: [100, 200], is_permanent: true });
+  await waitFor(() => expect(ids().length).toBeGreaterThan(200));
+  expect([ids()[0], ids().includes(100), ids().includes(200)]).toEqual([11, false, false]);
+  act(() => result.current.loadOlder());
+  await waitFor(() => expect(ids()).toHaveLength(248));
 });

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessageOr } from '../../../shared/error-text';
 import { useFollow } from '../../foundation/kit';
@@ -27,12 +27,13 @@ export interface Discussion {
   comments: readonly Td.message[];
 }
 
-const MAX_LOADED_COMMENTS = 100;
+const COMMENTS_PER_PAGE = 100;
 
 /** A post's thread with its newest comments, kept current; for a component that is keyed by the post. */
 export function useDiscussion({ chatId, messageId }: ChannelPost): {
   discussion: Discussion | null;
   loadError: string | null;
+  loadOlder(): void;
 } {
   const { value: place, error: placeError } = useFollow(`${chatId}:${messageId}`, {
     async read() {
@@ -46,10 +47,12 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
 
   const [comments, setComments] = useState<readonly Td.message[] | null>(null);
   const [commentsError, setCommentsError] = useState<unknown>();
-  useEffect(
-    () => place && followComments({ chatId, messageId }, place.thread, setComments, setCommentsError),
-    [chatId, messageId, place],
-  );
+  const feed = useRef<CommentFeed>(null);
+  useEffect(() => {
+    if (!place) return;
+    feed.current = followComments({ chatId, messageId }, place.thread, setComments, setCommentsError);
+    return feed.current.stop;
+  }, [chatId, messageId, place]);
 
   const error = placeError ?? commentsError;
   useEffect(() => {
@@ -59,45 +62,80 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
   return {
     discussion: place && comments ? { ...place, comments } : null,
     loadError: error ? errorMessageOr(error, 'Unable to load this discussion.') : null,
+    loadOlder: () => feed.current?.loadOlder(),
   };
 }
 
-/** Returns a function that stops. Updates that come while the comments are being read are applied after them. */
+interface CommentFeed {
+  loadOlder(): void;
+  stop(): void;
+}
+
+/** Updates that come while comments are being read are applied after them. */
 function followComments(
   post: ChannelPost,
   thread: Td.messageThreadInfo,
   onComments: (comments: readonly Td.message[]) => void,
   onError: (error: unknown) => void,
-): () => void {
+): CommentFeed {
   let comments: readonly Td.message[] | null = null;
   let isStopped = false;
-  const waiting: CommentUpdate[] = [];
+  let isReading = false;
+  let hasMore = true;
+  let missed: CommentUpdate[] = [];
 
-  function publish(base: readonly Td.message[]) {
-    comments = waiting.splice(0).reduce((list, update) => applyCommentUpdate(list, update, thread), base);
+  function publish(next: readonly Td.message[]) {
+    comments = next;
     if (!isStopped) onComments(comments);
   }
 
   const unsubscribe = onTelegramUpdate(COMMENT_UPDATES, { chatId: thread.chat_id }, (update) => {
-    waiting.push(update);
-    if (comments) publish(comments);
+    missed.push(update);
+    if (comments) publish(applyCommentUpdate(comments, update, thread));
   });
-  readComments(post, thread).then(publish, (error) =>
-    error instanceof TelegramRefusal ? publish([]) : onError(error),
-  );
 
-  return () => {
-    isStopped = true;
-    unsubscribe();
+  async function read() {
+    if (isReading || !hasMore) return;
+    isReading = true;
+    missed = [];
+    try {
+      const older = await readComments(post, thread, comments?.[0]?.id ?? 0);
+      hasMore = older.length > 0;
+      const whole = [...older, ...(comments ?? [])];
+      publish(
+        missed.reduce<readonly Td.message[]>(
+          (list, update) => applyCommentUpdate(list, update, thread),
+          whole,
+        ),
+      );
+    } catch (error) {
+      if (comments) logFailure('Failed to load older comments:', error);
+      else if (error instanceof TelegramRefusal) publish([]);
+      else onError(error);
+    }
+    isReading = false;
+  }
+  void read();
+
+  return {
+    loadOlder: () => void read(),
+    stop() {
+      isStopped = true;
+      unsubscribe();
+    },
   };
 }
 
-/** The newest comments, oldest first. Telegram answers as few as it likes; only an empty page is the end. */
-async function readComments(post: ChannelPost, thread: Td.messageThreadInfo): Promise<Td.message[]> {
+/** The last comments before a message, or of all, oldest first. Telegram answers as few at once as it likes. */
+async function readComments(
+  post: ChannelPost,
+  thread: Td.messageThreadInfo,
+  before: number,
+): Promise<Td.message[]> {
   const newestFirst: Td.message[] = [];
-  while (newestFirst.length < MAX_LOADED_COMMENTS) {
-    const from = newestFirst.at(-1)?.id ?? 0;
-    const limit = MAX_LOADED_COMMENTS - newestFirst.length;
+  while (newestFirst.length < COMMENTS_PER_PAGE) {
+    const from = newestFirst.at(-1)?.id ?? before;
+    const limit = COMMENTS_PER_PAGE - newestFirst.length;
     const page = await invokeGetMessageThreadHistory(post.chatId, post.messageId, from, 0, limit);
     const older = page.messages.filter((message) => message !== null && (!from || message.id < from));
     if (older.length === 0) break;

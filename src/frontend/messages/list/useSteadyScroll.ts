@@ -1,6 +1,7 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type { VirtualizerHandle } from 'virtua';
 import type { JumpAlign } from '../history';
+import { ReaderPlace } from './readerPlace';
 
 interface Row {
   key: string;
@@ -19,12 +20,6 @@ export interface SteadyScrollOptions {
   onNearEnd(): void;
   onAtBottomChange?(isAtBottom: boolean): void;
 }
-
-/** Far enough for an older page to land before the reader gets there. */
-const NEAR_START_PX = 1200;
-const NEAR_END_PX = 200;
-/** Within this distance the reader is at the very end, and is kept there. */
-const PINNED_PX = 4;
 
 /** The first row in view that is still listed: where it is now, how far it moved, and how much of it is scrolled past. */
 function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: readonly Row[]) {
@@ -50,7 +45,7 @@ export function useSteadyScroll({
   const contentRef = useRef<HTMLDivElement>(null);
   const listRef = useRef<VirtualizerHandle>(null);
   const drawn = useRef(rows);
-  const place = useRef({ isPinned: !target, isAtBottom: null as boolean | null, top: 0, jump: {} }).current;
+  const [place] = useState(() => new ReaderPlace(!target));
 
   const before = drawn.current;
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
@@ -64,27 +59,23 @@ export function useSteadyScroll({
     const scroller = scrollerRef.current;
     if (!scroller || !place.isPinned) return;
     scroller.scrollTop = scroller.scrollHeight;
-    place.top = scroller.scrollTop;
+    place.broughtToEnd(scroller);
   }
 
   function reportPlace() {
     const scroller = scrollerRef.current;
     // A hidden page has no size, and would seem to be at both ends.
     if (!scroller?.clientHeight) return;
-    const isAtBottom = place.isPinned || distanceToEnd(scroller) < NEAR_END_PX;
-    if (isAtBottom !== place.isAtBottom) listeners.onAtBottomChange?.(isAtBottom);
-    place.isAtBottom = isAtBottom;
+    const { isAtBottom, hasChanged, isNearStart } = place.look(scroller);
+    if (hasChanged) listeners.onAtBottomChange?.(isAtBottom);
     if (isAtBottom) listeners.onNearEnd();
-    if (scroller.scrollTop < NEAR_START_PX) listeners.onNearStart();
+    if (isNearStart) listeners.onNearStart();
   }
 
   function onScroll() {
     const scroller = scrollerRef.current;
     if (!scroller?.clientHeight) return;
-    // Only a move upwards lets go of the end: rows that grow also put distance between it and the reader.
-    if (distanceToEnd(scroller) <= PINNED_PX) place.isPinned = followsEnd;
-    else if (scroller.scrollTop < place.top) place.isPinned = false;
-    place.top = scroller.scrollTop;
+    place.scrolled(scroller, followsEnd);
     reportPlace();
   }
 
@@ -92,12 +83,10 @@ export function useSteadyScroll({
     const list = listRef.current;
     const hasChanged = rows !== drawn.current;
     drawn.current = rows;
-    if (target && target.jump !== place.jump) {
-      place.jump = target.jump;
-      place.isPinned = false;
+    if (target && place.jumps(target.jump)) {
       list?.scrollToIndex(target.index, { align: target.align });
     } else if (place.isPinned) {
-      if (hasChanged || place.isAtBottom === null) keepAtEnd();
+      if (hasChanged || place.isNew) keepAtEnd();
     } else if (shift && anchor.moved !== rows.length - before.length) {
       // Rows changed on both sides of the reader, and the virtualiser makes up for one side only.
       list?.scrollToIndex(anchor.index, { offset: anchor.offset });
@@ -126,9 +115,6 @@ export function useSteadyScroll({
 
   return { scrollerRef, contentRef, listRef, shift, keepMounted, onScroll, keepAtEnd, scrollToEnd };
 }
-
-const distanceToEnd = ({ scrollHeight, scrollTop, clientHeight }: Element) =>
-  scrollHeight - scrollTop - clientHeight;
 
 const lastIndexes = (length: number, count: number) =>
   Array.from({ length: Math.min(length, count) }, (_, fromEnd) => length - 1 - fromEnd);

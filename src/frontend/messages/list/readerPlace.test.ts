@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { ReaderPlace } from './readerPlace';
+
+const view = (scrollTop: number, scrollHeight = 5000) => ({ scrollTop, scrollHeight, clientHeight: 500 });
+
+it('keeps the reader at the end while rows grow, until they move up', () => {
+  const place = new ReaderPlace(true);
+  place.broughtToEnd(view(4500));
+  place.scrolled(view(4500, 5300), true);
+  expect([place.isPinned, place.look(view(4500, 5300)).isAtBottom]).toEqual([true, true]);
+  place.scrolled(view(4400, 5300), true);
+  expect([place.isPinned, place.look(view(4400, 5300)).isAtBottom]).toEqual([false, false]);
+  place.scrolled(view(4800, 5300), true);
+  expect(place.isPinned).toBe(true);
+});
+
+it('lets go of the end once for each jump, and does not take the end of a stretch for the newest', () => {
+  const place = new ReaderPlace(true);
+  const jump = {};
+  expect([place.jumps(jump), place.jumps(jump), place.isPinned]).toEqual([true, false, false]);
+  place.scrolled(view(4500), false);
+  expect(place.isPinned).toBe(false);
+});

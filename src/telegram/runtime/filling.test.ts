@@ -247,9 +247,10 @@ describe('a workspace’s chats and members', () => {
     };
     test.establish();
     await clock.advance(1_000);
-    runtime.hydrateWorkspaceChats('a');
-    await clock.advance(500);
-    runtime.hydrateWorkspaceChats(null);
+    for (const shown of ['a', null, 'a', null]) {
+      runtime.hydrateWorkspaceChats(shown);
+      await clock.advance(1);
+    }
     await clock.advance(60_000);
     const known = () => db.prepare("SELECT count(*) FROM td_users WHERE first_name = 'Seen'").pluck().get();
     expect(known()).toBe(299);

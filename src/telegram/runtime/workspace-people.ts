@@ -1,6 +1,6 @@
 import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, delay, mapBounded, SingleFlight } from '../../shared/concurrency';
-import { logEvent } from '../../shared/log-record';
+import { logEvent, logFailure } from '../../shared/log-record';
 import { sliceInto } from '../../shared/slices';
 import { floodWaitDelayMs } from '../../shared/telegram-failures';
 import type { Td } from '../mirror';
@@ -43,6 +43,7 @@ interface Session {
  */
 export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspaceId: string) => Promise<void> {
   const { canHydrate, clock, getDb, getGeneration, project, send } = inputs;
+  const fetches = new SingleFlight<string, void>();
   const readings = new SingleFlight<string, void>();
   let session: Session | null = null;
 
@@ -64,7 +65,7 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspace
     const unseenBefore = begun.unseenCount;
     for (const userIds of sliceInto(wanted, peoplePerStep)) {
       await mapBounded(userIds, peopleAtOnce, async (userId) => {
-        if (!isCurrent()) return;
+        if (!isCurrent() || askedPeople.has(userId)) return;
         askedPeople.add(userId);
         const user = await send('getUser', { user_id: Number(userId) }).catch(() => null);
         if (!user) begun.unseenCount += 1;
@@ -74,7 +75,10 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspace
     }
     const unknown = begun.unseenCount - unseenBefore;
     if (unknown > 0) logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown });
-    if (isCurrent()) void readings.run(workspaceId, () => readChatMembers(workspaceId, begun));
+    if (!isCurrent()) return;
+    readings
+      .run(workspaceId, () => readChatMembers(workspaceId, begun))
+      .catch((error) => logFailure('td.workspace.members_unread', error));
   }
 
   /** Goes on when another workspace is shown, until everybody is known or all chats have been read. */
@@ -125,7 +129,7 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspace
     }
   }
 
-  return fetchPeople;
+  return (workspaceId) => fetches.run(workspaceId, () => fetchPeople(workspaceId));
 }
 
 /** The members of the workspace itself, not of its subgroups, whom the mirror cannot name. */

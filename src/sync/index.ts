@@ -14,7 +14,12 @@ export { AvatarCache } from './caches/avatar-cache';
 export { FaviconCache, registerQuickLinkIconIpc } from './caches/favicon-cache';
 export { emptyPagePauseMs } from './empty-pages';
 export { createSyncEngine, type SyncEngine } from './engine';
-export { classifySyncError, isTransientSyncError, type SyncErrorCode } from './graphql/classify-error';
+export {
+  classifySyncError,
+  isTransientFailure,
+  isTransientSyncError,
+  type SyncErrorCode,
+} from './graphql/classify-error';
 export { GraphqlClient } from './graphql/client';
 export { GraphqlRequestError } from './graphql/request-error';
 export { compareForHash } from './integrity/hash';

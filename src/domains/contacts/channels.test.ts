@@ -165,6 +165,55 @@ describe('mutations', () => {
     expect(await ask('contacts:get', scope)).toMatchObject({ positions: [] });
   });
 
+  it('report what was imported while the contacts were loaded anew as imported', async () => {
+    const contacts = ['70001', '70002'].map((telegramUserId) => ({ telegramUserId, name: 'New' }));
+    backend.answer('ImportContacts', async ({ proceed }) => {
+      sync.markPermissionsStale(userId, organizationId, 'TEST');
+      await runSync();
+      return proceed();
+    });
+    const request = { requestId: 'r', kind: 'import', organizationId, contacts } as const;
+    expect(await ask('contacts:runWorkflow', request)).toMatchObject({
+      succeeded: ['70001', '70002'],
+      failures: [],
+    });
+    expect(supervisor.reconcileOrganizationIfActive).toHaveBeenCalled();
+  });
+
+  it('assign contacts once their rights are known again, and keep the last known ones until then', async () => {
+    sync.markContactFailure(userId, organizationId, 'Invalid JSON response (status 503)');
+    expect(await ask('contacts:get', scope)).toMatchObject({
+      capabilityFreshness: 'refreshing',
+      viewerCapabilities: contact.viewerCapabilities,
+    });
+    const subgroupId = contact.viewerCapabilities.assignableSubgroupIds[0]!;
+    const assigned = ask('contacts:runWorkflow', {
+      requestId: 'r',
+      kind: 'assign',
+      organizationId,
+      contactIds: [contact.id],
+      subgroupId,
+    });
+    await core.clock.advance(500);
+    expect(backend.requests('SetContactSubgroup')).toEqual([]);
+    await runSync();
+    await core.clock.advance(2_000);
+    expect(await assigned).toMatchObject({ succeeded: [contact.id], failures: [] });
+  });
+
+  it('make a label whose name the copy still gives to one that a colleague has deleted', async () => {
+    const type = 'company';
+    const label = await ask('contacts:createAttributeOption', { organizationId, type, name: 'Alpha' });
+    const { id: optionId, rev: expectedRev } = label;
+    const input = { organizationId, type, optionId, expectedRev, requestId: 'r', confirmInUse: true };
+    await backend.act(userId, 'deleteContactAttributeOption', { input });
+    const again = await ask('contacts:createAttributeOption', { organizationId, type, name: 'Alpha' });
+    expect([again.name, again.id === optionId]).toEqual(['Alpha', false]);
+    await runSync();
+    const { items } = await ask('contacts:attributeOptions', { organizationId, type, search: 'Alpha' });
+    expect(items.map(({ id }) => id)).toEqual([again.id]);
+  });
+
   it('assign many contacts one by one, past those whose rights do not allow it', async () => {
     const subgroupId = contact.viewerCapabilities.assignableSubgroupIds[0]!;
     const contactIds = ['unknown', contact.id, contact.id];
@@ -293,6 +342,20 @@ describe('included people', () => {
     core.db.exec(`CREATE TEMP TRIGGER damage AFTER INSERT ON workspace_contact_access_state
       BEGIN DELETE FROM workspace_contact_user_access; END`);
     await expect(people()).rejects.toThrow('CONTACT_ACCESS_INTEGRITY_MISMATCH');
+  });
+
+  it('are hidden, and asked for again, once the rights have changed; a failed fetch leaves nothing', async () => {
+    const shown = async () => (await ask('contacts:get', scope))!.includedPeople.length;
+    const own = await shown();
+    expect(own).toBeLessThan(contact.accessCount);
+    backend.fail('SnapshotContactAccess', { kind: 'graphql', message: 'Broken' });
+    await expect(people()).rejects.toThrow('Broken');
+    expect(core.db.prepare('SELECT * FROM workspace_contact_access_stage').all()).toEqual([]);
+    await people();
+    expect(await shown()).toBe(contact.accessCount);
+    await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
+    await runSync();
+    expect(await shown()).toBe(own);
   });
 
   it('have the permissions checked again when the policy has changed', async () => {

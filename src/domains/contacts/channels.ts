@@ -1,12 +1,19 @@
-import { codedError } from '../../shared/coded-error';
-import type { ContactQueryKey, ContactWorkflowRequest } from '../../shared/contact-requests';
+import { codedError, hasCode } from '../../shared/coded-error';
+import type {
+  ContactMutations,
+  ContactQueryKey,
+  ContactWorkflowRequest,
+} from '../../shared/contact-requests';
 import { undoAll } from '../../shared/undo';
+import { isTransientFailure } from '../../sync';
 import { contactMutationKeys } from './backend/documents';
 import { type ContactChannelServices, whenAccountLeaves } from './channel-services';
 import { ContactsService } from './service/contacts-service';
 import { contactQueries } from './service/queries';
 import { registerContactDetailWatch } from './watches/detail-channels';
-import { ContactWorkflowRunner, type MutateStep } from './workflows/workflow-runner';
+import { ContactWorkflowRunner, type WorkflowHost } from './workflows/workflow-runner';
+
+type SubgroupChoice = ContactMutations['setSubgroup']['input'];
 
 /** Serves the queries, mutations, workflows and the detail watch; returns a function that unregisters them. */
 export function registerContactsIpc(services: ContactChannelServices): () => void {
@@ -39,36 +46,42 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
   ]);
 }
 
+/** The rights are being loaded anew: nobody can say yet what they allow. */
+const RIGHTS_UNSETTLED = 'CONTACT_PERMISSIONS_REFRESHING';
+
 function registerWorkflows(services: ContactChannelServices, service: ContactsService): () => void {
-  const { registry, broadcasts, repositories } = services;
+  const { registry, broadcasts, repositories, supervisor, clock } = services;
   const { accountLifecycle } = services.account;
-  const runner = new ContactWorkflowRunner();
+  const contacts = repositories.workspaceContactRepository;
+  const runner = new ContactWorkflowRunner(clock);
 
   /** An assignment of many takes long: each contact is checked against the rights that hold when its turn comes. */
-  function assertAssignable(
-    viewerId: string,
-    organizationId: string,
-    contactId: string,
-    subgroupId: string | null,
-  ) {
-    const contact = repositories.workspaceContactRepository.get(viewerId, organizationId, contactId);
+  function assertAssignable(viewerId: string, { organizationId, contactId, subgroupId }: SubgroupChoice) {
+    const contact = contacts.get(viewerId, organizationId, contactId);
+    if (contact?.capabilityFreshness === 'refreshing') throw codedError(RIGHTS_UNSETTLED);
     const isAllowed =
       contact?.capabilityFreshness === 'fresh' &&
       (subgroupId === null || contact.viewerCapabilities.assignableSubgroupIds.includes(subgroupId));
     if (!isAllowed) throw new Error('Contact assignment permissions changed');
   }
 
-  function mutateAs(viewerId: string, request: ContactWorkflowRequest): MutateStep {
-    return ({ operation, args }, assertCurrent) => {
-      const check = () => {
-        assertCurrent();
-        accountLifecycle.assertActive();
-      };
-      check();
-      if (request.kind === 'assign' && operation === 'setSubgroup') {
-        assertAssignable(viewerId, args.organizationId, args.contactId, args.subgroupId);
-      }
-      return service.mutate(viewerId, operation, args, check);
+  function hostFor(viewerId: string, request: ContactWorkflowRequest): WorkflowHost {
+    return {
+      mutate({ operation, args }, assertCurrent) {
+        const check = () => {
+          assertCurrent();
+          accountLifecycle.assertActive();
+        };
+        check();
+        if (request.kind === 'assign' && operation === 'setSubgroup') assertAssignable(viewerId, args);
+        return service.mutate(viewerId, operation, args, check);
+      },
+      isPassing: (error) => hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
+      async readAgain(contactId) {
+        await supervisor.reconcileOrganizationIfActive(request.organizationId);
+        return contacts.get(viewerId, request.organizationId, contactId);
+      },
+      progress: (progress) => broadcasts.sendToAll('contacts:workflowProgress', progress),
     };
   }
 
@@ -76,9 +89,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
     whenAccountLeaves(accountLifecycle, () => runner.reset()),
     () => runner.reset(),
     registry.registerIpcHandler('contacts:runWorkflow', (_event, request) =>
-      runner.run(request, mutateAs(accountLifecycle.getActiveTelegramUserId(), request), (progress) =>
-        broadcasts.sendToAll('contacts:workflowProgress', progress),
-      ),
+      runner.run(request, hostFor(accountLifecycle.getActiveTelegramUserId(), request)),
     ),
   ]);
 }

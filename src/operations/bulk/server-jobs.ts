@@ -6,7 +6,7 @@ import { logEvent } from '../../shared/log-record';
 import { sliceInto } from '../../shared/slices';
 import type { TelegramId } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
-import { classifySyncError, GraphqlRequestError, isTransientSyncError } from '../../sync';
+import { isTransientFailure } from '../../sync';
 import type { WorkspaceBackend } from '../backend';
 import { uniqueIds } from '../ids';
 import { CHUNK_SIZE } from './chunked';
@@ -162,12 +162,4 @@ async function awaitCompletion(
     if (job?.status === 'FAILED') throw new Error(`${family.failed} failed (${job.errorCode || 'unknown'})`);
   }
   throw new Error(`${family.unfinished} is still processing. It will continue safely in the background.`);
-}
-
-/** The network, or a backend that is busy or broken for the moment; anything else is a refusal. */
-function isTransientFailure(error: unknown): boolean {
-  const status = error instanceof GraphqlRequestError ? (error.status ?? 0) : 0;
-  if (status === 429 || status >= 500) return true;
-  const code = classifySyncError(error);
-  return code === 'INVALID_SERVER_RESPONSE' || isTransientSyncError(code);
 }

@@ -1,4 +1,4 @@
-import type { GraphqlError } from './request-error';
+import { type GraphqlError, GraphqlRequestError } from './request-error';
 
 export type SyncErrorCode =
   | 'OFFLINE'
@@ -133,6 +133,14 @@ export function isTransientSyncError(code: SyncErrorCode): boolean {
 }
 
 const textOrNothing = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** The network, or a backend that is busy or broken for the moment; anything else is a refusal. */
+export function isTransientFailure(error: unknown): boolean {
+  const status = error instanceof GraphqlRequestError ? (error.status ?? 0) : 0;
+  if (status === 429 || status >= 500) return true;
+  const code = classifySyncError(error);
+  return code === 'INVALID_SERVER_RESPONSE' || isTransientSyncError(code);
+}
 
 /** The backend's own words for a failure, to be shown beside its code. */
 export function extractGraphqlErrorInfo(error: unknown): { errorType?: string; errorMessage?: string } {

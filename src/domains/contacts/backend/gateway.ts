@@ -7,7 +7,12 @@ import type {
   ContactProjectionBundle,
   ContactProjectionEvent,
 } from '../../../shared/contact-records';
-import type { ContactMutationKey } from '../../../shared/contact-requests';
+import type {
+  AttributeOptionResult,
+  ContactChangeResult,
+  ContactMutationKey,
+  ContactNoteResult,
+} from '../../../shared/contact-requests';
 import type { GraphqlClient } from '../../../sync';
 import type { AccessSnapshot, ListDigest } from '../persistence/access-store';
 import type { AttributeOptionEvent } from '../persistence/attribute-repository';
@@ -45,8 +50,30 @@ export interface RawTimelineItem {
   payload: unknown;
 }
 
-/** The result of each operation; what a mutation answers is told where it is applied. */
-interface Results extends Record<ContactMutationKey, unknown> {
+type ChangeResult = Pick<ContactChangeResult, 'status' | 'events'>;
+type NoteResult = Pick<ContactNoteResult, 'status' | 'events' | 'notes'>;
+
+/** The result of each mutation, as its document selects it. */
+export interface MutationResults extends Record<ContactMutationKey, object> {
+  import: ChangeResult;
+  update: ChangeResult;
+  setAttributeOptions: ChangeResult;
+  updateAccess: ChangeResult & { accessLost: boolean; contact: ContactProjectionBundle | null };
+  removeMyAccess: ChangeResult;
+  setSubgroup: ChangeResult;
+  addNote: NoteResult;
+  updateNote: NoteResult;
+  deleteNote: NoteResult;
+  transferOwnership: ChangeResult;
+  delete: ChangeResult;
+  createAttributeOption: AttributeOptionResult;
+  deleteAttributeOption: AttributeOptionResult;
+  renameAttributeOption: AttributeOptionResult;
+  setAttributeOptionArchived: AttributeOptionResult;
+}
+
+/** The result of each operation. */
+interface Results extends MutationResults {
   snapshotStart: SnapshotStart & UnderPolicy;
   snapshotPage: SnapshotPage<ContactProjectionBundle>;
   sync: CatchUpPage<ContactProjectionEvent> & UnderPolicy;

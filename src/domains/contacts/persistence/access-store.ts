@@ -23,7 +23,8 @@ export interface AccessSnapshot extends ListDigest {
 export interface ContactAccessStore {
   /** Null unless a verified list of this access revision is stored. */
   readAccess(...args: [...ContactKey, accessRev: string]): ContactAccessEntry[] | null;
-  beginAccessSnapshot(snapshotId: string): void;
+  /** For the end of every fetch, however it has ended. */
+  clearAccessStage(snapshotId: string): void;
   stageAccessPage(snapshotId: string, ...args: [...ContactKey, entries: readonly ContactAccessEntry[]]): void;
   /** Replaces the stored list by the staged one; fails unless that is what was announced and is still current. */
   finishAccessSnapshot(announced: AccessSnapshot, ...args: [...ContactKey, received: ListDigest]): void;
@@ -39,7 +40,7 @@ export const accessSelectSql = `
     has_granted_access AS hasGrantedAccess, imported_at AS importedAt, granted_at AS grantedAt,
     granted_by_user_id AS grantedByUserId, telegram_state AS telegramState, blocked_at AS blockedAt, rev,
     capabilities_json AS capabilities
-  FROM workspace_contact_user_access`;
+  FROM workspace_contact_user_access person`;
 
 const entryColumns = `viewer_id, organization_id, contact_id, access_id, telegram_user_id, is_record_owner,
   has_imported_access, has_granted_access, imported_at, granted_at, granted_by_user_id, telegram_state, blocked_at,
@@ -103,7 +104,6 @@ function commitStage(db: Db, key: ContactKey, announced: AccessSnapshot): void {
        policy_revision, expected_count, root_hash, initialized, updated_at_ms)
      VALUES (?, ?, ?, @accessRevision, @policyRevision, @count, @rootHash, 1, @now)`,
   ).run(...key, { ...announced, now: Date.now() });
-  clearStage(db, announced.snapshotId);
 }
 
 export function createContactAccessStore(getDb: () => Db): ContactAccessStore {
@@ -127,7 +127,7 @@ export function createContactAccessStore(getDb: () => Db): ContactAccessStore {
       return isIntact ? entries : null;
     },
 
-    beginAccessSnapshot: (snapshotId) => clearStage(getDb(), snapshotId),
+    clearAccessStage: (snapshotId) => clearStage(getDb(), snapshotId),
 
     stageAccessPage(snapshotId, viewerId, organizationId, contactId, entries) {
       const db = getDb();

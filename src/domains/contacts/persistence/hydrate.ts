@@ -33,7 +33,16 @@ const assignmentsSql = `
 const subgroupsSql = `
   SELECT contact_id AS contactId, subgroup_id AS subgroupId, rev AS subgroupRev
   FROM workspace_contact_subgroups WHERE ${ofContacts}`;
-const peopleSql = `${accessSelectSql} WHERE ${ofContacts} ORDER BY contact_id, telegram_user_id`;
+/** Only lists that were verified under the present rights: whoever has lost the right to them sees none. */
+const peopleSql = `${accessSelectSql} WHERE ${ofContacts} AND EXISTS (
+    SELECT 1 FROM workspace_contact_access_state list
+      JOIN workspace_contacts USING (viewer_id, organization_id, contact_id, access_rev)
+      JOIN contact_projection_state copy
+        ON (copy.viewer_id, copy.organization_id, copy.policy_revision)
+          = (list.viewer_id, list.organization_id, list.policy_revision)
+    WHERE list.initialized = 1 AND (list.viewer_id, list.organization_id, list.contact_id)
+      = (person.viewer_id, person.organization_id, person.contact_id))
+  ORDER BY contact_id, telegram_user_id`;
 
 /** Makes records of rows of `contactSelectSql`, in a fixed number of queries however many they are. */
 export function hydrateContacts(
@@ -110,7 +119,9 @@ function assignedOption(row: AssignmentRow, organizationId: string): ContactAttr
   return option;
 }
 
+/** After a failed refresh the last known rights stand, to be confirmed: not knowing is not the same as having none. */
 function freshnessOf(row: ContactRow, state?: ContactProjectionState): ContactRecord['capabilityFreshness'] {
-  if (state?.status === 'SYNCED' && state.policy_revision === row.policy_revision) return 'fresh';
-  return state?.status === 'BASELINE_LOADING' || state?.status === 'REPAIRING' ? 'refreshing' : 'missing';
+  if (!state || state.status === 'UNINITIALIZED') return 'missing';
+  if (state.status !== 'SYNCED') return 'refreshing';
+  return state.policy_revision === row.policy_revision ? 'fresh' : 'missing';
 }

@@ -7,7 +7,7 @@ import type {
   ContactQueryKey,
   ContactScope,
 } from '../../../shared/contact-requests';
-import { isRecord } from '../../../shared/records';
+import type { MutationResults } from '../backend/gateway';
 import { type ContactsServiceOptions, ServiceContext } from './context';
 import { fetchIncludedPeople } from './included-people';
 import { applyResult } from './mutation-results';
@@ -48,18 +48,19 @@ export class ContactsService {
     const { context, notes } = this;
     checkpoint();
     const epoch = context.epochOf(viewerId, input.organizationId);
-    let result: unknown;
+    let result: MutationResults[Key];
     try {
-      result = await context.api.request(key, { input });
+      result = await context.api.require(key, { input });
     } catch (refusal) {
       checkpoint();
       return (await handleRefusal(context, viewerId, key, input, refusal)) as Answer;
     }
     checkpoint();
-    if (!isRecord(result)) return result as Answer;
-    if (context.isOvertaken(viewerId, input.organizationId, epoch))
+    if (context.isOvertaken(viewerId, input.organizationId, epoch)) {
+      context.startReconcile(input.organizationId);
       return { ...result, discarded: true } as Answer;
-    return applyResult[key]({ context, notes, viewerId, input, epoch }, result as never);
+    }
+    return applyResult[key]({ context, notes, viewerId, input, epoch }, result);
   }
 
   /** The stored notes, without a request. */

@@ -21,8 +21,11 @@ export async function fetchIncludedPeople(
   const key: ContactKey = [viewerId, organizationId, contactId];
   try {
     const snapshot = await api.require('includedPeopleStart', { organizationId, contactId });
-    contacts.beginAccessSnapshot(snapshot.snapshotId);
-    contacts.finishAccessSnapshot(snapshot, ...key, await stagePages(context, key, snapshot));
+    try {
+      contacts.finishAccessSnapshot(snapshot, ...key, await stagePages(context, key, snapshot));
+    } finally {
+      contacts.clearAccessStage(snapshot.snapshotId);
+    }
     context.announce(organizationId, 'workspace_contact_user_access', 'workspace_contact_access_state');
     const people = contacts.readAccess(...key, snapshot.accessRevision) ?? [];
     // A list that is wrongly empty would, saved in the access dialog, take everybody's access away.

@@ -1,6 +1,10 @@
 /** What the answer to each mutation does to the local copy, and what the caller is then told. */
 
-import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
+import type {
+  ContactAttributeOption,
+  ContactProjectionBundle,
+  ContactProjectionEvent,
+} from '../../../shared/contact-records';
 import type {
   AttributeOptionResult,
   ContactAccessResult,
@@ -11,6 +15,9 @@ import type {
   ContactScope,
   WorkspaceScope,
 } from '../../../shared/contact-requests';
+import { errorMessage } from '../../../shared/error-text';
+import type { MutationResults } from '../backend/gateway';
+import { isAttributeOptionUniqueViolation } from '../persistence/attribute-repository';
 import { areNotesAtLeast } from '../persistence/notes-store';
 import { contactFromBundle } from '../persistence/rows';
 import type { ServiceContext } from './context';
@@ -26,10 +33,9 @@ interface Answered<Input> {
   epoch: number | null;
 }
 
-/** Each function states the shape of the result that its document selects. */
 type ApplyResult<Key extends ContactMutationKey> = (
   mutation: Answered<ContactMutations[Key]['input']>,
-  result: never,
+  result: MutationResults[Key],
 ) => ContactMutations[Key]['answer'];
 
 export const applyResult: { [Key in ContactMutationKey]: ApplyResult<Key> } = {
@@ -52,7 +58,7 @@ export const applyResult: { [Key in ContactMutationKey]: ApplyResult<Key> } = {
 
 function applyContactChange(
   { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
-  result: ContactChangeResult,
+  result: MutationResults['update'],
 ): ContactChangeResult {
   context.contacts.applyLiveBatch(viewerId, organizationId, result.events);
   const contacts = result.events.flatMap(
@@ -64,9 +70,7 @@ function applyContactChange(
 
 function applyAccessChange(
   { context, viewerId, input: { organizationId, contactId } }: Answered<ContactScope>,
-  result: Pick<ContactAccessResult, 'status' | 'events' | 'accessLost'> & {
-    contact: ContactProjectionBundle | null;
-  },
+  result: MutationResults['updateAccess'],
 ): ContactAccessResult {
   const { contacts } = context;
   const bundle = result.contact;
@@ -95,7 +99,7 @@ function upsertOf(bundle: ContactProjectionBundle): ContactProjectionEvent {
 
 function applyNoteChange(
   { context, notes, viewerId, input, epoch }: Answered<ContactScope>,
-  result: ContactNoteResult,
+  result: MutationResults['addNote'],
 ): ContactNoteResult {
   const { contacts } = context;
   const { organizationId, contactId } = input;
@@ -121,12 +125,31 @@ function applyNoteChange(
   return { ...result, contact };
 }
 
+/**
+ * Stores a label that the backend has changed. One that was deleted there may still have its name here: that news is
+ * late, and the change is no failure for it.
+ */
+export function storeOption(
+  context: ServiceContext,
+  viewerId: string,
+  organizationId: string,
+  option: ContactAttributeOption,
+): void {
+  try {
+    context.labels.applyMutation(viewerId, organizationId, option);
+  } catch (error) {
+    if (!isAttributeOptionUniqueViolation(errorMessage(error))) throw error;
+    context.labels.requestRepair(viewerId, organizationId, 'CONTACT_ATTRIBUTE_LOCAL_CONFLICT');
+    context.startReconcile(organizationId);
+  }
+  context.announce(organizationId, 'contact_attribute_options');
+}
+
 function applyOption(
   { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
   result: AttributeOptionResult,
 ): AttributeOptionResult {
-  context.labels.applyMutation(viewerId, organizationId, result);
-  context.announce(organizationId, 'contact_attribute_options');
+  storeOption(context, viewerId, organizationId, result);
   const stored = context.labels.get(viewerId, organizationId, result.type, result.id);
   return stored ? { ...stored, mutationStatus: result.mutationStatus } : result;
 }

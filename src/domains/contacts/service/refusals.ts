@@ -4,6 +4,7 @@ import type { ContactAttributeOption } from '../../../shared/contact-records';
 import type { ContactMutationKey, ContactMutations } from '../../../shared/contact-requests';
 import { errorMessage } from '../../../shared/error-text';
 import type { ServiceContext } from './context';
+import { storeOption } from './mutation-results';
 
 type AnyInput = ContactMutations[ContactMutationKey]['input'];
 
@@ -30,6 +31,7 @@ export async function handleRefusal(
   if (namesContact && /^CONTACT_NOT_FOUND$/i.test(message)) {
     contacts.requestRepair(viewerId, organizationId, 'CONTACT_NOT_FOUND');
     context.announce(organizationId, 'contact_projection_state');
+    context.startReconcile(organizationId);
   }
   if (
     key === 'setAttributeOptions' &&
@@ -60,10 +62,7 @@ async function restoreOption(
   { organizationId, id, type }: ContactAttributeOption,
 ): Promise<ContactAttributeOption> {
   const input = { organizationId, optionId: id, type, archived: false };
-  const restored = (await context.api.require('setAttributeOptionArchived', {
-    input,
-  })) as ContactAttributeOption;
-  context.labels.applyMutation(viewerId, organizationId, restored);
-  context.announce(organizationId, 'contact_attribute_options');
+  const restored = await context.api.require('setAttributeOptionArchived', { input });
+  storeOption(context, viewerId, organizationId, restored);
   return restored;
 }

@@ -1,28 +1,35 @@
 import { beforeEach, expect, it, vi } from 'vitest';
+import { ManualClock } from '../../../shared/concurrency';
+import type { ContactRecord } from '../../../shared/contact-records';
 import type {
   ContactChangeResult,
   ContactWorkflowProgress,
   ContactWorkflowRequest,
 } from '../../../shared/contact-requests';
-import { ContactWorkflowRunner, type MutateStep } from './workflow-runner';
+import { ContactWorkflowRunner, type MutateStep, type WorkflowHost } from './workflow-runner';
 
 const done: ContactChangeResult = { status: 'applied', events: [], contacts: [] };
+const offline = new Error('Offline');
 const mutate = vi.fn<MutateStep>();
+const readAgain = vi.fn<WorkflowHost['readAgain']>();
+let clock: ManualClock;
 let runner: ContactWorkflowRunner;
 let reports: ContactWorkflowProgress[];
 
 beforeEach(() => {
-  runner = new ContactWorkflowRunner();
+  clock = new ManualClock();
+  runner = new ContactWorkflowRunner(clock);
   reports = [];
   mutate.mockReset().mockResolvedValue(done);
 });
 
 const run = (request: object) =>
-  runner.run(
-    { requestId: 'request', organizationId: 'workspace', ...request } as ContactWorkflowRequest,
+  runner.run({ requestId: 'request', organizationId: 'workspace', ...request } as ContactWorkflowRequest, {
     mutate,
-    (report) => reports.push(report),
-  );
+    isPassing: (error) => error === offline,
+    readAgain,
+    progress: (report) => reports.push(report),
+  });
 const save = (changes: unknown) => ({ kind: 'save', contactId: 'contact', changes });
 const person = (telegramUserId: string, name = '') => ({ telegramUserId, name });
 
@@ -44,16 +51,37 @@ it.each<[string, object]>([
 });
 
 it('saves step by step, stops at the first that fails, and does so once for a request id', async () => {
-  mutate.mockResolvedValueOnce(done).mockResolvedValueOnce({ ...done, discarded: true });
+  mutate.mockResolvedValueOnce(done).mockRejectedValueOnce(offline);
   const request = save({ subgroupId: null, company: [], name: { firstName: '🙂'.repeat(80), lastName: '' } });
   const result = await run(request);
-  expect(result).toMatchObject({
-    succeeded: ['name'],
-    failures: [{ key: 'company', error: 'Projection changed; refresh to confirm the saved state.' }],
-  });
+  expect(result).toMatchObject({ succeeded: ['name'], failures: [{ key: 'company', error: 'Offline' }] });
   expect(reports.at(-1)).toMatchObject({ completed: 2, total: 3, failed: 1, status: 'needs_attention' });
   expect(await run(request)).toBe(result);
   expect(mutate).toHaveBeenCalledTimes(2);
+});
+
+it('counts what was saved while the contacts are loaded anew as saved, goes on, and reads the contact again', async () => {
+  mutate.mockResolvedValueOnce({ ...done, discarded: true });
+  readAgain.mockResolvedValue({ id: 'contact' } as ContactRecord);
+  const result = await run(save({ subgroupId: null, name: { firstName: 'Ada', lastName: '' } }));
+  expect(result).toMatchObject({
+    contacts: [{ id: 'contact' }],
+    succeeded: ['name', 'subgroup'],
+    failures: [],
+  });
+});
+
+it('sends a step again after an interruption, and gives up one that lasts too long only once', async () => {
+  const contactIds = ['a', 'b', 'c'];
+  mutate.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
+  const short = run({ kind: 'assign', contactIds, subgroupId: null });
+  await clock.advance(5_000);
+  expect(await short).toMatchObject({ succeeded: contactIds, failures: [] });
+
+  mutate.mockRejectedValue(offline);
+  const long = run({ kind: 'assign', contactIds, subgroupId: null, requestId: 'long' });
+  await clock.advance(7 * 60_000);
+  expect(await long).toMatchObject({ succeeded: [], failures: contactIds.map((key) => ({ key })) });
 });
 
 it('imports a person named twice once, and reports nobody as imported who did not come back', async () => {

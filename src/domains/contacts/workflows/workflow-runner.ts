@@ -1,5 +1,5 @@
 import { type AssertCurrent, IdempotentCommandRegistry } from '../../../core/ipc';
-import { KeyedLanes } from '../../../shared/concurrency';
+import { type Clock, delay, KeyedLanes } from '../../../shared/concurrency';
 import type { ContactRecord } from '../../../shared/contact-records';
 import type {
   ContactChangeResult,
@@ -9,29 +9,38 @@ import type {
 } from '../../../shared/contact-requests';
 import { errorMessage, errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
+import { retryDelayMs } from '../../../sync';
 import { type ContactWorkflowStep, planSteps } from './steps';
 
-const DISCARDED = 'Projection changed; refresh to confirm the saved state.';
-const NOT_REFRESHED = 'The imported record could not be refreshed. Confirm its state before retrying.';
+const NOT_CONFIRMED = 'The imported record could not be refreshed. Confirm its state before retrying.';
+/** How long one interruption may hold a workflow up, in milliseconds. */
+const LONGEST_INTERRUPTION_MS = 5 * 60_000;
 
 /** Carries out one step; `check` fails once the workflow is no longer wanted. */
 export type MutateStep = (step: ContactWorkflowStep, check: AssertCurrent) => Promise<ContactChangeResult>;
-type ReportProgress = (progress: ContactWorkflowProgress) => void;
+
+/** What a workflow needs to be carried out. */
+export interface WorkflowHost {
+  mutate: MutateStep;
+  /** True for a failure that passes by itself, after which the step is worth sending again. */
+  isPassing(error: unknown): boolean;
+  /** Brings the local copy up to date and reads a contact from it. */
+  readAgain(contactId: string): Promise<ContactRecord | null>;
+  progress(progress: ContactWorkflowProgress): void;
+}
 
 /** Runs the commands that take several mutations: each once, and those of one workspace one after another. */
 export class ContactWorkflowRunner {
   private readonly commands = new IdempotentCommandRegistry();
   private lanes = new KeyedLanes();
 
+  constructor(private readonly clock: Clock) {}
+
   /** A step that fails is listed in the result; only a malformed request or a change of account fails the run. */
-  run(
-    request: ContactWorkflowRequest,
-    mutate: MutateStep,
-    progress: ReportProgress,
-  ): Promise<ContactWorkflowResult> {
+  run(request: ContactWorkflowRequest, host: WorkflowHost): Promise<ContactWorkflowResult> {
     const steps = planSteps(request);
     return this.commands.run(request.requestId, request, (check) =>
-      this.lanes.run(request.organizationId, () => runSteps(request, steps, { mutate, progress, check })),
+      this.lanes.run(request.organizationId, () => new Run(request, steps, host, check, this.clock).finish()),
     );
   }
 
@@ -42,19 +51,87 @@ export class ContactWorkflowRunner {
   }
 }
 
-async function runSteps(
-  { requestId, organizationId, kind }: ContactWorkflowRequest,
-  steps: readonly ContactWorkflowStep[],
-  { mutate, progress, check }: { mutate: MutateStep; progress: ReportProgress; check: AssertCurrent },
-): Promise<ContactWorkflowResult> {
-  const contacts = new Map<string, ContactRecord>();
-  const succeeded: string[] = [];
-  const failures: ContactWorkflowResult['failures'] = [];
-  let completed = 0;
-  const report = (status: ContactWorkflowProgress['status']) => {
-    check();
+/** One workflow on its way. */
+class Run {
+  private readonly contacts = new Map<string, ContactRecord>();
+  private readonly succeeded: string[] = [];
+  private readonly failures: ContactWorkflowResult['failures'] = [];
+  private completed = 0;
+  /** When the interruption began that has not ended yet. */
+  private interruptedMs: number | null = null;
+
+  constructor(
+    private readonly request: ContactWorkflowRequest,
+    private readonly steps: readonly ContactWorkflowStep[],
+    private readonly host: WorkflowHost,
+    private readonly check: AssertCurrent,
+    private readonly clock: Clock,
+  ) {}
+
+  async finish(): Promise<ContactWorkflowResult> {
+    const { request, contacts, succeeded, failures } = this;
+    let isCopyBehind = false;
+    this.report('running');
+    for (const step of this.steps) {
+      try {
+        const result = await this.mutate(step);
+        this.check();
+        isCopyBehind ||= result.discarded === true;
+        for (const contact of result.contacts ?? []) contacts.set(contact.id, contact);
+        this.settle(step, result);
+      } catch (error) {
+        this.check();
+        for (const key of step.keys) failures.push({ key, error: errorMessage(error) });
+      }
+      this.completed += 1;
+      this.report('running');
+      if (request.kind === 'save' && failures.length > 0) break;
+    }
+    if (request.kind === 'save' && isCopyBehind) {
+      const contact = await this.host.readAgain(request.contactId);
+      this.check();
+      if (contact) contacts.set(contact.id, contact);
+    }
+    this.report(failures.length > 0 ? 'needs_attention' : 'completed');
+    return { contacts: [...contacts.values()], succeeded, failures };
+  }
+
+  /** Repeating a step does no harm, so one that an interruption has met is sent again until it has passed. */
+  private async mutate(step: ContactWorkflowStep): Promise<ContactChangeResult> {
+    for (let attempt = 0; ; attempt++) {
+      try {
+        const result = await this.host.mutate(step, this.check);
+        this.interruptedMs = null;
+        return result;
+      } catch (error) {
+        this.check();
+        // Whoever saves a form sits in front of it, and is told at once.
+        if (this.request.kind === 'save' || !this.host.isPassing(error)) throw error;
+        this.interruptedMs ??= this.clock.now();
+        if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS) throw error;
+        await delay(this.clock, retryDelayMs(attempt));
+        this.check();
+      }
+    }
+  }
+
+  private settle({ keys }: ContactWorkflowStep, { events }: ContactChangeResult): void {
+    // The answer names everybody whom the backend has imported; the local copy may be on its way to be replaced.
+    const imported = new Set(
+      events.map(({ bundle, sharedCore }) => (bundle?.sharedCore ?? sharedCore)?.telegramUserId),
+    );
+    for (const key of keys) {
+      if (this.request.kind !== 'import' || imported.has(key)) this.succeeded.push(key);
+      else this.failures.push({ key, error: NOT_CONFIRMED });
+    }
+  }
+
+  private report(status: ContactWorkflowProgress['status']): void {
+    const { requestId, organizationId, kind } = this.request;
+    const { completed, steps, failures } = this;
+    this.check();
     try {
-      progress({
+      this.host.progress({
         requestId,
         organizationId,
         kind,
@@ -66,29 +143,5 @@ async function runSteps(
     } catch (error) {
       logEvent('warn', 'contacts.progress_not_sent', { errorName: errorName(error) });
     }
-  };
-
-  report('running');
-  for (const step of steps) {
-    try {
-      const result = await mutate(step, check);
-      check();
-      if (result.discarded) throw new Error(DISCARDED);
-      const changed = result.contacts ?? [];
-      for (const contact of changed) contacts.set(contact.id, contact);
-      for (const key of step.keys) {
-        const isConfirmed = kind !== 'import' || changed.some(({ telegramUserId }) => telegramUserId === key);
-        if (isConfirmed) succeeded.push(key);
-        else failures.push({ key, error: NOT_REFRESHED });
-      }
-    } catch (error) {
-      check();
-      for (const key of step.keys) failures.push({ key, error: errorMessage(error) });
-    }
-    completed += 1;
-    report('running');
-    if (kind === 'save' && failures.length > 0) break;
   }
-  report(failures.length > 0 ? 'needs_attention' : 'completed');
-  return { contacts: [...contacts.values()], succeeded, failures };
 }

@@ -80,6 +80,16 @@ describe('deleting', () => {
     expect(state().selected).toHaveLength(3);
   });
 
+  it.each([
+    [{ can_be_deleted_for_all_users: false }, "This message can't be deleted"],
+    [{ can_be_deleted_for_all_users: true }, "Couldn't delete the message"],
+  ])('says so when one message with %j is not deleted', async (properties, notice) => {
+    bridge.answerTelegram('getMessageProperties', properties);
+    bridge.answerTelegram('deleteMessages', { error: 'MESSAGE_DELETE_FORBIDDEN' });
+    await controller.delete([newest]);
+    expect(state()).toMatchObject({ notice, dialog: null });
+  });
+
   it('asks nothing about a selection that has changed meanwhile', async () => {
     const asking = controller.askToDelete();
     controller.toggle([twin]);

@@ -120,11 +120,9 @@ export class ActionsController {
   async delete(messages: Messages): Promise<void> {
     const isSending = messages.every((one) => one.sending_state?._ === 'messageSendingStatePending');
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);
-    await this.attempt(
-      planDeletion(messages).then(deleteMessages),
-      'Failed to delete message:',
-      "Couldn't delete the message",
-    );
+    const deletions = await planDeletion(messages);
+    if (deletions.length === 0) return this.set({ notice: "This message can't be deleted" });
+    await this.attempt(deleteMessages(deletions), 'Failed to delete message:', "Couldn't delete the message");
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {

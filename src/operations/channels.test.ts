@@ -121,6 +121,22 @@ describe('workspaces and subgroups', () => {
     expect(inputsOf('DeleteSubgroup')).toHaveLength(1);
   });
 
+  it("makes only the user's own change of the quick links, and says when there is no room", async () => {
+    const link = (id: string, displayText = id) => ({ id, displayText, url: 'https://a.invalid/' });
+    const save = (quickLinks: object[], knownQuickLinks: object[]) =>
+      ask('org:updateOrganization', { organizationId, quickLinks, knownQuickLinks } as never);
+    await ask('org:updateOrganization', {
+      organizationId,
+      quickLinks: ['a', 'b', 'theirs'].map((id) => link(id)),
+    });
+    await save([link('a', 'Mine'), link('new')], [link('a'), link('b')]);
+    expect(inputsOf('UpdateOrganization').at(-1)).toMatchObject({
+      quickLinks: [{ displayText: 'Mine' }, { id: 'theirs' }, { id: 'new' }],
+    });
+    await save([link('d')], []);
+    await expect(save([link('e')], [])).rejects.toThrow('A workspace has room for 4 quick links.');
+  });
+
   it('tells a broken connection in a sentence', async () => {
     stage.backend.fail('OnboardChats', { kind: 'http', status: 502 });
     stage.backend.fail('UpdateOrganization', { kind: 'unreached' });

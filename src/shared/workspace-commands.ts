@@ -25,6 +25,10 @@ export interface AvatarFields {
 
 export type QuickLinkInput = Pick<QuickLink, 'id' | 'displayText' | 'url'> & Partial<QuickLink>;
 
+/** For each workspace. */
+export const MAX_QUICK_LINKS = 4;
+export const QUICK_LINKS_FULL_TEXT = `A workspace has room for ${MAX_QUICK_LINKS} quick links. Clear one of them first.`;
+
 export interface CreateOrganizationRequest extends AvatarFields {
   name: string;
 }
@@ -32,6 +36,8 @@ export interface CreateOrganizationRequest extends AvatarFields {
 export interface UpdateOrganizationRequest extends InWorkspace, AvatarFields {
   name?: string;
   quickLinks?: QuickLinkInput[] | null;
+  /** The list that the user has changed into `quickLinks`. With it, what colleagues changed meanwhile is kept. */
+  knownQuickLinks?: QuickLinkInput[];
 }
 
 export interface CreateSubgroupRequest extends InWorkspace, AvatarFields {

@@ -17,6 +17,7 @@ import { changedTables, type WorkspaceBackend } from '../backend';
 import { reported } from '../serve';
 import { uploadAvatar } from './avatar-upload';
 import { pick, plainCommand } from './plain-command';
+import { onPresentLinks } from './quick-links';
 
 const appearance = ['name', 'avatarType', 'avatarColor', 'avatarIcon', 'avatarImage'] as const;
 
@@ -40,12 +41,17 @@ export function createWorkspaceCommands(backend: WorkspaceBackend, watch: Worksp
         return { ok: true as const, orgId: batch.orgId };
       },
     ),
-    updateOrganizationCommand: plainCommand<UpdateOrganizationRequest>(backend, {
-      mutation: 'updateOrganization',
-      fields: ['organizationId', ...appearance, 'quickLinks'],
-      tables: changedTables.workspace,
-      failure: 'Error updating organization:',
-    }),
+    updateOrganizationCommand: reported(
+      'Error updating organization:',
+      async (request: UpdateOrganizationRequest) => {
+        const change = pick(await onPresentLinks(backend, request), [
+          'organizationId',
+          ...appearance,
+          'quickLinks',
+        ]);
+        return backend.publish(await backend.mutate('updateOrganization', change), changedTables.workspace);
+      },
+    ),
     deleteOrganizationCommand: reported(
       'Error deleting organization:',
       async ({ organizationId, privSessionId }: InWorkspace & Privileged) => {

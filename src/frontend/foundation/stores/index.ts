@@ -54,7 +54,6 @@ export {
 export { useMembershipOperationsStore, useOperationProgressStore } from './operations';
 export { normalizeQuickLinkEvents, type QuickLinkEvent, useQuickLinksStore } from './quickLinkEvents';
 export {
-  MAX_QUICK_LINKS,
   newQuickLinkId,
   normalizeQuickLinkUrl,
   QUICK_LINK_DESCRIPTION_MAX,

@@ -2,7 +2,6 @@ import { parseAddress } from '../../../shared/web-address';
 
 /** What makes a workspace's quick link. */
 
-export const MAX_QUICK_LINKS = 4;
 /** Characters. */
 export const QUICK_LINK_TEXT_MAX = 60;
 /** Characters. */

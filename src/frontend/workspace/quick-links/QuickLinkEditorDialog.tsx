@@ -1,4 +1,6 @@
 import { type ChangeEvent, useRef, useState } from 'react';
+import { errorMessage } from '../../../shared/error-text';
+import { QUICK_LINKS_FULL_TEXT } from '../../../shared/workspace-commands';
 import { useAsyncAction } from '../../foundation/kit';
 import {
   normalizeQuickLinkUrl,
@@ -50,7 +52,9 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
     onSuccess: onClose,
     describeError(error) {
       console.error('QuickLinkEditorDialog: save failed', error);
-      return 'Failed to save quick link. Please try again.';
+      return errorMessage(error) === QUICK_LINKS_FULL_TEXT
+        ? QUICK_LINKS_FULL_TEXT
+        : 'Failed to save quick link. Please try again.';
     },
   });
 

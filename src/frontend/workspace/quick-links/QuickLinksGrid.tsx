@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
+import { MAX_QUICK_LINKS } from '../../../shared/workspace-commands';
 import { Add, Edit } from '../../foundation/icons';
 import {
-  MAX_QUICK_LINKS,
   newQuickLinkId,
   normalizeQuickLinkUrl,
   quickLinkLabel,
@@ -22,9 +22,10 @@ export function QuickLinksGrid({ orgId }: { orgId: string }) {
   // The link as it was when the editor opened, in case a colleague removes it meanwhile.
   const [editor, setEditor] = useState<{ id: string; link: QuickLink | null } | null>(null);
   const [urlToOpen, setUrlToOpen] = useState<string | null>(null);
-  const links = useMemo(() => (stored ?? []).map(fromStored), [stored]);
+  const links = useMemo(() => stored?.map(fromStored), [stored]);
   const manages = isOwner || isAdmin;
-  if (!manages && links.length === 0) return null;
+  // Until the links are known, nobody can tell whether there is room for another.
+  if (!links || (!manages && links.length === 0)) return null;
 
   return (
     <section aria-label="Quick links" className={styles.links}>
@@ -47,7 +48,11 @@ export function QuickLinksGrid({ orgId }: { orgId: string }) {
               </span>
               <span className={styles.texts}>
                 <b>{label}</b>
-                {link.description.trim() && <span className={styles.note}>{link.description}</span>}
+                {link.description.trim() && (
+                  <span className={styles.note} title={link.description}>
+                    {link.description}
+                  </span>
+                )}
               </span>
             </button>
             {manages && (

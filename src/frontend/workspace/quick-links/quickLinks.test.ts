@@ -18,21 +18,26 @@ const hold = (...ids: string[]) =>
     organization: { id: 'w', quickLinks: ids.map(stored) } as Organization,
   });
 
-test("a save keeps the link that a colleague added meanwhile, and an edited link's place", async () => {
+test("a save tells the list that it changes, and keeps an edited link's place", async () => {
   bridge.answer('org:updateOrganization', { orgId: 'w', events: [] });
   hold('mine', 'theirs');
   await changeQuickLink('w', 'edited', { ...fromStored(stored('mine')), displayText: 'Renamed' });
   expect(bridge.calls('org:updateOrganization')).toEqual([
-    { organizationId: 'w', quickLinks: [{ ...stored('mine'), displayText: 'Renamed' }, stored('theirs')] },
+    {
+      organizationId: 'w',
+      quickLinks: [{ ...stored('mine'), displayText: 'Renamed' }, stored('theirs')],
+      knownQuickLinks: [stored('mine'), stored('theirs')],
+    },
   ]);
   expect(useQuickLinksStore.getState().eventsByOrg.w).toMatchObject([
     { op: 'edited', displayText: 'Renamed' },
   ]);
 });
 
-test('a fifth link is refused', async () => {
-  hold('a', 'b', 'c', 'd');
-  await expect(changeQuickLink('w', 'added', fromStored(stored('e')))).rejects.toThrow('no room');
+test('nothing is saved over links that are not known', async () => {
+  useSelectedWorkspaceStore.setState({ organization: { id: 'w', quickLinks: null } as Organization });
+  await expect(changeQuickLink('w', 'added', fromStored(stored('a')))).rejects.toThrow('not known');
+  expect(bridge.calls('org:updateOrganization')).toEqual([]);
 });
 
 test.each([

@@ -2,7 +2,6 @@ import type { QuickLink as StoredQuickLink } from '../../../shared/workspace-rec
 import { fullName } from '../../foundation/format';
 import {
   guardSession,
-  MAX_QUICK_LINKS,
   type QuickLinkEvent,
   quickLinkHostname,
   quickLinkLabel,
@@ -68,7 +67,7 @@ export function faviconIconForUrl(url: string | null): LinkIcon | null {
   return host ? { type: 'favicon', value: host } : null;
 }
 
-/** Saves one change on top of the newest list, so that what a colleague changed meanwhile is kept. */
+/** Saves one change of the list; what a colleague changed meanwhile is kept. */
 export async function changeQuickLink(
   orgId: string,
   op: QuickLinkEvent['op'],
@@ -76,18 +75,17 @@ export async function changeQuickLink(
 ): Promise<void> {
   const { organization } = useSelectedWorkspaceStore.getState();
   if (organization?.id !== orgId) throw new Error('Another workspace is selected');
-  const stored = organization.quickLinks ?? [];
+  const stored = organization.quickLinks;
+  if (!stored) throw new Error("The workspace's links are not known yet");
   const index = stored.findIndex(({ id }) => id === link.id);
   const quickLinks = stored.toSpliced(
     index < 0 ? stored.length : index,
     1,
     ...(op === 'deleted' ? [] : [toStored(link)]),
   );
-  if (quickLinks.length > Math.max(stored.length, MAX_QUICK_LINKS))
-    throw new Error('The workspace has no room for another link');
 
   const inSession = guardSession();
-  await workspaceClient.updateOrganization({ organizationId: orgId, quickLinks });
+  await workspaceClient.updateOrganization({ organizationId: orgId, quickLinks, knownQuickLinks: stored });
   if (!inSession()) return;
   const { user } = useUserStore.getState();
   const actorName = fullName(user);

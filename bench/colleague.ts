@@ -28,6 +28,12 @@ export async function run(): Promise<BenchResult[]> {
       1.5,
       small.renameMs,
     ),
+    {
+      name: 'At rest: all processes together, with the small one',
+      value: small.restPercent,
+      unit: '% of a core',
+      ok: true,
+    },
     limited(
       'At rest: all processes together, with that large workspace open',
       large.restPercent,

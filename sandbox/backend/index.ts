@@ -20,7 +20,7 @@
  *     const release = backend.hold('SnapshotMemberships');      // answers wait until release()
  *     backend.fail('SyncOrganization', { kind: 'answer-lost' }); // the next one; see `Failure` for the kinds
  *     const end = backend.fail('*', { kind: 'throttled' }, Infinity); // everything, until end()
- *     backend.repeat('SyncOrganization');                       // the next answer is the previous one again
+ *     backend.repeat('ContactNotes');                           // an old answer once more, as from a copy that lags
  *     backend.answer('Bootstrap', () => ({ bootstrap: { organizations: [], memberships: [] } })); // its `data`
  *     backend.live.lose(1); backend.live.repeat(1); backend.live.hold();
  *     backend.dropSockets(); backend.expireTokens(); backend.setReachable(false);

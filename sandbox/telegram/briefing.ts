@@ -10,6 +10,8 @@ export interface DeviceMemory {
   knowsEverything: boolean;
   chatIds: Set<number>;
   userIds: Set<number>;
+  /** How many of the account's new messages the device had heard of when it fell silent; null before its sign-in. */
+  heardMessages: number | null;
 }
 
 /**

@@ -23,6 +23,8 @@ export class Device implements TelegramClient {
   authorization: Td.AuthorizationState = { _: 'authorizationStateWaitTdlibParameters' };
   /** Chats that the program shows now. */
   readonly openChats = new Set<number>();
+  /** The messages of each chat that the library has read from its history. */
+  readonly readMessages = new Map<number, Set<number>>();
   readonly options = new Map<string, Td.OptionValue>();
   private signedIn: { account: Account; briefing: Briefing } | null = null;
   private session: StoredSession | null = null;
@@ -217,7 +219,9 @@ export class Device implements TelegramClient {
     for (const [name, value] of Object.entries(optionsOf.account(account))) this.tellOption(name, value);
     this.setAuthorization({ _: 'authorizationStateReady' });
     briefing.introduce('user', account.viewerId);
-    for (const update of firstUpdates(account)) this.tell(update);
+    const { received } = account.mail;
+    const missed = received.slice(this.memory.heardMessages ?? received.length);
+    for (const update of firstUpdates(account, missed)) this.tell(update);
     if (this.telegram.hasEnded(session)) this.end({ forget: true });
   }
 
@@ -228,10 +232,13 @@ export class Device implements TelegramClient {
     this.memory.chatIds.clear();
     this.memory.userIds.clear();
     this.memory.knowsEverything = false;
+    this.memory.heardMessages = null;
   }
 
   private fallSilent(): void {
-    if (this.signedIn) this.signedIn.account.listeners.delete(this.signedIn.briefing);
+    if (!this.signedIn) return;
+    const { account, briefing } = this.signedIn;
+    if (account.listeners.delete(briefing)) this.memory.heardMessages = account.mail.received.length;
   }
 
   private requireSignIn(): { account: Account; briefing: Briefing } {

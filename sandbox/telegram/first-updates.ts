@@ -3,8 +3,8 @@ import { activeReactions } from './reactions';
 import { foldersUpdate } from './requests/folders';
 import type { Td } from './td';
 
-/** What Telegram tells a device that has just signed in or started, before any chat. */
-export function firstUpdates(account: Account): Td.Update[] {
+/** What Telegram tells a device that has just signed in or started, before any chat but those of missed messages. */
+export function firstUpdates(account: Account, missed: readonly Td.message[] = []): Td.Update[] {
   return [
     { _: 'updateConnectionState', state: { _: 'connectionStateUpdating' } },
     accentColors,
@@ -16,6 +16,7 @@ export function firstUpdates(account: Account): Td.Update[] {
     ...account.settings.scopeUpdates(),
     ...account.lists.keys().flatMap((key) => account.unreadCounts(key)),
     { _: 'updateFileDownloads', total_size: 0, total_count: 0, downloaded_size: 0 },
+    ...missed.map((message) => ({ _: 'updateNewMessage' as const, message })),
     { _: 'updateConnectionState', state: { _: 'connectionStateReady' } },
   ];
 }

@@ -11,6 +11,7 @@ const ownGroup = world.chats.find(
   ({ kind, creatorId }) => kind === 'supergroup' && creatorId === world.userId,
 )!;
 const ownGroupId = Number(ownGroup.id);
+const friend = world.contactIds[0]!;
 const outsider = Number(
   world.contactIds.find(
     (id) => !ownGroup.memberIds.includes(id) && !world.telegram.reluctantIds.includes(id),
@@ -52,7 +53,7 @@ describe('the user’s account', () => {
 
   it('counts the chats of a muted kind as muted', async () => {
     const unmuted = async () => {
-      const { chat_id } = telegram.as(friend).send(group.id, 'Hello');
+      const { chat_id } = telegram.as(member).send(group.id, 'Hello');
       expect((await client.send('getChat', { chat_id })).notification_settings.use_default_mute_for).toBe(
         true,
       );
@@ -66,7 +67,7 @@ describe('the user’s account', () => {
         !world.telegram.mutedChatIds.includes(id) &&
         !world.telegram.archivedChatIds.includes(id),
     )!;
-    const friend = group.memberIds.find((id) => id !== world.userId)!;
+    const member = group.memberIds.find((id) => id !== world.userId)!;
     const before = await unmuted();
     telegram.as(world.userId).mutesAll('groups', 3600);
     await client.until('updateScopeNotificationSettings', (it) => it.notification_settings.mute_for > 0);
@@ -102,6 +103,37 @@ it('gives files other numbers whenever the library starts', async () => {
     expect((await client.send('getRemoteFile', { remote_file_id: remote.id })).id).not.toBe(id);
   }
   expect(files).not.toEqual([]);
+});
+
+it('tells of a place in a history that it has not read yet only the message itself', async () => {
+  const around = async (from_message_id: number) => {
+    const page = { chat_id: ownGroupId, from_message_id, offset: -2, limit: 5 };
+    return (await client.send('getChatHistory', page)).messages.map((message) => message!.id);
+  };
+  const { id } = await client.send('getChatMessageByDate', {
+    chat_id: ownGroupId,
+    date: Math.floor(ownGroup.createdAtMs / 1000) + 40 * 86_400,
+  });
+  expect(await around(id)).toEqual([id]);
+  expect(await around(id)).toHaveLength(4);
+});
+
+it('brings what was missed during an absence before the connection is ready', async () => {
+  await client.client.close();
+  telegram.as(friend).send(friend, 'Are you there?');
+  client = connect(telegram.port, device.folder);
+  const isReady = ({ state }: Td.updateConnectionState) => state._ === 'connectionStateReady';
+  await client.until('updateConnectionState', isReady);
+  expect(client.heard('updateNewMessage').map(({ message }) => message.content)).toMatchObject([
+    { text: { text: 'Are you there?' } },
+  ]);
+});
+
+it('gives 64-bit numbers as text', async () => {
+  const input_message_text = { _: 'inputMessageText', text: { _: 'formattedText', text: 'Later' } } as const;
+  const draft_message = { _: 'draftMessage', input_message_text, effect_id: 0 } as never;
+  await client.send('setChatDraftMessage', { chat_id: ownGroupId, draft_message });
+  expect((await client.send('getChat', { chat_id: ownGroupId })).draft_message?.effect_id).toBe('0');
 });
 
 it('explains an error of code 406 in a service notification', async () => {

@@ -82,6 +82,7 @@ export class Telegram {
       knowsEverything: false,
       chatIds: new Set(),
       userIds: new Set(),
+      heardMessages: null,
     };
     this.memories.set(databaseDirectory, memory);
     return memory;

@@ -27,6 +27,8 @@ export class Mail {
   private readonly outboxes = new Map<number, Promise<void>>();
   private readonly lastSent = new Map<number, number>();
   private lastAlbum = 0;
+  /** Every message by somebody else since the sandbox began. */
+  readonly received: Td.message[] = [];
 
   constructor(private readonly account: Account) {}
 
@@ -40,6 +42,7 @@ export class Mail {
     const message = this.compose(chat, chat.history.nextId(), letter);
     const isNew = !message.is_outgoing && chat.id !== this.account.viewerId;
     message.contains_unread_mention = isNew && chat.group !== null && this.namesViewer(chat, message);
+    if (isNew) this.received.push(message);
     if (isNew) chat.unreadCount += 1;
     else if (chat.unreadCount === 0) chat.lastReadInboxId = message.id;
     this.arrive(chat, message);

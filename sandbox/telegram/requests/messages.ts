@@ -134,11 +134,29 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
   };
 }
 
+/**
+ * Part of a history as the library gives it, which chooses itself how much that is: about a message that it has not read
+ * yet only that message, and otherwise one less than asked.
+ */
+export function readHistory(
+  device: Device,
+  { id, history }: Chat,
+  request: PageRequest,
+  keep?: (message: Td.message) => boolean,
+): Td.messages {
+  const page = pageOf(request);
+  const found = history.page(page, keep);
+  const anchor = found.find((message) => message.id === page.fromId);
+  const read = device.readMessages.get(id) ?? new Set<number>();
+  device.readMessages.set(id, read);
+  const isNewPlace = anchor !== undefined && !read.has(anchor.id);
+  const given = isNewPlace ? [anchor] : found.slice(0, Math.max(1, page.limit - 1));
+  for (const message of given) read.add(message.id);
+  return messagesOf(given);
+}
+
 export const messageRequests = {
-  getChatHistory(request, device) {
-    const page = pageOf(request);
-    return messagesOf(device.chat(request.chat_id).history.page(page));
-  },
+  getChatHistory: (request, device) => readHistory(device, device.chat(request.chat_id), request),
 
   getMessage: (request, device) => findMessage(device, request).message,
   getMessageLocally: (request, device) => findMessage(device, request).message,
@@ -200,7 +218,7 @@ export const messageRequests = {
   getMessageThreadHistory(request, device) {
     const found = findMessage(device, request);
     const { chat, rootId } = findThread(device.account, found.chat, found.message);
-    return messagesOf(chat.history.page(pageOf(request), isInThread(rootId)));
+    return readHistory(device, chat, request, isInThread(rootId));
   },
 
   getMessageLink(request, device) {

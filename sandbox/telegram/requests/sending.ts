@@ -223,7 +223,10 @@ export const sendingRequests = {
     if (draft && input?._ !== 'inputMessageText')
       throw invalid('Input message content type must be InputMessageText');
     const isEmpty = input?._ === 'inputMessageText' && !input.text.text && !draft?.reply_to;
-    const kept = draft && !isEmpty ? { ...draft, date: device.account.now() } : undefined; // whatever date was sent
+    const kept =
+      draft && !isEmpty
+        ? { ...draft, effect_id: String(draft.effect_id ?? 0), date: device.account.now() } // whatever date was sent
+        : undefined;
     device.account.setDraft(chat, topicOf(chat, request), kept);
     return ok;
   },

@@ -5,7 +5,7 @@ import type { Device } from '../device';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
-import { messagesOf, pageOf } from './messages';
+import { readHistory } from './messages';
 import { toNotifications } from './notifications';
 
 const longestName = 128;
@@ -78,7 +78,7 @@ export const topicRequests = {
   getForumTopicHistory(request, device) {
     const { chat, topic } = findTopic(device, request);
     const isHere = device.account.topics.messagesOf(topic.info.forum_topic_id);
-    return messagesOf(chat.history.page(pageOf(request), isHere));
+    return readHistory(device, chat, request, isHere);
   },
 
   getForumTopicLink(request, device) {
@@ -103,7 +103,7 @@ export const topicRequests = {
     Object.assign(topic.info, {
       creator_id: { _: 'messageSenderUser', user_id: account.viewerId },
       is_outgoing: true,
-      icon: { ...topic.info.icon, ...icon },
+      icon: { ...topic.info.icon, ...icon, custom_emoji_id: String(icon?.custom_emoji_id ?? 0) },
     });
     account.topics.tellInfo(topic);
     account.log(chat.group, { _: 'chatEventForumTopicCreated', topic_info: topic.info });

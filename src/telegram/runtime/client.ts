@@ -4,6 +4,7 @@ import { accountFolders } from '../../core/account';
 import type { BuildSecrets } from '../../core/build-secrets';
 import type { ShellApp } from '../../platform/shell';
 import type { TelegramClient, TelegramPort } from '../port';
+import { explainRefusals } from './explained-refusals';
 
 export interface ClientOptions {
   port: TelegramPort;
@@ -20,7 +21,7 @@ export function createTdlibClient(options: ClientOptions): TelegramClient {
   const { telegramDatabase, telegramFiles } = accountFolders(app.getPath('userData'));
   mkdirSync(telegramDatabase, { recursive: true });
   mkdirSync(telegramFiles, { recursive: true });
-  return port.createClient({
+  const client = port.createClient({
     apiId: secrets.telegramApiId,
     apiHash: secrets.telegramApiHash,
     databaseDirectory: telegramDatabase,
@@ -31,6 +32,7 @@ export function createTdlibClient(options: ClientOptions): TelegramClient {
     deviceModel: 'Zulvo Desktop',
     systemVersion: tdlibSystemVersion(app.platform),
   });
+  return explainRefusals(client);
 }
 
 const systemNames: Partial<Record<NodeJS.Platform, string>> = {

@@ -46,12 +46,13 @@ export function LeaveGroupView({
   const [isAppointing, setAppointing] = useState(false);
   const [hasTransferred, setTransferred] = useState(false);
   const me = useMe();
-  const transfer = useOwnershipTransfer(onTransferOwnership, () => {
+  const onTransferred = () => {
     // Should the leave fail now, it is tried again as a plain member's.
     setTransferred(true);
     setAppointing(false);
     onConfirm();
-  });
+  };
+  const transfer = useOwnershipTransfer(onTransferOwnership, onTransferred, isAppointing);
   const group = <strong dir="auto">{groupName}</strong>;
 
   if (isAppointing) {
@@ -77,8 +78,9 @@ export function LeaveGroupView({
         }
         submitLabel="Transfer & Leave"
         busyLabel="Transferring..."
-        submitDisabled={transfer.selectedId === undefined}
+        submitDisabled={transfer.selectedId === undefined || transfer.obstacle !== null}
         onSubmit={transfer.submit}
+        error={transfer.obstacle}
       >
         <OwnerChoice members={members} transfer={transfer} />
       </Dialog>

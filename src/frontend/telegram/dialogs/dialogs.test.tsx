@@ -117,6 +117,19 @@ describe('leaving as the owner', () => {
     expect(transfer).toHaveBeenLastCalledWith(5, ' secret');
   });
 
+  it('tells how long Telegram still keeps the group with its owner', async () => {
+    const tooFresh = { _: 'canTransferOwnershipResultSessionTooFresh', retry_after: 82_000 } as const;
+    bridge.answerTelegram('canTransferOwnership', tooFresh);
+    const members = [{ id: 5, first_name: 'Bo' }];
+    render(
+      <LeaveGroupView {...props} members={members} onTransferOwnership={vi.fn()} onConfirm={() => {}} />,
+    );
+    await press('Appoint Another Owner');
+    await screen.findByText(/hand over a group in 23 hours/);
+    await press('Bo');
+    expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Transfer & Leave' }).disabled).toBe(true);
+  });
+
   it('offers no transfer when nobody else is there', () => {
     render(<LeaveGroupView {...props} members={[]} onTransferOwnership={vi.fn()} onConfirm={() => {}} />);
     expect(screen.getByRole('dialog').textContent).toContain(

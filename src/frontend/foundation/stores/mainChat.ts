@@ -4,15 +4,15 @@ export interface MainChatState {
   /** The chat open in the main chat view. */
   mainSelectedChatId: number | null;
   /** How often a chat was opened, the one that was open already included. */
-  openings: number;
+  selectionCount: number;
   setMainSelectedChatId(chatId: number): void;
   clearMainSelectedChatId(): void;
 }
 
 export const useMainChatStore = createStore<MainChatState>('account', (set) => ({
   mainSelectedChatId: null,
-  openings: 0,
+  selectionCount: 0,
   setMainSelectedChatId: (mainSelectedChatId) =>
-    set(({ openings }) => ({ mainSelectedChatId, openings: openings + 1 })),
+    set(({ selectionCount }) => ({ mainSelectedChatId, selectionCount: selectionCount + 1 })),
   clearMainSelectedChatId: () => set({ mainSelectedChatId: null }),
 }));

@@ -27,7 +27,7 @@ export function useEditorFocus(
     [editor],
   );
 
-  const opening = `${useMainChatStore((state) => state.openings)}:${draftKey}`;
+  const opening = `${useMainChatStore((state) => state.selectionCount)}:${draftKey}`;
   const isOnScreen = usePersistentViewActive();
   useEffect(() => {
     // Whoever comes back from another screen, or from a post's comments, writes on.

@@ -65,6 +65,7 @@ export async function startSession(stage: Stage, profile = stage.newProfile()): 
   const program = await stage.start(profile);
   const { page, shell } = program;
   await program.establish();
+  stage.telegram.acquaintDevices(); // no page is there whose lists would make the members known
   const ask: Session['ask'] = (channel, ...payload) => page.invoke(channel, ...payload) as never;
   const open = async (orgId: string) => void (await ask('sync:setActiveOrg', { orgId }));
   return {

@@ -28,7 +28,7 @@ export class Device implements TelegramClient {
   readonly options = new Map<string, Td.OptionValue>();
   private signedIn: { account: Account; briefing: Briefing } | null = null;
   private session: StoredSession | null = null;
-  private readonly memory: DeviceMemory;
+  readonly memory: DeviceMemory;
   private readonly events = new EventQueue();
   private readonly unanswered = new Set<(error: Error) => void>();
   private readonly listeners = new ClientListeners();
@@ -102,12 +102,11 @@ export class Device implements TelegramClient {
     return chat;
   }
 
-  /** A person whom the library knows on this device: somebody seen before, or in one of the user's groups. */
+  /** A person whom the library has described on this device; being in one of the user's groups is not enough. */
   user(id: number | undefined): Td.user {
-    const { people, groups } = this.account;
-    const user = people.get(id ?? 0);
+    const user = this.account.people.get(id ?? 0);
     const { knowsEverything, userIds } = this.memory;
-    if (knowsEverything || userIds.has(user.id) || groups.hasMet(user.id)) return user;
+    if (knowsEverything || userIds.has(user.id)) return user;
     throw invalid('User not found');
   }
 

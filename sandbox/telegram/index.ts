@@ -47,6 +47,8 @@ export interface SandboxTelegram {
   signIn(): Promise<void>;
   /** The code that Telegram sends to a phone number. */
   codeFor(phoneNumber: string): string;
+  /** Lets every device know everybody and every chat, as one does that has been in use for long. */
+  acquaintDevices(): void;
   /** Sends an update of the caller's own to every connected client. */
   emit(update: TelegramObject): void;
   /** The requests received so far, of one method or of all. */
@@ -140,6 +142,9 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
     serve: (link) => servePort(createDevice, link),
     signIn: () => signIn(telegram),
     codeFor,
+    acquaintDevices() {
+      for (const device of telegram.devices) device.memory.knowsEverything = true;
+    },
     emit: (update) => emit(update as never),
     requests: (method) => script.named(method),
     shapeFaults: () => [...telegram.shapeFaults],

@@ -252,7 +252,6 @@ const tags = ['Host', 'Driver', 'Cook', 'Translator'];
 export class Groups {
   /** Ids of new groups lie above those of the world. */
   private lastId = 1_900_000_000;
-  private acquaintances: Set<number> | null = null;
   private readonly byChat = new Map<number, Group>();
   private readonly bySupergroup = new Map<number, Group>();
   private readonly byBasicGroup = new Map<number, Group>();
@@ -344,14 +343,6 @@ export class Groups {
 
   findBasicGroup(id: number): Group | undefined {
     return this.byBasicGroup.get(id);
-  }
-
-  /** Whether the person is in one of the viewer's groups. */
-  hasMet(userId: number): boolean {
-    this.acquaintances ??= new Set(
-      [...this.all()].filter((group) => isInside(group.status)).flatMap((group) => group.writerIds()),
-    );
-    return this.acquaintances.has(userId);
   }
 
   supergroup(id: number | undefined): Group {

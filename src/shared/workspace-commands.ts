@@ -59,7 +59,9 @@ export interface AvatarUpload {
 
 export interface AvatarUploadInput extends InWorkspace, AvatarUpload {}
 
-export interface OrganizationSaveRequest extends CreateOrganizationRequest {
+export interface OrganizationSaveRequest extends AvatarFields {
+  /** A new workspace needs one. */
+  name?: string;
   /** 1 to 128 characters; a repeated id gets the first answer. */
   requestId: string;
   /** Absent or null creates a workspace. */

@@ -29,7 +29,10 @@ export async function saveOrganization(
         await step('removeAvatar', commands.removeOrganizationAvatarCommand(workspace));
       await step('update', commands.updateOrganizationCommand({ ...request, ...workspace }));
     } else {
-      ({ orgId } = await step('create', commands.createOrganizationCommand(request)));
+      ({ orgId } = await step(
+        'create',
+        commands.createOrganizationCommand({ ...request, name: request.name ?? '' }),
+      ));
     }
     if (request.upload) {
       const upload = { ...request.upload, organizationId: orgId };

@@ -1,6 +1,10 @@
 import type { Organization } from '../../../shared/workspace-records';
 import { DEFAULT_WORKSPACE_AVATAR, updateOrganizationAvatar } from '../../workspace-kit/client';
-import { EntityDetailsDialog } from '../../workspace-kit/entity-details';
+import {
+  type EntityDetailsChanges,
+  EntityDetailsDialog,
+  type EntityDetailsValues,
+} from '../../workspace-kit/entity-details';
 import { useWorkspaceSave } from './useWorkspaceSave';
 
 interface EditWorkspaceDialogProps {
@@ -11,7 +15,8 @@ interface EditWorkspaceDialogProps {
 
 export function EditWorkspaceDialog({ open, onClose, organization }: EditWorkspaceDialogProps) {
   const save = useWorkspaceSave(
-    (values) => updateOrganizationAvatar(organization.id, values),
+    (_values: EntityDetailsValues, changes: EntityDetailsChanges) =>
+      updateOrganizationAvatar(organization.id, changes),
     'Failed to update workspace. Please try again.',
     onClose,
   );

@@ -1,9 +1,8 @@
 import { useAsyncAction } from '../../foundation/kit';
-import type { EntityDetailsValues } from '../../workspace-kit/entity-details';
 
 /** The saving of a workspace dialog. Success closes it, and closing forgets a failure. */
-export function useWorkspaceSave(
-  save: (values: EntityDetailsValues) => Promise<unknown>,
+export function useWorkspaceSave<Args extends unknown[]>(
+  save: (...args: Args) => Promise<unknown>,
   failureText: string,
   onClose: () => void,
 ) {

@@ -43,10 +43,16 @@ function avatarFields(details: AvatarDetails, defaults: AvatarDetails = {}): Ava
 }
 
 /** Subgroups have no pictures. */
-function subgroupFields(details: NamedAvatarDetails, defaults?: AvatarDetails) {
+function subgroupFields<Details extends Partial<NamedAvatarDetails>>(
+  details: Details,
+  defaults?: AvatarDetails,
+) {
   const avatar_type = details.avatar_type === 'image' ? 'initials' : details.avatar_type;
   const avatar_image = details.avatar_image || undefined;
-  return { name: details.name, ...avatarFields({ ...details, avatar_type, avatar_image }, defaults) };
+  return {
+    name: details.name as Details['name'],
+    ...avatarFields({ ...details, avatar_type, avatar_image }, defaults),
+  };
 }
 
 /** Creates a workspace. One with a picture starts with the default avatar, which the upload then replaces. */
@@ -65,7 +71,7 @@ export function saveNewOrganization(name: string, details: AvatarDetails = {}) {
   });
 }
 
-/** Saves a workspace's name and avatar. A picture stays unless another type or a new upload is given. */
+/** Saves what is given of a workspace's name and avatar. A picture stays unless another type or a new upload is given. */
 export function updateOrganizationAvatar(
   organizationId: string,
   {
@@ -73,19 +79,19 @@ export function updateOrganizationAvatar(
     avatar_upload: upload,
     avatar_had_image: hadImage = false,
     ...details
-  }: NamedAvatarDetails & { avatar_had_image?: boolean },
+  }: Partial<NamedAvatarDetails> & { avatar_had_image?: boolean },
 ) {
   return logged('Error updating organization avatar:', async () => {
     if (!organizationId) throw new Error('Missing organizationId for updateOrganizationAvatar');
-    const isImage = details.avatar_type === 'image';
+    const isPlain = details.avatar_type !== undefined && details.avatar_type !== 'image';
     const result = await window.zulvo.orgs.saveOrganization({
       requestId: crypto.randomUUID(),
       organizationId,
       name,
-      removeAvatar: !isImage && hadImage,
-      ...(isImage && upload
+      removeAvatar: isPlain && hadImage,
+      ...(upload && !isPlain
         ? { upload }
-        : avatarFields({ ...details, avatar_image: isImage ? undefined : null })),
+        : avatarFields({ ...details, avatar_image: isPlain ? null : undefined })),
     });
     if (result.error) throw new Error(result.error);
     return result;
@@ -101,7 +107,7 @@ export function createSubgroupWithDefaults(organizationId: string, details: Name
 export function updateSubgroupDetails(
   organizationId: string,
   subgroupId: string,
-  details: NamedAvatarDetails,
+  details: Partial<NamedAvatarDetails>,
 ) {
   return logged('Error updating subgroup:', () =>
     workspaceClient.updateSubgroup({ organizationId, subgroupId, ...subgroupFields(details) }),

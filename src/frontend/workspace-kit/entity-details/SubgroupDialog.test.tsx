@@ -1,7 +1,7 @@
 import { fireEvent, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
-import { crew, enterWorkspace, press } from '../testing';
+import { crew, enterWorkspace, press, WORKSPACE_ID } from '../testing';
 import { SubgroupDialog } from './SubgroupDialog';
 
 const bridge = scriptBridge();
@@ -21,7 +21,18 @@ it("refuses a blank name and another subgroup's, and saves the subgroup's own", 
   typeName('crew ');
   await press('Save');
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(bridge.calls('org:updateSubgroup')).toMatchObject([
-    { subgroupId: 'crew', name: 'crew', avatarType: 'initials' },
+  expect(bridge.calls('org:updateSubgroup')).toEqual([
+    { organizationId: WORKSPACE_ID, subgroupId: 'crew', name: 'crew' },
+  ]);
+});
+
+it('sends only what the user changed, and nothing of what a colleague may have changed meanwhile', async () => {
+  enterWorkspace('owner');
+  bridge.answer('org:updateSubgroup', {});
+  renderInPage(<SubgroupDialog open subgroup={crew} onClose={vi.fn()} />);
+  await press('Teal');
+  await press('Save');
+  expect(bridge.calls('org:updateSubgroup')).toEqual([
+    { organizationId: WORKSPACE_ID, subgroupId: 'crew', avatarColor: '#00BCD4' },
   ]);
 });

@@ -3,7 +3,7 @@ import { useAsyncAction } from '../../foundation/kit';
 import { activeSubgroupsOf, useOrganizationsStore, useUserStore } from '../../foundation/stores';
 import { createSubgroupWithDefaults, updateSubgroupDetails } from '../client';
 import { EntityDetailsDialog } from './EntityDetailsDialog';
-import type { EntityDetailsValues } from './useEntityDetailsForm';
+import type { EntityDetailsChanges, EntityDetailsValues } from './useEntityDetailsForm';
 
 export interface SubgroupDialogProps {
   open: boolean;
@@ -19,9 +19,9 @@ export function SubgroupDialog({ open, ...props }: SubgroupDialogProps) {
 
 function SubgroupForm({ onClose, subgroup, organizationId }: Omit<SubgroupDialogProps, 'open'>) {
   const save = useAsyncAction(
-    (orgId: string, details: EntityDetailsValues) =>
+    (orgId: string, details: EntityDetailsValues, changes: EntityDetailsChanges) =>
       subgroup
-        ? updateSubgroupDetails(orgId, subgroup.id, details)
+        ? updateSubgroupDetails(orgId, subgroup.id, changes)
         : createSubgroupWithDefaults(orgId, details),
     {
       describeError: `Failed to ${subgroup ? 'update' : 'create'} team. Please try again.`,
@@ -29,7 +29,7 @@ function SubgroupForm({ onClose, subgroup, organizationId }: Omit<SubgroupDialog
     },
   );
 
-  function submit(values: EntityDetailsValues): void {
+  function submit(values: EntityDetailsValues, changes: EntityDetailsChanges): void {
     const orgId = subgroup?.organizationId ?? organizationId;
     const name = values.name.trim();
     const isTaken = activeSubgroupsOf(useOrganizationsStore.getState(), orgId).some(
@@ -37,7 +37,7 @@ function SubgroupForm({ onClose, subgroup, organizationId }: Omit<SubgroupDialog
     );
     if (!orgId || !useUserStore.getState().user_id) save.setError('Missing organization or user information');
     else if (isTaken) save.setError(`A team with the name "${name}" already exists in this organization.`);
-    else save.run(orgId, { ...values, name });
+    else save.run(orgId, { ...values, name }, changes.name === undefined ? changes : { ...changes, name });
   }
 
   return (

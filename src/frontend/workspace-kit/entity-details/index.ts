@@ -5,6 +5,7 @@ export { clampEntityName, type EntityKind, validateWorkspaceName } from './entit
 export type { PreparedAvatar } from './prepareAvatarImage';
 export { SubgroupDialog, type SubgroupDialogProps } from './SubgroupDialog';
 export {
+  type EntityDetailsChanges,
   type EntityDetailsForm,
   type EntityDetailsValues,
   useEntityDetailsForm,

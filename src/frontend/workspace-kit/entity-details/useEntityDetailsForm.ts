@@ -13,9 +13,14 @@ export interface EntityDetailsValues extends Required<NamedAvatarDetails> {
   avatar_had_image: boolean;
 }
 
+/** What the user has changed since the form opened. The rest may have changed elsewhere, and is not to be sent. */
+export type EntityDetailsChanges = Partial<EntityDetailsValues>;
+
+const comparedFields = ['name', 'avatar_type', 'avatar_color', 'avatar_icon'] as const;
+
 export interface EntityDetailsOptions {
   /** Receives the name as typed. */
-  onSubmit(values: EntityDetailsValues): void;
+  onSubmit(values: EntityDetailsValues, changes: EntityDetailsChanges): void;
   onChange?(values: EntityDetailsValues): void;
   /** Read once, when the form opens. */
   initialData?: Partial<
@@ -50,12 +55,13 @@ export function useEntityDetailsForm({
   const [initial] = useState(initialData ?? {});
   const startsWithImage = allowImageUpload && initial.avatar_type === 'image';
   const plainType: AvatarType = initial.avatar_type === 'icon' ? 'icon' : 'initials';
-  const [fields, setFields] = useState({
+  const [startFields] = useState({
     name: initial.name ?? '',
     avatar_type: (startsWithImage ? 'image' : plainType) as AvatarType,
     avatar_color: initial.avatar_color || DEFAULT_SUBGROUP_AVATAR.avatar_color,
     avatar_icon: initial.avatar_icon || DEFAULT_SUBGROUP_AVATAR.avatar_icon,
   });
+  const [fields, setFields] = useState(startFields);
   const [prepared, setPrepared] = useState<PreparedAvatar | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
   const [ownError, setOwnError] = useState<string | null>(null);
@@ -77,6 +83,15 @@ export function useEntityDetailsForm({
   const latestOnChange = useLatest(onChange);
   useEffect(() => void latestOnChange.current?.(values), [values, latestOnChange]);
   useEffect(() => (prepared ? () => URL.revokeObjectURL(prepared.previewUrl) : undefined), [prepared]);
+
+  function changesOf({ avatar_upload, avatar_had_image }: EntityDetailsValues): EntityDetailsChanges {
+    const changed = comparedFields.filter((key) => fields[key] !== startFields[key]);
+    return {
+      ...Object.fromEntries(changed.map((key) => [key, fields[key]])),
+      ...(changed.includes('avatar_type') && { avatar_had_image }),
+      ...(avatar_upload && { avatar_upload }),
+    };
+  }
 
   async function chooseImage(file: File): Promise<void> {
     if (preparing.current || !allowImageUpload) return;
@@ -123,7 +138,7 @@ export function useEntityDetailsForm({
     chooseImage: (file: File) => void chooseImage(file),
     save() {
       setOwnError(ruleError);
-      if (!ruleError && !isPreparing && !isLoading) onSubmit(values);
+      if (!ruleError && !isPreparing && !isLoading) onSubmit(values, changesOf(values));
     },
   };
 }

@@ -1,8 +1,8 @@
-import { errorMessage } from '../../shared/error-text';
 import { sliceInto } from '../../shared/slices';
 import type { TelegramId } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 import type { WorkspaceBackend } from '../backend';
+import { failureText } from '../failure-text';
 import { uniqueIds } from '../ids';
 import { type BulkLabels, bulkJobClientId, type ProgressServices, startProgress } from './progress';
 
@@ -53,7 +53,7 @@ export async function runChunkedOrgOperation(
     }
   } catch (error) {
     const failedItems = items.length - done.processedItems;
-    push('failed', { ...done, failedItems, errorMessage: errorMessage(error) });
+    push('failed', { ...done, failedItems, errorMessage: failureText(error) });
     throw error;
   }
   push('completed', done);

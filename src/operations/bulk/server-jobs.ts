@@ -1,6 +1,5 @@
 import { identityPendingError, type TaskDrainController } from '../../core/account';
 import { delay } from '../../shared/concurrency';
-import { errorMessage } from '../../shared/error-text';
 import { bulkJobDocuments } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
 import { sliceInto } from '../../shared/slices';
@@ -8,6 +7,7 @@ import type { TelegramId } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 import { isTransientFailure } from '../../sync';
 import type { WorkspaceBackend } from '../backend';
+import { failureText } from '../failure-text';
 import { uniqueIds } from '../ids';
 import { CHUNK_SIZE } from './chunked';
 import {
@@ -136,7 +136,7 @@ export async function runServerJob(
     await awaitCompletion(services, family, poll, signal);
     await services.reconcileOrganizationIfActive(organizationId);
   } catch (error) {
-    push('failed', { failedItems: items.length, errorMessage: errorMessage(error) });
+    push('failed', { failedItems: items.length, errorMessage: failureText(error) });
     throw error;
   }
   push('completed', done);

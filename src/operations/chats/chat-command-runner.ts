@@ -1,5 +1,4 @@
 import { type AssertCurrent, IdempotentCommandRegistry } from '../../core/ipc';
-import { errorMessage } from '../../shared/error-text';
 import type { MembershipWorkflowInput } from '../../shared/membership-workflows';
 import { isRecord } from '../../shared/records';
 import type {
@@ -11,6 +10,7 @@ import type {
   WorkspaceChatRequest,
 } from '../../shared/workspace-commands';
 import type { SendRequest } from '../../telegram/requests';
+import { failureText } from '../failure-text';
 import { uniqueIds } from '../ids';
 
 export interface ChatCommandSteps {
@@ -65,7 +65,7 @@ class ChatCommandRun {
       else await this.attach(command);
     } catch (error) {
       this.assertCurrent();
-      this.result.error = errorMessage(error);
+      this.result.error = failureText(error);
     }
     return this.result;
   }

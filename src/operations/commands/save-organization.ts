@@ -1,10 +1,10 @@
 import type { AssertCurrent } from '../../core/ipc';
-import { errorMessage } from '../../shared/error-text';
 import type {
   OrganizationSaveRequest,
   OrganizationSaveResult,
   OrganizationSaveStep,
 } from '../../shared/workspace-commands';
+import { failureText } from '../failure-text';
 import type { WorkspaceCommands } from './workspace-commands';
 
 /** Creates or updates a workspace together with its avatar; a failed step is told beside those that were done. */
@@ -41,6 +41,6 @@ export async function saveOrganization(
     return { ok: true, orgId, completed, error: null };
   } catch (error) {
     assertCurrent();
-    return { ok: false, orgId, completed, error: errorMessage(error) };
+    return { ok: false, orgId, completed, error: failureText(error) };
   }
 }

@@ -29,6 +29,7 @@ export function NewChatDialog({ kind, onClose }: { kind: NewChatKind; onClose():
   const { title, description, create } = KINDS[kind];
   return (
     <CreateGroupChatDialog
+      destination={kind}
       title={title}
       description={description}
       memberSelectionDescription={`Search and select members to add to this new ${kind}.`}

@@ -38,10 +38,15 @@ export function AddMembersPicker({
   title = 'Add Members',
   description = 'Search and select members to add to your workspace',
   submitButtonLabel = 'Add Selected Members',
+  submittingLabel = submitButtonLabel,
   isSubmitDisabled = false,
   ...passedOn
 }: AddMembersPickerProps) {
-  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedMembers, { onSubmit, onBack });
+  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedMembers, {
+    title,
+    onSubmit,
+    onBack,
+  });
   const typed = pickerProps.searchQuery.trim();
   const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
 
@@ -76,7 +81,7 @@ export function AddMembersPicker({
       {...pickerProps}
       title={title}
       description={description}
-      submitButtonLabel={submitButtonLabel}
+      submitButtonLabel={isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
       renderItem={renderMember}

@@ -50,11 +50,12 @@ export function ImportChatsPicker<Chat extends ChatItem>({
   availableLabel = 'Available Chats',
   selectedLabel = 'Your Chats',
   submitButtonLabel = 'Add Chats',
+  submittingLabel = submitButtonLabel,
   subgroupLabels,
   telegramRoles,
   ...passedOn
 }: ImportChatsPickerProps<Chat>) {
-  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedChats, { onSubmit, onBack });
+  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedChats, { title, onSubmit, onBack });
   const text = pickerProps.searchQuery.trim().toLowerCase();
 
   const { available, existing } = useMemo(() => {
@@ -94,7 +95,7 @@ export function ImportChatsPicker<Chat extends ChatItem>({
       description={description}
       availableLabel={availableLabel}
       selectedLabel={selectedLabel}
-      submitButtonLabel={submitButtonLabel}
+      submitButtonLabel={isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
       renderItem={renderChat}

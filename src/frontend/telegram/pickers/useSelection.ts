@@ -1,6 +1,9 @@
-import { useState } from 'react';
-import { useAsyncAction } from '../../foundation/kit';
+import { useContext, useState } from 'react';
+import { errorMessage } from '../../../shared/error-text';
+import { useAsyncAction, useScopeGuard } from '../../foundation/kit';
+import { guardSession } from '../../foundation/stores';
 import type { TwoColumnPickerProps } from '../../foundation/ui';
+import { ToastContext } from '../../foundation/ui';
 
 /** What the screen around a picker decides. */
 export interface PickerProps<Item>
@@ -15,6 +18,8 @@ export interface PickerProps<Item>
     | 'stepInfo'
     | 'headerSlot'
   > {
+  /** The submit button's label while `onSubmit` runs. */
+  submittingLabel?: PickerProps<Item>['submitButtonLabel'];
   /** The selection and the search are cleared afterwards, unless it fails or returns exactly false. */
   onSubmit(selected: Item[]): unknown;
   /** Without it there is no back button. */
@@ -26,12 +31,26 @@ export const itemKey = (item: { id: number }) => String(item.id);
 /** The selection and the search text of a picker, with the props of `TwoColumnPicker` that change them. */
 export function useSelection<Item extends { id: number }>(
   initialItems: readonly Item[] | undefined,
-  { onSubmit, onBack }: Pick<PickerProps<Item>, 'onSubmit' | 'onBack'>,
+  { title, onSubmit, onBack }: Pick<PickerProps<Item>, 'title' | 'onSubmit' | 'onBack'>,
 ) {
   const [selectedItems, setSelectedItems] = useState(() => [...(initialItems ?? [])]);
   const [searchQuery, setSearchQuery] = useState('');
 
-  const submit = useAsyncAction(async () => onSubmit(selectedItems), {
+  const toasts = useContext(ToastContext);
+  const guard = useScopeGuard();
+  async function send(): Promise<unknown> {
+    const isOpen = guard.begin();
+    const inSession = guardSession();
+    try {
+      return await onSubmit(selectedItems);
+    } catch (error) {
+      // A picker may be closed while it sends, and then has no place of its own for the failure.
+      if (!isOpen() && inSession())
+        toasts?.show({ variant: 'error', title, body: errorMessage(error), duration: 0 });
+      throw error;
+    }
+  }
+  const submit = useAsyncAction(send, {
     onSuccess(result) {
       if (result === false) return;
       setSelectedItems([]);

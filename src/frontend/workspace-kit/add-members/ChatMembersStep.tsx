@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
 import { invokeOrThrow } from '../../telegram/data';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
@@ -20,12 +19,10 @@ async function addToChat(chatId: number, userId: number): Promise<void> {
 
 /** Adds people straight to a Telegram chat; each is settled by their own answer. */
 export function ChatMembersStep({ entityId, picker, report, close }: StepProps) {
-  const [isSubmitting, setIsSubmitting] = useState(false);
   const guard = useScopeGuard();
 
   async function submit(users: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
-    setIsSubmitting(true);
     report.adding(users);
     await Promise.all(
       users.map((user) =>
@@ -43,7 +40,8 @@ export function ChatMembersStep({ entityId, picker, report, close }: StepProps) 
       {...picker}
       title="Add Members"
       description="Search and select members to add to the chat"
-      submitButtonLabel={isSubmitting ? 'Sending Invitations…' : 'Add Members'}
+      submitButtonLabel="Add Members"
+      submittingLabel="Sending Invitations…"
       addAllRequiresSearch
       onSubmit={submit}
     />

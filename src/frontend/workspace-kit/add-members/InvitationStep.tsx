@@ -11,7 +11,6 @@ const MAX_NOTE_LENGTH = 280;
 /** Invites people to a workspace. The picker shows what its submit throws, and keeps the selection then. */
 export function InvitationStep({ entityId, picker, report, close }: StepProps) {
   const [note, setNote] = useState('');
-  const [isSubmitting, setIsSubmitting] = useState(false);
   const guard = useScopeGuard();
 
   async function submit(users: MemberItem[]): Promise<void> {
@@ -22,7 +21,6 @@ export function InvitationStep({ entityId, picker, report, close }: StepProps) {
       throw new Error('Your permissions changed. Close this dialog and try again.');
     }
     const isOpen = guard.begin();
-    setIsSubmitting(true);
     report.adding(users);
     try {
       await inviteUsersToOrganization({
@@ -36,8 +34,6 @@ export function InvitationStep({ entityId, picker, report, close }: StepProps) {
       throw error instanceof Error && error.message
         ? error
         : new Error('Could not send invitations. Please try again.');
-    } finally {
-      setIsSubmitting(false);
     }
     report.added(users);
     if (isOpen()) close();
@@ -48,7 +44,8 @@ export function InvitationStep({ entityId, picker, report, close }: StepProps) {
       {...picker}
       title="Invite Members"
       description="Search and select people to invite to your workspace"
-      submitButtonLabel={isSubmitting ? 'Sending Invitations…' : 'Send Invitations'}
+      submitButtonLabel="Send Invitations"
+      submittingLabel="Sending Invitations…"
       addAllRequiresSearch
       headerSlot={
         <>

@@ -19,7 +19,7 @@ export class UnfinishedChatError extends Error {
 
   constructor(
     reason: string,
-    chatId: number,
+    readonly chatId: number,
     /** Does the missing steps, without creating another chat. */
     readonly finish: () => Promise<{ chatId: number }>,
   ) {

@@ -1,6 +1,7 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { runResets } from '../../foundation/stores';
+import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { createWorkspaceChat, placeWorkspaceChat } from '../client';
 import { press, WORKSPACE_ID } from '../testing';
 import { CreateGroupChatDialog } from './CreateGroupChatDialog';
@@ -14,16 +15,12 @@ const commands = () => bridge.calls('org:chatWorkflow');
 const commandEnds = (completed: string[], error: string | null) =>
   bridge.answer('org:chatWorkflow', { chatId: CHAT_ID, completed, error, upgradeFailures: [] });
 
-beforeEach(async () => {
-  onClose.mockClear();
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  bridge.answerTelegram('getContacts', { user_ids: [2, 3] });
-  bridge.answer('entity:hydrateUsers', [
-    { user: { id: 2, first_name: 'Ada' } },
-    { user: { id: 3, first_name: 'Bo' } },
-  ]);
-  renderInPage(
+let page: ReturnType<typeof renderInPage>;
+
+async function openDialog(): Promise<void> {
+  page.rerender(
     <CreateGroupChatDialog
+      destination={WORKSPACE_ID}
       title="Create Group Chat"
       onCreate={(title) => createWorkspaceChat({ ...destination, title })}
       onAdopt={(chatId) => placeWorkspaceChat(destination, chatId)}
@@ -32,25 +29,47 @@ beforeEach(async () => {
   );
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: ' Fair ' } });
   await press('Next');
+}
+
+beforeEach(async () => {
+  onClose.mockClear();
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  bridge.answerTelegram('getContacts', { user_ids: [2, 3] });
+  bridge.answer('entity:hydrateUsers', [
+    { user: { id: 2, first_name: 'Ada' } },
+    { user: { id: 3, first_name: 'Bo' } },
+  ]);
+  bridge.answer('td:getChatSummaries', { items: [] });
+  runResets('account');
+  page = renderInPage(<p />);
+  await openDialog();
 });
 
 it.each([
   ['onboarding', ['create'], [CHAT_ID]],
   ['attachment', ['create', 'onboard'], []],
-])('makes no second group when only the %s failed', async (_step, completed, newChatIds) => {
-  commandEnds(completed, 'The backend is away');
-  await press(CREATE);
-  await screen.findByText('Failed to create group chat. Please try again.');
-  expect(onClose).not.toHaveBeenCalled();
+])(
+  'makes no second group when only the %s failed, not even from another dialog',
+  async (_step, completed, newChatIds) => {
+    const answer = deferred<object>();
+    bridge.answer('org:chatWorkflow', () => answer.promise);
+    await press(CREATE);
+    page.rerender(<p />);
+    await act(async () =>
+      answer.resolve({ chatId: CHAT_ID, completed, error: 'The backend is away', upgradeFailures: [] }),
+    );
+    await screen.findByText(/“Fair” was made in Telegram, but is not in the workspace yet/);
+    await openDialog();
 
-  commandEnds(['attach'], null);
-  await press(CREATE);
-  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(commands()).toMatchObject([
-    { kind: 'create', title: 'Fair' },
-    { kind: 'attach', subgroupId: 'crew', chatIds: [CHAT_ID], newChatIds },
-  ]);
-});
+    commandEnds(['attach'], null);
+    await press(CREATE);
+    await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+    expect(commands()).toMatchObject([
+      { kind: 'create', title: 'Fair' },
+      { kind: 'attach', subgroupId: 'crew', chatIds: [CHAT_ID], newChatIds },
+    ]);
+  },
+);
 
 it.each([
   ['takes the group that was made', {}, { kind: 'attach', subgroupId: 'crew', newChatIds: [CHAT_ID] }],

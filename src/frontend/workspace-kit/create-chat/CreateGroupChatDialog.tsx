@@ -1,12 +1,14 @@
 import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
-import { Alert } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
+import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
 import { PickerDialog } from '../picking';
-import { ChatCreation, type CreatedChat } from './chatCreation';
+import { beginChatCreation, type ChatCreation, type CreatedChat } from './chatCreation';
 
 export interface CreateGroupChatDialogProps {
+  /** Where the chat is to stand. A further dialog for it goes on with a chat that this one leaves unfinished. */
+  destination: string;
   /** The title of the first step. */
   title: string;
   /** A line under that title. */
@@ -21,8 +23,14 @@ export interface CreateGroupChatDialogProps {
   onClose(): void;
 }
 
+const failureTextOf = (error: unknown, name: string) =>
+  error instanceof UnfinishedChatError
+    ? `“${name}” was made in Telegram, but is not in the workspace yet. Create it again to add it: no second group is made.`
+    : 'Failed to create group chat. Please try again.';
+
 /** Open while it is mounted. Nothing is created before the second step is submitted. */
 export function CreateGroupChatDialog({
+  destination,
   title,
   description,
   onCreate,
@@ -32,42 +40,36 @@ export function CreateGroupChatDialog({
   memberSelectionSubmitLabel = 'Create',
   onClose,
 }: CreateGroupChatDialogProps) {
-  const [name, setName] = useState('');
-  const [creation] = useState(() => new ChatCreation());
-  const [isBusy, setIsBusy] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const [creation, setCreation] = useState<ChatCreation | null>(null);
   const guard = useScopeGuard();
 
-  if (!name) {
+  if (!creation) {
     return (
       <EntityDetailsDialog
         type="chat"
         titleOverride={title}
         description={description}
         submitLabel="Next"
-        onSubmit={(values) => setName(values.name.trim())}
+        onSubmit={(values) => setCreation(beginChatCreation(destination, values.name.trim()))}
         onCancel={onClose}
       />
     );
   }
 
-  async function submit(members: MemberItem[]): Promise<false> {
+  const begun = creation;
+
+  /** Fails with a sentence for the picker, which keeps the selection for another attempt. */
+  async function submit(members: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
-    setIsBusy(true);
-    setError(null);
-    try {
-      const isWhole = await creation.attempt(
-        { name, create: () => onCreate(name, ''), adopt: onAdopt },
-        members.map(({ id }) => id),
-      );
-      if (!isWhole) setError('Some members could not be added. You can retry from chat info.');
-      else if (isOpen()) onClose();
-    } catch (failure) {
-      console.error('Error creating group chat:', failure);
-      setError('Failed to create group chat. Please try again.');
-    }
-    setIsBusy(false);
-    return false; // the selection stays for another attempt
+    const userIds = members.map(({ id }) => id);
+    const isWhole = await begun
+      .attempt({ create: () => onCreate(begun.name, ''), adopt: onAdopt }, userIds)
+      .catch((error: unknown) => {
+        console.error('Error creating group chat:', error);
+        throw new Error(failureTextOf(error, begun.name), { cause: error });
+      });
+    if (!isWhole) throw new Error('Some members could not be added. You can retry from chat info.');
+    if (isOpen()) onClose();
   }
 
   return (
@@ -75,8 +77,8 @@ export function CreateGroupChatDialog({
       <AddMembersPicker
         title={memberSelectionTitle}
         description={memberSelectionDescription}
-        headerSlot={error && <Alert severity="error">{error}</Alert>}
-        submitButtonLabel={isBusy ? 'Creating...' : memberSelectionSubmitLabel}
+        submitButtonLabel={memberSelectionSubmitLabel}
+        submittingLabel="Creating..."
         stepInfo={{ label: 'Step', current: 2, total: 2 }}
         addAllRequiresSearch
         allowEmptySubmit

@@ -1,5 +1,8 @@
+import { SerialLane } from '../../../shared/concurrency';
 import { chatProjectionClient } from '../../foundation/clients';
+import { registerReset } from '../../foundation/stores';
 import { UnfinishedChatError } from '../client';
+import { isGone } from '../picking';
 import { findCreatedChat } from './findCreatedChat';
 
 export interface CreatedChat {
@@ -7,7 +10,6 @@ export interface CreatedChat {
 }
 
 export interface CreationSteps {
-  name: string;
   create(): Promise<CreatedChat>;
   /** Does the rest of `create` for a chat that Telegram made although the request failed. */
   adopt(chatId: number): Promise<CreatedChat>;
@@ -15,22 +17,54 @@ export interface CreationSteps {
 
 const PACING = { batchSize: 30, delayMs: 300, retryLimit: 2, forwardLimit: 100 };
 
+const begun = new Map<string, ChatCreation>();
+registerReset('account', () => begun.clear());
+
+/** Begins a chat, or goes on with the one of that name which an earlier dialog has left unfinished there. */
+export function beginChatCreation(destination: string, name: string): ChatCreation {
+  const key = JSON.stringify([destination, name]);
+  const creation = begun.get(key) ?? new ChatCreation(name, () => begun.delete(key));
+  begun.set(key, creation);
+  return creation;
+}
+
 /** The creation of one chat over any number of attempts, each of which does only what is still missing. */
 export class ChatCreation {
+  private readonly attempts = new SerialLane();
   private firstAskedAtMs?: number;
   private created?: CreatedChat;
   private unfinished?: UnfinishedChatError;
   private readonly added = new Set<number>();
 
+  constructor(
+    readonly name: string,
+    private readonly onCreated: () => void,
+  ) {}
+
   /** Returns false when the chat stands but some members are not in it. */
-  async attempt(steps: CreationSteps, userIds: readonly number[]): Promise<boolean> {
+  attempt(steps: CreationSteps, userIds: readonly number[]): Promise<boolean> {
+    return this.attempts.run(async () => {
+      this.created ??= await this.finishOrCreate(steps);
+      this.onCreated();
+      return this.addMembers(this.created, userIds);
+    });
+  }
+
+  private async finishOrCreate(steps: CreationSteps): Promise<CreatedChat> {
+    // Somebody who has deleted the unfinished chat wants a new one.
+    if (this.unfinished && (await isDeleted(this.unfinished.chatId))) {
+      this.unfinished = undefined;
+      this.firstAskedAtMs = undefined;
+    }
     try {
-      this.created ??= await (this.unfinished?.finish() ?? this.createOnce(steps));
+      return await (this.unfinished?.finish() ?? this.createOnce(steps));
     } catch (error) {
       if (error instanceof UnfinishedChatError) this.unfinished = error;
       throw error;
     }
-    const { chatId } = this.created;
+  }
+
+  private async addMembers({ chatId }: CreatedChat, userIds: readonly number[]): Promise<boolean> {
     const missing = userIds.filter((id) => !this.added.has(id));
     if (missing.length === 0) return true;
     if (typeof chatId !== 'number') return false;
@@ -46,10 +80,15 @@ export class ChatCreation {
   }
 
   /** A request that failed may only have lost its answer, so its chat is looked for before it is repeated. */
-  private async createOnce({ name, create, adopt }: CreationSteps): Promise<CreatedChat> {
+  private async createOnce({ create, adopt }: CreationSteps): Promise<CreatedChat> {
     const chatId =
-      this.firstAskedAtMs === undefined ? null : await findCreatedChat(name, this.firstAskedAtMs);
+      this.firstAskedAtMs === undefined ? null : await findCreatedChat(this.name, this.firstAskedAtMs);
     this.firstAskedAtMs ??= Date.now();
     return chatId === null ? create() : adopt(chatId);
   }
+}
+
+async function isDeleted(chatId: number): Promise<boolean> {
+  const { items } = await chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] });
+  return items.some(isGone);
 }

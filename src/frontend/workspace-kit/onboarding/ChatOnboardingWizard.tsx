@@ -2,10 +2,11 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { UpgradeFailure } from '../../../shared/workspace-commands';
 import { localDbClient } from '../../foundation/clients';
-import { useFollow, useScopeGuard } from '../../foundation/kit';
+import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
 import { Alert, Dialog } from '../../foundation/ui';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
 import { onboardOrganizationChats, runChatCommand } from '../client';
+import { useSubgroupPermissions } from '../permissions';
 import { PickerDialog, readMemberUsers } from '../picking';
 import { addChatsErrorText, addChatsFailureSummary, loadEstimate } from './onboardingTexts';
 import { useWizardChats } from './useWizardChats';
@@ -30,10 +31,13 @@ const importTexts = {
   submitButtonLabel: 'Import Selected Chats',
   addAllRequiresSearch: true,
 };
-const subgroupTexts = {
+const attachTexts = {
   title: 'Add Chats to Subgroup',
   description: 'Select workspace chats to add to this subgroup',
   availableLabel: 'Available Chats',
+  submitButtonLabel: 'Add Chats',
+};
+const firstOfTwoSteps = {
   submitButtonLabel: 'Next: Select Members',
   stepInfo: { label: 'Step', current: 1, total: 2 },
 };
@@ -42,7 +46,7 @@ const subgroupTexts = {
 export function ChatOnboardingWizard(props: ChatOnboardingWizardProps) {
   const { organization_id, subgroup, onClose } = props;
   return (
-    <PickerDialog title={(subgroup ? subgroupTexts : importTexts).title} onClose={onClose}>
+    <PickerDialog title={(subgroup ? attachTexts : importTexts).title} onClose={onClose}>
       <WizardSteps key={`${organization_id}:${subgroup?.id}`} {...props} />
     </PickerDialog>
   );
@@ -68,75 +72,76 @@ function WizardSteps({
     organizationId,
     subgroupId,
   );
+  // Who may not add members to the subgroup may not add any to its chats either.
+  const { canAddMember } = useSubgroupPermissions(subgroup && { id: subgroup.id, organizationId });
   const [step, setStep] = useState<'chats' | 'confirmMove' | 'members'>('chats');
   const [chats, setChats] = useState<Td.chat[]>([]);
   const [members, setMembers] = useState<MemberItem[]>([]);
-  const [isSubmitting, setIsSubmitting] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  const [failures, setFailures] = useState<string | null>(null);
   const guard = useScopeGuard();
   const offered = useFollow(step === 'members' ? subgroupId : null, {
     read: () => loadWizardSubgroupMembers(organizationId, subgroupId ?? ''),
   });
 
-  /** Returns whether every chat was added. */
+  /** Returns whether every chat was added; fails with a sentence. */
   async function submit(
     logLine: string,
+    chosen: readonly Td.chat[],
     request: () => Promise<{ upgradeFailures: UpgradeFailure[] }>,
   ): Promise<boolean> {
     const isShown = guard.begin();
-    setError(null);
-    setIsSubmitting(true);
+    setFailures(null);
     onSubmitStarted?.();
-    try {
-      const { upgradeFailures } = await request();
-      if (upgradeFailures.length > 0) setError(addChatsFailureSummary(upgradeFailures));
-      else if (isShown()) onSubmitSucceeded?.();
-      return upgradeFailures.length === 0;
-    } catch (failure) {
-      console.error(logLine, failure);
-      setError(addChatsErrorText(failure));
-      return false;
-    } finally {
-      setIsSubmitting(false);
+    const { upgradeFailures } = await request().catch((error: unknown) => {
+      console.error(logLine, error);
+      throw new Error(addChatsErrorText(error), { cause: error });
+    });
+    if (upgradeFailures.length === 0) {
+      if (isShown()) onSubmitSucceeded?.();
+      return true;
     }
-  }
-
-  function onboardWizardChats(chosen: Td.chat[]): Promise<boolean> | false {
-    if (!subgroupId) {
-      const chat_ids = chosen.map(({ id }) => id);
-      return submit('Onboard failed:', () =>
-        onboardOrganizationChats({ organization_id: organizationId, chat_ids }),
-      );
-    }
-    setError(null);
-    setChats(chosen);
-    setStep(chosen.some(({ id }) => isInOtherSubgroup(id)) ? 'confirmMove' : 'members');
+    const summary = addChatsFailureSummary(upgradeFailures, chosen);
+    if (!isShown()) throw new Error(summary);
+    setFailures(summary);
     return false;
   }
 
-  function attachWizardChats(chosen: MemberItem[]): Promise<boolean> {
-    const chatIds = chats.map(({ id }) => String(id));
-    return submit('Onboard/Attach failed:', async () => {
-      const result = await runChatCommand('attach', {
+  async function attachWizardChats(chosen: readonly Td.chat[], users: readonly MemberItem[]) {
+    const chatIds = chosen.map(({ id }) => String(id));
+    const isWhole = await submit('Onboard/Attach failed:', chosen, () =>
+      runChatCommand('attach', {
         organizationId,
         subgroupId,
         chatIds,
         newChatIds: chatIds.filter((id) => !workspaceChatIds.has(id)),
-        userIds: chosen.map(({ id }) => String(id)),
-      });
-      setChats([]);
-      setMembers([]);
-      setStep('chats');
-      return result;
-    });
+        userIds: users.map(({ id }) => String(id)),
+      }),
+    );
+    setChats([]);
+    setMembers([]);
+    setStep('chats');
+    return isWhole;
+  }
+  const move = useAsyncAction(() => attachWizardChats(chats, []));
+
+  function submitChats(chosen: Td.chat[]): Promise<boolean> | false {
+    if (!subgroupId) {
+      const chat_ids = chosen.map(({ id }) => id);
+      return submit('Onboard failed:', chosen, () =>
+        onboardOrganizationChats({ organization_id: organizationId, chat_ids }),
+      );
+    }
+    const movesSome = chosen.some(({ id }) => isInOtherSubgroup(id));
+    if (!movesSome && !canAddMember) return attachWizardChats(chosen, []);
+    setChats(chosen);
+    setStep(movesSome ? 'confirmMove' : 'members');
+    return false;
   }
 
-  const shownError = error ?? loadError;
-  const errorLine = shownError && <Alert severity="error">{shownError}</Alert>;
+  const errorLine = (failures ?? loadError) && <Alert severity="error">{failures ?? loadError}</Alert>;
 
   if (step === 'members') {
     const estimate = loadEstimate(offered.value?.length ?? 0, chats.length);
-    const idleLabel = offered.loading ? 'Loading Members...' : 'Add Chats and Members';
     return (
       <AddMembersPicker
         title="Select Members for Selected Chats"
@@ -145,7 +150,8 @@ function WizardSteps({
             ? 'Loading subgroup members...'
             : `Choose subgroup members to add to these chats. Use Add All to include everyone in the subgroup.${estimate}`
         }
-        submitButtonLabel={isSubmitting ? 'Adding...' : idleLabel}
+        submitButtonLabel={offered.loading ? 'Loading Members...' : 'Add Chats and Members'}
+        submittingLabel="Adding..."
         stepInfo={{ label: 'Step', current: 2, total: 2, suffix: '(optional)' }}
         headerSlot={errorLine}
         allowEmptySubmit
@@ -156,7 +162,7 @@ function WizardSteps({
           setMembers(chosen);
           setStep('chats');
         }}
-        onSubmit={attachWizardChats}
+        onSubmit={(chosen) => attachWizardChats(chats, chosen)}
       />
     );
   }
@@ -164,22 +170,26 @@ function WizardSteps({
     <>
       <ImportChatsPicker
         {...lists}
-        {...(subgroupId ? subgroupTexts : importTexts)}
-        {...(isSubmitting && { submitButtonLabel: 'Importing...' })}
+        {...(subgroupId ? attachTexts : importTexts)}
+        {...(subgroupId && canAddMember && firstOfTwoSteps)}
+        submittingLabel="Importing..."
         selectedLabel="Selected Chats"
         headerSlot={errorLine}
         initialSelectedChats={chats}
-        onSubmit={onboardWizardChats}
+        onSubmit={submitChats}
       />
       <Dialog
         isOpen={step === 'confirmMove'}
         size="sm"
         title="Move chats confirmation"
         description="Selected chats are part of another subgroup. Continue anyway?"
+        error={move.error}
+        busy={move.busy}
+        holdWhileBusy
         cancelLabel="No"
         submitLabel="Yes"
         onClose={() => setStep('chats')}
-        onSubmit={() => setStep('members')}
+        onSubmit={() => (canAddMember ? setStep('members') : move.run())}
       />
     </>
   );

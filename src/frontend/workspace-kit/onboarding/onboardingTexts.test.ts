@@ -11,7 +11,7 @@ it.each([
 
 it('names three failures and counts the others', () => {
   const failures = ['1', '2', '3', '4'].map((chatId) => ({ chatId, error: 'Refused.' }));
-  expect(addChatsFailureSummary(failures)).toBe(
-    '4 chats could not be added. Chat 1: Refused. Chat 2: Refused. Chat 3: Refused. 1 more failure.',
+  expect(addChatsFailureSummary(failures, [{ id: 1, title: 'Choir' }])).toBe(
+    '4 chats could not be added. “Choir”: Refused. Chat 2: Refused. Chat 3: Refused. 1 more failure.',
   );
 });

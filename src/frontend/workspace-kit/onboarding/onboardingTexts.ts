@@ -35,11 +35,17 @@ export function addChatsErrorText(error: unknown): string {
 
 export function addChatsFailureSummary(
   failures: ReadonlyArray<Pick<UpgradeFailure, 'chatId' | 'error'>>,
+  chats: ReadonlyArray<{ id: number; title: string }> = [],
 ): string {
+  const titles = new Map(chats.map(({ id, title }) => [String(id), title]));
+  const nameOf = (chatId: string) => {
+    const title = titles.get(chatId);
+    return title ? `“${title}”` : `Chat ${chatId}`;
+  };
   const others = failures.length - NAMED_FAILURES;
   return [
     `${formatCount(failures.length, 'chat')} could not be added.`,
-    ...failures.slice(0, NAMED_FAILURES).map(({ chatId, error }) => `Chat ${chatId}: ${error}`),
+    ...failures.slice(0, NAMED_FAILURES).map(({ chatId, error }) => `${nameOf(chatId)}: ${error}`),
     ...(others > 0 ? [`${formatCount(others, 'more failure')}.`] : []),
   ].join(' ');
 }

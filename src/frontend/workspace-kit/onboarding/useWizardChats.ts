@@ -6,15 +6,14 @@ import { chatFromSummary } from '../../telegram/content';
 import { useAllProjectionChats } from '../../telegram/data';
 import type { TelegramRole } from '../../telegram/pickers';
 import { telegramStatusToRole } from '../permissions';
-import { readChats } from '../picking';
+import { isGone, readChats } from '../picking';
 import { isOtherKnownSubgroup, subgroupLabel, subgroupNamesOf } from './onboardingTexts';
 
 const toChats = (summaries: readonly ChatSummary[]) => summaries.map((chat) => chatFromSummary(chat));
 
-function isJoinedGroup({ accessState, membershipStatus, chatType, chatTypeMeta }: ChatSummary): boolean {
-  if (accessState === 'unavailable') return false;
-  if (membershipStatus === 'chatMemberStatusLeft' || membershipStatus === 'chatMemberStatusBanned')
-    return false;
+function isJoinedGroup(chat: ChatSummary): boolean {
+  const { chatType, chatTypeMeta } = chat;
+  if (isGone(chat)) return false;
   return chatType === 'chatTypeBasicGroup' || (chatType === 'chatTypeSupergroup' && !chatTypeMeta?.isChannel);
 }
 

@@ -6,6 +6,15 @@ import { lookupUser, parseRawJson, readUsers } from '../../telegram/data';
 
 const LOOKUPS_AT_ONCE = 8;
 
+/** Whether the viewer has left the chat, or cannot see it at all. */
+export function isGone({ accessState, membershipStatus }: ChatSummary): boolean {
+  return (
+    accessState === 'unavailable' ||
+    membershipStatus === 'chatMemberStatusLeft' ||
+    membershipStatus === 'chatMemberStatusBanned'
+  );
+}
+
 /** The Telegram users behind memberships, each once and in their order. Whoever cannot be read is left out. */
 export async function readMemberUsers(
   members: ReadonlyArray<{ telegramUserId: string }>,

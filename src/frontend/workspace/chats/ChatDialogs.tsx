@@ -29,6 +29,7 @@ export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps
   const destination = { organizationId: orgId, subgroupId: subgroup?.id };
   return (
     <CreateGroupChatDialog
+      destination={`${orgId}:${subgroup?.id}`}
       title="Create Group Chat"
       memberSelectionTitle="Add Members"
       memberSelectionDescription={

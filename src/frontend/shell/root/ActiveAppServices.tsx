@@ -6,6 +6,7 @@ import {
 } from '../../foundation/stores';
 import { lazyScreen } from '../../foundation/ui';
 import { NotificationClickRouter } from './NotificationClickRouter';
+import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
 import { watchWorkspacePresentation } from './workspacePresentation';
 
@@ -19,6 +20,7 @@ export function ActiveAppServices() {
       <GridDbChangeBinding />
       <WorkspacePresentationWatcher />
       <NotificationClickRouter />
+      <ServiceNotifications />
       <OperationReportsHost />
     </>
   );

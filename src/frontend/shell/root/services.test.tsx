@@ -1,4 +1,5 @@
-import { act, render, renderHook } from '@testing-library/react';
+import { act, render, renderHook, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { StrictMode } from 'react';
 import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { SignedIn } from '../../foundation/session/testing';
@@ -11,6 +12,7 @@ import {
 import { currentPath, deferred, scriptBridge } from '../../foundation/testing';
 import { useTelegramReadyStore } from '../../telegram/data';
 import { NotificationClickRouter } from './NotificationClickRouter';
+import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
 import { useActiveWorkspaceSync, useStartupState } from './startupHooks';
 import { watchWorkspacePresentation } from './workspacePresentation';
@@ -61,6 +63,25 @@ it('opens a notification that was clicked during the start, although its effect 
   await expect.poll(currentPath).toMatch(/^\/\?chatId=-100123&notificationAt=\d+$/);
   expect(bridge.calls('notifications:consumePendingOpenChat')).toHaveLength(1);
   expect(bridge.sent('notifications:setRouterReady').at(-1)).toBe(true);
+});
+
+it('shows each notice of Telegram until it is closed, and signs out where Telegram offers it', async () => {
+  const notify = (type: string, text: string) =>
+    act(() =>
+      bridge.emitUpdate({
+        _: 'updateServiceNotification',
+        type,
+        content: { _: 'messageText', text: { text } },
+      }),
+    );
+  render(<ServiceNotifications />);
+  notify('FROZEN', 'Your account is frozen.');
+  notify('AUTH_KEY_DROP_DUPLICATE', 'Your key was used elsewhere.');
+  expect(screen.getByRole('dialog').textContent).toContain('Your account is frozen.');
+  await userEvent.click(screen.getByRole('button', { name: 'OK' }));
+  expect(screen.getByRole('dialog').textContent).toContain('Your key was used elsewhere.');
+  await userEvent.click(screen.getByRole('button', { name: 'Log Out' }));
+  expect(bridge.calls('account:reset')).toEqual([{ intent: 'confirmed-telegram-reset' }]);
 });
 
 describe('the workspace presentation', () => {

@@ -84,7 +84,7 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     app.backend.fail('ImportContacts', { kind: 'graphql', message: 'Throttled' });
     await press(submit);
 
-    await sees(/Some contacts need attention: \d+: Throttled/);
+    await sees(/^Some contacts need attention\. .*: Throttled$/);
     expect(stored()).toHaveLength(before.size + count - refused);
     await press(button(new RegExp(`^Import ${refused} Contacts?$`)));
     await dialog('Import Contacts').waitFor({ state: 'hidden' });

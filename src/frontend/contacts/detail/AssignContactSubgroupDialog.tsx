@@ -5,8 +5,12 @@ import { Dialog, RadioGroup, SearchBar } from '../../foundation/ui';
 import { describeContactError, type NamedItem } from '../model';
 import styles from './dialogs.module.css';
 
-const NO_SUBGROUP_ID = '';
-export const NO_SUBGROUP: NamedItem = { id: NO_SUBGROUP_ID, name: 'No subgroup' };
+/** Stands among the subgroups for being in none. */
+export const NO_SUBGROUP: NamedItem = { id: 'none', name: 'No subgroup' };
+
+export function subgroupIdOf(choice: string): string | null {
+  return choice === NO_SUBGROUP.id ? null : choice;
+}
 
 const WORDING = {
   add: {
@@ -29,7 +33,7 @@ interface AssignContactSubgroupDialogProps {
   subgroups: readonly NamedItem[];
   onClose(): void;
   /** Null takes the contact out of its subgroup. A failure is shown in the dialog. */
-  onAssign(subgroupId: string | null): Promise<void>;
+  onAssign(subgroupId: string | null): Promise<unknown>;
 }
 
 export function AssignContactSubgroupDialog({
@@ -38,10 +42,13 @@ export function AssignContactSubgroupDialog({
   onClose,
   onAssign,
 }: AssignContactSubgroupDialogProps) {
-  const currentId = contact.subgroupId ?? NO_SUBGROUP_ID;
-  const [selectedId, setSelectedId] = useState(currentId);
+  const currentId = contact.subgroupId;
+  const currentChoice = currentId ?? NO_SUBGROUP.id;
+  // Until the user has chosen, the selection follows the contact, which a colleague may move.
+  const [chosen, setChosen] = useState<string | null>(null);
+  const choice = chosen ?? currentChoice;
   const [search, setSearch] = useState('');
-  const assign = useAsyncAction(() => onAssign(selectedId || null), {
+  const assign = useAsyncAction(() => onAssign(subgroupIdOf(choice)), {
     describeError: describeContactError,
     onSuccess: onClose,
   });
@@ -52,12 +59,12 @@ export function AssignContactSubgroupDialog({
   const shown = [NO_SUBGROUP, ...offered].filter(({ name }) => name.toLowerCase().includes(query));
   const wording = currentId ? WORDING.move : WORDING.add;
   const mayRemove = !currentId || removableSubgroupIds.includes(currentId);
-  const isRemoval = !!currentId && !selectedId;
+  const isRemoval = currentId !== null && choice === NO_SUBGROUP.id;
   const currentName = offered.find(({ id }) => id === currentId)?.name ?? 'the current subgroup';
 
   function describe(id: string): string | undefined {
-    if (id === currentId) return id ? 'Current subgroup' : 'Current';
-    if (id) return undefined;
+    if (id === currentChoice) return currentId ? 'Current subgroup' : 'Current';
+    if (id !== NO_SUBGROUP.id) return undefined;
     return mayRemove
       ? 'Select to remove from the current subgroup'
       : "You can't remove this contact from its subgroup";
@@ -79,7 +86,7 @@ export function AssignContactSubgroupDialog({
       onSubmit={assign.run}
       submitLabel={isRemoval ? 'Remove from subgroup' : wording.submit}
       busyLabel={isRemoval ? 'Removing…' : wording.busy}
-      submitDisabled={selectedId === currentId}
+      submitDisabled={choice === currentChoice}
     >
       <div className={styles.body}>
         <SearchBar
@@ -94,14 +101,14 @@ export function AssignContactSubgroupDialog({
         />
         <RadioGroup
           aria-label="Subgroups"
-          value={selectedId}
-          onChange={setSelectedId}
+          value={choice}
+          onChange={setChosen}
           disabled={assign.busy}
           options={shown.map(({ id, name }) => ({
             value: id,
             label: name,
             description: describe(id),
-            disabled: !id && !mayRemove,
+            disabled: id === NO_SUBGROUP.id && !mayRemove,
           }))}
         />
         {shown.length === 0 && <p className={styles.note}>No subgroups match.</p>}

@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { UserInfoSection, UserStatusLine } from '../../chat-management/profile';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Close, Comment, Edit, Message } from '../../foundation/icons';
@@ -24,10 +23,8 @@ const ICON_PX = 18;
 
 export function ContactDetailDrawer(props: ContactDetailProps) {
   const controller = useContactDetail(props);
-  const { contact, edits } = controller;
-  const [heldAction, setHeldAction] = useState<(() => void) | null>(null);
-  const askIfDirty = (action: () => void) => (edits.editsDirty ? setHeldAction(() => action) : action());
-  const close = () => askIfDirty(props.onClose);
+  const { contact, edits, leaving } = controller;
+  const close = () => leaving.leave(props.onClose);
 
   return (
     <Drawer isOpen onClose={close} title={`${contact.name} contact details`} className={styles.drawer}>
@@ -35,7 +32,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         <>
           <header className={styles.notesHeader}>
             <IconButton
-              autoFocus
+              autoFocus={!controller.capabilities.canAddNote}
               size="sm"
               aria-label="Back to contact"
               onClick={() => controller.setActiveTab('profile')}
@@ -51,22 +48,21 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         <ProfileView
           controller={controller}
           onClose={close}
-          onLeaveEditing={() => askIfDirty(() => edits.setEditing(false))}
+          onLeaveEditing={() =>
+            edits.editsDirty ? leaving.ask(() => edits.setEditing(false)) : edits.setEditing(false)
+          }
         />
       )}
       <DrawerDialogs controller={controller} onChanged={props.onChanged} />
       <ConfirmDialog
-        isOpen={heldAction !== null}
+        isOpen={leaving.isAsking}
         title="Edits will not be saved"
         heading="Continue anyway?"
         cancelLabel="No"
         cancelVariant="hover"
         confirmLabel="Yes"
-        onClose={() => setHeldAction(null)}
-        onConfirm={() => {
-          setHeldAction(null);
-          heldAction?.();
-        }}
+        onClose={leaving.stay}
+        onConfirm={leaving.confirm}
       />
     </Drawer>
   );
@@ -101,7 +97,7 @@ function ProfileView({
             <Close size={ICON_PX} />
           </IconButton>
         </div>
-        <AvatarTelegram user_id={userId} size={104} />
+        <AvatarTelegram user_id={userId} name={contact.name} size={104} />
         {edits.editing ? (
           <div className={styles.nameFields}>
             <FieldInput
@@ -109,10 +105,11 @@ function ProfileView({
               aria-label="First name"
               placeholder="First Name"
               value={edits.draft.firstName}
-              disabled={isLocked}
+              disabled={controller.busy}
               onChange={(event) => edits.edit({ firstName: event.target.value })}
               onKeyDown={(event) => {
-                if (event.key === 'Enter' && !event.nativeEvent.isComposing) void edits.saveEdits();
+                if (event.key === 'Enter' && !event.nativeEvent.isComposing && !isLocked)
+                  void edits.saveEdits();
               }}
             />
             <FieldInput
@@ -120,7 +117,7 @@ function ProfileView({
               aria-label="Last name"
               placeholder="Last Name"
               value={edits.draft.lastName}
-              disabled={isLocked}
+              disabled={controller.busy}
               onChange={(event) => edits.edit({ lastName: event.target.value })}
             />
           </div>
@@ -139,7 +136,7 @@ function ProfileView({
             size="sm"
             icon={<Message size={ICON_PX} />}
             {...needsConnection}
-            onClick={() => void controller.openMessage()}
+            onClick={() => controller.openMessage()}
           >
             Message
           </Button>
@@ -173,7 +170,12 @@ function ProfileView({
       <ContactMediaSection contact={contact} dimmed={edits.editing} />
       {edits.editing && (
         <footer className={styles.footer}>
-          <Button fullWidth disabled={isLocked || !edits.editsDirty} onClick={() => void edits.saveEdits()}>
+          <Button
+            fullWidth
+            title={controller.permissionDisabledReason}
+            disabled={isLocked || !edits.editsDirty}
+            onClick={() => void edits.saveEdits()}
+          >
             Save
           </Button>
         </footer>

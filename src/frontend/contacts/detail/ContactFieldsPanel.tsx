@@ -1,16 +1,13 @@
-import { type ReactNode, useEffect, useId } from 'react';
+import type { ReactNode } from 'react';
 import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
 import { AvatarStack, AvatarTelegram } from '../../foundation/avatars';
 import { Message } from '../../foundation/icons';
 import { Badge, Chip, classNames, IconButton, Select, TagPicker } from '../../foundation/ui';
 import { knownByUserIds, useContactOwnerName, WORKSPACE_MEMBER } from '../model';
-import { NO_SUBGROUP } from './AssignContactSubgroupDialog';
+import { NO_SUBGROUP, subgroupIdOf } from './AssignContactSubgroupDialog';
 import styles from './ContactDetailDrawer.module.css';
 import { LABEL_FIELDS, LABEL_TYPES } from './drafts';
 import type { ContactDetail } from './useContactDetail';
-
-/** To a choice, the empty value means that nothing is chosen yet. */
-const NONE = 'none';
 
 interface PanelProps {
   controller: ContactDetail;
@@ -22,9 +19,9 @@ function describeVisibility({ visibilityMode, accessCount }: ContactRecord): str
 }
 
 export function ContactFieldsPanel({ controller }: PanelProps) {
-  const { contact, memberNames, edits } = controller;
+  const { contact, people, edits } = controller;
   const knownBy = knownByUserIds(contact);
-  const knownByNames = knownBy.map((id) => memberNames.get(id) ?? WORKSPACE_MEMBER).join(', ') || 'No one';
+  const knownByNames = knownBy.map((id) => people.names.get(id) ?? WORKSPACE_MEMBER).join(', ') || 'No one';
   return (
     <dl className={styles.card}>
       {LABEL_TYPES.map((type) => (
@@ -78,7 +75,7 @@ function ContactLabelField({ type, controller }: PanelProps & { type: ContactAtt
       values={edits.draft[type]}
       options={labels.offers[type].options}
       hasMore={labels.offers[type].nextToken !== null}
-      disabled={controller.isLocked}
+      disabled={controller.busy}
       canManage={labels.canManageVocabulary}
       onChange={(values) => edits.edit({ [type]: values })}
       onQueryChange={(query) => labels.loadAttributeOptions(type, query)}
@@ -96,9 +93,7 @@ function SubgroupField({ controller }: PanelProps) {
     capabilities,
     edits,
     subgroups,
-    subgroupFocusRequest,
   } = controller;
-  const selectId = useId();
   const assignable = subgroups.filter(
     ({ id }) => id === subgroupId || capabilities.assignableSubgroupIds.includes(id),
   );
@@ -106,20 +101,15 @@ function SubgroupField({ controller }: PanelProps) {
     ? capabilities.removableSubgroupIds.includes(subgroupId)
     : assignable.length > 0;
 
-  useEffect(() => {
-    if (edits.editing && subgroupFocusRequest !== null) document.getElementById(selectId)?.focus();
-  }, [edits.editing, subgroupFocusRequest, selectId]);
-
   if (edits.editing && canChoose)
     return (
       <Select
-        id={selectId}
         fullWidth
         aria-label="Contact subgroup"
-        options={[NO_SUBGROUP, ...assignable].map(({ id, name }) => ({ value: id || NONE, label: name }))}
-        value={edits.draft.subgroupId ?? NONE}
-        disabled={controller.isLocked}
-        onChange={(id) => edits.edit({ subgroupId: id === NONE ? null : id })}
+        options={[NO_SUBGROUP, ...assignable].map(({ id, name }) => ({ value: id, label: name }))}
+        value={edits.draft.subgroupId ?? NO_SUBGROUP.id}
+        disabled={controller.busy}
+        onChange={(choice) => edits.edit({ subgroupId: subgroupIdOf(choice) })}
       />
     );
   const name = subgroupId
@@ -146,11 +136,7 @@ function ContactOwnerRow({ controller }: PanelProps) {
       {/^\d+$/.test(ownerId) && <AvatarTelegram user_id={Number(ownerId)} size={22} />}
       <span className={styles.grow}>{isViewer ? `${name} (You)` : name}</span>
       {!isViewer && (
-        <IconButton
-          size="sm"
-          aria-label={`Message ${name}`}
-          onClick={() => void controller.openMessage(ownerId)}
-        >
+        <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => controller.openMessage(ownerId)}>
           <Message size={16} />
         </IconButton>
       )}

@@ -3,6 +3,7 @@ import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Edit } from '../../foundation/icons';
 import {
+  Alert,
   Badge,
   Button,
   EmptyState,
@@ -32,6 +33,7 @@ export function ContactNotesPanel({ controller }: { controller: ContactDetail })
   const { notes, capabilities } = controller;
   const { composed } = notes;
   const count = notes.countOf(composed.visibility);
+  const isLoading = notes.refreshing || capabilities.refreshing;
   const emptyText = capabilities.canAddNote ? 'No notes yet — add the first one.' : 'No notes yet.';
   return (
     <div className={styles.panel}>
@@ -39,20 +41,25 @@ export function ContactNotesPanel({ controller }: { controller: ContactDetail })
         {notes.items.map((note) => (
           <Note key={note.id} note={note} controller={controller} />
         ))}
-        {notes.items.length === 0 && (
-          <EmptyState compact title={notes.refreshing ? 'Loading notes…' : emptyText} />
-        )}
-        {notes.repairFailed && (
-          <Button variant="secondary" size="sm" onClick={notes.retry}>
-            Retry loading notes
-          </Button>
+        {notes.items.length === 0 && <EmptyState compact title={isLoading ? 'Loading notes…' : emptyText} />}
+        {notes.failure && (
+          <Alert
+            severity="error"
+            action={
+              <Button variant="secondary" size="sm" onClick={notes.retry}>
+                Retry loading notes
+              </Button>
+            }
+          >
+            {notes.failure}
+          </Alert>
         )}
       </div>
       {capabilities.canAddNote && (
         <NoteEditor
           draft={composed}
           onChange={notes.setComposed}
-          field={{ placeholder: 'Add a note…', 'aria-label': 'Add a note' }}
+          field={{ placeholder: 'Add a note…', 'aria-label': 'Add a note', autoFocus: true }}
         >
           {count >= SHOW_COUNT_FROM && (
             <span
@@ -91,7 +98,7 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
       <AvatarTelegram user_id={Number(note.authorTelegramUserId) || 0} size={48} />
       <div className={styles.content}>
         <header className={styles.byline}>
-          <strong>{controller.memberNames.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}</strong>
+          <strong>{controller.people.names.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}</strong>
           <span className={styles.meta}>
             · {formatShortDate(note.createdAt)}
             {note.updatedAt !== note.createdAt && ' · edited'}

@@ -1,7 +1,7 @@
 import type { ContactRecord } from '../../../shared/contact-records';
 import { useAsyncAction } from '../../foundation/kit';
 import { ConfirmDialog } from '../../foundation/ui';
-import { contactsClient, describeContactError } from '../model';
+import { contactsClient, describeContactError, scopeOf } from '../model';
 
 const DELETE_CONTACT_WARNING =
   'Removes this contact, data, and notes for everyone. Your Telegram messages are untouched.';
@@ -19,7 +19,7 @@ export function deleteContactQuestion(contact: ContactRecord) {
 
 /** The list that offered the deletion may be old, so the right is checked once more. */
 async function deleteIfStillAllowed(contact: ContactRecord): Promise<void> {
-  const current = await contactsClient.read(contact);
+  const current = await contactsClient.read(scopeOf(contact));
   if (current?.capabilityFreshness !== 'fresh' || !current.viewerCapabilities.canDeleteFromWorkspace)
     throw new Error('Contact deletion permissions changed. Refresh and try again.');
   await contactsClient.delete(contact);

@@ -14,7 +14,7 @@ export function DrawerDialogs({
   controller: ContactDetail;
   onChanged(contact: ContactRecord | null): void;
 }) {
-  const { contact, dialog, labels, busy } = controller;
+  const { contact, dialog, labels, busy, people } = controller;
   const close = () => controller.setDialog(null);
   const question = (dismiss: () => void) =>
     ({
@@ -44,18 +44,16 @@ export function DrawerDialogs({
   switch (dialog?.kind) {
     case undefined:
       return null;
-    case 'access': {
-      const includedPeople = controller.relationships;
+    case 'access':
       return (
         <ManageContactAccessDialog
-          contact={{ ...contact, includedPeople }}
-          members={buildContactAccessMembers({ ...controller, includedPeople })}
-          membersReady={controller.membersReady}
+          contact={{ ...contact, includedPeople: people.included }}
+          members={buildContactAccessMembers(people, controller.currentUserId)}
+          membersReady={people.areReady}
           onClose={close}
           onChanged={onChanged}
         />
       );
-    }
     case 'transfer':
       return <TransferContactOwnershipDialog contact={contact} onClose={close} onChanged={onChanged} />;
     case 'delete_note':

@@ -1,11 +1,12 @@
 import { useId, useState } from 'react';
-import type { ContactRecord } from '../../../shared/contact-records';
+import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { useAsyncAction } from '../../foundation/kit';
 import { Alert, Checkbox, Dialog, MemberRow, Select } from '../../foundation/ui';
 import { contactsClient, describeContactError } from '../model';
 import { type AccessMember, describeMember, keepsAccess } from './accessMembers';
 import styles from './dialogs.module.css';
+import { editsBetween, type ListEdits, NO_LIST_EDITS, withEdits } from './drafts';
 import { PeopleList } from './PeopleList';
 
 interface ManageContactAccessDialogProps {
@@ -18,14 +19,15 @@ interface ManageContactAccessDialogProps {
   onChanged(contact: ContactRecord | null): void;
 }
 
-/** The people to be granted access: those who have it now, until the user chooses otherwise. */
-function useChosenPeople(grantedIds: readonly string[]) {
-  const basis = [...grantedIds].sort().join();
-  const [choice, setChoice] = useState<{ basis: string; ids: readonly string[] }>();
-  const ids = choice?.basis === basis ? choice.ids : grantedIds;
-  const choose = (id: string, isChosen: boolean) =>
-    setChoice({ basis, ids: isChosen ? [...ids, id] : ids.filter((other) => other !== id) });
-  return [ids, choose] as const;
+/** The people to be granted access: those who have it now, but for those whom the user has added and removed. */
+function useChosenPeople(granted: readonly { id: string }[]) {
+  const [edits, setEdits] = useState<ListEdits<{ id: string }>>(NO_LIST_EDITS);
+  const chosen = withEdits(granted, edits);
+  const choose = (id: string, isChosen: boolean) => {
+    const others = chosen.filter((person) => person.id !== id);
+    setEdits(editsBetween(granted, isChosen ? [...others, { id }] : others));
+  };
+  return [chosen.map(({ id }) => id), choose] as const;
 }
 
 export function ManageContactAccessDialog({
@@ -36,10 +38,11 @@ export function ManageContactAccessDialog({
   onChanged,
 }: ManageContactAccessDialogProps) {
   const modeId = useId();
-  const [mode, setMode] = useState(contact.visibilityMode);
+  const [chosenMode, setMode] = useState<ContactVisibility | null>(null);
+  const mode = chosenMode ?? contact.visibilityMode;
   const others = contact.includedPeople.filter((person) => !person.isRecordOwner);
   const [picked, choose] = useChosenPeople(
-    others.filter((person) => person.hasGrantedAccess).map((person) => person.telegramUserId),
+    others.filter((person) => person.hasGrantedAccess).map((person) => ({ id: person.telegramUserId })),
   );
   const grantable = new Set(
     members.filter((member) => member.membershipState === 'accepted').map((member) => member.telegramUserId),

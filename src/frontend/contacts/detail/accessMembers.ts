@@ -12,21 +12,21 @@ export interface AccessMember {
   entry: ContactAccessEntry | undefined;
 }
 
-interface AccessSources {
+/** Whom a contact concerns in its workspace. */
+export interface ContactPeople {
   members: readonly ContactDetailMember[];
-  includedPeople: readonly ContactAccessEntry[];
-  memberNames: NameMap;
-  currentUserId: string | null;
+  included: ContactAccessEntry[];
+  /** Both lists are complete. */
+  areReady: boolean;
+  names: NameMap;
 }
 
 /** The viewer first, then those who have access, then everybody else. */
-export function buildContactAccessMembers({
-  members,
-  includedPeople,
-  memberNames,
-  currentUserId,
-}: AccessSources): AccessMember[] {
-  const entries = new Map(includedPeople.map((entry) => [entry.telegramUserId, entry]));
+export function buildContactAccessMembers(
+  { members, included, names }: ContactPeople,
+  currentUserId: string | null,
+): AccessMember[] {
+  const entries = new Map(included.map((entry) => [entry.telegramUserId, entry]));
   const states = new Map<string, AccessMember['membershipState']>(
     [...entries.keys()].map((id) => [id, 'unavailable']),
   );
@@ -41,7 +41,7 @@ export function buildContactAccessMembers({
   return [...states]
     .map(([id, membershipState]) => ({
       telegramUserId: id,
-      name: memberNames.get(id) ?? id,
+      name: names.get(id) ?? id,
       membershipState,
       entry: entries.get(id),
     }))

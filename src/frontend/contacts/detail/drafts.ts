@@ -28,14 +28,46 @@ export interface ContactDraft {
   subgroupId: string | null;
 }
 
-export function draftOf(contact: ContactRecord): ContactDraft {
+/** What the user has added to a list and removed from it. The rest of the list stays what others make of it. */
+export interface ListEdits<Item extends { id: string }> {
+  added: readonly Item[];
+  removedIds: readonly string[];
+}
+
+export const NO_LIST_EDITS = { added: [], removedIds: [] };
+
+const without = <Item extends { id: string }>(items: readonly Item[], ids: readonly string[]) =>
+  items.filter(({ id }) => !ids.includes(id));
+const idsOf = (items: readonly { id: string }[]) => items.map(({ id }) => id);
+
+export function editsBetween<Item extends { id: string }>(
+  held: readonly Item[],
+  wanted: readonly Item[],
+): ListEdits<Item> {
+  return { added: without(wanted, idsOf(held)), removedIds: idsOf(without(held, idsOf(wanted))) };
+}
+
+export function withEdits<Item extends { id: string }>(
+  held: readonly Item[],
+  { added, removedIds }: ListEdits<Item> = NO_LIST_EDITS,
+): Item[] {
+  return [...without(held, removedIds), ...without(added, idsOf(held))];
+}
+
+/** What the user has changed; a field that is absent follows the contact. */
+export type ContactEdit = Partial<
+  Omit<ContactDraft, ContactAttributeType> & Record<ContactAttributeType, ListEdits<DraftLabel>>
+>;
+
+export function draftOf(contact: ContactRecord, edit: ContactEdit = {}): ContactDraft {
   const [first = '', ...rest] = contact.name.trim().split(/\s+/);
   return {
     firstName: contact.firstName ?? first,
     lastName: contact.lastName ?? rest.join(' '),
-    company: contact.companies,
-    position: contact.positions,
     subgroupId: contact.subgroupId,
+    ...edit,
+    company: withEdits<DraftLabel>(contact.companies, edit.company),
+    position: withEdits<DraftLabel>(contact.positions, edit.position),
   };
 }
 

@@ -1,11 +1,6 @@
 /** What a contact is opened for. */
 export type ContactIntent =
-  | 'view'
-  | 'edit_fields'
-  | 'assign_subgroup'
-  | 'manage_access'
-  | 'transfer_ownership'
-  | 'delete_from_workspace';
+  'view' | 'edit_fields' | 'manage_access' | 'transfer_ownership' | 'delete_from_workspace';
 
 export type DrawerDialog =
   | { kind: 'access' | 'transfer' | 'delete_workspace_contact' | 'remove_my_access' }
@@ -15,7 +10,6 @@ export type DrawerDialog =
 export const INTENT_EFFECTS: Record<ContactIntent, { editing?: boolean; dialog?: DrawerDialog }> = {
   view: { editing: false },
   edit_fields: { editing: true },
-  assign_subgroup: { editing: true },
   manage_access: { dialog: { kind: 'access' } },
   transfer_ownership: { dialog: { kind: 'transfer' } },
   delete_from_workspace: { dialog: { kind: 'delete_workspace_contact' } },

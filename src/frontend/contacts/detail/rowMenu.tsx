@@ -29,7 +29,7 @@ interface RowMenuOptions {
   onOpen(intent: ContactIntent): void;
   /** Given in a subgroup's list. */
   subgroup?: { onRemove(): void };
-  onAssignSubgroup?(): void;
+  onAssignSubgroup(): void;
 }
 
 export function contactRowMenuItems({
@@ -41,7 +41,6 @@ export function contactRowMenuItems({
 }: RowMenuOptions): BasicMenuItem[] {
   const can = getContactCapabilities(contact, online);
   const open = (intent: ContactIntent) => () => onOpen(intent);
-  const assign = onAssignSubgroup ?? open('assign_subgroup');
   const canAssign = can.assignableSubgroupIds.length > 0;
   const canRemove = contact.subgroupId !== null && can.removableSubgroupIds.includes(contact.subgroupId);
   const move = 'Move to another subgroup';
@@ -60,7 +59,7 @@ export function contactRowMenuItems({
         when: !subgroup && canAssign,
         label: contact.subgroupId ? move : 'Add to subgroup',
         icon: menuIcons.subgroup,
-        onClick: assign,
+        onClick: onAssignSubgroup,
       },
       {
         when: can.canManageVisibility,
@@ -79,7 +78,7 @@ export function contactRowMenuItems({
         when: !!subgroup && canAssign,
         label: move,
         icon: menuIcons.subgroup,
-        onClick: assign,
+        onClick: onAssignSubgroup,
         separatorBefore: true,
       },
       {

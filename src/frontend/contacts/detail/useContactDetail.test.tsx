@@ -1,7 +1,8 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { defaultContactCapabilities } from '../../../shared/contact-records';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
-import { scriptBridge } from '../../foundation/testing';
+import { deferred, scriptBridge } from '../../foundation/testing';
 import { sampleContact } from '../model/testing';
 import { type ContactDetailProps, useContactDetail } from './useContactDetail';
 
@@ -47,7 +48,7 @@ async function open(fields: Partial<ContactDetailProps> = {}) {
   const view = renderHook(useContactDetail, { initialProps: props });
   await waitFor(() =>
     expect([
-      view.result.current.membersReady,
+      view.result.current.people.areReady,
       view.result.current.labels.offers.company.options.length,
     ]).toEqual([true, 1]),
   );
@@ -67,7 +68,7 @@ it('applies an intent once for each opening, and ignores older snapshots', async
     subscriptionId,
     snapshot: { ...SNAPSHOT, revision: 4, membersReady: false },
   });
-  expect(result.current.membersReady).toBe(true);
+  expect(result.current.people.areReady).toBe(true);
 });
 
 it('saves only what the user changed, and stays in edit mode after a partial failure', async () => {
@@ -77,7 +78,9 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   expect(result.current.message).toBe('Enter a name of 1–80 characters.');
 
   act(() => result.current.edits.edit({ firstName: ' Augusta ', company: [ACME] }));
-  rerender({ ...props, contact: sampleContact({ subgroupId: 's1', rev: '2' }) });
+  const companies = [{ ...ACME, id: 'colleague', name: 'Added by a colleague' }];
+  const changed = { subgroupId: 's1', rev: '2', companies, companyOptionIds: ['colleague'] };
+  rerender({ ...props, contact: sampleContact(changed) });
   bridge.answer('contacts:runWorkflow', {
     contacts: [],
     succeeded: ['name'],
@@ -85,9 +88,52 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   });
   await act(() => result.current.edits.saveEdits());
   expect(bridge.calls('contacts:runWorkflow').map((call) => 'changes' in call && call.changes)).toEqual([
-    { name: { firstName: 'Augusta', lastName: 'Byron' }, company: ['o1'] },
+    { name: { firstName: 'Augusta', lastName: 'Byron' }, company: ['colleague', 'o1'] },
   ]);
-  expect([result.current.message, result.current.edits.editing]).toEqual(['Saved: name. company: No', true]);
+  expect([result.current.message, result.current.edits.editing]).toEqual([
+    'Saved: name. The company could not be saved. No',
+    true,
+  ]);
+});
+
+it('keeps what is typed while the rights are refreshed, and drops it when they are gone', async () => {
+  const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
+  act(() => result.current.edits.edit({ firstName: 'Augusta' }));
+  rerender({ ...props, contact: sampleContact({ capabilityFreshness: 'refreshing' }) });
+  expect([result.current.edits.draft.firstName, result.current.isLocked]).toEqual(['Augusta', true]);
+  rerender({ ...props, contact: sampleContact({ viewerCapabilities: defaultContactCapabilities }) });
+  expect(result.current.edits.editing).toBe(false);
+});
+
+it('leaves another note open when one has been saved, and asks before typed words are lost', async () => {
+  const { result, props } = await open();
+  const saved = deferred<object>();
+  bridge.answer('contacts:updateNote', () => saved.promise);
+  const edit = (noteId: string, body: string) =>
+    act(() => result.current.notes.setEdited({ noteId, body, visibility: 'shared' }));
+  edit('a', 'First');
+  act(() => void result.current.notes.saveEditedNote());
+  edit('b', 'Second');
+  await act(async () => saved.resolve({ events: [], notes: { items: [] } }));
+  expect(result.current.notes.edited?.body).toBe('Second');
+
+  act(() => result.current.leaving.leave(props.onClose));
+  expect(result.current.leaving.isAsking).toBe(true);
+  expect(props.onClose).not.toHaveBeenCalled();
+  act(() => result.current.leaving.confirm());
+  expect(props.onClose).toHaveBeenCalled();
+});
+
+it('searches again for what is typed when a label changes, so that it is not made twice', async () => {
+  const { result } = await open();
+  act(() => result.current.labels.loadAttributeOptions('company', 'Zeta'));
+  bridge.emit('db:changed', { orgId: 'w', tables: ['contact_attribute_options'] });
+  await waitFor(() => expect(bridge.calls('contacts:attributeOptions')).toHaveLength(5));
+  const searches = bridge.calls('contacts:attributeOptions').map(({ type, search }) => [type, search]);
+  expect(searches.slice(-2)).toEqual([
+    ['company', 'Zeta'],
+    ['position', null],
+  ]);
 });
 
 it('deletes a label in use only once that is confirmed', async () => {

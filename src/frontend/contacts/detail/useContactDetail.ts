@@ -47,9 +47,22 @@ function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
       read: () => window.zulvo.contacts.includedPeople({ ...scopeOf(contact), accessRevision: accessRev }),
     },
   );
+  return { included: value ?? contact.includedPeople, isComplete: !canReadAll || value !== undefined };
+}
+
+/** Asks before the user leaves words behind that were neither saved nor sent. */
+function useLeaving(hasUnsaved: boolean) {
+  const [held, setHeld] = useState<(() => void) | null>(null);
+  const ask = (action: () => void) => setHeld(() => action);
   return {
-    relationships: value ?? contact.includedPeople,
-    relationshipsReady: !canReadAll || value !== undefined,
+    isAsking: held !== null,
+    ask,
+    leave: (action: () => void) => (hasUnsaved ? ask(action) : action()),
+    stay: () => setHeld(null),
+    confirm() {
+      setHeld(null);
+      held?.();
+    },
   };
 }
 
@@ -68,9 +81,15 @@ export function useContactDetail({
   const [activeTab, setActiveTab] = useState<'profile' | 'notes'>('profile');
   const [dialog, setDialog] = useState<DrawerDialog | null>(null);
   const operations = useOperations();
+  // A question shows its own failure only, and leaves none behind.
+  const showDialog = (next: DrawerDialog | null) => {
+    operations.setMessage(null);
+    setDialog(next);
+  };
   const watch = useContactDetailWatch(contact.organizationId, contact.id, activeTab === 'notes');
-  const edits = useContactEdits(contact, capabilities.canEditFields, operations, onChanged);
+  const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
+  const leaving = useLeaving(edits.editsDirty || notes.hasUnsent);
   const labels = useLabelOptions(
     contact,
     workspaceRoleCapabilities(role).canManageContactVocabulary,
@@ -90,26 +109,21 @@ export function useContactDetail({
     }
   }
 
-  const { relationships, relationshipsReady } = useIncludedPeople(
-    contact,
-    capabilities.canManageIncludedPeople,
-  );
+  const { included, isComplete } = useIncludedPeople(contact, capabilities.canManageIncludedPeople);
   const members = watch.snapshot?.members ?? [];
   // A workspace has thousands of members, and only the access dialog lists them.
-  const memberNames = useUserDisplayNames(
+  const names = useUserDisplayNames(
     [
-      ...[...relationships, ...(dialog?.kind === 'access' ? members : [])].map(
-        (person) => person.telegramUserId,
-      ),
+      ...[...included, ...(dialog?.kind === 'access' ? members : [])].map((person) => person.telegramUserId),
       ...notes.items.map((note) => note.authorTelegramUserId),
       ...knownByUserIds(contact),
     ],
     'Unknown member',
   );
   const { displayContact, knownUserIds } = useTelegramUsernames([contact.telegramUserId]);
-  const state = contactAccessState(contact, currentUserId, memberNames);
+  const state = contactAccessState(contact, currentUserId, names);
 
-  const show = (kind: Exclude<DrawerDialog['kind'], 'delete_note'>) => () => setDialog({ kind });
+  const show = (kind: Exclude<DrawerDialog['kind'], 'delete_note'>) => () => showDialog({ kind });
   const final = { destructive: true, separatorBefore: true };
   const leaveThrough = (command: (contact: ContactRecord) => Promise<unknown>) => () =>
     operations.perform(async (isOpen) => {
@@ -131,26 +145,29 @@ export function useContactDetail({
     activeTab,
     setActiveTab,
     dialog,
-    setDialog,
+    setDialog: showDialog,
     edits,
     notes,
     labels,
-    /** Changes whenever the subgroup choice is to take the focus; null when it is not. */
-    subgroupFocusRequest: initialIntent === 'assign_subgroup' ? intentRequestId : null,
+    leaving,
     state,
     telegramUsername: displayContact(contact).username,
-    members,
-    membersReady: (watch.snapshot?.membersReady ?? false) && relationshipsReady,
-    relationships,
-    memberNames,
+    people: {
+      members,
+      included,
+      areReady: (watch.snapshot?.membersReady ?? false) && isComplete,
+      names,
+    },
     canMessage:
       !isContactUnreachable(state) && capabilities.canStartChat && knownUserIds.has(contact.telegramUserId),
     openMessage: (userId = contact.telegramUserId) =>
-      operations.perform(async (isOpen) => {
-        if (!(await contactsClient.openPrivateChat(userId, isOpen)))
-          throw new Error('Could not open the chat. Try again.');
-        if (isOpen()) onClose();
-      }),
+      leaving.leave(
+        () =>
+          void operations.perform(async (isOpen) => {
+            await contactsClient.openPrivateChat(userId, isOpen);
+            if (isOpen()) onClose();
+          }),
+      ),
     headerMenu: offeredItems(
       [
         {

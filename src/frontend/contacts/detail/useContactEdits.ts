@@ -1,8 +1,16 @@
 import { useState } from 'react';
 import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
 import { joinNames } from '../../foundation/format';
-import { contactsClient, countCodePoints } from '../model';
-import { type ContactDraft, changesOf, type DraftLabel, draftOf } from './drafts';
+import { useLatest } from '../../foundation/kit';
+import { type ContactCapabilityState, contactsClient, countCodePoints, describeContactError } from '../model';
+import {
+  type ContactDraft,
+  type ContactEdit,
+  changesOf,
+  type DraftLabel,
+  draftOf,
+  editsBetween,
+} from './drafts';
 import type { Operations } from './useOperations';
 
 const MAX_NAME_CODE_POINTS = 80;
@@ -12,13 +20,15 @@ export type ContactEdits = ReturnType<typeof useContactEdits>;
 /** Edit mode. Fields that the user has not touched follow the contact, so a save never undoes a colleague's change. */
 export function useContactEdits(
   contact: ContactRecord,
-  canEdit: boolean,
+  { freshness, canEditFields }: ContactCapabilityState,
   operations: Operations,
   onChanged: (contact: ContactRecord) => void,
 ) {
-  const [touched, setTouched] = useState<Partial<ContactDraft> | null>(null);
-  if (touched && !canEdit) setTouched(null);
-  const draft = { ...draftOf(contact), ...touched };
+  const [touched, setTouched] = useState<ContactEdit | null>(null);
+  // While the rights are being refreshed nobody knows that they are gone, and the words stay.
+  if (touched && freshness === 'fresh' && !canEditFields) setTouched(null);
+  const latestContact = useLatest(contact);
+  const draft = draftOf(contact, touched ?? {});
   const changes = changesOf(draft, contact);
 
   return {
@@ -26,10 +36,19 @@ export function useContactEdits(
     setEditing: (editing: boolean) => setTouched((held) => (editing ? (held ?? {}) : null)),
     draft,
     editsDirty: touched !== null && Object.keys(changes).length > 0,
-    edit: (change: Partial<ContactDraft>) => setTouched((held) => held && { ...held, ...change }),
-    /** Brings labels that the user has chosen up to date. */
+    edit({ company, position, ...change }: Partial<ContactDraft>): void {
+      const edit: ContactEdit = change;
+      const stored = draftOf(latestContact.current);
+      if (company) edit.company = editsBetween(stored.company, company);
+      if (position) edit.position = editsBetween(stored.position, position);
+      setTouched((held) => held && { ...held, ...edit });
+    },
+    /** Brings labels that the user has added up to date. */
     reviseLabels: (type: ContactAttributeType, revise: (labels: readonly DraftLabel[]) => DraftLabel[]) =>
-      setTouched((held) => (held?.[type] ? { ...held, [type]: revise(held[type]) } : held)),
+      setTouched((held) => {
+        const edit = held?.[type];
+        return edit ? { ...held, [type]: { ...edit, added: revise(edit.added) } } : held;
+      }),
 
     async saveEdits(): Promise<void> {
       const length = countCodePoints(joinNames(draft.firstName, draft.lastName));
@@ -46,7 +65,15 @@ export function useContactEdits(
         if (!isOpen()) return;
         if (saved) onChanged(saved);
         if (failure)
-          operations.setMessage(`Saved: ${succeeded.join(', ') || 'none'}. ${failure.key}: ${failure.error}`);
+          operations.setMessage(
+            [
+              succeeded.length > 0 && `Saved: ${succeeded.join(', ')}.`,
+              `The ${failure.key} could not be saved.`,
+              describeContactError(failure.error),
+            ]
+              .filter(Boolean)
+              .join(' '),
+          );
         else setTouched(null);
       });
     },

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type {
   ContactNotesPayload,
   ContactNoteVisibility,
@@ -43,11 +43,8 @@ export function useContactNotes(
   const hasInterim = interim !== undefined && interim.over === snapshot;
   const payload = hasInterim ? interim.payload : (snapshot?.notes.payload ?? null);
 
-  const { setMessage } = operations;
-  const recoveryError = snapshot?.recoveryError;
-  useEffect(() => {
-    if (recoveryError) setMessage(describeContactError(recoveryError));
-  }, [recoveryError, setMessage]);
+  const original = payload?.items.find(({ id }) => id === edited?.noteId);
+  const isRewritten = edited !== null && edited.body.trim() !== original?.body;
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
     operations.perform(async () => {
@@ -67,10 +64,12 @@ export function useContactNotes(
     countOf: (visibility: ContactNoteVisibility) =>
       (visibility === 'shared' ? payload?.sharedCount : payload?.privateCount) ?? 0,
     refreshing: snapshot?.refreshing ?? false,
-    repairFailed: !!recoveryError && !hasInterim,
+    /** Why the notes could not be loaded. */
+    failure: snapshot?.recoveryError && !hasInterim ? describeContactError(snapshot.recoveryError) : null,
+    /** Words that closing the drawer would lose. */
+    hasUnsent: composed.body.trim() !== '' || isRewritten,
     retry() {
       setInterim({ over: snapshot, payload });
-      setMessage(null);
       watch.retry();
     },
     composed,
@@ -89,7 +88,7 @@ export function useContactNotes(
       if (edited && isValidNote(edited))
         await send(
           () => window.zulvo.contacts.updateNote(inputOf(edited)),
-          () => setEdited(null),
+          () => setEdited((now) => (now === edited ? null : now)),
         );
     },
     deleteNote: (noteId: string, onDone: () => void) =>

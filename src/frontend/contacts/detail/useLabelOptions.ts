@@ -11,10 +11,14 @@ import type { ContactEdits } from './useContactEdits';
 import type { Operations } from './useOperations';
 
 const PAGE_SIZE = 50;
+/** The most that the main process reads at once. */
+const MAX_PAGE_SIZE = 200;
 const MAX_LABELS = 10;
 const OPTION_TABLES = ['contact_attribute_options', 'contact_attribute_projection_state'];
 
 interface Offer {
+  /** What the options were searched for. */
+  search: string;
   options: readonly ContactAttributeOption[];
   nextToken: string | null;
 }
@@ -26,7 +30,7 @@ interface OptionAction {
   requestId: string;
 }
 
-const NO_OFFER: Offer = { options: [], nextToken: null };
+const NO_OFFER: Offer = { search: '', options: [], nextToken: null };
 
 function withOption(options: Offer['options'], option: ContactAttributeOption, isOffered = true) {
   const others = options.filter(({ id }) => id !== option.id);
@@ -43,6 +47,7 @@ export function useLabelOptions(
 ) {
   const { organizationId } = contact;
   const latest = useLatest({ contact, draft: edits.draft });
+  const searches = useRef({ company: '', position: '' });
   const [offers, setOffers] = useState({ company: NO_OFFER, position: NO_OFFER });
   const [optionAction, setOptionAction] = useState<OptionAction | null>(null);
   const [reads] = useState(() => ({ company: new ScopeGuard(), position: new ScopeGuard() }));
@@ -51,30 +56,34 @@ export function useLabelOptions(
   const changeOptions = (type: ContactAttributeType, change: (held: Offer['options']) => Offer['options']) =>
     setOffers((held) => ({ ...held, [type]: { ...held[type], options: change(held[type].options) } }));
 
-  async function readOffer(type: ContactAttributeType, search: string, append: boolean): Promise<void> {
+  /** Reads what is searched for: its next page, or all anew, as deep as it was read. */
+  async function readOffer(type: ContactAttributeType, append = false): Promise<void> {
     const isLatest = reads[type].beginLatest();
+    const search = searches.current[type];
+    const held = offers[type];
+    const depth = append || held.search !== search ? 0 : held.options.length;
     const chosenIds = [...contact[LABEL_FIELDS[type].ids], ...edits.draft[type].map(({ id }) => id)];
     const page = await window.zulvo.contacts.attributeOptions({
       organizationId,
       type,
       search: search || null,
-      nextToken: append ? offers[type].nextToken : null,
-      limit: PAGE_SIZE,
+      nextToken: append ? held.nextToken : null,
+      limit: Math.min(Math.max(PAGE_SIZE, depth), MAX_PAGE_SIZE),
       includeArchivedOptionIds: [...new Set(chosenIds)],
     });
     if (!isLatest()) return;
-    setOffers((held) => {
+    setOffers((now) => {
       const options = new Map(
-        [...(append ? held[type].options : []), ...page.items].map((item) => [item.id, item]),
+        [...(append ? now[type].options : []), ...page.items].map((item) => [item.id, item]),
       );
-      return { ...held, [type]: { options: [...options.values()], nextToken: page.nextToken } };
+      return { ...now, [type]: { search, options: [...options.values()], nextToken: page.nextToken } };
     });
     edits.reviseLabels(type, (labels) => refreshLabels(labels, page.selectedOptions, page.deletedOptionIds));
   }
 
   const reload = useEffectEvent(() => {
     for (const type of LABEL_TYPES)
-      readOffer(type, '', false).catch((error) => operations.setMessage(describeContactError(error)));
+      readOffer(type).catch((error) => operations.setMessage(describeContactError(error)));
   });
   const labelsVersion = JSON.stringify([contact.rev, contact.companies, contact.positions]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the contact's labels are part of every read
@@ -109,25 +118,23 @@ export function useLabelOptions(
       requestId,
       confirmInUse,
     };
-    // An action that fails stays pending, so that its dialog shows the failure and can try again.
-    let pending: OptionAction | null = action;
     isActionRunning.current = true;
-    await operations.perform(async (isOpen) => {
+    const next = await operations.perform(async (isOpen): Promise<OptionAction | null> => {
       const { contacts } = window.zulvo;
       const answer = await (name === undefined
         ? contacts.deleteAttributeOption(request)
         : contacts.renameAttributeOption({ ...request, name }));
-      if (!isOpen()) return;
+      if (!isOpen()) return null;
       const isStale = answer.mutationStatus === 'stale';
       if (isStale) operations.setMessage('This option changed. Review its current name and confirm again.');
-      if (isStale || answer.mutationStatus === 'confirmation_required') {
-        pending = { option: answer, name, requestId: crypto.randomUUID() };
-        return;
-      }
+      if (isStale || answer.mutationStatus === 'confirmation_required')
+        return { option: answer, name, requestId: crypto.randomUUID() };
       applyOption(answer);
-      pending = null;
+      return null;
     });
     isActionRunning.current = false;
+    // An action that fails stays pending, so that its dialog shows the failure and can try again.
+    const pending = next === undefined ? action : next;
     setOptionAction(pending);
     return pending === null;
   }
@@ -136,7 +143,10 @@ export function useLabelOptions(
     offers,
     canManageVocabulary,
     optionAction,
-    dismissOptionAction: () => setOptionAction(null),
+    dismissOptionAction() {
+      operations.setMessage(null);
+      setOptionAction(null);
+    },
     confirmOptionAction: () => optionAction && void runAction(optionAction, true),
     /** Renames an offered option, or deletes it when no name is given. */
     async changeOption(type: ContactAttributeType, optionId: string, name?: string): Promise<boolean> {
@@ -144,8 +154,9 @@ export function useLabelOptions(
       return option ? runAction({ option, name, requestId: crypto.randomUUID() }, false) : false;
     },
     loadAttributeOptions(type: ContactAttributeType, search: string, append = false): void {
+      searches.current[type] = search;
       // A failed search leaves the options that were offered.
-      readOffer(type, search, append).catch(() => {});
+      readOffer(type, append).catch(() => {});
     },
     createAttribute: (type: ContactAttributeType, name: string) =>
       operations.perform(async () => {

@@ -7,8 +7,11 @@ export interface Operations {
   busy: boolean;
   message: string | null;
   setMessage(message: string | null): void;
-  /** Never fails: a failure becomes the message. `isOpen` tells whether the drawer is still there. */
-  perform(work: (isOpen: () => boolean) => Promise<void>): Promise<void>;
+  /**
+   * Returns what the work returns. Never fails: a failure becomes the message, and returns undefined. `isOpen` tells
+   * whether the drawer is still there.
+   */
+  perform<Result>(work: (isOpen: () => boolean) => Promise<Result>): Promise<Result | undefined>;
 }
 
 export function useOperations(): Operations {
@@ -23,11 +26,13 @@ export function useOperations(): Operations {
       setRunning((count) => count + 1);
       setMessage(null);
       try {
-        await work(guard.begin());
+        return await work(guard.begin());
       } catch (error) {
         setMessage(describeContactError(error));
+        return undefined;
+      } finally {
+        setRunning((count) => count - 1);
       }
-      setRunning((count) => count - 1);
     },
   };
 }

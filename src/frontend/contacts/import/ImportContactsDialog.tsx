@@ -20,16 +20,9 @@ export interface ImportContactsDialogProps {
   organizationId: string;
   presentation: ContactImportAvailability | null;
   onClose(): void;
-  /** At least one contact was created. */
-  onImported(): void;
 }
 
-export function ImportContactsDialog({
-  organizationId,
-  presentation,
-  onClose,
-  onImported,
-}: ImportContactsDialogProps) {
+export function ImportContactsDialog({ organizationId, presentation, onClose }: ImportContactsDialogProps) {
   const model = useContactImport(organizationId, presentation);
   const { flow, items, accessDenied, isAddingAll, notice } = model;
   const error = accessDenied || model.loaded || presentation?.canSubmit ? model.error : null;
@@ -101,7 +94,7 @@ export function ImportContactsDialog({
           isSelectionDisabled={!model.canSubmit || model.countIncomplete}
           availableCountIncomplete={model.countIncomplete}
           virtualizeAvailableItems
-          onSubmit={() => void flow.submit({ onImported, onClose })}
+          onSubmit={() => void flow.submit(onClose)}
           submitButtonLabel={model.saving ? (model.progress ?? 'Importing…') : submitLabel}
           isSubmitDisabled={!model.canSubmit}
           availableEmptyMessage={accessDenied ? 'Contacts unavailable for this workspace.' : emptyText}
@@ -117,7 +110,7 @@ export function ImportContactsDialog({
             severity="error"
             action={
               !accessDenied && (
-                <Button size="sm" variant="secondary" onClick={() => void flow.retry()}>
+                <Button size="sm" variant="secondary" onClick={() => void flow.retry(onClose)}>
                   Retry
                 </Button>
               )

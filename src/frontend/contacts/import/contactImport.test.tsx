@@ -46,7 +46,7 @@ beforeEach(async () => {
 });
 
 it('keeps the one who was refused selected, and the reason shown after the reload', async () => {
-  const host = { onImported: vi.fn(), onClose: vi.fn() };
+  const onDone = vi.fn();
   const progress: unknown[] = [];
   bridge.answer('contacts:runWorkflow', async ({ requestId }) => {
     bridge.emit('contacts:workflowProgress', { requestId, completed: 1, total: 3 });
@@ -60,16 +60,21 @@ it('keeps the one who was refused selected, and the reason shown after the reloa
     const succeeded = people.filter((person) => person.disabledReason).map((person) => person.telegramUserId);
     return { contacts: [{}], succeeded, failures: [{ key: '7', error: 'Refused' }] };
   });
-  await flow.submit(host);
+  await flow.submit(onDone);
 
   expect(progress).toEqual(['Importing 1 of 3 batches…']);
   expect([...state().selection.keys()]).toEqual(['7']);
   expect(state()).toMatchObject({
-    importError: 'Some contacts need attention: 7: Refused',
+    importError: 'Some contacts need attention. P7: Refused',
     notice: null,
     loaded: { revision: 'b' },
   });
-  expect([host.onImported.mock.calls.length, host.onClose.mock.calls.length]).toEqual([1, 0]);
+  expect(onDone).not.toHaveBeenCalled();
+
+  bridge.answer('contacts:runWorkflow', { contacts: [], succeeded: ['7'], failures: [] });
+  await flow.retry(onDone);
+  expect(bridge.calls('contacts:runWorkflow').at(-1)).toMatchObject({ contacts: [{ telegramUserId: '7' }] });
+  expect(onDone).toHaveBeenCalled();
 });
 
 it('drops selected people who are no longer eligible, and keeps the choices for the others', async () => {
@@ -94,12 +99,11 @@ it('never mixes pages of different revisions', async () => {
 it('forgets everything, a running import included, when access is denied', async () => {
   const answer = deferred<{ contacts: object[]; succeeded: string[]; failures: [] }>();
   bridge.answer('contacts:runWorkflow', answer.promise);
-  const host = { onImported: vi.fn(), onClose: vi.fn() };
-  const submitted = flow.submit(host);
+  const onDone = vi.fn();
+  const submitted = flow.submit(onDone);
   await flow.follow({ ...ALLOWED, access: 'denied' }, '');
   answer.resolve({ contacts: [{}], succeeded: ['1'], failures: [] });
   await submitted;
-  expect([state().selection.size, state().candidates.length, host.onImported.mock.calls.length]).toEqual([
-    0, 0, 0,
-  ]);
+  expect([state().selection.size, state().candidates.length]).toEqual([0, 0]);
+  expect(onDone).not.toHaveBeenCalled();
 });

@@ -6,7 +6,7 @@ import type {
   PeopleReadiness,
 } from '../../../shared/people-directory';
 import { ScopeGuard } from '../../foundation/kit';
-import { describeContactError } from '../model';
+import { describeContactError, describeFailures } from '../model';
 import {
   ADD_ALL_FAILURES,
   fetchImportCandidates,
@@ -84,11 +84,6 @@ function toEntry({
   return { telegramUserId, name, ...names, username, isBot, sharingMode };
 }
 
-function describeFailures(failures: ContactWorkflowResult['failures']): string | null {
-  if (failures.length === 0) return null;
-  return `Some contacts need attention: ${failures.map(({ key, error }) => `${key}: ${describeContactError(error)}`).join(', ')}`;
-}
-
 /** One opening of the import dialog: keeps the people and the selection in step with what may be imported. */
 export class ContactImport {
   readonly store = createStore(() => INITIAL);
@@ -102,6 +97,10 @@ export class ContactImport {
 
   private get state(): ImportState {
     return this.store.getState();
+  }
+
+  private get canImport(): boolean {
+    return allowsImport(this.availability) && isSettled(this.state) && this.state.selection.size > 0;
   }
 
   private set(change: Partial<ImportState>): void {
@@ -126,7 +125,10 @@ export class ContactImport {
     for (const guard of [this.loads, this.addAllRuns, this.commands]) guard.leave();
   }
 
-  async retry(): Promise<void> {
+  /** Does again what has failed: the import, or the reading of the people. */
+  async retry(onDone: () => void): Promise<void> {
+    const isImportShown = this.state.importError && !this.state.error && !this.availability?.error;
+    if (isImportShown && this.canImport) return this.submit(onDone);
     const isCurrent = this.commands.begin();
     this.set({ error: null, importError: null });
     try {
@@ -249,19 +251,25 @@ export class ContactImport {
     this.set({ isAddingAll: false });
   }
 
-  /** Imports the selection; those who fail stay selected. */
-  async submit(host: { onImported(): void; onClose(): void }): Promise<void> {
-    if (!allowsImport(this.availability) || !isSettled(this.state) || this.state.selection.size === 0) return;
+  /** Imports the selection; those who fail stay selected. `onDone` is called when there are none. */
+  async submit(onDone: () => void): Promise<void> {
+    if (!this.canImport) return;
     const isCurrent = this.commands.begin();
     this.loads.leave();
     this.set({ saving: true, reading: null, progress: null, error: null, importError: null });
     try {
-      const { contacts, succeeded, failures } = await this.runImport(isCurrent);
+      const names = new Map(
+        [...this.state.selection.values()].map((person) => [person.telegramUserId, person.name]),
+      );
+      const { succeeded, failures } = await this.runImport(isCurrent);
       if (!isCurrent()) return;
       this.markImported(new Set(succeeded));
-      this.set({ saving: false, importError: describeFailures(failures) });
-      if (contacts.length > 0) host.onImported();
-      if (contacts.length > 0 && failures.length === 0) return host.onClose();
+      if (failures.length === 0) {
+        this.set({ saving: false });
+        return onDone();
+      }
+      const importError = `Some contacts need attention. ${describeFailures(failures, names)}`;
+      this.set({ saving: false, importError });
     } catch (error) {
       if (!isCurrent()) return;
       this.set({ saving: false, importError: describeContactError(error) });

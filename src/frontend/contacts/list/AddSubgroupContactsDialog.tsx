@@ -5,7 +5,7 @@ import { formatCount } from '../../foundation/format';
 import { type AsyncAction, usePageOnline } from '../../foundation/kit';
 import { Badge, ConfirmDialog, MemberRow, TwoColumnPicker } from '../../foundation/ui';
 import { PickerDialog } from '../../workspace-kit/picking';
-import { formatLabelSummary, formatUsername, type NameMap } from '../model';
+import { formatLabelSummary, formatUsername, type NameMap, nameSome } from '../model';
 import styles from './lists.module.css';
 
 const TITLE = 'Add Contacts to Subgroup';
@@ -57,7 +57,7 @@ export function AddSubgroupContactsDialog({
     return (
       <MemberRow
         className={styles.texts}
-        avatar={<AvatarTelegram user_id={Number(contact.telegramUserId)} size={34} />}
+        avatar={<AvatarTelegram user_id={Number(contact.telegramUserId)} name={contact.name} size={34} />}
         name={contact.name}
         detail={from && checked.has(contact.id) ? `Move from ${from}` : describePerson(contact)}
       >
@@ -108,7 +108,7 @@ export function AddSubgroupContactsDialog({
         title="Move selected contacts?"
         message={
           <>
-            Move {movedNames.join(', ')} from their current subgroups to <strong>{subgroupName}</strong>?
+            Move {nameSome(movedNames)} to <strong>{subgroupName}</strong>, out of their current subgroups?
             Sharing settings stay the same.
           </>
         }

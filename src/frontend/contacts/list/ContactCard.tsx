@@ -2,12 +2,15 @@
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import type { BasicMenuItem } from '../../foundation/ui';
+import { summaryLastMessagePreview } from '../../telegram/content';
 import { ContactStatePill } from '../detail';
-import { formatLabelSummary, formatShortDate, formatUsername, knownByUserIds } from '../model';
+import { formatShortDate, formatUsername, knownByUserIds, usePrivateChats } from '../model';
 import styles from './lists.module.css';
-import { KnownBy, MessageButton, RowMenu, type RowProps } from './rowParts';
+import { KnownBy, LabelSummary, MessageButton, RowMenu, type RowProps } from './rowParts';
+import type { SubgroupContactList } from './useSubgroupContacts';
 
 interface ItemProps extends RowProps {
+  list: SubgroupContactList;
   menuItems: readonly BasicMenuItem[];
 }
 
@@ -35,12 +38,12 @@ function KnownByLine({ contact, list }: RowProps) {
 export function ContactRow({ contact, list, menuItems }: ItemProps) {
   return (
     <div className={styles.row}>
-      <AvatarTelegram user_id={Number(contact.telegramUserId)} size={40} />
+      <AvatarTelegram user_id={Number(contact.telegramUserId)} name={contact.name} size={40} />
       <div className={styles.texts}>
         <Name contact={contact} list={list} compact />
         <div className={styles.details}>
           <span>{formatUsername(contact.username)}</span>
-          {contact.companies.length > 0 && <span>{formatLabelSummary(contact.companies)}</span>}
+          {contact.companies.length > 0 && <LabelSummary labels={contact.companies} />}
           <KnownByLine contact={contact} list={list} />
         </div>
       </div>
@@ -59,10 +62,12 @@ function describeBlock({ includedPeople }: ContactRecord): string {
 }
 
 export function ContactCard({ contact, list, menuItems }: ItemProps) {
+  const { telegramUserId } = contact;
+  const preview = summaryLastMessagePreview(usePrivateChats([telegramUserId]).get(telegramUserId));
   return (
     <div className={styles.card}>
       <div className={styles.line}>
-        <AvatarTelegram user_id={Number(contact.telegramUserId)} size={48} />
+        <AvatarTelegram user_id={Number(contact.telegramUserId)} name={contact.name} size={48} />
         <div className={styles.texts}>
           <Name contact={contact} list={list} />
           {contact.username && <div className={styles.details}>@{contact.username}</div>}
@@ -72,16 +77,16 @@ export function ContactCard({ contact, list, menuItems }: ItemProps) {
         </span>
       </div>
       <div className={styles.details}>
-        <span>{formatLabelSummary(contact.companies, 'Company not set')}</span>
-        {contact.positions.length > 0 && <span>{formatLabelSummary(contact.positions)}</span>}
+        <LabelSummary labels={contact.companies} empty="Company not set" />
+        {contact.positions.length > 0 && <LabelSummary labels={contact.positions} />}
         <KnownByLine contact={contact} list={list} />
       </div>
       <div className={styles.details}>
         <span className={styles.texts}>
-          {list.stateOf(contact).kind === 'blocked' ? describeBlock(contact) : 'No messages yet'}
+          {list.stateOf(contact).kind === 'blocked' ? describeBlock(contact) : (preview ?? 'No messages yet')}
         </span>
         <span className={styles.controls}>
-          <MessageButton contact={contact} list={list} onClick={() => list.openContact(contact)} />
+          <MessageButton contact={contact} list={list} onClick={() => list.openMessage(contact)} />
         </span>
       </div>
     </div>

@@ -1,38 +1,33 @@
 import { AssignContactSubgroupDialog, ContactDetailDrawer, DeleteContactDialog } from '../detail';
+import { contactsClient } from '../model';
 import type { ContactList } from './useContactList';
 
 /** What a list opens over itself for one contact. */
 export function ContactOverlays({ list }: { list: ContactList }) {
-  const { moving, selection, subgroups } = list;
-  if (moving)
+  const { opened, subgroups, close, changed } = list;
+  if (!opened) return null;
+  const { contact, purpose, requestId } = opened;
+  if (purpose === 'move')
     return (
       <AssignContactSubgroupDialog
-        contact={moving}
-        subgroups={subgroups}
-        onClose={list.endMove}
-        onAssign={(subgroupId) => list.assignSubgroup(moving, subgroupId)}
-      />
-    );
-  if (!selection) return null;
-  const { contact, intent, intentRequestId } = selection;
-  if (intent === 'delete_from_workspace')
-    return (
-      <DeleteContactDialog
         contact={contact}
-        onClose={list.closeContact}
-        onDeleted={() => list.changed(contact.id, null)}
+        subgroups={subgroups}
+        onClose={close}
+        onAssign={(subgroupId) => contactsClient.setSubgroup(contact, subgroupId)}
       />
     );
+  if (purpose === 'delete_from_workspace')
+    return <DeleteContactDialog contact={contact} onClose={close} onDeleted={close} />;
   return (
     <ContactDetailDrawer
       key={contact.id}
       contact={contact}
-      initialIntent={intent}
-      intentRequestId={intentRequestId}
+      initialIntent={purpose}
+      intentRequestId={requestId}
       currentUserId={list.currentUserId}
       subgroups={subgroups}
-      onClose={list.closeContact}
-      onChanged={(record) => list.changed(contact.id, record)}
+      onClose={close}
+      onChanged={changed}
     />
   );
 }

@@ -52,7 +52,7 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
         <Alert
           severity="error"
           action={
-            <Button size="sm" variant="secondary" onClick={() => void page.load('full')}>
+            <Button size="sm" variant="secondary" onClick={page.retry}>
               Retry
             </Button>
           }
@@ -66,7 +66,6 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
           organizationId={organizationId}
           presentation={availability}
           onClose={() => setImportOpen(false)}
-          onImported={() => void page.load('background')}
         />
       )}
       <ContactOverlays list={page} />

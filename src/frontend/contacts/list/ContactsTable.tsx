@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { TableVirtuoso } from 'react-virtuoso';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -7,12 +8,14 @@ import { Badge } from '../../foundation/ui';
 import { summaryLastMessagePreview } from '../../telegram/content';
 import { ListDate } from '../../telegram/media';
 import { ContactStatePill } from '../detail';
-import { formatLabelSummary, formatUsername, isContactUnreachable, knownByUserIds } from '../model';
+import { formatUsername, isContactUnreachable, knownByUserIds } from '../model';
 import styles from './ContactsTable.module.css';
-import { KnownBy, MessageButton, RowMenu, type RowProps } from './rowParts';
+import { KnownBy, LabelSummary, MessageButton, RowMenu, type RowProps } from './rowParts';
 import type { ContactsPageModel } from './useContactsPage';
 
 const ROW_HEIGHT_PX = 56;
+/** The next page is asked for this many rows before the end is shown. */
+const PREFETCH_ROWS = 10;
 const COLUMNS = [
   { title: 'Name', width: '22%' },
   { title: 'Company', width: '12%' },
@@ -38,6 +41,15 @@ function Header() {
 }
 
 export function ContactsTable({ page }: { page: ContactsPageModel }) {
+  const lastShown = useRef(0);
+  const { canLoadMore, loadMore, contacts } = page;
+  const loadAhead = () => {
+    if (canLoadMore && lastShown.current >= contacts.length - PREFETCH_ROWS) loadMore();
+  };
+  // Not only scrolling brings the end near: a reading that has ended may have left the user there.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what the end depends on
+  useEffect(() => loadAhead(), [canLoadMore, contacts.length]);
+
   return (
     <>
       <TableVirtuoso
@@ -47,7 +59,10 @@ export function ContactsTable({ page }: { page: ContactsPageModel }) {
         computeItemKey={(_, contact) => contact.id}
         fixedHeaderContent={Header}
         itemContent={(_, contact) => <Cells contact={contact} page={page} />}
-        endReached={page.loadMore}
+        rangeChanged={({ endIndex }) => {
+          lastShown.current = endIndex;
+          loadAhead();
+        }}
       />
       {page.loadingMore && (
         <p role="status" className={styles.more}>
@@ -67,7 +82,7 @@ function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageMo
       <td>
         <button type="button" className={styles.person} onClick={() => page.openContact(contact)}>
           <span aria-hidden="true">
-            <AvatarTelegram user_id={Number(contact.telegramUserId)} size={34} />
+            <AvatarTelegram user_id={Number(contact.telegramUserId)} name={contact.name} size={34} />
           </span>
           <span className={styles.lines}>
             <strong>
@@ -77,8 +92,12 @@ function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageMo
           </span>
         </button>
       </td>
-      <td data-empty={contact.companies.length === 0}>{formatLabelSummary(contact.companies)}</td>
-      <td data-empty={contact.positions.length === 0}>{formatLabelSummary(contact.positions)}</td>
+      <td data-empty={contact.companies.length === 0}>
+        <LabelSummary labels={contact.companies} />
+      </td>
+      <td data-empty={contact.positions.length === 0}>
+        <LabelSummary labels={contact.positions} />
+      </td>
       <td data-empty={!subgroupId}>
         {subgroupId ? (
           <Badge size="sm" variant="neutral">

@@ -1,6 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { deferred, scriptBridge } from '../../foundation/testing';
+import { scriptBridge } from '../../foundation/testing';
 import { sampleContact } from '../model/testing';
 import { useContactsPage } from './useContactsPage';
 import { useSubgroupContacts } from './useSubgroupContacts';
@@ -15,56 +15,73 @@ beforeEach(() => {
   bridge.answer('td:getChatSummaries', { items: [] });
 });
 
-it('keeps its skeleton until the first copy is complete, and drops a page that a reload overtook', async () => {
-  bridge.answer('contacts:list', { items: [sampleContact()], nextToken: 'next', initialized: false });
+it('keeps its skeleton until the first copy is complete', async () => {
+  bridge.answer('contacts:list', { items: [sampleContact()], nextToken: null, initialized: false });
   const { result } = renderHook(() => useContactsPage('w', true));
   await waitFor(() => expect(result.current.contacts).toHaveLength(1));
   expect(result.current.loading).toBe(true);
-
-  const latePage = deferred<{ items: { id: string }[] }>();
-  bridge.answer('contacts:list', async ({ nextToken }) =>
-    nextToken ? latePage.promise : { items: [sampleContact()], nextToken: 'next', initialized: true },
-  );
+  bridge.answer('contacts:list', { items: [sampleContact()], nextToken: null, initialized: true });
   announceChange();
   await waitFor(() => expect(result.current.loading).toBe(false));
-  act(() => result.current.loadMore());
-  expect(result.current.loadingMore).toBe(true);
-  announceChange();
-  await waitFor(() => expect(result.current.loadingMore).toBe(false));
-  await act(async () => latePage.resolve({ items: [sampleContact({ id: 'late' })] }));
-  expect(idsOf(result.current.contacts)).toEqual(['c1']);
 });
 
-it('closes the opened contact when it is gone, but not for the loss of another', async () => {
-  bridge.answer('contacts:list', {
-    items: [sampleContact(), sampleContact({ id: 'c2' })],
-    initialized: true,
+it("is read again as deep as it was for a colleague's change, and on the way back from another tab", async () => {
+  const people = Array.from({ length: 120 }, (_, place) => sampleContact({ id: `c${place}` }));
+  bridge.answer('contacts:list', ({ nextToken, limit }) => {
+    const end = Number(nextToken ?? 0) + limit!;
+    const items = people.slice(Number(nextToken ?? 0), end);
+    return { items, nextToken: end < people.length ? String(end) : null, initialized: true };
   });
-  const { result } = renderHook(() => useContactsPage('w', true));
-  await waitFor(() => expect(result.current.contacts).toHaveLength(2));
-  act(() => result.current.openContact(sampleContact()));
-  act(() => result.current.changed('c2', null));
-  expect([idsOf(result.current.contacts), result.current.selection?.contact.id]).toEqual([['c1'], 'c1']);
+  const { result, rerender } = renderHook((active) => useContactsPage('w', active), { initialProps: true });
+  await waitFor(() => expect(result.current.contacts).toHaveLength(50));
+  act(() => result.current.loadMore());
+  await waitFor(() => expect(result.current.contacts).toHaveLength(100));
 
+  people[99] = sampleContact({ id: 'c99', name: 'Renamed' });
+  announceChange();
+  await waitFor(() => expect(result.current.contacts[99]?.name).toBe('Renamed'));
+  expect([result.current.contacts.length, result.current.canLoadMore]).toEqual([100, true]);
+
+  rerender(false);
+  const readsBefore = bridge.calls('contacts:list').length;
+  people[0] = sampleContact({ id: 'c0', name: 'Changed elsewhere' });
+  announceChange();
+  expect(bridge.calls('contacts:list')).toHaveLength(readsBefore);
+  rerender(true);
+  await waitFor(() => expect(result.current.contacts[0]?.name).toBe('Changed elsewhere'));
+  expect(result.current.contacts).toHaveLength(100);
+});
+
+it('follows the opened contact, and closes it when it is gone', async () => {
+  bridge.answer('contacts:list', { items: [sampleContact()], initialized: true });
+  bridge.answer('contacts:get', sampleContact());
+  const { result } = renderHook(() => useContactsPage('w', true));
+  await waitFor(() => expect(result.current.contacts).toHaveLength(1));
+  act(() => result.current.openContact(sampleContact()));
+  expect(result.current.opened?.contact.id).toBe('c1');
+
+  bridge.answer('contacts:get', sampleContact({ subgroupId: 's2' }));
+  announceChange();
+  await waitFor(() => expect(result.current.opened?.contact.subgroupId).toBe('s2'));
   bridge.answer('contacts:get', null);
   announceChange();
-  await waitFor(() => expect(result.current.selection).toBeNull());
+  await waitFor(() => expect(result.current.opened).toBeNull());
 });
 
 it('offers a subgroup only those who can be added, and keeps the report of a partly failed add', async () => {
   const contacts = [
     sampleContact({ id: 'a' }),
     sampleContact({ id: 'b' }),
-    sampleContact({ id: 'unsure', capabilityFreshness: 'refreshing' }),
+    sampleContact({ id: 'unsure', capabilityFreshness: 'missing' }),
     sampleContact({ id: 'in', subgroupId: 's1' }),
   ];
   bridge.answer('contacts:list', ({ subgroupId }) => ({
     items: contacts.filter((contact) => !subgroupId || contact.subgroupId === subgroupId),
     nextToken: null,
   }));
-  bridge.answer('contacts:runWorkflow', {
-    contacts: [sampleContact({ id: 'a', subgroupId: 's1' })],
-    failures: [{ key: 'b', error: 'No' }],
+  bridge.answer('contacts:runWorkflow', () => {
+    contacts[0] = sampleContact({ id: 'a', subgroupId: 's1' });
+    return { contacts: [], failures: [{ key: 'b', error: 'No' }] };
   });
   const onAddClose = vi.fn();
   const { result } = renderHook(() => useSubgroupContacts(SUBGROUP, true, onAddClose));
@@ -73,9 +90,9 @@ it('offers a subgroup only those who can be added, and keeps the report of a par
   );
 
   act(() => result.current.adding.run(['a', 'b']));
-  await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['in', 'a']));
+  await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['a', 'in']));
   expect(onAddClose).toHaveBeenCalled();
   announceChange();
-  await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['in']));
-  expect(result.current.message).toBe('1 added; 1 failed and can be retried.');
+  await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['a', 'in']));
+  expect(result.current.message).toBe('1 added; 1 failed and can be retried. Ada Byron: No');
 });

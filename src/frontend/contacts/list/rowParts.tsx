@@ -8,8 +8,10 @@ import {
   getContactCapabilities,
   isContactUnreachable,
   knownByUserIds,
+  type NamedItem,
   WORKSPACE_MEMBER,
 } from '../model';
+import styles from './lists.module.css';
 import type { ContactList } from './useContactList';
 
 export interface RowProps {
@@ -23,6 +25,23 @@ export function NoContacts({
   description?: string;
 }) {
   return <EmptyState icon="👤" title="No contacts found" description={description} />;
+}
+
+/** The first label by name, and how many more there are, which a long name never pushes out of sight. */
+export function LabelSummary({
+  labels,
+  empty = 'Not set',
+}: {
+  labels: readonly NamedItem[];
+  empty?: string;
+}) {
+  const names = labels.map(({ name }) => name).sort((a, b) => a.localeCompare(b));
+  return (
+    <span className={styles.summary} title={names.join(', ')}>
+      <bdi>{names[0] ?? empty}</bdi>
+      {names.length > 1 && <span>+{names.length - 1}</span>}
+    </span>
+  );
 }
 
 export function KnownBy({ contact, list }: RowProps) {

@@ -1,38 +1,58 @@
 import { useMemo, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { useLatest, usePageOnline, useScopeGuard } from '../../foundation/kit';
+import { type FollowHandle, useFollow, usePageOnline } from '../../foundation/kit';
 import { useOrganizationsStore, useUserStore } from '../../foundation/stores';
 import { type ContactIntent, contactRowMenuItems } from '../detail';
 import {
   contactAccessState,
   contactsClient,
   namesById,
+  onTablesChanged,
   useTelegramUsernames,
   useUserDisplayNames,
 } from '../model';
 
-interface Selection {
-  contact: ContactRecord;
-  intent: ContactIntent;
-  intentRequestId: number;
+/** Whatever changes a contact as a list shows it. */
+export const CONTACT_TABLES = ['workspace_contacts', 'contact_projection_state', 'contact_attribute_options'];
+
+/** What a list has opened over itself for one contact. */
+interface Opening {
+  contactId: string;
+  purpose: ContactIntent | 'move';
+  /** Grows with every opening. */
+  requestId: number;
+}
+
+interface ContactListOptions {
+  organizationId: string;
+  rows: readonly ContactRecord[];
+  /** Whether a contact stays in this list after a change. */
+  belongs?(contact: ContactRecord): boolean;
 }
 
 export type ContactList = ReturnType<typeof useContactList>;
 
-/** What both lists keep: their rows, the opened contact and the one being moved. `belongs` tells who stays listed. */
-export function useContactList(belongs: (contact: ContactRecord) => boolean = () => true) {
+/** What both lists have in common around their rows: names, menus, and the contact that is opened or being moved. */
+export function useContactList({ organizationId, rows, belongs = () => true }: ContactListOptions) {
   const userId = useUserStore((state) => state.user_id);
   const currentUserId = userId ? String(userId) : null;
   const subgroups = useOrganizationsStore((state) => state.subgroups);
   const online = usePageOnline();
-  const [rows, setRows] = useState<readonly ContactRecord[]>([]);
-  const [selection, setSelection] = useState<Selection | null>(null);
-  const [moving, setMoving] = useState<ContactRecord | null>(null);
-  const latestSelection = useLatest(selection);
+  const [opening, setOpening] = useState<Opening | null>(null);
   const openings = useRef(0);
-  const rereads = useScopeGuard();
 
-  const listed = selection ? [...rows, selection.contact] : rows;
+  const pushOpened = useRef<FollowHandle<ContactRecord | null>['push']>(null);
+  const { value: current } = useFollow<ContactRecord | null>(opening?.contactId, {
+    subscribe({ push, refresh }) {
+      pushOpened.current = push;
+      return onTablesChanged(organizationId, CONTACT_TABLES, refresh);
+    },
+    read: () => contactsClient.read({ organizationId, contactId: opening!.contactId }),
+  });
+  if (opening && current === null) setOpening(null); // the contact is gone
+  const opened = opening && (current ?? rows.find(({ id }) => id === opening.contactId));
+
+  const listed = opened ? [...rows, opened] : rows;
   const { displayContact, knownUserIds } = useTelegramUsernames(
     listed.map((contact) => contact.telegramUserId),
   );
@@ -42,22 +62,18 @@ export function useContactList(belongs: (contact: ContactRecord) => boolean = ()
     ),
   );
 
-  function reselect(contactId: string, record: ContactRecord | null): void {
-    setSelection((held) => (held?.contact.id === contactId ? record && { ...held, contact: record } : held));
-  }
-
-  /** Takes a changed record; null when the contact is gone. */
-  function changed(contactId: string, record: ContactRecord | null): void {
-    const kept = record && belongs(record) ? record : null;
-    setRows((held) => held.flatMap((row) => (row.id === contactId ? (kept ?? []) : row)));
-    reselect(contactId, kept);
-  }
-
-  function openContact(contact: ContactRecord, intent: ContactIntent = 'view'): void {
+  function open(contactId: string, purpose: Opening['purpose']): void {
     openings.current += 1;
-    setSelection({ contact, intent, intentRequestId: openings.current });
+    setOpening({ contactId, purpose, requestId: openings.current });
   }
 
+  /** Takes the opened contact as a change has left it; null when it is gone. The rows are read again by themselves. */
+  function changed(record: ContactRecord | null): void {
+    if (record && belongs(record)) pushOpened.current?.(record);
+    else setOpening(null);
+  }
+
+  const openContact = ({ id }: ContactRecord, intent: ContactIntent = 'view') => open(id, intent);
   return {
     currentUserId,
     online,
@@ -66,11 +82,9 @@ export function useContactList(belongs: (contact: ContactRecord) => boolean = ()
     contacts: useMemo(() => rows.map(displayContact), [rows, displayContact]),
     nameByUserId,
     knownUserIds,
-    selection: selection && { ...selection, contact: displayContact(selection.contact) },
+    opened: opening && opened ? { ...opening, contact: displayContact(opened) } : null,
     openContact,
-    closeContact: () => setSelection(null),
-    moving,
-    endMove: () => setMoving(null),
+    close: () => setOpening(null),
     changed,
     stateOf: (contact: ContactRecord) => contactAccessState(contact, currentUserId, nameByUserId),
     menuOf: (contact: ContactRecord, subgroup?: { onRemove(): void }) =>
@@ -79,33 +93,7 @@ export function useContactList(belongs: (contact: ContactRecord) => boolean = ()
         online,
         subgroup,
         onOpen: (intent) => openContact(contact, intent),
-        onAssignSubgroup: () => setMoving(contact),
+        onAssignSubgroup: () => open(contact.id, 'move'),
       }),
-
-    /** Shows records that were read: in place of the rows, or merged into them. */
-    show(records: readonly ContactRecord[], merge = false): void {
-      setRows((held) =>
-        merge ? [...new Map([...held, ...records].map((row) => [row.id, row])).values()] : records,
-      );
-      setSelection((held) => {
-        const contact = held && records.find(({ id }) => id === held.contact.id);
-        return held && contact ? { ...held, contact } : held;
-      });
-    },
-
-    rereadSelected(): void {
-      const contact = latestSelection.current?.contact;
-      if (!contact) return;
-      const isLatest = rereads.beginLatest();
-      contactsClient.read(contact).then(
-        (record) => isLatest() && reselect(contact.id, record),
-        // The drawer keeps the record that it has.
-        () => {},
-      );
-    },
-
-    async assignSubgroup(contact: ContactRecord, subgroupId: string | null): Promise<void> {
-      changed(contact.id, await contactsClient.setSubgroup(contact, subgroupId));
-    },
   };
 }

@@ -1,82 +1,79 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { useDebouncedValue, useScopeGuard } from '../../foundation/kit';
+import {
+  useAsyncAction,
+  useDebouncedValue,
+  useLatest,
+  usePagedList,
+  useScopeGuard,
+} from '../../foundation/kit';
 import { contactsClient, describeContactError, onTablesChanged, usePrivateChats } from '../model';
-import { useContactList } from './useContactList';
+import { CONTACT_TABLES, useContactList } from './useContactList';
 
 const PAGE_SIZE = 50;
+/** The most that the main process reads at once. */
+const MAX_PAGE_SIZE = 200;
 const SEARCH_DELAY_MS = 250;
-const LIST_TABLES = ['workspace_contacts', 'contact_projection_state', 'contact_attribute_options'];
 
 export type ContactsPageModel = ReturnType<typeof useContactsPage>;
 
 /** The Contacts tab of one workspace and user; its view must be keyed by both. */
 export function useContactsPage(organizationId: string, active: boolean) {
-  const list = useContactList();
-  const guard = useScopeGuard();
   const [search, setSearch] = useState('');
   const debouncedSearch = useDebouncedValue(search.trim(), SEARCH_DELAY_MS);
-  const [nextToken, setNextToken] = useState<string | null>(null);
-  const [pending, setPending] = useState<'list' | 'page' | null>('list');
-  const [hasAnswered, setAnswered] = useState(false);
-  const [error, setError] = useState<string | null>(null);
+  // Until the first copy is complete, a short or empty list would be a guess.
+  const [isComplete, setComplete] = useState(true);
+  const isActive = useLatest(active);
+  const hasMissedChange = useRef(false);
 
-  async function load(mode: 'full' | 'append' | 'background'): Promise<void> {
-    const isLatest = guard.beginLatest();
-    const append = mode === 'append';
-    if (mode !== 'background') setPending(append ? 'page' : 'list');
-    setError(null);
-    try {
-      const page = await window.zulvo.contacts.list({
-        organizationId,
-        search: debouncedSearch || null,
-        nextToken: append ? nextToken : null,
-        limit: PAGE_SIZE,
-      });
-      if (!isLatest()) return;
-      list.show(page.items, append);
-      setNextToken(page.nextToken);
-      // Until the first copy is complete, a short or empty list would be a guess.
-      setPending(page.initialized ? null : 'list');
-    } catch (failure) {
-      if (!isLatest()) return;
-      setError(describeContactError(failure));
-      setPending(null);
-    }
-    setAnswered(true);
-  }
-
-  const start = useEffectEvent(() => void load('full'));
-  const onChange = useEffectEvent(() => {
-    void load('background');
-    list.rereadSelected();
+  const pages = usePagedList<ContactRecord>(`search:${debouncedSearch}`, {
+    pageSize: PAGE_SIZE,
+    maxPageSize: MAX_PAGE_SIZE,
+    keyOf: ({ id }) => id,
+    async readPage(nextToken, limit) {
+      const request = { organizationId, search: debouncedSearch || null, nextToken, limit };
+      const page = await window.zulvo.contacts.list(request);
+      setComplete(page.initialized);
+      return { rows: page.items, nextCursor: page.nextToken };
+    },
+    subscribe: ({ reload }) =>
+      onTablesChanged(organizationId, CONTACT_TABLES, () => {
+        if (isActive.current) void reload();
+        else hasMissedChange.current = true;
+      }),
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new search is a new list
+  const catchUp = useEffectEvent(() => {
+    if (hasMissedChange.current) void pages.reload();
+    hasMissedChange.current = false;
+  });
   useEffect(() => {
-    if (!active) return setAnswered(false);
-    start();
-    return onTablesChanged(organizationId, LIST_TABLES, () => onChange());
-  }, [active, organizationId, debouncedSearch]);
+    if (active) catchUp();
+  }, [active]);
+
+  const list = useContactList({ organizationId, rows: pages.rows });
+  const guard = useScopeGuard();
+  const messaging = useAsyncAction(
+    (contact: ContactRecord) => contactsClient.openPrivateChat(contact.telegramUserId, guard.begin()),
+    { describeError: describeContactError },
+  );
 
   return {
     ...list,
     search,
     setSearch,
     debouncedSearch,
-    loading: pending === 'list',
-    loadingMore: pending === 'page',
+    loading: pages.loading || !isComplete,
+    loadingMore: pages.pending === 'more',
     /** The first read has ended, either way. */
-    hasAnswered,
-    error,
-    load,
-    loadMore() {
-      if (nextToken && !pending) void load('append');
+    hasAnswered: !pages.loading,
+    error: messaging.error ?? (pages.error ? describeContactError(pages.error) : null),
+    retry() {
+      messaging.setError(null);
+      void pages.reload(pages.rows.length + 1);
     },
+    canLoadMore: pages.hasMore && !pages.pending && !pages.error,
+    loadMore: () => void pages.loadMore(),
     dmByUserId: usePrivateChats(list.contacts.map((contact) => contact.telegramUserId)),
-    openMessage(contact: ContactRecord) {
-      contactsClient
-        .openPrivateChat(contact.telegramUserId, guard.begin())
-        .catch((failure) => setError(describeContactError(failure)));
-    },
+    openMessage: messaging.run,
   };
 }

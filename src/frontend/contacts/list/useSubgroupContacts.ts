@@ -1,16 +1,17 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { follow, useAsyncAction, useFollow } from '../../foundation/kit';
+import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
 import {
   contactsClient,
   describeContactError,
+  describeFailures,
   fetchSubgroupContacts,
   onTablesChanged,
   useWorkspaceContactsStore,
 } from '../model';
-import { useContactList } from './useContactList';
+import { CONTACT_TABLES, useContactList } from './useContactList';
 
-const LIST_TABLES = ['workspace_contacts', 'contact_attribute_options'];
+const NO_ROWS: readonly ContactRecord[] = [];
 
 export interface ContactSubgroup {
   id: string;
@@ -18,35 +19,26 @@ export interface ContactSubgroup {
   name: string;
 }
 
+export type SubgroupContactList = ReturnType<typeof useSubgroupContacts>;
+
 /** The contacts of one subgroup; its view must be keyed by the subgroup. */
 export function useSubgroupContacts(
   { id, organizationId }: ContactSubgroup,
   addOpen: boolean,
   onAddClose: () => void,
 ) {
-  const list = useContactList((contact) => contact.subgroupId === id);
-  const [loading, setLoading] = useState(true);
-  const [loadError, setLoadError] = useState<string | null>(null);
+  const rows = useFollow<readonly ContactRecord[]>(id, {
+    subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
+    read: () => fetchSubgroupContacts(organizationId, id),
+  });
+  const list = useContactList({
+    organizationId,
+    rows: rows.value ?? NO_ROWS,
+    belongs: (contact) => contact.subgroupId === id,
+  });
   // Apart from the error of a load, because every change causes a load, which would wipe out its own report.
   const [report, setReport] = useState<string | null>(null);
-
-  const onLoaded = useEffectEvent((contacts: ContactRecord[] | null, error?: unknown) => {
-    if (contacts) list.show(contacts);
-    list.rereadSelected();
-    setLoadError(contacts ? null : describeContactError(error));
-    setLoading(false);
-  });
-  useEffect(() => {
-    const follower = follow(
-      {
-        subscribe: ({ refresh }) => onTablesChanged(organizationId, LIST_TABLES, refresh),
-        read: () => fetchSubgroupContacts(organizationId, id),
-      },
-      (contacts) => onLoaded(contacts),
-      (error) => onLoaded(null, error),
-    );
-    return () => follower.dispose();
-  }, [organizationId, id]);
+  const guard = useScopeGuard();
 
   // Read once for each opening: the people on offer do not change under the user's hands.
   const candidates = useFollow(addOpen ? id : null, {
@@ -56,7 +48,7 @@ export function useSubgroupContacts(
       return all.filter(
         (contact) =>
           contact.subgroupId !== id &&
-          contact.capabilityFreshness === 'fresh' &&
+          contact.capabilityFreshness !== 'missing' &&
           contact.viewerCapabilities.assignableSubgroupIds.includes(id),
       );
     },
@@ -71,26 +63,32 @@ export function useSubgroupContacts(
 
   const adding = useAsyncAction(
     async (contactIds: string[]) => {
-      const { contacts, failures } = await contactsClient.assignMany(organizationId, contactIds, id);
-      list.show(contacts, true);
+      const names = new Map(candidates.value?.map((contact) => [contact.id, contact.name]));
+      const { failures } = await contactsClient.assignMany(organizationId, contactIds, id);
+      void rows.refresh();
       if (failures.length > 0)
         setReport(
-          `${contactIds.length - failures.length} added; ${failures.length} failed and can be retried.`,
+          `${contactIds.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`,
         );
     },
     { scope: addOpen, describeError: describeContactError, onSuccess: onAddClose },
   );
 
+  /** Runs a command of a row; its failure is shown over the list. */
+  function run(command: Promise<unknown>): void {
+    setReport(null);
+    command.catch((error) => setReport(describeContactError(error)));
+  }
+
   return {
     ...list,
-    loading,
-    message: report ?? loadError,
+    loading: rows.loading,
+    message: report ?? (rows.error ? describeContactError(rows.error) : null),
     /** Undefined while the add dialog is closed. */
     addCandidates: candidates.value,
     adding,
-    removeFromSubgroup(contact: ContactRecord) {
-      setReport(null);
-      list.assignSubgroup(contact, null).catch((error) => setReport(describeContactError(error)));
-    },
+    removeFromSubgroup: (contact: ContactRecord) => run(contactsClient.setSubgroup(contact, null)),
+    openMessage: (contact: ContactRecord) =>
+      run(contactsClient.openPrivateChat(contact.telegramUserId, guard.begin())),
   };
 }

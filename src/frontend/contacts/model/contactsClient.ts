@@ -47,7 +47,7 @@ function recordAfter(contact: ContactRecord, answer: ContactChangeResult) {
 
 /** Commands on one contact. Those that return a record return null when the viewer no longer sees it. */
 export const contactsClient = {
-  read: (contact: ContactRecord) => service().get(scopeOf(contact)),
+  read: (scope: ContactScope) => service().get(scope),
 
   save: (contact: ContactRecord, changes: ContactChanges) =>
     service().runWorkflow({ requestId: crypto.randomUUID(), kind: 'save', ...scopeOf(contact), changes }),
@@ -78,11 +78,10 @@ export const contactsClient = {
   removeMyAccess: (contact: ContactRecord) => service().removeMyAccess(scopeOf(contact)),
   delete: (contact: ContactRecord) => service().delete(scopeOf(contact)),
 
-  /** Goes to the private chat with a user, unless the view was left meanwhile. Returns false when Telegram refuses. */
-  async openPrivateChat(telegramUserId: string, isCurrent: () => boolean): Promise<boolean> {
+  /** Goes to the private chat with a user, unless the view was left meanwhile. Fails when Telegram refuses. */
+  async openPrivateChat(telegramUserId: string, isCurrent: () => boolean): Promise<void> {
     const chat = await invokeRaw('createPrivateChat', { user_id: Number(telegramUserId), force: false });
-    if (isRefusal(chat) || !chat?.id) return false;
+    if (isRefusal(chat) || !chat?.id) throw new Error('Could not open the chat. Try again.');
     if (isCurrent()) openChat(chat.id);
-    return true;
   },
 };

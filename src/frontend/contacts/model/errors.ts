@@ -1,4 +1,5 @@
 import { errorMessage } from '../../../shared/error-text';
+import { formatCount } from '../../foundation/format';
 
 /** Tried in order: a code that contains another comes before it. */
 const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string])[] = [
@@ -13,6 +14,10 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
     'This person is no longer eligible to own the contact. Refresh the list and try again.',
   ],
   ['contact_transfer_target_invalid', 'Choose another active workspace member as the contact owner.'],
+  [
+    'CONTACT_PERMISSIONS_REFRESHING',
+    'The permissions for this contact are still being checked. Retry in a moment.',
+  ],
   ['NO_AUTH_TOKEN', 'Your session expired. Sign in again and retry.'],
   ['contact_not_found', 'This contact is no longer available.'],
   ['contact_not_visible', 'You no longer have access to this contact.'],
@@ -45,7 +50,8 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
   ],
 ];
 
-const CONNECTION_FAILURE = /NetworkError|Failed to fetch|ENOTFOUND|ECONN/i;
+const CONNECTION_FAILURE = /NetworkError|Failed to fetch|ENOTFOUND|ECONN|Invalid JSON response|^OFFLINE$/i;
+const NAMED_PEOPLE = 3;
 
 /** One sentence for the user. A message without a known code is shown as it is. */
 export function describeContactError(failure: unknown): string {
@@ -54,4 +60,25 @@ export function describeContactError(failure: unknown): string {
     return 'Zulvo could not reach the workspace service. Check your connection and retry.';
   const upperCased = text.toUpperCase();
   return CONTACT_ERROR_MESSAGES.find(([code]) => upperCased.includes(code.toUpperCase()))?.[1] ?? text;
+}
+
+/** "Ada, Bea, Cem and 12 others". */
+export function nameSome(names: readonly string[]): string {
+  const others = names.length - NAMED_PEOPLE;
+  const named = names.slice(0, NAMED_PEOPLE).join(', ');
+  return others > 0 ? `${named} and ${formatCount(others, 'other')}` : named;
+}
+
+/** A sentence for each reason, led by the people whom it concerns. */
+export function describeFailures(
+  failures: readonly { key: string; error: string }[],
+  nameByKey: ReadonlyMap<string, string>,
+): string {
+  const peopleByReason = new Map<string, string[]>();
+  for (const { key, error } of failures) {
+    const reason = describeContactError(error);
+    const name = nameByKey.get(key) ?? 'Unnamed contact';
+    peopleByReason.set(reason, [...(peopleByReason.get(reason) ?? []), name]);
+  }
+  return [...peopleByReason].map(([reason, names]) => `${nameSome(names)}: ${reason}`).join(' ');
 }

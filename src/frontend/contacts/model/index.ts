@@ -14,7 +14,7 @@ export {
 export { onTablesChanged } from './changes';
 export { contactsClient, fetchSubgroupContacts, scopeOf } from './contactsClient';
 export { useContactCountsBySubgroup, useWorkspaceContactsStore } from './contactsStore';
-export { describeContactError } from './errors';
+export { describeContactError, describeFailures, nameSome } from './errors';
 export {
   readDisplayNames,
   useContactOwnerName,

@@ -34,6 +34,8 @@ export interface AvatarTelegramProps {
   chat?: AvatarChat | null;
   /** Looked up when `chat` is not given. */
   chat_id?: number | null;
+  /** Gives the initials of somebody whom Telegram does not show to this account. */
+  name?: string;
   /** Width and height in pixels. */
   size?: number;
 }
@@ -44,6 +46,7 @@ export const AvatarTelegram = memo(function AvatarTelegram({
   user_id,
   chat: givenChat,
   chat_id,
+  name,
   size = 40,
 }: AvatarTelegramProps) {
   const user = useSender(givenUser, user_id, userSource);
@@ -75,9 +78,9 @@ export const AvatarTelegram = memo(function AvatarTelegram({
       />
     );
   }
-  const initials = avatarInitials(user ? fullName(user) : chat?.title);
+  const initials = avatarInitials((user ? fullName(user) : chat?.title) || name);
   const { background, color } = avatarColors({
-    id: user?.id ?? chat?.id,
+    id: user?.id ?? chat?.id ?? user_id ?? undefined,
     name: initials,
     accentColorId: user?.accent_color_id ?? chat?.accent_color_id,
   });

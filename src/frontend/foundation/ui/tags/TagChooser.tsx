@@ -45,6 +45,8 @@ export interface TagChoice {
 }
 
 const DEFAULT_MAX_VALUES = 10;
+/** Nothing is marked until the user searches or points, so that Enter chooses nothing that was not asked for. */
+const NO_ROW = -1;
 /** The pause in typing after which the owner is told the query, in milliseconds. */
 const QUERY_DELAY_MS = 225;
 
@@ -68,7 +70,7 @@ export function TagChooser({
   onClose,
 }: TagChoice & { searchInput: RefObject<HTMLInputElement | null>; onClose: () => void }) {
   const [search, setSearch] = useState('');
-  const [highlight, setHighlight] = useState(0);
+  const [highlight, setHighlight] = useState(NO_ROW);
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const listId = useId();
   const rowId = (index: number) => `${listId}-${index}`;
@@ -89,7 +91,7 @@ export function TagChooser({
 
   const type = (text: string) => {
     setSearch(text);
-    setHighlight(0);
+    setHighlight(text.trim() === '' ? NO_ROW : 0);
   };
 
   const isChosen = (option: TagPickerOption) => values.some((value) => value.id === option.id);
@@ -127,7 +129,8 @@ export function TagChooser({
   };
 
   const moveHighlight = (step: 1 | -1) => {
-    const next = rowCount === 0 ? 0 : (highlight + step + rowCount) % rowCount;
+    const from = highlight === NO_ROW && step < 0 ? 0 : highlight;
+    const next = rowCount === 0 ? NO_ROW : (from + step + rowCount) % rowCount;
     setHighlight(next);
     document.getElementById(rowId(next))?.scrollIntoView?.({ block: 'nearest' });
   };
@@ -174,7 +177,7 @@ export function TagChooser({
           aria-autocomplete="list"
           aria-expanded="true"
           aria-controls={listId}
-          aria-activedescendant={rowCount > 0 ? rowId(highlight) : undefined}
+          aria-activedescendant={rowCount > 0 && highlight !== NO_ROW ? rowId(highlight) : undefined}
           className={styles.input}
           value={search}
           onChange={(event) => type(event.target.value)}
@@ -239,7 +242,7 @@ export function TagChooser({
           type="button"
           id={rowId(matches.length)}
           className={classNames(styles.createRow, highlight === matches.length && styles.highlighted)}
-          onMouseEnter={() => setHighlight(matches.length)}
+          onMouseMove={() => setHighlight(matches.length)}
           onClick={() => void create()}
         >
           <span className={styles.createLabel}>Create:</span>

@@ -34,7 +34,7 @@ export function TagOptionRow(props: TagOptionRowProps) {
         isHighlighted && styles.highlighted,
         isUnavailable && styles.unavailable,
       )}
-      onMouseEnter={onHighlight}
+      onMouseMove={onHighlight}
       onClick={onToggle}
     >
       {!isRenaming && (
@@ -72,7 +72,7 @@ export function TagOptionTools(props: TagOptionToolsProps) {
     <div
       className={classNames(styles.tools, isRenaming && styles.renaming)}
       style={{ top: `calc(${row} * var(--row-height))` }}
-      onMouseEnter={onHighlight}
+      onMouseMove={onHighlight}
     >
       {isRenaming ? <NameEditor {...props} /> : <RowActions {...props} />}
     </div>

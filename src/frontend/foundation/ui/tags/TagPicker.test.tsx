@@ -54,8 +54,9 @@ describe('TagPicker', () => {
   });
 
   it.each([
-    ['chooses the first match', '{Enter}', [beta, alpha]],
-    ['removes a chosen one', '{ArrowDown}{Enter}', []],
+    ['chooses nothing before anything was searched for', '{Enter}', null],
+    ['chooses the first match', 'a{Enter}', [beta, alpha]],
+    ['removes a chosen one', '{ArrowDown}{ArrowDown}{Enter}', []],
     ['goes round upwards and leaves an archived one alone', '{ArrowUp}{Enter}', null],
     ['comes back to the first', '{ArrowUp}{ArrowDown}{Enter}', [beta, alpha]],
     ['removes the last chosen name', '{Backspace}', []],

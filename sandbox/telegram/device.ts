@@ -33,6 +33,8 @@ export class Device implements TelegramClient {
   private readonly unanswered = new Set<(error: Error) => void>();
   private readonly listeners = new ClientListeners();
   private closed = false;
+  /** What Telegram had to tell since the connection was lost; null while it stands. */
+  private missed: Td.Update[] | null = null;
 
   constructor(
     readonly telegram: Telegram,
@@ -111,8 +113,26 @@ export class Device implements TelegramClient {
   }
 
   tell(update: Td.Update): void {
+    if (this.missed) {
+      this.missed.push(update);
+      return;
+    }
     const ready = completeUpdate(this.prepare(update) as unknown as TelegramObject);
     this.events.push(() => this.listeners.tell(ready));
+  }
+
+  /** Tells nothing until the returned function is called, which brings all that was missed at once. */
+  loseConnection(): () => void {
+    const tellState = (state: Td.ConnectionState) => this.tell({ _: 'updateConnectionState', state });
+    tellState({ _: 'connectionStateConnecting' });
+    this.missed ??= [];
+    return () => {
+      const missed = this.missed ?? [];
+      this.missed = null;
+      tellState({ _: 'connectionStateUpdating' });
+      for (const update of missed) this.tell(update);
+      tellState({ _: 'connectionStateReady' });
+    };
   }
 
   tellOption(name: string, value: Td.OptionValue): void {

@@ -74,6 +74,11 @@ export interface SandboxTelegram {
    * without an update of its own.
    */
   loseSightOf(chatId: Id): () => void;
+  /**
+   * Cuts all devices off from what happens, as while the computer sleeps, until the returned function is called. Their
+   * requests are still answered.
+   */
+  loseConnection(): () => void;
   /** Messages of the user on their way from the library to Telegram. */
   sending: Road;
   /** Files on their way in either direction. */
@@ -171,6 +176,12 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
       return () => {
         userAccount.outOfSight.delete(chat.id);
         userAccount.lastMessageChanged(chat);
+      };
+    },
+    loseConnection() {
+      const returns = [...telegram.devices].map((device) => device.loseConnection());
+      return () => {
+        for (const comeBack of returns) comeBack();
       };
     },
     sending: roadOf('message'),

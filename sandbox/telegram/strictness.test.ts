@@ -118,14 +118,26 @@ it('tells of a place in a history that it has not read yet only the message itse
   expect(await around(id)).toHaveLength(4);
 });
 
-it('brings what was missed during an absence before the connection is ready', async () => {
+it('brings what was missed during an absence or a sleep before the connection is ready', async () => {
+  const isReady = ({ state }: Td.updateConnectionState) => state._ === 'connectionStateReady';
+  const heard = () => client.heard('updateNewMessage').map(({ message }) => message.content);
   await client.client.close();
   telegram.as(friend).send(friend, 'Are you there?');
   client = connect(telegram.port, device.folder);
-  const isReady = ({ state }: Td.updateConnectionState) => state._ === 'connectionStateReady';
   await client.until('updateConnectionState', isReady);
-  expect(client.heard('updateNewMessage').map(({ message }) => message.content)).toMatchObject([
-    { text: { text: 'Are you there?' } },
+  expect(heard()).toMatchObject([{ text: { text: 'Are you there?' } }]);
+
+  const wake = telegram.loseConnection();
+  telegram.as(friend).send(friend, 'Hello?');
+  await client.send('getOption', { name: 'version' });
+  expect(heard()).toHaveLength(1);
+  wake();
+  await expect.poll(heard).toHaveLength(2);
+  const states = client.heard('updateConnectionState').map(({ state }) => state._);
+  expect(states.slice(-3)).toEqual([
+    'connectionStateConnecting',
+    'connectionStateUpdating',
+    'connectionStateReady',
   ]);
 });
 

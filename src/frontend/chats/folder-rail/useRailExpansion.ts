@@ -7,10 +7,10 @@ function onWindowResize(listener: () => void): () => void {
   return () => window.removeEventListener('resize', listener);
 }
 
-/** A narrow window collapses the rail and keeps it so; only the toggle expands it again. */
+/** A narrow window collapses the rail for as long as it is narrow. */
 export function useRailExpansion() {
   const isLocked = useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
-  const [isExpanded, setIsExpanded] = useState(true);
-  if (isLocked && isExpanded) setIsExpanded(false);
-  return { isExpanded, isLocked, onToggleExpand: () => setIsExpanded(!isExpanded && !isLocked) };
+  const [isWanted, setIsWanted] = useState(true);
+  const isExpanded = isWanted && !isLocked;
+  return { isExpanded, isLocked, onToggleExpand: () => !isLocked && setIsWanted(!isWanted) };
 }

@@ -109,7 +109,6 @@ export const ChatListItemBase = memo(function ChatListItemBase({
           lastMessage={preview.text}
           isDraft={preview.isDraft}
           isPinned={isPinned}
-          isSelected={isSelected}
           subtitle={subtitle}
           density={density}
         />

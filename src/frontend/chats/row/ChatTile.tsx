@@ -28,13 +28,12 @@ export interface ChatTileProps {
   subtitle?: string;
   isDraft?: boolean;
   isPinned?: boolean;
-  isSelected?: boolean;
   density?: ListDensity;
 }
 
 const SIZES_PX = {
-  comfortable: { avatar: 48, kind: 20, muted: 14, pin: 16, status: 14 },
-  compact: { avatar: 26, kind: 16, muted: 12, pin: 14, status: 12 },
+  comfortable: { avatar: 48, kind: 18, mark: 14, status: 14 },
+  compact: { avatar: 26, kind: 16, mark: 12, status: 12 },
 };
 
 const KIND_ICONS = { group: GroupChat, channel: Channel, private: null };
@@ -55,7 +54,6 @@ export const ChatTile = memo(function ChatTile({
   subtitle,
   isDraft = false,
   isPinned = false,
-  isSelected = false,
   density = 'comfortable',
 }: ChatTileProps) {
   const { unreadCount, isMarkedAsUnread, lastReadOutboxId, isMuted } = useTileState(chat);
@@ -81,6 +79,12 @@ export const ChatTile = memo(function ChatTile({
       <ListDate date={last.date} />
     </span>
   );
+  const marks = (
+    <>
+      {isMuted && <NotificationOff size={sizes.mark} role="img" aria-label="Muted" />}
+      {isPinned && <Pin size={sizes.mark} role="img" aria-label="Pinned" />}
+    </>
+  );
   const unreadMark =
     unreadCount > 0 ? (
       <span className={styles.badge}>{unreadCount}</span>
@@ -92,7 +96,6 @@ export const ChatTile = memo(function ChatTile({
     <span
       className={styles.tile}
       data-density={density}
-      data-selected={isSelected || undefined}
       data-muted={isMuted || undefined}
       data-unread={(isUnread && !isMuted) || undefined}
     >
@@ -105,8 +108,7 @@ export const ChatTile = memo(function ChatTile({
           {KindIcon && <KindIcon size={sizes.kind} className={styles.kind} />}
           <bdi className={styles.title}>{chat.title}</bdi>
           {!isCompact && <PremiumBadge user={partner} size={16} />}
-          {isMuted && <NotificationOff size={sizes.muted} role="img" aria-label="Muted" />}
-          {isPinned && <Pin size={sizes.pin} role="img" aria-label="Pinned" />}
+          {isCompact && marks}
           {isCompact && isDraft && <Edit size={14} className={styles.draft} role="img" aria-label="Draft" />}
           <span className={styles.end}>
             {!isCompact && status}
@@ -120,6 +122,7 @@ export const ChatTile = memo(function ChatTile({
               {!typing && !subtitle && isDraft && <span className={styles.draft}>Draft: </span>}
               <bdi>{typing || subtitle || lastMessage}</bdi>
             </span>
+            {marks}
             {unreadMark}
           </span>
         )}

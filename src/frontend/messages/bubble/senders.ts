@@ -14,6 +14,9 @@ export function useSenderName({ sender_id: sender }: Td.message, user: Td.user |
   return (sender._ === 'messageSenderUser' ? fullName(user) : chatTitle) || '';
 }
 
-export function useSenderColor(user: Td.user | null, sender: Td.MessageSender): string {
+export function useSenderColor(
+  user: Td.user | null | undefined,
+  sender: Td.MessageSender | undefined,
+): string {
   return useAccentColorsStore((state) => resolveSenderNameColor(state.nameColors, user, sender));
 }

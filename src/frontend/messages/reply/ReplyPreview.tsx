@@ -1,10 +1,10 @@
 import type * as Td from 'tdlib-types';
-import { cachedSenderName, resolveSenderName } from '../../foundation/avatars';
+import { cachedSenderName, getCachedSenderUser, resolveSenderName } from '../../foundation/avatars';
 import { useFollow } from '../../foundation/kit';
 import { contentWording } from '../../telegram/content';
 import { onProjectionChange } from '../../telegram/data';
 import { mediaFileRef, useCompleteFileUrl } from '../../telegram/media';
-import { senderNameColor } from '../../telegram/preferences';
+import { useSenderColor } from '../bubble';
 import { ReplyPreviewStrip } from './ReplyPreviewStrip';
 
 export interface ReplyPreviewProps {
@@ -18,7 +18,10 @@ export interface ReplyPreviewProps {
 
 /** The message that another one answers. */
 export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
-  const senderName = useLiveSenderName(replyMessage?.sender_id);
+  const sender = replyMessage?.sender_id;
+  const senderName = useLiveSenderName(sender);
+  const user = sender?._ === 'messageSenderUser' ? getCachedSenderUser(sender.user_id) : undefined;
+  const senderColor = useSenderColor(user, sender);
   const content = replyMessage?.content;
   const smallest = content?._ === 'messagePhoto' ? content.photo.sizes[0] : undefined;
   const imageUrl = useCompleteFileUrl(mediaFileRef(smallest?.photo));
@@ -33,7 +36,7 @@ export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWid
       messagePreview={contentWording(replyMessage.content, 'reply')}
       imageUrl={imageUrl}
       hasImageSlot={smallest !== undefined}
-      senderColor={senderNameColor(replyMessage.sender_id)}
+      senderColor={senderColor}
       fullWidth={fullWidth}
       onClick={onJumpToMessage && (() => onJumpToMessage(replyMessage))}
     />

@@ -31,8 +31,12 @@ function createFrameSlot() {
   return { request, cancel };
 }
 
-/** The width of a panel that is dragged or stepped, held within its limits and remembered. */
+/**
+ * The width of a panel that is dragged or stepped, held within its limits and remembered. A narrow window
+ * shows less than the user wants, and only until it is wide again.
+ */
 export class ResizablePanel {
+  private wantedWidth: number;
   private size: PanelSize;
   private saveTimer: ReturnType<typeof setTimeout> | undefined;
   private endDrag: (() => void) | undefined;
@@ -40,7 +44,8 @@ export class ResizablePanel {
 
   constructor(private readonly limits: PanelLimits) {
     const saved = Number.parseInt(localStorage.getItem(limits.storageKey) ?? '', 10);
-    this.size = this.fit(limits.initialWidthPx ?? (saved > 0 ? saved : limits.defaultWidthPx));
+    this.wantedWidth = limits.initialWidthPx ?? (saved > 0 ? saved : limits.defaultWidthPx);
+    this.size = this.fit(this.wantedWidth);
   }
 
   getSize = (): PanelSize => this.size;
@@ -48,7 +53,7 @@ export class ResizablePanel {
   /** Follows the window's size. The returned function also ends a drag and saves what is unsaved. */
   attach = (onChange: () => void): (() => void) => {
     const frame = createFrameSlot();
-    const refit = () => frame.request(() => this.apply(this.size.width));
+    const refit = () => frame.request(() => this.show());
     this.onChange = onChange;
     window.addEventListener('resize', refit);
     return () => {
@@ -60,7 +65,7 @@ export class ResizablePanel {
     };
   };
 
-  reset = (): void => this.apply(this.resetWidth);
+  reset = (): void => this.want(this.resetWidth);
 
   /** Returns whether the key is one of the grip's. */
   press(key: string): boolean {
@@ -69,11 +74,12 @@ export class ResizablePanel {
       ArrowRight: this.size.width + KEY_STEP_PX,
       Home: this.limits.minWidthPx,
       End: this.limits.maxWidthPx,
-      Enter: this.resetWidth,
     };
     const width = widths[key];
-    if (width !== undefined) this.apply(width);
-    return width !== undefined;
+    if (key === 'Enter') this.reset();
+    else if (width !== undefined) this.choose(width);
+    else return false;
+    return true;
   }
 
   startDrag(startX: number): void {
@@ -87,7 +93,7 @@ export class ResizablePanel {
     const move = (x: number | undefined) => {
       if (x === undefined) return;
       target = startWidth + x - startX;
-      frame.request(() => this.apply(target));
+      frame.request(() => this.choose(target));
     };
     const moveMouse = (event: MouseEvent) => {
       event.preventDefault();
@@ -102,7 +108,7 @@ export class ResizablePanel {
       window.removeEventListener('touchmove', moveTouch);
       for (const name of endEvents) window.removeEventListener(name, end);
       frame.cancel();
-      this.apply(target);
+      this.choose(target);
       this.flushSave();
     };
 
@@ -126,14 +132,24 @@ export class ResizablePanel {
     return { width: Math.min(max, Math.max(minWidthPx, Math.round(width))), maxWidthPx: max };
   }
 
-  private apply(width: number): void {
-    const [before, size] = [this.size, this.fit(width)];
+  /** Takes what the window has room for. Pulling against that limit leaves a larger wanted width as it is. */
+  private choose(width: number): void {
+    const fitted = this.fit(width).width;
+    if (fitted !== this.size.width) this.want(fitted);
+  }
+
+  private want(width: number): void {
+    if (width === this.wantedWidth) return;
+    this.wantedWidth = width;
+    clearTimeout(this.saveTimer);
+    this.saveTimer = setTimeout(() => this.flushSave(), SAVE_DELAY_MS);
+    this.show();
+  }
+
+  private show(): void {
+    const [before, size] = [this.size, this.fit(this.wantedWidth)];
     if (size.width === before.width && size.maxWidthPx === before.maxWidthPx) return;
     this.size = size;
-    if (size.width !== before.width) {
-      clearTimeout(this.saveTimer);
-      this.saveTimer = setTimeout(() => this.flushSave(), SAVE_DELAY_MS);
-    }
     this.onChange?.();
   }
 
@@ -142,7 +158,7 @@ export class ResizablePanel {
     clearTimeout(this.saveTimer);
     this.saveTimer = undefined;
     try {
-      localStorage.setItem(this.limits.storageKey, String(this.size.width));
+      localStorage.setItem(this.limits.storageKey, String(this.wantedWidth));
     } catch {
       // With a full storage the panel starts at its old width next time.
     }

@@ -80,7 +80,7 @@ describe('a resizable panel', () => {
     expect(width()).toBe(expected);
   });
 
-  it('steps by keys and saves after a pause; a narrower window pulls it down for good', () => {
+  it('steps by keys and saves after a pause; a narrower window pulls it down only while it is narrow', () => {
     render(<Panel />);
     const widths = ['Home', 'ArrowLeft', 'ArrowRight', 'Enter', 'End'].map((key) => {
       fireEvent.keyDown(grip(), { key });
@@ -90,8 +90,12 @@ describe('a resizable panel', () => {
     vi.advanceTimersByTime(300);
     expect(saved()).toBe('560');
     resizeWindow(1000);
-    resizeWindow(1600);
     expect(width()).toBe(400);
+    fireEvent.keyDown(grip(), { key: 'ArrowRight' });
+    vi.advanceTimersByTime(300);
+    expect([width(), saved()]).toEqual([400, '560']);
+    resizeWindow(1600);
+    expect(width()).toBe(560);
   });
 
   it.each(['release', 'unmount'])('follows a drag once a frame, and saves it at its %s', (end) => {

@@ -1,6 +1,6 @@
 /**
- * One file that brings the new version. The backend names no checksum of it: what vouches for the file is the
- * encrypted way to it, and the system's own checks of signatures and downloaded programs.
+ * One file that brings the new version. The backend names no checksum for it, so its safety rests on HTTPS and on the
+ * system's own checks of signatures and downloaded programs.
  */
 export interface UpdateArtifact {
   url: string;

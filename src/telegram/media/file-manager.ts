@@ -102,9 +102,9 @@ export class TelegramFileManager extends PageService {
     const file = update._ === 'updateFile' && (update.file as Td.file | undefined);
     if (!file) return;
     const wasDownloading = this.snapshots.get(file.id)?.downloading;
-    this.take(file);
+    this.publishFile(file);
     if (!wasDownloading || file.local?.is_downloading_active || isComplete(file)) return;
-    for (const watch of this.watchesOf.get(file.id) ?? []) this.serveLater(watch);
+    for (const watch of this.watchesOf.get(file.id) ?? []) this.loadLater(watch);
   }
 
   /** Keeps a window informed of a file, and downloads it where the intent and the user's settings allow. */
@@ -122,7 +122,7 @@ export class TelegramFileManager extends PageService {
     const others = this.watchesOf.get(fileId);
     if (others) others.add(watch);
     else this.watchesOf.set(fileId, new Set([watch]));
-    void this.serve(watch);
+    void this.load(watch);
   }
 
   unwatch(contents: ShellContents, subscriptionId: string): void {
@@ -144,7 +144,7 @@ export class TelegramFileManager extends PageService {
           synchronous,
         });
         if (!isCurrent()) throw accountChanged();
-        this.takeAnswer(file, askedAt);
+        this.publishUnlessOutdated(file, askedAt);
         return file;
       } catch (error) {
         if (isCurrent()) this.publish(fileId, { downloading: false, error: errorMessage(error) });
@@ -163,7 +163,7 @@ export class TelegramFileManager extends PageService {
 
   /** Applies changed download settings to everything that is watched. */
   refreshPolicy(): void {
-    for (const [, watch] of [...this.watches.entries()]) void this.serve(watch);
+    for (const [, watch] of [...this.watches.entries()]) void this.load(watch);
   }
 
   /** Whether the file may be downloaded unasked. */
@@ -187,19 +187,19 @@ export class TelegramFileManager extends PageService {
     return this.preset;
   }
 
-  private async serve(watch: FileWatch): Promise<void> {
-    if (!(await this.tryToServe(watch))) this.serveLater(watch);
+  private async load(watch: FileWatch): Promise<void> {
+    if (!(await this.tryToLoad(watch))) this.loadLater(watch);
   }
 
-  private serveLater(watch: FileWatch): void {
+  private loadLater(watch: FileWatch): void {
     watch.cancelRetry?.();
     const pauseMs = retryPausesMs[watch.failures++];
     if (pauseMs === undefined || !this.isWatching(watch)) return;
-    watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.serve(watch));
+    watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.load(watch));
   }
 
   /** False when Telegram has refused; the snapshot tells why. */
-  private async tryToServe(watch: FileWatch): Promise<boolean> {
+  private async tryToLoad(watch: FileWatch): Promise<boolean> {
     const snapshot = this.snapshots.get(watch.fileId);
     if (snapshot) watch.emit(snapshot);
     const file = await this.read(watch.fileId);
@@ -223,7 +223,7 @@ export class TelegramFileManager extends PageService {
       try {
         const file = await this.send('getFile', { file_id: fileId });
         if (!isCurrent()) return null;
-        this.takeAnswer(file, askedAt);
+        this.publishUnlessOutdated(file, askedAt);
         return file;
       } catch (error) {
         if (isCurrent()) this.publish(fileId, { downloading: false, error: errorMessage(error) });
@@ -233,12 +233,12 @@ export class TelegramFileManager extends PageService {
   }
 
   /** Updates can overtake an answer, and after the one that completes a file none follows to put it right. */
-  private takeAnswer(file: Td.file, askedAt: number): void {
+  private publishUnlessOutdated(file: Td.file, askedAt: number): void {
     const known = this.snapshots.get(file.id);
-    if (!(known?.complete && known.revision > askedAt)) this.take(file);
+    if (!(known?.complete && known.revision > askedAt)) this.publishFile(file);
   }
 
-  private take({ id, size = 0, local }: Loose<Td.file> = {}): void {
+  private publishFile({ id, size = 0, local }: Loose<Td.file> = {}): void {
     if (id === undefined || !local) return;
     const complete = local.is_downloading_completed;
     const loaded = size > 0 ? Math.min(100, Math.round((local.downloaded_size / size) * 100)) : 0;

@@ -21,7 +21,7 @@ export function createDatabaseKeyRecovery(
     } catch (error) {
       logEvent('warn', 'tdlib.db_key.recovery_failed', { errorName: errorName(error) });
       const message = 'Could not close Telegram safely. Quit and retry.';
-      // Nobody is left to be told when even this dialog cannot be shown.
+      // When this dialog fails as well, there is no other way to reach the user.
       await recovery
         .showSecureSessionRecoveryDialog(new SecureStorageError('unavailable', message), shutdown)
         .catch(() => {});

@@ -93,7 +93,7 @@ export class PagedList<Row, Cursor = string> {
 
   private run(): Promise<void> {
     if (this.running) return this.running;
-    const running: Promise<void> = this.serve(this.guard.begin()).then(() => {
+    const running: Promise<void> = this.readRequested(this.guard.begin()).then(() => {
       if (this.running !== running) return;
       this.running = undefined;
       if (this.state.pending) return this.clear(); // the user signed out meanwhile
@@ -103,8 +103,8 @@ export class PagedList<Row, Cursor = string> {
     return running;
   }
 
-  /** Serves one wish; a reload goes first, since it moves the cursor. */
-  private async serve(isCurrent: () => boolean): Promise<void> {
+  /** Reads what was asked for last: a reload before the next page, since it moves the cursor. */
+  private async readRequested(isCurrent: () => boolean): Promise<void> {
     const { loaded, hasMore, rows } = this.state;
     const fromStart = this.wantsReload !== null || !loaded;
     const held = Math.min(rows.length, this.options.maxReloadRows ?? rows.length);

@@ -23,7 +23,7 @@ export function useEndReachedLoader(options: EndReachedOptions): (range: Visible
   const latest = useLatest(options);
   const signal = useRef<{ scopeKey: string; endIndex: number }>(null);
 
-  const serve = useCallback(() => {
+  const loadIfNearEnd = useCallback(() => {
     const { scopeKey, itemCount, hasMore, loading, loadMore } = latest.current;
     const waiting = signal.current;
     if (loading || !waiting) return;
@@ -34,16 +34,16 @@ export function useEndReachedLoader(options: EndReachedOptions): (range: Visible
   }, [latest]);
 
   useEffect(() => {
-    if (!options.loading) serve();
-  }, [options.loading, serve]);
+    if (!options.loading) loadIfNearEnd();
+  }, [options.loading, loadIfNearEnd]);
 
   return useCallback(
     (range) => {
       const { scopeKey } = latest.current;
       recordGridEvent(scopeKey, 'range_changed', { ...range });
       signal.current = { scopeKey, endIndex: range.endIndex };
-      serve();
+      loadIfNearEnd();
     },
-    [latest, serve],
+    [latest, loadIfNearEnd],
   );
 }

@@ -179,6 +179,7 @@ it('tags, removes and adds a member, and tells of a refused addition', async () 
 
   await others.click({ button: 'right' });
   await menuItem('Remove from chat').click();
+  await button('Remove').click();
   await others.waitFor({ state: 'detached' });
   expect(await memberOf(stays)).toMatchObject({ status: { _: 'chatMemberStatusLeft' } });
 
@@ -193,7 +194,7 @@ it('tags, removes and adds a member, and tells of a refused addition', async () 
   refuse('addChatMember', 'USER_CHANNELS_TOO_MUCH');
   await Promise.all([add(), app.page.getByText(`Couldn't add ${name}`).first().waitFor()]);
   await add();
-  await others.getByText(first_name, { exact: true }).waitFor();
+  await others.getByText(name, { exact: true }).waitFor();
 });
 
 it('goes on in the supergroup when a basic group is made public', async () => {

@@ -14,22 +14,23 @@ export type TelegramWorkflowInput =
       rules?: Td.userPrivacySettingRules$Input;
     }
   | { kind: 'profilePhoto'; bytes: Uint8Array; fileName: string }
+  // What a group's commands do not name stays as it is.
   | { kind: 'groupInfo'; chatId: number; title?: string; description?: string }
   | {
       kind: 'groupPermissions';
       chatId: number;
-      permissions: Td.chatPermissions$Input;
+      permissions?: Td.chatPermissions$Input;
       /** Seconds between two messages of a member. */
-      slowMode: number;
+      slowMode?: number;
     }
   | {
       kind: 'groupType';
       chatId: number;
       isPublic: boolean;
-      /** Empty for a private group. */
-      username: string;
-      approveNewMembers: boolean;
-      protectedContent: boolean;
+      /** The editable one; empty to remove it. */
+      username?: string;
+      approveNewMembers?: boolean;
+      protectedContent?: boolean;
     }
   /** `tabs` shows the topics as tabs, else as a list. */
   | { kind: 'groupTopics'; chatId: number; enabled: boolean; tabs: boolean };

@@ -194,6 +194,22 @@ export const memberRequests = {
   canTransferOwnership: (_request, { telegram, account }) =>
     whetherOwnershipMoves(telegram, account.viewerId),
 
+  /** Telegram's own choice: here the administrator, or else the member, who has been there longest. */
+  getChatOwnerAfterLeaving({ chat_id }, device) {
+    const { account } = device;
+    const group = groupOf(device.chat(chat_id));
+    if (group.kind === 'basicGroup') throw invalid("Can't get owner after leaving of a basic group chat");
+    if (group.status._ !== 'chatMemberStatusCreator') throw invalid('CHAT_ADMIN_REQUIRED');
+    const [heir] = [...group.members]
+      .filter(([id, { status }]) => id !== account.viewerId && isInside(status) && !account.people.isBot(id))
+      .sort(([, a], [, b]) => {
+        const rank = (it: Member) => Number(!hasRight(it.status, 'can_manage_chat'));
+        return rank(a) - rank(b) || a.joinedDate - b.joinedDate;
+      });
+    if (!heir) throw invalid('USER_NOT_FOUND');
+    return device.user(heir[0]);
+  },
+
   transferChatOwnership({ chat_id, user_id = 0, password = '' }, device) {
     const { account } = device;
     const group = groupOf(device.chat(chat_id));
@@ -207,6 +223,7 @@ export const memberRequests = {
       const cause = result._ === 'canTransferOwnershipResultSessionTooFresh' ? 'SESSION' : 'PASSWORD';
       throw invalid(`${cause}_TOO_FRESH_${result.retry_after}`);
     }
+    if (account.people.isBot(user_id)) throw invalid('User is a bot');
     if (!isInside(group.statusOf(user_id))) throw invalid('USER_NOT_PARTICIPANT');
     group.setStatus(user_id, creator, account.now());
     group.setStatus(

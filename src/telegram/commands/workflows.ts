@@ -101,8 +101,8 @@ export const workflows: {
 
   async groupPermissions({ chatId, permissions, slowMode }, steps) {
     const { type } = await openGroup(chatId, steps);
-    await steps.send('setChatPermissions', { chat_id: chatId, permissions });
-    if (type._ !== 'chatTypeSupergroup') return;
+    if (permissions) await steps.send('setChatPermissions', { chat_id: chatId, permissions });
+    if (slowMode === undefined || type._ !== 'chatTypeSupergroup') return;
     await steps.send('setChatSlowModeDelay', { chat_id: chatId, slow_mode_delay: slowMode });
   },
 
@@ -110,12 +110,13 @@ export const workflows: {
     const { id, type } = await openGroup(chatId, steps, isPublic);
     if (type._ === 'chatTypeSupergroup') {
       const { supergroup_id, is_channel } = type;
-      await steps.send('setSupergroupUsername', { supergroup_id, username });
-      if (!is_channel) {
+      if (username !== undefined) await steps.send('setSupergroupUsername', { supergroup_id, username });
+      if (approveNewMembers !== undefined && !is_channel) {
         const join_by_request = approveNewMembers;
         await steps.send('toggleSupergroupJoinByRequest', { supergroup_id, join_by_request });
       }
     }
+    if (protectedContent === undefined) return;
     await steps.send('toggleChatHasProtectedContent', {
       chat_id: id,
       has_protected_content: protectedContent,

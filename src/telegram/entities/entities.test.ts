@@ -134,6 +134,25 @@ describe('kept answers', () => {
     expect(await administrators()).toMatchObject({ administrators: [] });
   });
 
+  it('end when Telegram tells of the group, which may have another administrator now', async () => {
+    const tell = (administrator_count: number) =>
+      store(0, {
+        _: 'updateSupergroupFullInfo',
+        supergroup_id: 9,
+        supergroup_full_info: { _: 'supergroupFullInfo', administrator_count },
+      });
+    store(0, { _: 'updateNewChat', chat: supergroupChat(9) });
+    const chatId = supergroupChatId(9);
+    tell(1);
+    await ask('administrators', { chatId });
+    await test.clock.advance(1000);
+    await ask('administrators', { chatId });
+    expect(sent('getChatAdministrators')).toBe(1);
+    tell(2);
+    await ask('administrators', { chatId });
+    expect(sent('getChatAdministrators')).toBe(2);
+  });
+
   it('are no failures', async () => {
     test.telegram.answers.getCustomEmojiStickers = () => ({ _: 'stickers', stickers: [] });
     await expect(ask('customEmoji', '77')).rejects.toThrow('EMOJI_UNAVAILABLE');

@@ -20,7 +20,7 @@ import { PageService, requestsOfAccount } from '../page-service';
 import type { SendRequest } from '../requests';
 import { CustomEmojiLoader } from './custom-emoji';
 import { Lookups } from './lookups';
-import { type EntitySource, fetchEntity, readFreshEntity } from './projected-entities';
+import { type EntitySource, fetchEntity, readFreshEntity, supergroupToldAt } from './projected-entities';
 
 /** How long answers are kept, in milliseconds. */
 const keepGroupMs = 30_000;
@@ -134,7 +134,7 @@ export class TelegramEntityReader extends PageService {
 
   administrators(chatId: number): Promise<Td.chatAdministrators> {
     return this.lookups.query(
-      `admins:${chatId}`,
+      this.administratorsKey(chatId),
       () => this.send('getChatAdministrators', { chat_id: chatId }),
       keepGroupMs,
     );
@@ -142,7 +142,7 @@ export class TelegramEntityReader extends PageService {
 
   /** To be called after a member's rights have changed. */
   forgetAdministrators(chatId: number): void {
-    this.lookups.forget(`admins:${chatId}`);
+    this.lookups.forget(this.administratorsKey(chatId));
   }
 
   /** Where the history of an upgraded supergroup continues; null for any other chat. */
@@ -284,6 +284,11 @@ export class TelegramEntityReader extends PageService {
   }
 
   // ------------------------------------------------------------------------------------------------ private
+
+  /** An answer is kept only until Telegram tells something new of the group. */
+  private administratorsKey(chatId: number): string {
+    return `admins:${chatId}:${supergroupToldAt(this.options.getDb(), chatId)}`;
+  }
 
   private async findOrigin(chatId: number): Promise<MigratedHistory | null> {
     const { type } = await this.send('getChat', { chat_id: chatId });

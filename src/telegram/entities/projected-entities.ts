@@ -110,6 +110,18 @@ export function readFreshEntity(
   return isFresh ? parseRecord(stored.raw_json) : null;
 }
 
+/** When Telegram last told of the chat's supergroup, such as after a promotion; null for one that is not stored. */
+export function supergroupToldAt(db: Db, chatId: number): number | null {
+  const row = prepared<{ told_at: number | null }>(
+    db,
+    `SELECT max(coalesce(groups.updated_at, 0), coalesce(infos.updated_at, 0)) AS told_at FROM td_chats AS chats
+     LEFT JOIN td_supergroups AS groups USING (supergroup_id)
+     LEFT JOIN td_supergroup_full_info AS infos USING (supergroup_id)
+     WHERE chats.chat_id = ?`,
+  ).get(String(chatId));
+  return row?.told_at ?? null;
+}
+
 /** Fetches the entity from Telegram, groups and chats through the mirror. */
 export async function fetchEntity(
   { getDb, send, source }: Pick<EntityLoaderOptions, 'getDb' | 'send' | 'source'>,

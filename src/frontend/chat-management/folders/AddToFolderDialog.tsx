@@ -3,7 +3,7 @@ import { Folder } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { Button, Dialog, EmptyState } from '../../foundation/ui';
-import { includeChatInFolder } from '../../telegram/data';
+import { includeChatInFolder, refusalSentence } from '../../telegram/data';
 import styles from './AddToFolderDialog.module.css';
 
 export interface AddToFolderDialogProps {
@@ -27,7 +27,7 @@ export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialo
       await includeChatInFolder(chatId, folderId);
       useChatFoldersStore.getState().addChatToFolder(folderId, chatId);
     },
-    { onSuccess: () => setIsAdded(true) },
+    { describeError: refusalSentence, onSuccess: () => setIsAdded(true) },
   );
 
   const close = useEffectEvent(() => onBack());
@@ -42,6 +42,7 @@ export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialo
       isOpen
       size="sm"
       title="Add to Folder"
+      error={add.error && `Couldn't add the chat. ${add.error}`}
       onClose={onBack}
       actions={
         <>

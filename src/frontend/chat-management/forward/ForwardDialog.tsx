@@ -91,6 +91,8 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
           />
         ));
   const noChatsText = main.isLoading || archive.isLoading ? 'Loading chats...' : 'No chats found';
+  // No forum is without topics.
+  const noTopicsText = topics.length === 0 ? 'Loading topics...' : 'No topics found';
 
   return (
     <Dialog
@@ -123,7 +125,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       <div key={`${forum?.chatId}:${query}`} className={styles.list} onScroll={drawMoreNearEnd}>
-        {rows.length > 0 ? rows : <p className={styles.empty}>{forum ? 'No topics found' : noChatsText}</p>}
+        {rows.length > 0 ? rows : <p className={styles.empty}>{forum ? noTopicsText : noChatsText}</p>}
       </div>
     </Dialog>
   );

@@ -2,11 +2,11 @@
 
 export {
   type GroupMember,
-  type GroupMembers,
+  MEMBER_TAG_MAX_LENGTH,
   readKnownUsers,
-  useAdministrators,
   useGroupMembers,
   userIdOfSender,
 } from './members';
 export { normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from './publicLink';
-export { type FollowedGroup, type GroupRecords, useGroupRecords } from './useGroupRecords';
+export { type GroupAdministrator, type ShownGroup, useGroup } from './useGroup';
+export type { GroupRecords } from './useGroupRecords';

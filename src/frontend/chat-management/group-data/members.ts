@@ -1,11 +1,9 @@
-import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { sameItems, sameJson } from '../../../shared/equality';
-import { type Followed, type Page, type PagedRows, useFollow, usePagedList } from '../../foundation/kit';
+import { type Page, type PagedRows, usePagedList } from '../../foundation/kit';
 import {
   groupIdsOf,
   hydrateUsers,
-  lookupAdministrators,
   lookupBasicGroupFullInfo,
   lookupMembersPage,
   lookupUser,
@@ -19,16 +17,16 @@ const MEMBER_PAGE_SIZE = 50;
 /** The most members that are read again after some were added. */
 const MEMBER_REFRESH_LIMIT = 200;
 
+/** The most characters that Telegram takes for a tag or an administrator's title. */
+export const MEMBER_TAG_MAX_LENGTH = 16;
+
 export interface GroupMember {
   user: Td.user;
   /** The text beside the name; empty for none. */
   tag: string;
 }
 
-export interface GroupMembers extends PagedRows<GroupMember> {
-  /** Takes out a member whom Telegram has removed. */
-  drop(userId: number): void;
-}
+export type GroupMembers = PagedRows<GroupMember>;
 
 /** 0 for a sender that is a chat. */
 export function userIdOfSender(sender: Td.MessageSender): number {
@@ -72,18 +70,11 @@ async function readSupergroupMembers(
 }
 
 /** A basic group's members at once, a supergroup's page by page. Users who change are replaced in place. */
-export function useGroupMembers(chat: Group, isWanted = true): GroupMembers {
+export function useGroupMembers(chat: Group): GroupMembers {
   const { basicGroupId } = groupIdsOf(chat);
-  // Each removal moves Telegram's later members up by one, so the next page starts that much earlier.
-  const removedSincePage = useRef(0);
-  const members = usePagedList<GroupMember, number>(isWanted ? chat.id : null, {
-    async readPage(offset, limit) {
-      if (basicGroupId) return readBasicGroupMembers(basicGroupId);
-      const removed = removedSincePage.current;
-      const page = await readSupergroupMembers(chat, Math.max(0, (offset ?? 0) - removed), limit);
-      removedSincePage.current -= removed;
-      return page;
-    },
+  const members = usePagedList<GroupMember, number>(chat.id, {
+    readPage: (offset, limit) =>
+      basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit),
     keyOf: ({ user }) => user.id,
     pageSize: MEMBER_PAGE_SIZE,
     maxPageSize: MEMBER_REFRESH_LIMIT,
@@ -111,40 +102,5 @@ export function useGroupMembers(chat: Group, isWanted = true): GroupMembers {
     ({ usersChanged }) => void replaceUsers(new Set(usersChanged.map(Number))),
   );
 
-  return {
-    ...members,
-    drop(userId) {
-      removedSincePage.current += 1;
-      members.update((rows) => rows.filter(({ user }) => user.id !== userId));
-    },
-  };
-}
-
-async function readAdministrators(chat: Group): Promise<Td.chatAdministrator[]> {
-  const { basicGroupId } = groupIdsOf(chat);
-  if (!basicGroupId) return (await lookupAdministrators(chat)).administrators;
-  const { members } = await lookupBasicGroupFullInfo(basicGroupId);
-  return members.flatMap(({ member_id, status, tag }) => {
-    const is_owner = status._ === 'chatMemberStatusCreator';
-    if (!is_owner && status._ !== 'chatMemberStatusAdministrator') return [];
-    return {
-      _: 'chatAdministrator',
-      user_id: userIdOfSender(member_id),
-      custom_title: tag ?? '',
-      is_owner,
-    } as const;
-  });
-}
-
-export function useAdministrators(chat: Group): Followed<Td.chatAdministrator[]> {
-  const { supergroupId, basicGroupId } = groupIdsOf(chat);
-  const interest = {
-    supergroupsChanged: supergroupId,
-    supergroupFullInfoChanged: supergroupId,
-    basicGroupFullInfoChanged: basicGroupId,
-  };
-  return useFollow(chat.id, {
-    subscribe: ({ refresh }) => onProjectionChange(interest, refresh),
-    read: () => readAdministrators(chat),
-  });
+  return members;
 }

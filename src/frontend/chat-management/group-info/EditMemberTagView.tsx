@@ -1,13 +1,9 @@
 import { useState } from 'react';
-import { errorMessage } from '../../../shared/error-text';
 import { fullName } from '../../foundation/format';
-import { useAsyncAction } from '../../foundation/kit';
-import { Dialog, FieldInput } from '../../foundation/ui';
+import { Dialog, FieldInput, useHold } from '../../foundation/ui';
 import { invokeSetChatMemberTag } from '../../telegram/data';
-import type { GroupMember } from '../group-data';
-
-/** In UTF-16 code units. */
-const MEMBER_TAG_MAX_LENGTH = 16;
+import { useTelegramAction } from '../../telegram/dialogs';
+import { type GroupMember, MEMBER_TAG_MAX_LENGTH } from '../group-data';
 
 interface EditMemberTagViewProps {
   chatId: number;
@@ -21,10 +17,12 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
   // Undefined until typed in: an untouched tag is not sent, since another administrator may have changed it.
   const [typed, setTyped] = useState<string>();
   const tag = typed ?? member.tag;
-  const save = useAsyncAction(() => invokeSetChatMemberTag(chatId, member.user.id, tag), {
+  const save = useTelegramAction(() => invokeSetChatMemberTag(chatId, member.user.id, tag), {
+    done: 'Tag saved',
+    failed: "Couldn't save the tag",
     onSuccess: () => onSaved(tag),
-    describeError: (error) => errorMessage(error) || 'Failed to set tag',
   });
+  const isHeld = useHold(save.busy);
 
   return (
     <Dialog
@@ -37,7 +35,7 @@ export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMem
         </>
       }
       busy={save.busy}
-      holdWhileBusy
+      holdWhileBusy={isHeld}
       onSubmit={typed === undefined ? onCancel : save.run}
       onClose={onCancel}
     >

@@ -1,4 +1,4 @@
-import { useAsyncAction, useScopeGuard } from '../../foundation/kit';
+import { useScopeGuard } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
@@ -6,14 +6,11 @@ import {
   type ChatInfoMenuOption,
   deleteGroup,
   invokeSetChatMessageAutoDeleteTime,
-  invokeTransferChatOwnership,
-  isChannelChat,
-  leaveGroup,
 } from '../../telegram/data';
-import { AutoDeleteTimerView, LeaveGroupView } from '../../telegram/dialogs';
+import { AutoDeleteTimerView, LeaveGroupView, useTelegramAction } from '../../telegram/dialogs';
 import { AddToFolderDialog } from '../folders';
+import type { ShownGroup } from '../group-data';
 import { useFailureReport } from '../panel';
-import type { ShownGroup } from './shownGroup';
 
 export type GroupDialogKey = ChatInfoMenuOption['id'];
 
@@ -29,27 +26,29 @@ interface GroupDialogsProps {
 
 /** The dialogs about the group as a whole. */
 export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: GroupDialogsProps) {
-  const { chat, viewerId } = group;
+  const { chat } = group;
   const report = useFailureReport();
   const guard = useScopeGuard(chat.id);
 
   /** The panel may be closed before Telegram answers; a chat that was opened meanwhile stays open. */
-  async function partWith(request: (chatId: number) => Promise<void>): Promise<void> {
+  async function remove(): Promise<void> {
     const isStillShown = guard.begin();
-    await request(chat.id);
+    await deleteGroup(chat.id);
     const closesChat = isStillShown() || useMainChatStore.getState().mainSelectedChatId === chat.id;
     if (isStillShown()) onGone?.();
     if (closesChat && !staysInSection) closeChat();
   }
 
-  const leave = useAsyncAction(() =>
-    partWith(leaveGroup).then(onClose, report('[GroupInfo] leaveChat error:', "Couldn't leave the chat")),
-  );
   const currentTime = chat.message_auto_delete_time ?? 0;
-  const setTimer = useAsyncAction((seconds: number) => invokeSetChatMessageAutoDeleteTime(chat.id, seconds), {
-    scope: open,
-    onSuccess: onClose,
-  });
+  const setTimer = useTelegramAction(
+    (seconds: number) => invokeSetChatMessageAutoDeleteTime(chat.id, seconds),
+    {
+      scope: open,
+      done: 'Auto-delete timer saved',
+      failed: "Couldn't save the auto-delete timer",
+      onSuccess: onClose,
+    },
+  );
 
   switch (open) {
     case 'auto_delete':
@@ -67,21 +66,7 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
     case 'add_to_folder':
       return <AddToFolderDialog chatId={chat.id} onBack={onClose} onCancel={onClose} />;
     case 'leave_group':
-      return (
-        <LeaveGroupView
-          groupName={chat.title}
-          isOwner={group.capabilities.isOwner}
-          isChannel={isChannelChat(chat)}
-          canTransfer={chat.type._ === 'chatTypeSupergroup'}
-          members={group.members.rows.map(({ user }) => user).filter((user) => user.id !== viewerId)}
-          onTransferOwnership={async (userId, password) => {
-            await invokeTransferChatOwnership(chat.id, userId, password);
-          }}
-          onConfirm={leave.run}
-          isLeaving={leave.busy}
-          onBack={onClose}
-        />
-      );
+      return <LeaveGroupView chat={chat} onClose={onClose} onLeft={onGone} keepsChatOpen={staysInSection} />;
     case 'delete_group':
       return (
         <ConfirmDialog
@@ -98,7 +83,7 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
           onClose={onClose}
           onConfirm={() => {
             onClose();
-            partWith(deleteGroup).catch(report('[GroupInfo] deleteChat error:', "Couldn't delete the group"));
+            remove().catch(report('[GroupInfo] deleteChat error:', "Couldn't delete the group"));
           }}
         />
       );

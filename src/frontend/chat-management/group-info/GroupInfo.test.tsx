@@ -2,10 +2,9 @@ import { act, fireEvent, renderHook, screen, waitFor } from '@testing-library/re
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
-import { useGroupMembers } from '../group-data';
+import { type ShownGroup, useGroupMembers } from '../group-data';
 import { EditMemberTagView } from './EditMemberTagView';
 import { GroupDialogs } from './GroupDialogs';
-import type { ShownGroup } from './shownGroup';
 
 const bridge = scriptBridge();
 const chat = { _: 'chat', id: -100, type: { _: 'chatTypeSupergroup', supergroup_id: 1 } } as Td.chat;
@@ -24,7 +23,7 @@ it('skips nobody on the page that follows a removal', async () => {
   await waitFor(() => expect(result.current.loaded).toBe(true));
 
   everybody.shift();
-  act(() => result.current.drop(1));
+  act(() => void result.current.remove(1));
   await act(() => result.current.loadMore());
   expect(result.current.rows.map(({ user }) => user)).toEqual(everybody);
 });

@@ -1,15 +1,12 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { openChat } from '../../foundation/routes';
-import { useUserStore } from '../../foundation/stores';
-import { useChatCapabilities } from '../../telegram/data';
-import { useAdministrators, useGroupMembers, useGroupRecords } from '../group-data';
+import { useGroup } from '../group-data';
 import { EditGroup, type GroupSettingsViewKey } from '../group-settings';
 import { type GroupDialogKey, GroupDialogs } from './GroupDialogs';
 import { GroupInfoView } from './GroupInfoView';
 import { ManageGroupView } from './ManageGroupView';
 import { MemberSection } from './MemberSection';
-import type { ShownGroup } from './shownGroup';
 
 export interface GroupInfoProps {
   /** A basic group, supergroup or channel; one built from a summary will do. */
@@ -38,25 +35,8 @@ function GroupPanel({
   stayInCurrentSectionOnLeave = false,
   hasAccess = true,
 }: GroupInfoProps) {
-  const viewerId = useUserStore((state) => state.user?.id);
-  const { chat: read, supergroup, fullInfo } = useGroupRecords(given);
-  const chat = read ?? given;
-  const capabilities = useChatCapabilities(chat, viewerId);
-  const members = useGroupMembers(given);
-  const administrators = useAdministrators(given);
-  const fullCount = fullInfo?._ === 'supergroupFullInfo' ? fullInfo.member_count : 0;
-  const memberCount = supergroup?.member_count || fullCount || members.total || members.rows.length;
-  const group: ShownGroup = {
-    chat,
-    isChatRead: read !== undefined,
-    supergroup,
-    fullInfo,
-    viewerId,
-    capabilities,
-    members,
-    memberCount,
-    administrators,
-  };
+  const group = useGroup(given);
+  const { chat, capabilities } = group;
 
   const [isManaging, setManaging] = useState(initialManageView);
   const [settingsView, setSettingsView] = useState<GroupSettingsViewKey | null>(null);
@@ -90,8 +70,7 @@ function GroupPanel({
       )}
       {settingsView && (
         <EditGroup
-          chat={given}
-          capabilities={capabilities}
+          group={group}
           defaultView={settingsView}
           onClose={() => setSettingsView(null)}
           onUpgraded={onClose}

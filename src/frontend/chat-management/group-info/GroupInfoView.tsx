@@ -16,7 +16,7 @@ import {
 } from '../../foundation/icons';
 import { BasicMenu, Button, ExternalLink, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
 import { setChatMuted } from '../../telegram/data';
-import { PUBLIC_LINK_PREFIX, publicAddress } from '../group-data';
+import { PUBLIC_LINK_PREFIX, publicAddress, type ShownGroup } from '../group-data';
 import {
   CollapsibleText,
   Panel,
@@ -29,7 +29,6 @@ import {
 import type { GroupDialogKey } from './GroupDialogs';
 import { GroupPhoto } from './GroupPhoto';
 import styles from './groupInfo.module.css';
-import type { ShownGroup } from './shownGroup';
 
 /** A longer description starts collapsed. */
 const DESCRIPTION_COLLAPSE_CHARS = 60;
@@ -86,7 +85,7 @@ export function GroupInfoView({
   return (
     <Panel tall actions={actions} onClose={onClose} bodyRef={setScroller}>
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
-        {formatCount(memberCount, 'member')}
+        {memberCount !== undefined && formatCount(memberCount, 'member')}
       </PanelHead>
       {(description || username) && (
         <SettingsCard>
@@ -154,9 +153,12 @@ function MuteButton({ chat }: { chat: Td.chat }) {
   );
 }
 
-/** The text with each web address, up to the next white space, made a link. */
-function linkifyDescription(text: string): ReactNode[] {
-  return text.split(/(https?:\/\/\S+)/).map((piece, place) =>
+/** A mark or bracket that ends an address belongs to the sentence around it, unless the bracket opened inside. */
+const WEB_ADDRESS = /(https?:\/\/(?:\([^\s()]*\)|[^\s()])*(?:\([^\s()]*\)|[^\s().,;:!?'"\]…]))/;
+
+/** The text with each web address made a link. */
+export function linkifyDescription(text: string): ReactNode[] {
+  return text.split(WEB_ADDRESS).map((piece, place) =>
     place % 2 === 1 ? (
       // biome-ignore lint/suspicious/noArrayIndexKey: the pieces have no identity but their place
       <ExternalLink key={place} href={piece}>

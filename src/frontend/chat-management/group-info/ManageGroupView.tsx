@@ -3,11 +3,11 @@ import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
 import { workflow } from '../../telegram/data';
+import type { ShownGroup } from '../group-data';
 import type { GroupSettingsViewKey } from '../group-settings';
 import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER, useFailureReport } from '../panel';
 import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
-import type { ShownGroup } from './shownGroup';
 
 interface ManageGroupViewProps {
   group: ShownGroup;
@@ -56,6 +56,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         disabled={!canChangeInfo}
         value={title ?? chat.title}
+        data-unsaved={title !== undefined && title !== chat.title}
         onChange={(event) => setTitle(event.target.value)}
       />
       {/* Not a one-line field, which would drop the line breaks of a description. */}
@@ -66,6 +67,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         disabled={!canChangeInfo || !fullInfo}
         value={description ?? savedDescription}
+        data-unsaved={description !== undefined && description !== savedDescription}
         onChange={(event) => setDescription(event.target.value)}
       />
       {Object.entries(MANAGE_ROWS).map(([card, rows]) => {

@@ -1,12 +1,12 @@
 import { memo, useEffect, useRef } from 'react';
 import { Virtuoso } from 'react-virtuoso';
-import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
-import { usernameOf } from '../../foundation/format';
+import { fullName, usernameOf } from '../../foundation/format';
 import type { PagedRows } from '../../foundation/kit';
 import { MemberRow, RoleTag, SkeletonRows } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
-import type { GroupMember } from '../group-data';
+import type { GroupAdministrator, GroupMember } from '../group-data';
+import { ReadFailure } from '../panel';
 import styles from './groupInfo.module.css';
 
 /** As in the style of a row. */
@@ -23,7 +23,7 @@ interface RowActions {
 
 interface MemberListProps extends RowActions {
   members: PagedRows<GroupMember>;
-  administrators: ReadonlyMap<number, Td.chatAdministrator>;
+  administrators: ReadonlyMap<number, GroupAdministrator>;
   /** The panel's body, with which the list scrolls. */
   scroller: HTMLElement;
 }
@@ -65,6 +65,9 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
       {(members.loading || pending === 'more') && (
         <SkeletonRows count={3} rowHeight={ROW_HEIGHT_PX} avatarSize={AVATAR_SIZE_PX} />
       )}
+      {members.error !== undefined && pending === null && (
+        <ReadFailure onRetry={members.loaded ? loadMore : members.reload} />
+      )}
       <div ref={sentinel} />
     </div>
   );
@@ -72,28 +75,26 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
 
 interface RowProps extends RowActions {
   member: GroupMember;
-  administrator: Td.chatAdministrator | undefined;
+  administrator: GroupAdministrator | undefined;
 }
 
 function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'administrator'>) {
   if (!administrator) return member.tag && <RoleTag variant="member" label={member.tag} />;
   return (
-    <RoleTag
-      variant={administrator.is_owner ? 'owner' : 'admin'}
-      label={administrator.custom_title || undefined}
-    />
+    <RoleTag variant={administrator.isOwner ? 'owner' : 'admin'} label={administrator.title || undefined} />
   );
 }
 
 const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProps) {
   const { user } = member;
+  const username = usernameOf(user);
   return (
     <MemberRow
       className={styles.member}
       avatar={<AvatarTelegram user={user} size={AVATAR_SIZE_PX} />}
-      name={user.first_name}
+      name={fullName(user)}
       badges={<PremiumBadge user={user} size={16} />}
-      detail={`@${usernameOf(user) || 'user'}`}
+      detail={username && `@${username}`}
       onClick={() => onOpen(member)}
       onContextMenu={(event) => {
         event.preventDefault();

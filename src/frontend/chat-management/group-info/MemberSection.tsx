@@ -1,22 +1,23 @@
-import { useCallback, useMemo, useRef, useState } from 'react';
+import { type ReactElement, useCallback, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
-import { BasicMenu, IconButton, ModalDialog } from '../../foundation/ui';
-import { invokeSetChatMemberStatus, lookupUser } from '../../telegram/data';
+import { useAsyncAction } from '../../foundation/kit';
+import { BasicMenu, ConfirmDialog, IconButton, ModalDialog } from '../../foundation/ui';
+import { invokeSearchChatMembers, invokeSetChatMemberStatus, lookupUser } from '../../telegram/data';
+import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
-import type { GroupMember } from '../group-data';
-import { AdminRights, RestrictUserDialog } from '../group-settings';
+import { type GroupMember, type ShownGroup, userIdOfSender } from '../group-data';
+import { AdminRights, canRestrictMembersOf, RestrictUserDialog } from '../group-settings';
 import { useFailureReport } from '../panel';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
 import styles from './groupInfo.module.css';
 import { MemberList } from './MemberList';
-import type { ShownGroup } from './shownGroup';
 
 interface MemberDialog {
-  kind: 'profile' | 'rights' | 'tag' | 'restriction';
+  kind: 'profile' | 'rights' | 'tag' | 'restriction' | 'removal';
   member: GroupMember;
 }
 
@@ -34,15 +35,11 @@ interface MemberSectionProps {
 
 /** The members of a group, with the menu of each and the dialogs that it leads to. */
 export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionProps) {
-  const { chat, members, capabilities, viewerId } = group;
-  const report = useFailureReport();
   const [dialog, setDialog] = useState<MemberDialog | null>(null);
   const [menu, setMenu] = useState<MemberMenu | null>(null);
-  // The menu whose "Remove from chat" waits for Telegram's answer; it stays open until then.
-  const [removal, setRemoval] = useState<MemberMenu | null>(null);
 
   const administrators = useMemo(
-    () => new Map(group.administrators.value?.map((admin) => [admin.user_id, admin])),
+    () => new Map(group.administrators.value?.map((admin) => [admin.user.id, admin])),
     [group.administrators.value],
   );
   const openProfile = useCallback((member: GroupMember) => setDialog({ kind: 'profile', member }), []);
@@ -51,67 +48,32 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     setMenu({ member, at: { x: right, y: bottom } });
   }, []);
 
-  async function remove(from: MemberMenu) {
-    const userId = from.member.user.id;
-    setRemoval(from);
-    await invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusLeft' }).then(
-      () => members.drop(userId),
-      report('[GroupInfo] remove member error:', "Couldn't remove the member"),
-    );
-    setRemoval(null);
-  }
-
-  function menuItems(from: MemberMenu) {
-    const { member } = from;
-    const isOther = member.user.id !== viewerId;
-    const canRestrict = isOther && capabilities.canRestrict;
-    const open = (kind: MemberDialog['kind']) => () => setDialog({ kind, member });
-    const rightsLabel =
-      isOther && !administrators.has(member.user.id) ? 'Promote to admin' : 'Edit admin rights';
-    return [
-      { when: true, label: 'View profile', icon: <User />, onClick: open('profile') },
-      { when: capabilities.canPromote, label: rightsLabel, icon: <Admin />, onClick: open('rights') },
-      {
-        when: isOther && capabilities.canManageTags,
-        label: 'Edit tag',
-        icon: <Edit />,
-        onClick: open('tag'),
-      },
-      { when: canRestrict, label: 'Restrict user', icon: <Lock />, onClick: open('restriction') },
-      {
-        when: canRestrict,
-        label: 'Remove from chat',
-        icon: <Delete />,
-        destructive: true,
-        separatorBefore: true,
-        onClick: () => void remove(from),
-      },
-    ].flatMap(({ when, ...item }) => (when ? { ...item, disabled: from === removal } : []));
-  }
-
-  const shownMenu = menu ?? removal;
   return (
     <section>
       <div className={styles.membersHead}>
-        <h3>{group.memberCount} Members</h3>
-        {capabilities.canInviteUsers && <AddMemberButton group={group} />}
+        <h3>{[group.memberCount, 'Members'].join(' ').trim()}</h3>
+        {group.capabilities.canInviteUsers && <AddMemberButton group={group} />}
       </div>
-      <MemberList
-        members={members}
-        administrators={administrators}
-        scroller={scroller}
-        onOpen={openProfile}
-        onMenu={openMenu}
-      />
-      {shownMenu &&
+      {group.fullInfo?._ === 'supergroupFullInfo' && !group.fullInfo.can_get_members ? (
+        <p className={styles.notice}>Only administrators can see who is here.</p>
+      ) : (
+        <MemberList
+          members={group.members}
+          administrators={administrators}
+          scroller={scroller}
+          onOpen={openProfile}
+          onMenu={openMenu}
+        />
+      )}
+      {menu &&
         // The point is the window's; inside the panel it would be measured from the panel's corner.
         createPortal(
           <BasicMenu
-            key={shownMenu.member.user.id}
+            key={menu.member.user.id}
             open
             align="end"
-            anchorPoint={shownMenu.at}
-            menuItems={menuItems(shownMenu)}
+            anchorPoint={menu.at}
+            menuItems={memberMenuItems(group, menu.member, setDialog)}
             onOpenChange={(isOpen) => isOpen || setMenu(null)}
           />,
           document.body,
@@ -128,8 +90,32 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
   );
 }
 
-const titleOf = (administrators: readonly Td.chatAdministrator[] | undefined, userId: number) =>
-  administrators?.find(({ user_id }) => user_id === userId)?.custom_title;
+function memberMenuItems(group: ShownGroup, member: GroupMember, onOpen: (dialog: MemberDialog) => void) {
+  const { capabilities, viewerId } = group;
+  const administrators = group.administrators.value;
+  const isOther = member.user.id !== viewerId;
+  const isAdministrator = administrators?.some(({ user }) => user.id === member.user.id);
+  const canRemove = isOther && capabilities.canRestrict;
+  const rightsLabel = isOther && !isAdministrator ? 'Promote to admin' : 'Edit admin rights';
+  const items: { kind: MemberDialog['kind']; when: boolean; label: string; icon: ReactElement }[] = [
+    { kind: 'profile', when: true, label: 'View profile', icon: <User /> },
+    { kind: 'rights', when: capabilities.canPromote, label: rightsLabel, icon: <Admin /> },
+    { kind: 'tag', when: isOther && capabilities.canManageTags, label: 'Edit tag', icon: <Edit /> },
+    {
+      kind: 'restriction',
+      // A restriction takes an administrator's rights away. Until the administrators are known, anybody may be one.
+      when: canRemove && isAdministrator === false && canRestrictMembersOf(group.chat),
+      label: 'Restrict user',
+      icon: <Lock />,
+    },
+    { kind: 'removal', when: canRemove, label: 'Remove from chat', icon: <Delete /> },
+  ];
+  return items.flatMap(({ kind, when, ...item }) => {
+    if (!when) return [];
+    const isLast = kind === 'removal';
+    return { ...item, destructive: isLast, separatorBefore: isLast, onClick: () => onOpen({ kind, member }) };
+  });
+}
 
 function MemberDialogs({
   kind,
@@ -153,12 +139,17 @@ function MemberDialogs({
       return <AdminRights chat={chat} user={user} onSave={rereadAdministrators} onCancel={onClose} />;
     case 'restriction':
       return <RestrictUserDialog chat={chat} user={user} onSaved={onClose} onCancel={onClose} />;
+    case 'removal':
+      return <RemoveMemberDialog group={group} user={user} onClose={onClose} />;
     case 'tag':
       return (
         <EditMemberTagView
           chatId={chat.id}
           // A title that was given with an administrator's rights is newer than the tag of the row.
-          member={{ user, tag: titleOf(administrators.value, user.id) ?? member.tag }}
+          member={{
+            user,
+            tag: administrators.value?.find((admin) => admin.user.id === user.id)?.title ?? member.tag,
+          }}
           onCancel={onClose}
           onSaved={(tag) => {
             members.update((rows) => rows.map((row) => (row.user.id === user.id ? { ...row, tag } : row)));
@@ -170,8 +161,54 @@ function MemberDialogs({
   }
 }
 
+function RemoveMemberDialog({
+  group: { chat, members },
+  user,
+  onClose,
+}: {
+  group: ShownGroup;
+  user: Td.user;
+  onClose(): void;
+}) {
+  const removal = useTelegramAction(
+    async () => {
+      await invokeSetChatMemberStatus(chat, user.id, { _: 'chatMemberStatusLeft' });
+      void members.remove(user.id);
+    },
+    { done: 'Member removed', failed: "Couldn't remove the member", onSuccess: onClose },
+  );
+  return (
+    <ConfirmDialog
+      isOpen
+      title="Remove from chat"
+      message={
+        <>
+          Remove <strong dir="auto">{fullName(user) || 'this member'}</strong> from{' '}
+          <strong dir="auto">{chat.title}</strong>?
+        </>
+      }
+      confirmLabel="Remove"
+      confirmVariant="danger"
+      isConfirming={removal.busy}
+      error={removal.error}
+      onClose={onClose}
+      onConfirm={removal.run}
+    />
+  );
+}
+
+/** The viewer's contacts among the members, who may be far down the list; none where Telegram does not tell. */
+async function readContactsIn(chat: Td.chat): Promise<string[]> {
+  const filter = { _: 'chatMembersFilterContacts' } as const;
+  const found = await invokeSearchChatMembers({ chat_id: chat.id, filter }).catch(() => null);
+  return found?.members.map(({ member_id }) => String(userIdOfSender(member_id))) ?? [];
+}
+
 function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 'group'>) {
   const users = useMemo(() => members.rows.map(({ user }) => user), [members.rows]);
+  /** Those whom the open flow must not offer; null while it is closed. */
+  const [memberIds, setMemberIds] = useState<string[] | null>(null);
+  const opening = useAsyncAction(() => readContactsIn(chat), { onSuccess: setMemberIds });
   const isReloadDue = useRef(false);
   const report = useFailureReport();
 
@@ -192,16 +229,27 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
   }
 
   return (
-    <AddMembersFlow
-      type="chat"
-      entity_id={String(chat.id)}
-      existingContacts={users}
-      onUserAdded={reloadOnce}
-      onUserAddError={(userId, error) => void tellRefusal(userId, error)}
-    >
-      <IconButton type="button" size="sm" aria-label="Add member">
+    <>
+      <IconButton
+        type="button"
+        size="sm"
+        aria-label="Add member"
+        disabled={opening.busy}
+        onClick={() => opening.run()}
+      >
         <TeamLead size={18} />
       </IconButton>
-    </AddMembersFlow>
+      {memberIds && (
+        <AddMembersFlow
+          type="chat"
+          entity_id={String(chat.id)}
+          existingContacts={users}
+          existingMemberIds={memberIds}
+          onClose={() => setMemberIds(null)}
+          onUserAdded={reloadOnce}
+          onUserAddError={(userId, error) => void tellRefusal(userId, error)}
+        />
+      )}
+    </>
   );
 }

@@ -14,9 +14,8 @@ import {
   Users,
 } from '../../foundation/icons';
 import { isChannelChat } from '../../telegram/data';
-import { PUBLIC_LINK_PREFIX } from '../group-data';
+import { PUBLIC_LINK_PREFIX, type ShownGroup } from '../group-data';
 import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
-import type { ShownGroup } from './shownGroup';
 
 /** A row of the management view: it sums a setting up and leads to its view. */
 export interface ManageRow {
@@ -24,7 +23,7 @@ export interface ManageRow {
   label: string;
   Icon: IconComponent;
   when(group: ShownGroup): boolean;
-  value?(group: ShownGroup): string | number;
+  value?(group: ShownGroup): string | number | undefined;
   detail?(group: ShownGroup): string;
 }
 
@@ -58,7 +57,8 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       view: 'chatHistoryForNewMembers',
       label: 'Chat History for New Members',
       Icon: Message,
-      when: ({ capabilities }) => capabilities.canChangeInfo && capabilities.canInviteUsers,
+      when: ({ chat, capabilities }) =>
+        !isChannelChat(chat) && capabilities.canChangeInfo && capabilities.canInviteUsers,
       value({ fullInfo }) {
         if (fullInfo?._ !== 'supergroupFullInfo') return UNREAD;
         return fullInfo.is_all_history_available ? 'Visible' : 'Hidden';
@@ -68,7 +68,7 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       view: 'topics',
       label: 'Topics',
       Icon: Topic,
-      when: isOwner,
+      when: (group) => isOwner(group) && !isChannelChat(group.chat),
       value({ supergroup }) {
         if (!supergroup) return UNREAD;
         return supergroup.is_forum ? 'On' : 'Off';
@@ -96,7 +96,7 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       view: 'permissions',
       label: 'Permissions',
       Icon: Settings,
-      when: ({ capabilities }) => capabilities.canRestrict,
+      when: ({ chat, capabilities }) => capabilities.canRestrict && !isChannelChat(chat),
       value: ({ chat, supergroup }) =>
         permissionsCountLabel(chat.permissions, { isForum: supergroup?.is_forum === true }),
     },

@@ -1,23 +1,31 @@
-import { fireEvent, screen, waitFor } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { expect, it, vi } from 'vitest';
-import { renderInPage, scriptBridge } from '../../foundation/testing';
-import { EditGroup } from './EditGroup';
+import { describe, expect, it, vi } from 'vitest';
+import { deferred, renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
+import { useGroup } from '../group-data';
+import { EditGroup, type GroupSettingsViewKey } from './EditGroup';
 import { AdminRights } from './members/AdminRights';
+import { RestrictUserDialog } from './members/RestrictUserDialog';
 import { CUSTOM_DURATION, restrictionEnd } from './members/restrictions';
 import { availableReactionsFor } from './reactions/reactions';
 
 const bridge = scriptBridge();
 const chat = { _: 'chat', id: -100, type: { _: 'chatTypeSupergroup', supergroup_id: 1 } } as Td.chat;
 const user = { _: 'user', id: 7, first_name: 'Ada', last_name: 'Byron' } as Td.user;
+
+function Editor({ view }: { view: GroupSettingsViewKey }) {
+  const group = useGroup(chat);
+  const [isOpen, setOpen] = useState(true);
+  return isOpen && <EditGroup group={group} defaultView={view} onClose={() => setOpen(false)} />;
+}
+
 const saveButton = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Save' });
 
 it.each(['groupType', 'permissions', 'topics', 'reactions', 'chatHistoryForNewMembers'] as const)(
   'cannot save %s before it was read, nor after the read failed',
   async (view) => {
-    renderInPage(
-      <EditGroup chat={chat} capabilities={{ canInviteUsers: true }} defaultView={view} onClose={() => {}} />,
-    );
+    renderInPage(<Editor view={view} />);
     expect(saveButton().disabled).toBe(true);
     await screen.findByRole('button', { name: 'Try again' });
     expect(saveButton().disabled).toBe(true);
@@ -40,7 +48,7 @@ it("reads an administrator's title from the tag, and sends it only after the rig
   fireEvent.change(await screen.findByDisplayValue('host'), { target: { value: 'chair' } });
   fireEvent.click(screen.getByLabelText('Ban users'));
   fireEvent.click(saveButton());
-  await screen.findByText('RIGHT_FORBIDDEN');
+  await screen.findByText("You don't have the right to do this.");
   expect(bridge.telegramCalls('setChatMemberTag')).toEqual([]);
 
   bridge.answerTelegram('setChatMemberStatus', { _: 'ok' });
@@ -61,14 +69,7 @@ it('puts the row back when an unban is refused', async () => {
   });
   bridge.answer('entity:user', user);
   bridge.answerTelegram('setChatMemberStatus', { error: 'CHAT_ADMIN_REQUIRED' });
-  renderInPage(
-    <EditGroup
-      chat={chat}
-      capabilities={{ canInviteUsers: true }}
-      defaultView="removedUsers"
-      onClose={() => {}}
-    />,
-  );
+  renderInPage(<Editor view="removedUsers" />);
   fireEvent.click(await screen.findByRole('button', { name: 'Unban' }));
   expect(screen.queryByText('Ada Byron')).toBeNull();
   await screen.findByText('Ada Byron');
@@ -96,4 +97,139 @@ it.each([
   [CUSTOM_DURATION, '2027-01-16T08:00Z', 1_800_086_400],
 ])('ends a restriction of %i seconds (%s) at %s', (duration, date, end) => {
   expect(restrictionEnd(duration, date, 1_800_000_000_500)).toBe(end);
+});
+
+describe('what one member may do', () => {
+  const channel = {
+    ...chat,
+    type: { _: 'chatTypeSupergroup', supergroup_id: 1, is_channel: true },
+  } as Td.chat;
+  const sentStatus = () => bridge.telegramCalls('setChatMemberStatus').at(-1)?.status;
+
+  it.each([['a group', chat] as const, ['a channel', channel] as const])(
+    'has a switch for every right that a promotion gives in %s',
+    async (_, group) => {
+      bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusMember' } });
+      bridge.answerTelegram('setChatMemberStatus', { _: 'ok' });
+      const onCancel = vi.fn();
+      renderInPage(<AdminRights chat={group} user={user} onSave={() => {}} onCancel={onCancel} />);
+      await screen.findByLabelText('Ban users');
+      for (const right of screen.getAllByRole('switch', { checked: true }))
+        if (right.getAttribute('aria-checked') === 'true') fireEvent.click(right);
+      fireEvent.click(saveButton());
+      await waitFor(() => expect(onCancel).toHaveBeenCalled());
+      const { rights } = sentStatus() as Td.chatMemberStatusAdministrator;
+      expect(Object.entries(rights).filter(([, isOn]) => isOn === true)).toEqual([['can_manage_chat', true]]);
+    },
+  );
+
+  const restricted = {
+    _: 'chatMemberStatusRestricted',
+    is_member: true,
+    restricted_until_date: 1_900_000_000,
+    permissions: { can_send_basic_messages: false, can_send_polls: true, can_pin_messages: true },
+  } as const;
+
+  it.each([
+    ['changes nothing when saved untouched', restricted, [], undefined],
+    [
+      'keeps the restriction that stands, and its end',
+      restricted,
+      ['Pin Messages'],
+      { ...restricted, permissions: { ...restricted.permissions, can_pin_messages: false } },
+    ],
+    ['does not restrict somebody without a choice', { _: 'chatMemberStatusMember' } as const, [], undefined],
+  ])('%s', async (_, status, switched, expected) => {
+    bridge.answerTelegram('getChatMember', { status });
+    bridge.answerTelegram('setChatMemberStatus', { _: 'ok' });
+    const onSaved = vi.fn();
+    renderInPage(<RestrictUserDialog chat={chat} user={user} onSaved={onSaved} onCancel={() => {}} />);
+    await screen.findByLabelText('Send Messages');
+    for (const label of switched) fireEvent.click(screen.getByLabelText(label));
+    fireEvent.click(saveButton());
+    await waitFor(() => expect(onSaved).toHaveBeenCalled());
+    expect(sentStatus()).toEqual(expected);
+  });
+
+  it('cannot be restricted while they are an administrator', async () => {
+    bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusAdministrator' } });
+    renderInPage(<RestrictUserDialog chat={chat} user={user} onSaved={() => {}} onCancel={() => {}} />);
+    await screen.findByText("Administrators can't be restricted.");
+    expect(saveButton().disabled).toBe(true);
+  });
+});
+
+it("keeps an administrator's rights as they are being edited when somebody else is promoted", async () => {
+  const administrators = [{ user_id: 7, custom_title: '', is_owner: false }];
+  bridge.answer('entity:administrators', () => ({ administrators: [...administrators] }));
+  bridge.answer('entity:user', ({ userId }) => ({
+    ...user,
+    id: userId,
+    first_name: userId === 7 ? 'Ada' : 'Eve',
+  }));
+  bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusAdministrator', rights: {} } });
+  renderInPage(<Editor view="admins" />);
+  fireEvent.click(await screen.findByRole('button', { name: /Ada/ }));
+  fireEvent.change(await screen.findByLabelText('Custom title'), { target: { value: 'chair' } });
+
+  administrators.push({ user_id: 8, custom_title: '', is_owner: false });
+  bridge.emit('td:changed', { supergroupsChanged: ['1'] });
+  await screen.findByText(/Eve/);
+  expect(screen.getByDisplayValue('chair')).toBeDefined();
+});
+
+describe('the group type', () => {
+  const named = (editable_username: string, ...others: string[]) => ({
+    editable_username,
+    active_usernames: [...others, editable_username].filter(Boolean),
+  });
+
+  function openType(supergroup: Sample<Td.supergroup>) {
+    bridge.answer('entity:openDetails', undefined);
+    bridge.answerTelegram('getChat', { ...chat, has_protected_content: false });
+    bridge.answer('entity:read', ({ kind }) =>
+      kind === 'supergroup' ? supergroup : { _: 'supergroupFullInfo' },
+    );
+    bridge.answerTelegram('checkChatUsername', { _: 'checkChatUsernameResultOk' });
+    bridge.answer('telegram:workflow', { completed: [], error: null });
+    renderInPage(<Editor view="groupType" />);
+  }
+
+  it.each([
+    [
+      { usernames: named('ours', 'bought') },
+      'Restrict saving content',
+      { isPublic: true, protectedContent: true },
+    ],
+    [{ has_linked_chat: true }, 'Restrict saving content', { isPublic: false, protectedContent: true }],
+    [{ usernames: named('ours'), join_by_request: true }, 'Private Group', { isPublic: false, username: '' }],
+    [{ usernames: named('ours') }, 'Approve new members', { isPublic: true, approveNewMembers: true }],
+  ])('of %j sends only what was changed by "%s"', async (supergroup, label, sent) => {
+    openType(supergroup);
+    fireEvent.click(await screen.findByLabelText(label, { exact: false }));
+    await waitFor(() => expect(saveButton().disabled).toBe(false));
+    fireEvent.click(saveButton());
+    await waitFor(() => expect(bridge.calls('telegram:workflow')).toHaveLength(1));
+    expect(bridge.calls('telegram:workflow')[0]?.input).toEqual({
+      kind: 'groupType',
+      chatId: chat.id,
+      ...sent,
+    });
+  });
+
+  it('can be left while Telegram does not answer, and tells the outcome later', async () => {
+    const answer = deferred<{ completed: string[]; error: string }>();
+    openType({ usernames: named('ours') });
+    fireEvent.click(await screen.findByLabelText('Restrict saving content'));
+    bridge.answer('telegram:workflow', () => answer.promise);
+    vi.useFakeTimers();
+    fireEvent.click(saveButton());
+    const close = () => screen.getByRole<HTMLButtonElement>('button', { name: 'Close' });
+    expect(close().disabled).toBe(true);
+    await act(() => vi.advanceTimersByTimeAsync(5000));
+    vi.useRealTimers();
+    fireEvent.click(close());
+    await act(async () => answer.resolve({ completed: [], error: 'CHAT_ADMIN_REQUIRED' }));
+    await screen.findByText('Only the owner can change this.');
+  });
 });

@@ -1,8 +1,7 @@
 import { type ComponentType, useState } from 'react';
-import type * as Td from 'tdlib-types';
 import { openChat } from '../../foundation/routes';
-import type { ChatCapabilities } from '../../telegram/data';
-import { useGroupRecords } from '../group-data';
+import { useMainChatStore } from '../../foundation/stores';
+import type { ShownGroup } from '../group-data';
 import type { SettingsViewProps } from './frame/settingsView';
 import { ChatHistoryVisibilityView } from './general/ChatHistoryVisibilityView';
 import { GroupAppearanceView } from './general/GroupAppearanceView';
@@ -27,14 +26,13 @@ const PLAIN_VIEWS = {
   reactions: GroupReactionsView,
   admins: AdministratorsView,
   members: GroupMembersView,
+  inviteLinks: InviteLinksView,
 } satisfies Record<string, ComponentType<SettingsViewProps>>;
 
-export type GroupSettingsViewKey =
-  keyof typeof PLAIN_VIEWS | 'inviteLinks' | 'permissions' | 'exceptions' | 'removedUsers';
+export type GroupSettingsViewKey = keyof typeof PLAIN_VIEWS | 'permissions' | 'exceptions' | 'removedUsers';
 
 interface EditGroupProps {
-  chat: Td.chat;
-  capabilities: Pick<ChatCapabilities, 'canInviteUsers'>;
+  group: ShownGroup;
   defaultView: GroupSettingsViewKey;
   onClose(): void;
   /** The group goes on as another chat, which is being opened. */
@@ -42,21 +40,20 @@ interface EditGroupProps {
 }
 
 /** The settings editor, a whole dialog that shows one view at a time. Its host keys it by the chat. */
-export function EditGroup({ chat, capabilities, defaultView, onClose, onUpgraded }: EditGroupProps) {
+export function EditGroup({ group, defaultView, onClose, onUpgraded }: EditGroupProps) {
   const [view, setView] = useState(defaultView);
-  const group = useGroupRecords(chat);
 
   function onUpgrade(newChatId: number) {
     onClose();
     onUpgraded?.();
-    openChat(newChatId);
+    // The user may have gone on to another chat while Telegram was at it.
+    const { mainSelectedChatId } = useMainChatStore.getState();
+    if (mainSelectedChatId === null || mainSelectedChatId === group.chat.id) openChat(newChatId);
   }
-  const props: SettingsViewProps = { chat, group, onClose, onUpgrade };
+  const props: SettingsViewProps = { group, onClose, onUpgrade };
 
-  if (view === 'inviteLinks')
-    return <InviteLinksView {...props} canInviteUsers={capabilities.canInviteUsers} />;
   if (view === 'permissions' || view === 'exceptions' || view === 'removedUsers') {
-    const inner = { chat, onBack: () => setView('permissions'), onCancel: onClose };
+    const inner = { group, onBack: () => setView('permissions'), onCancel: onClose };
     return (
       <>
         {/* Stays mounted behind the two lists, so that a look at them loses no unsaved switch. */}

@@ -3,5 +3,6 @@
 export { EditGroup, type GroupSettingsViewKey } from './EditGroup';
 export { AdminRights } from './members/AdminRights';
 export { RestrictUserDialog } from './members/RestrictUserDialog';
+export { canRestrictMembersOf } from './members/restrictions';
 export { permissionsCountLabel } from './permissions/permissions';
 export { reactionChoiceOf } from './reactions/reactions';

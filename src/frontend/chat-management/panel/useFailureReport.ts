@@ -1,6 +1,6 @@
 import { useCallback, useContext } from 'react';
-import { errorMessage } from '../../../shared/error-text';
 import { ToastContext } from '../../foundation/ui';
+import { refusalSentence } from '../../telegram/data';
 
 /** Makes the handler of one kind of failure: `logLine` is for the console, `title` for the user. */
 export type ReportFailure = (logLine: string, title: string) => (error: unknown) => void;
@@ -11,7 +11,7 @@ export function useFailureReport(): ReportFailure {
   return useCallback(
     (logLine, title) => (error) => {
       console.error(logLine, error);
-      toasts?.show({ variant: 'error', title, body: errorMessage(error) });
+      toasts?.show({ variant: 'error', title, body: refusalSentence(error) });
     },
     [toasts],
   );

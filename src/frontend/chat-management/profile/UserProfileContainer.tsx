@@ -5,15 +5,16 @@ import { useScopeGuard } from '../../foundation/kit';
 import { openChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
-import { SharedMediaSection } from '../panel';
+import { invokeCreatePrivateChat } from '../../telegram/data';
+import { SharedMediaSection, useFailureReport } from '../panel';
 import { UserProfilePanel } from './UserProfilePanel';
 import { useUserProfile } from './useUserProfile';
 
 export interface UserProfileContainerProps {
   user: Td.user;
-  /** Called after "Message" has opened the private chat. */
+  /** "Message" has opened the private chat: closes what else would cover it, beside the host. */
   onMessageClick?: () => void;
-  /** Closes the host; also called after the contact was deleted. */
+  /** Closes the host; also called after "Message", and after the contact was deleted. */
   onClose?: () => void;
 }
 
@@ -31,14 +32,24 @@ function UserProfile({ user: given, onMessageClick, onClose }: UserProfileContai
   const profile = useUserProfile(given);
   const { user, chatId } = profile;
   const guard = useScopeGuard(user.id);
+  const report = useFailureReport();
   const isSelf = useUserStore((state) => state.user?.id === user.id);
   const [question, setQuestion] = useState<keyof typeof BLOCK_QUESTIONS | null>(null);
   const name = fullName(user) || 'User';
 
   function sendMessage() {
-    if (chatId === null) return;
-    openChat(chatId);
-    onMessageClick?.();
+    const isStillShown = guard.begin();
+    const show = (id: number) => {
+      if (!isStillShown()) return;
+      openChat(id);
+      onClose?.();
+      onMessageClick?.();
+    };
+    if (chatId !== null) return show(chatId);
+    invokeCreatePrivateChat(user.id).then(
+      (chat) => show(chat.id),
+      report('Error creating/getting private chat:', `Couldn't open a chat with ${name}`),
+    );
   }
 
   function deleteContact() {
@@ -54,8 +65,7 @@ function UserProfile({ user: given, onMessageClick, onClose }: UserProfileContai
         isUserBlocked={profile.isBlocked}
         notificationsEnabled={!profile.isMuted}
         onToggleNotifications={(enabled) => profile.setMuted(!enabled)}
-        onBlockUser={() => setQuestion('Block')}
-        onUnblockUser={() => setQuestion('Unblock')}
+        onToggleBlocked={isSelf ? undefined : () => setQuestion(profile.isBlocked ? 'Unblock' : 'Block')}
         onEditContact={isSelf || user.type?._ === 'userTypeBot' ? undefined : profile.saveContact}
         onDeleteContact={!isSelf && user.is_contact ? deleteContact : undefined}
         onSendMessage={sendMessage}

@@ -36,17 +36,16 @@ interface UserProfilePanelProps {
   /** The shared media of the private chat. */
   media: ReactNode;
   onToggleNotifications(enabled: boolean): void;
-  onBlockUser(): void;
-  onUnblockUser(): void;
   onSendMessage(): void;
-  /** Without this or the next two, their controls are left out. */
+  /** Blocks or unblocks the user. Without this or the next three, their controls are left out. */
+  onToggleBlocked?: () => void;
   onEditContact?: SaveContact;
   onDeleteContact?: () => void;
   onClose?: () => void;
 }
 
 function menuItems(props: UserProfilePanelProps): BasicMenuItem[] {
-  const { notificationsEnabled, isUserBlocked, onDeleteContact } = props;
+  const { notificationsEnabled, isUserBlocked, onDeleteContact, onToggleBlocked } = props;
   return [
     {
       label: notificationsEnabled ? 'Mute notifications' : 'Unmute notifications',
@@ -64,12 +63,16 @@ function menuItems(props: UserProfilePanelProps): BasicMenuItem[] {
           },
         ]
       : []),
-    {
-      label: isUserBlocked ? 'Unblock user' : 'Block user',
-      icon: <Lock />,
-      separatorBefore: true,
-      onClick: isUserBlocked ? props.onUnblockUser : props.onBlockUser,
-    },
+    ...(onToggleBlocked
+      ? [
+          {
+            label: isUserBlocked ? 'Unblock user' : 'Block user',
+            icon: <Lock />,
+            separatorBefore: true,
+            onClick: onToggleBlocked,
+          },
+        ]
+      : []),
   ];
 }
 
@@ -156,6 +159,7 @@ function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
         label="First Name"
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         value={firstName}
+        data-unsaved={firstName !== (user.first_name ?? '')}
         onChange={(event) => setFirstName(event.target.value)}
       />
       <FieldInput
@@ -163,6 +167,7 @@ function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
         label="Last Name"
         placeholder={SAMPLE_NAME_PLACEHOLDER}
         value={lastName}
+        data-unsaved={lastName !== (user.last_name ?? '')}
         onChange={(event) => setLastName(event.target.value)}
       />
       {onDelete && (

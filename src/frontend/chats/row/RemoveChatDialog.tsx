@@ -3,14 +3,13 @@ import { errorMessage } from '../../../shared/error-text';
 import { useAsyncAction, useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
-import { invokeTransferChatOwnership, leaveGroup } from '../../telegram/data';
 import {
   type DeleteChatChoice,
   DeleteChatDialog,
   LeaveGroupView,
   runDeletePrivateChatWorkflow,
 } from '../../telegram/dialogs';
-import { isChatWithBot, readOwnership } from './chatActions';
+import { isChatWithBot } from './chatActions';
 import { chatKindOf } from './chatTraits';
 
 interface RemoveChatDialogProps {
@@ -22,10 +21,8 @@ interface RemoveChatDialogProps {
 
 /** The question before a private chat is deleted, or a group or channel is left. */
 export function RemoveChatDialog(props: RemoveChatDialogProps) {
-  return chatKindOf(props.chat) === 'private' ? <DeleteChat {...props} /> : <LeaveChat {...props} />;
+  return chatKindOf(props.chat) === 'private' ? <DeleteChat {...props} /> : <LeaveGroupView {...props} />;
 }
-
-// Both close the conversation inside their action: the row, and this dialog with it, may be gone by its end.
 
 function DeleteChat({ chat, onClose, onError }: RemoveChatDialogProps) {
   const isBot = useFollow(String(chat.id), { read: () => isChatWithBot(chat) }).value ?? false;
@@ -36,6 +33,7 @@ function DeleteChat({ chat, onClose, onError }: RemoveChatDialogProps) {
       console.error('[ChatListItem] deleteChat error:', error);
       return onError(errorMessage(error) || 'Failed to delete chat.');
     }
+    // The conversation closes here: the row, and this dialog with it, may be gone by the action's end.
     onClose();
     if (useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
   });
@@ -47,40 +45,6 @@ function DeleteChat({ chat, onClose, onError }: RemoveChatDialogProps) {
       isConfirming={deletion.busy}
       onConfirm={deletion.run}
       onClose={onClose}
-    />
-  );
-}
-
-function LeaveChat({ chat, onClose }: RemoveChatDialogProps) {
-  const ownership = useFollow(String(chat.id), { read: () => readOwnership(chat) }).value;
-  const leaving = useAsyncAction(
-    async () => {
-      await leaveGroup(chat.id);
-      onClose();
-      closeChat();
-    },
-    {
-      describeError(error) {
-        console.error('[ChatListItem] leaveChat error:', error);
-        return errorMessage(error);
-      },
-    },
-  );
-  if (!ownership) return null;
-  return (
-    <LeaveGroupView
-      groupName={chat.title}
-      isOwner={ownership.isOwner}
-      isChannel={chatKindOf(chat) === 'channel'}
-      canTransfer={chat.type._ === 'chatTypeSupergroup'}
-      members={ownership.candidates}
-      onTransferOwnership={async (userId, password) => {
-        await invokeTransferChatOwnership(chat.id, userId, password);
-      }}
-      onConfirm={() => leaving.run()}
-      onBack={onClose}
-      isLeaving={leaving.busy}
-      error={leaving.error}
     />
   );
 }

@@ -1,7 +1,7 @@
 // What a row's menu asks of Telegram. The list itself changes only when the mirror does.
 import type * as Td from 'tdlib-types';
 import type { ChatSummary } from '../../../shared/telegram-records';
-import { invokeOrThrow, isStoredBot, readIsOwner, readOtherMembers } from '../../telegram/data';
+import { invokeOrThrow, isStoredBot } from '../../telegram/data';
 
 export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
   await invokeOrThrow('addChatToList', {
@@ -32,21 +32,4 @@ export async function markChatRead({
 
 export async function isChatWithBot({ type }: Td.chat): Promise<boolean> {
   return type._ === 'chatTypePrivate' && isStoredBot(type.user_id);
-}
-
-/** What the question before leaving needs to know. */
-export interface Ownership {
-  isOwner: boolean;
-  /** Those who could take the chat over. */
-  candidates: Td.user[];
-}
-
-/** Never fails: what cannot be read counts as not owning the chat. */
-export async function readOwnership(chat: Td.chat): Promise<Ownership> {
-  try {
-    if (await readIsOwner(chat)) return { isOwner: true, candidates: await readOtherMembers(chat) };
-  } catch (error) {
-    console.warn('[ChatListItem] ownership read failed:', error);
-  }
-  return { isOwner: false, candidates: [] };
 }

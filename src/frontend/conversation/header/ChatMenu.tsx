@@ -21,9 +21,9 @@ import {
   MUTE_FOREVER_SECONDS,
   useOwnChatStatus,
 } from '../../telegram/data';
-import { useDisableSharing } from '../../telegram/dialogs';
+import { LeaveGroupView, useDisableSharing } from '../../telegram/dialogs';
 import { CreateTopicDialog } from '../topics';
-import { ClearHistory, DeletePrivateChat, LeaveChat } from './chatDialogs';
+import { ClearHistory, DeletePrivateChat } from './chatDialogs';
 import { useDetachedRequest } from './failures';
 import styles from './header.module.css';
 import { type ChatRibbonMenuOption, chatRibbonMenuOptions } from './menuOptions';
@@ -85,7 +85,7 @@ export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupC
       {dialog === 'topic' && <CreateTopicDialog chatId={chat.id} onClose={question.onClose} />}
       {dialog === 'clear' && <ClearHistory {...question} />}
       {dialog === 'delete' && <DeletePrivateChat {...question} />}
-      {dialog === 'leave' && <LeaveChat {...question} />}
+      {dialog === 'leave' && <LeaveGroupView chat={chat} onClose={question.onClose} />}
     </>
   );
 }

@@ -8,7 +8,7 @@ const UserProfileContainer = lazyScreen(
 export function UserProfileDialog({ user, onClose }: { user: Td.user; onClose(): void }) {
   return (
     <ModalDialog isOpen title="User profile" onClose={onClose}>
-      <UserProfileContainer user={user} onMessageClick={onClose} onClose={onClose} />
+      <UserProfileContainer user={user} onClose={onClose} />
     </ModalDialog>
   );
 }

@@ -23,16 +23,10 @@ function viewInfoMenuLabel({ isSavedMessages, isPrivate, isChannel }: ChatRibbon
   return isChannel ? 'View channel info' : 'View group info';
 }
 
-function leaveOrDeleteMenuLabel({
-  isPrivate,
-  isBasicGroup,
-  isChannel,
-  isCreator,
-}: ChatRibbonContext): string {
+/** Its owner too only leaves a group here; the group's settings delete it. */
+function leaveOrDeleteMenuLabel({ isPrivate, isChannel }: ChatRibbonContext): string {
   if (isPrivate) return 'Delete chat';
-  if (isBasicGroup) return 'Delete and leave group';
-  if (isChannel) return isCreator ? 'Delete channel' : 'Leave channel';
-  return isCreator ? 'Delete group' : 'Leave group';
+  return isChannel ? 'Leave channel' : 'Leave group';
 }
 
 function buildChatRibbonMenuOptions(context: ChatRibbonContext): ChatRibbonMenuOption[] {

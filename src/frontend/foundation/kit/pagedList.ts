@@ -81,6 +81,13 @@ export class PagedList<Row, Cursor = string> {
     if (rows !== this.state.rows) this.set({ rows });
   };
 
+  /** Takes out a row that its source has lost. A cursor that counts rows moves with it, so that none is skipped. */
+  remove = async (key: string | number): Promise<void> => {
+    this.update((rows) => rows.filter((row) => this.options.keyOf(row) !== key));
+    if (this.running) await this.running; // a page on its way sets the cursor
+    if (typeof this.cursor === 'number') this.cursor = (this.cursor - 1) as Cursor;
+  };
+
   /** Forgets everything; pages still on their way are dropped. */
   clear = (): void => {
     this.guard.leave();

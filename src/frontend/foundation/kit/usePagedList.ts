@@ -3,7 +3,7 @@ import { PagedList, type PagedListOptions, type PagedListState } from './pagedLi
 
 export interface PagedRows<Row>
   extends PagedListState<Row>,
-    Pick<PagedList<Row>, 'loadMore' | 'reload' | 'update'> {
+    Pick<PagedList<Row>, 'loadMore' | 'reload' | 'update' | 'remove'> {
   /** True until the first page, or its failure, has come. */
   loading: boolean;
 }
@@ -40,9 +40,14 @@ export function usePagedList<Row, Cursor = string>(
 
   const state = useSyncExternalStore(list.subscribe, list.getState);
   return useMemo(() => {
-    const { loadMore, reload, update } = enabled ? list : idle;
-    return { ...state, loading: enabled && !state.loaded && !state.error, loadMore, reload, update };
+    const { loadMore, reload, update, remove } = enabled ? list : idle;
+    return { ...state, loading: enabled && !state.loaded && !state.error, loadMore, reload, update, remove };
   }, [list, state, enabled]);
 }
 
-const idle = { loadMore: async () => {}, reload: async () => {}, update: () => {} };
+const idle = {
+  loadMore: async () => {},
+  reload: async () => {},
+  update: () => {},
+  remove: async () => {},
+};

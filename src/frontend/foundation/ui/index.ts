@@ -20,6 +20,7 @@ export { Toggle, type ToggleProps } from './controls/Toggle';
 export { ConfirmDialog, type ConfirmDialogProps } from './dialogs/ConfirmDialog';
 export { Dialog, type DialogProps } from './dialogs/Dialog';
 export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/PasswordPromptDialog';
+export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';

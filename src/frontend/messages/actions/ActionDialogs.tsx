@@ -101,7 +101,7 @@ function OpenDialog({ controller, dialog, isConfirming }: OpenDialogProps) {
       return (
         <Suspense>
           <ModalDialog isOpen title="User profile" onClose={onClose}>
-            <UserProfileContainer user={dialog.user} onMessageClick={onClose} onClose={onClose} />
+            <UserProfileContainer user={dialog.user} onClose={onClose} />
           </ModalDialog>
         </Suspense>
       );

@@ -7,6 +7,7 @@ export * from './calls/lookups';
 export * from './calls/messageRequests';
 export * from './calls/notificationSettings';
 export * from './calls/parseRawJson';
+export * from './calls/refusalSentence';
 export * from './calls/telegramTime';
 export * from './calls/users';
 export * from './chats/chatCapabilities';

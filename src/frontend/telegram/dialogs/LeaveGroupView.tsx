@@ -1,117 +1,106 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { AvatarTelegram, type AvatarUser } from '../../foundation/avatars';
+import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { ArrowRight, Check } from '../../foundation/icons';
-import { Button, Dialog, FieldInput } from '../../foundation/ui';
-import { invokeGetMe } from '../data';
+import { useFollow } from '../../foundation/kit';
+import { closeChat } from '../../foundation/routes';
+import { useMainChatStore, useUserStore } from '../../foundation/stores';
+import { Button, Dialog, FieldInput, useHold } from '../../foundation/ui';
+import { invokeOrThrow, isChannelChat, leaveGroup, readPossibleOwners, useOwnChatStatus } from '../data';
 import shared from './dialogs.module.css';
 import styles from './LeaveGroupView.module.css';
-import { type TransferOwnership, useOwnershipTransfer } from './useOwnershipTransfer';
+import { useOwnershipTransfer } from './useOwnershipTransfer';
+import { useTelegramAction } from './useTelegramAction';
 
 export interface LeaveGroupViewProps {
-  groupName: string;
-  isOwner: boolean;
-  isChannel: boolean;
-  canTransfer?: boolean;
-  /** Those who may be appointed; the first is named as the next owner. */
-  members: readonly AvatarUser[];
-  onTransferOwnership: TransferOwnership;
-  /** Leave; also called right after a transfer. */
-  onConfirm: () => void;
-  /** Stay. */
-  onBack: () => void;
-  /** The host's request to leave is under way. */
-  isLeaving?: boolean;
-  /** Why it failed. */
-  error?: string | null;
+  chat: Td.chat;
+  onClose(): void;
+  /** The user has left. The chat is closed by itself, unless this keeps it. */
+  onLeft?: () => void;
+  keepsChatOpen?: boolean;
 }
 
 const PAIR_AVATAR_PX = 56;
 const ROW_AVATAR_PX = 40;
 
-/** The dialog that confirms leaving a group or channel; open for as long as it is mounted. */
-export function LeaveGroupView({
-  groupName,
+/** Asks before the user leaves a group or channel, and lets its owner appoint another first. */
+export function LeaveGroupView(props: LeaveGroupViewProps) {
+  const { status, loading } = useOwnChatStatus(props.chat);
+  return loading ? null : <LeaveQuestion {...props} isOwner={status?._ === 'chatMemberStatusCreator'} />;
+}
+
+function LeaveQuestion({
+  chat,
+  onClose,
+  onLeft,
+  keepsChatOpen = false,
   isOwner,
-  isChannel,
-  canTransfer = true,
-  members,
-  onTransferOwnership,
-  onConfirm,
-  onBack,
-  isLeaving = false,
-  error,
-}: LeaveGroupViewProps) {
+}: LeaveGroupViewProps & { isOwner: boolean }) {
+  const kind = isChannelChat(chat) ? 'channel' : 'group';
   const [isAppointing, setAppointing] = useState(false);
   const [hasTransferred, setTransferred] = useState(false);
-  const me = useMe();
-  const onTransferred = () => {
-    // Should the leave fail now, it is tried again as a plain member's.
-    setTransferred(true);
-    setAppointing(false);
-    onConfirm();
-  };
-  const transfer = useOwnershipTransfer(onTransferOwnership, onTransferred, isAppointing);
-  const group = <strong dir="auto">{groupName}</strong>;
+  const owns = isOwner && !hasTransferred;
+
+  const leaving = useTelegramAction(
+    async () => {
+      await leaveGroup(chat.id);
+      // Here, since the row or panel that has asked may be gone with the chat.
+      onLeft?.();
+      if (!keepsChatOpen && useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
+    },
+    { failed: `Couldn't leave the ${kind}`, onSuccess: onClose },
+  );
+  const isHeld = useHold(leaving.busy);
+
+  // In a basic group Telegram tells no successor.
+  const isTransferable = owns && chat.type._ === 'chatTypeSupergroup';
+  const { value: members = [] } = useFollow(isTransferable ? chat.id : null, {
+    read: () => readPossibleOwners(chat),
+  });
+  const { value: successor } = useFollow(isTransferable ? chat.id : null, {
+    read: () => invokeOrThrow('getChatOwnerAfterLeaving', { chat_id: chat.id }),
+  });
 
   if (isAppointing) {
     return (
-      <Dialog
-        isOpen
-        size="sm"
-        title="Appoint Another Owner"
-        onClose={onBack}
-        description={<p className={shared.text}>Choose a member to become the new owner of {group}.</p>}
-        busy={transfer.busy}
-        holdWhileBusy
-        cancelLabel={null}
-        actions={
-          <Button
-            type="button"
-            variant="secondary"
-            disabled={transfer.busy}
-            onClick={() => setAppointing(false)}
-          >
-            Back
-          </Button>
-        }
-        submitLabel="Transfer & Leave"
-        busyLabel="Transferring..."
-        submitDisabled={transfer.selectedId === undefined || transfer.obstacle !== null}
-        onSubmit={transfer.submit}
-        error={transfer.obstacle}
-      >
-        <OwnerChoice members={members} transfer={transfer} />
-      </Dialog>
+      <AppointOwner
+        chat={chat}
+        members={members}
+        onBack={() => setAppointing(false)}
+        onClose={onClose}
+        onAppointed={() => {
+          // Should the leave fail now, it is tried again as a plain member's.
+          setTransferred(true);
+          setAppointing(false);
+          leaving.run();
+        }}
+      />
     );
   }
 
-  const kind = isChannel ? 'channel' : 'group';
-  const owns = isOwner && !hasTransferred;
-  const nextOwner = owns && canTransfer ? members[0] : undefined;
+  const group = <strong dir="auto">{chat.title}</strong>;
   const consequence = () => {
-    if (nextOwner)
+    if (!owns) return `Are you sure you want to leave this ${kind}?`;
+    if (successor && isTransferable)
       return (
         <>
-          If you leave, <strong dir="auto">{fullName(nextOwner)}</strong> will immediately become the new
-          owner of {group}.
+          If you leave and do not return within 7 days, <strong dir="auto">{fullName(successor)}</strong> will
+          become the new owner of {group}.
         </>
       );
-    if (owns)
-      return (
-        <>
-          You will leave {group}. As the {kind} owner, the {kind} will remain but you will lose ownership.
-        </>
-      );
-    return `Are you sure you want to leave this ${kind}?`;
+    return (
+      <>
+        You will leave {group}. As the {kind} owner, the {kind} will remain but you will lose ownership.
+      </>
+    );
   };
   const choices = (
     <>
-      <Button type="button" variant="secondary" disabled={isLeaving} onClick={() => onBack()}>
+      <Button type="button" variant="secondary" disabled={isHeld} onClick={() => onClose()}>
         Cancel
       </Button>
-      <Button type="button" variant="danger" busy={isLeaving} onClick={() => onConfirm()}>
+      <Button type="button" variant="danger" busy={leaving.busy} onClick={() => leaving.run()}>
         {`Leave ${kind}`}
       </Button>
     </>
@@ -120,29 +109,19 @@ export function LeaveGroupView({
     <Dialog
       isOpen
       size="sm"
-      title={isChannel ? 'Leave Channel?' : 'Leave Group?'}
-      onClose={onBack}
-      error={error}
+      title={kind === 'channel' ? 'Leave Channel?' : 'Leave Group?'}
+      onClose={onClose}
+      error={leaving.error}
       description={
         <>
-          {nextOwner && (
-            <div className={styles.pair} aria-hidden="true">
-              {me && (
-                <>
-                  <AvatarTelegram user={me} size={PAIR_AVATAR_PX} />
-                  <ArrowRight />
-                  <AvatarTelegram user={nextOwner} size={PAIR_AVATAR_PX} />
-                </>
-              )}
-            </div>
-          )}
+          {isTransferable && successor && <Succession successor={successor} />}
           <p className={shared.text}>{consequence()}</p>
         </>
       }
       actions={
-        nextOwner ? (
+        isTransferable && members.length > 0 ? (
           <div className={styles.stacked}>
-            <Button type="button" disabled={isLeaving} onClick={() => setAppointing(true)}>
+            <Button type="button" disabled={leaving.busy} onClick={() => setAppointing(true)}>
               Appoint Another Owner
             </Button>
             {choices}
@@ -155,23 +134,60 @@ export function LeaveGroupView({
   );
 }
 
-function useMe(): Td.user | undefined {
-  const [me, setMe] = useState<Td.user>();
-  useEffect(() => {
-    invokeGetMe().then(setMe, () => {}); // only the pair of avatars is left out
-  }, []);
-  return me;
-}
-
-interface OwnerChoiceProps {
-  members: readonly AvatarUser[];
-  transfer: ReturnType<typeof useOwnershipTransfer>;
-}
-
-function OwnerChoice({ members, transfer }: OwnerChoiceProps) {
-  const { selectedId, password, busy, error, toggle, type } = transfer;
+/** The user's own picture and that of the next owner. */
+function Succession({ successor }: { successor: Td.user }) {
+  const me = useUserStore((state) => state.user);
   return (
-    <>
+    <div className={styles.pair} aria-hidden="true">
+      {me && (
+        <>
+          <AvatarTelegram user={me} size={PAIR_AVATAR_PX} />
+          <ArrowRight />
+          <AvatarTelegram user={successor} size={PAIR_AVATAR_PX} />
+        </>
+      )}
+    </div>
+  );
+}
+
+interface AppointOwnerProps {
+  chat: Td.chat;
+  members: readonly Td.user[];
+  onBack(): void;
+  onClose(): void;
+  /** Telegram has agreed. */
+  onAppointed(): void;
+}
+
+function AppointOwner({ chat, members, onBack, onClose, onAppointed }: AppointOwnerProps) {
+  const transfer = useOwnershipTransfer(chat.id, onAppointed);
+  const { selectedId, password, busy, error, toggle, type } = transfer;
+  const isHeld = useHold(busy);
+  return (
+    <Dialog
+      isOpen
+      size="sm"
+      title="Appoint Another Owner"
+      onClose={onClose}
+      description={
+        <p className={shared.text}>
+          Choose a member to become the new owner of <strong dir="auto">{chat.title}</strong>.
+        </p>
+      }
+      error={transfer.obstacle}
+      busy={busy}
+      holdWhileBusy={isHeld}
+      cancelLabel={null}
+      actions={
+        <Button type="button" variant="secondary" disabled={busy} onClick={() => onBack()}>
+          Back
+        </Button>
+      }
+      submitLabel="Transfer & Leave"
+      busyLabel="Transferring..."
+      submitDisabled={selectedId === undefined || transfer.obstacle !== null}
+      onSubmit={transfer.submit}
+    >
       <ul className={styles.members}>
         {members.map((member) => (
           <li key={member.id}>
@@ -204,6 +220,6 @@ function OwnerChoice({ members, transfer }: OwnerChoiceProps) {
           onChange={({ target }) => type(target.value)}
         />
       )}
-    </>
+    </Dialog>
   );
 }

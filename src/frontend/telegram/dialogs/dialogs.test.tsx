@@ -84,55 +84,77 @@ describe('deleting a chat', () => {
 });
 
 describe('leaving as the owner', () => {
-  const props = { groupName: 'Club', isOwner: true, isChannel: false, onBack() {} };
+  const club = { id: -100, title: 'Club', type: { _: 'chatTypeSupergroup', supergroup_id: 1 } } as Td.chat;
+  const person = (id: number, first_name: string, type: Td.UserType['_'] = 'userTypeRegular') =>
+    ({ _: 'user', id, first_name, type: { _: type } }) as Td.user;
+
+  function openQuestion(...users: Td.user[]) {
+    const creator = { statusRaw: '{"_":"chatMemberStatusCreator"}' };
+    bridge.answer('td:getSupergroup', creator);
+    bridge.answer('td:getBasicGroup', creator);
+    bridge.answer('entity:members', { users: [person(1, 'Me'), ...users], tags: [], totalCount: 1 });
+    bridge.answerTelegram('getMe', person(1, 'Me'));
+    bridge.answerTelegram('canTransferOwnership', { _: 'canTransferOwnershipResultOk' });
+    bridge.answerTelegram('getChatOwnerAfterLeaving', person(6, 'Olga'));
+    bridge.answerTelegram('leaveChat', { _: 'ok' });
+    return (chat = club) => render(<LeaveGroupView chat={chat} onClose={() => {}} />);
+  }
 
   it('happens only after the transfer has succeeded', async () => {
-    const transfer = vi
-      .fn()
-      .mockResolvedValueOnce('400: PASSWORD_HASH_INVALID')
-      .mockRejectedValueOnce(new Error('Offline'));
-    const onConfirm = vi.fn();
-    render(
-      <LeaveGroupView
-        {...props}
-        members={[{ id: 5, first_name: 'Bo' }]}
-        onTransferOwnership={transfer}
-        onConfirm={onConfirm}
-      />,
-    );
-    await press('Appoint Another Owner');
+    const refusals = ['PASSWORD_HASH_INVALID', 'Offline'];
+    bridge.answerTelegram('transferChatOwnership', () => {
+      const error = refusals.shift();
+      return error ? { error } : { _: 'ok' };
+    });
+    openQuestion(person(5, 'Bo'))();
+    await userEvent.click(await screen.findByRole('button', { name: 'Appoint Another Owner' }));
     await press('Bo');
     await userEvent.keyboard(' {Enter}');
     expect(screen.getByText('Password is required to transfer ownership')).toBeDefined();
-    expect(transfer).not.toHaveBeenCalled();
+    expect(bridge.telegramCalls('transferChatOwnership')).toEqual([]);
 
     await userEvent.keyboard('secret{Enter}');
     await screen.findByText('Incorrect password');
     await press('Transfer & Leave');
     await screen.findByText('Offline');
-    expect(onConfirm).not.toHaveBeenCalled();
+    expect(bridge.telegramCalls('leaveChat')).toEqual([]);
 
     await press('Transfer & Leave');
-    await waitFor(() => expect(onConfirm).toHaveBeenCalledOnce());
-    expect(transfer).toHaveBeenLastCalledWith(5, ' secret');
+    await waitFor(() => expect(bridge.telegramCalls('leaveChat')).toHaveLength(1));
+    expect(bridge.telegramCalls('transferChatOwnership').at(-1)).toMatchObject({
+      user_id: 5,
+      password: ' secret',
+    });
+  });
+
+  it("names Telegram's own choice as the next owner, and offers no bot", async () => {
+    openQuestion(person(4, 'GIF', 'userTypeBot'), person(5, 'Bo'))();
+    await screen.findByText('Olga');
+    expect(screen.getByRole('dialog').textContent).toContain('do not return within 7 days, Olga will become');
+    await press('Appoint Another Owner');
+    expect(screen.getByRole('button', { name: 'Bo' })).toBeDefined();
+    expect(screen.queryByRole('button', { name: 'GIF' })).toBeNull();
   });
 
   it('tells how long Telegram still keeps the group with its owner', async () => {
+    const open = openQuestion(person(5, 'Bo'));
     const tooFresh = { _: 'canTransferOwnershipResultSessionTooFresh', retry_after: 82_000 } as const;
     bridge.answerTelegram('canTransferOwnership', tooFresh);
-    const members = [{ id: 5, first_name: 'Bo' }];
-    render(
-      <LeaveGroupView {...props} members={members} onTransferOwnership={vi.fn()} onConfirm={() => {}} />,
-    );
-    await press('Appoint Another Owner');
+    open();
+    await userEvent.click(await screen.findByRole('button', { name: 'Appoint Another Owner' }));
     await screen.findByText(/hand over a group in 23 hours/);
     await press('Bo');
     expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Transfer & Leave' }).disabled).toBe(true);
   });
 
-  it('offers no transfer when nobody else is there', () => {
-    render(<LeaveGroupView {...props} members={[]} onTransferOwnership={vi.fn()} onConfirm={() => {}} />);
-    expect(screen.getByRole('dialog').textContent).toContain(
+  it.each<[string, Td.chat]>([
+    ['nobody else is there', club],
+    ['the group is basic', { ...club, type: { _: 'chatTypeBasicGroup', basic_group_id: 1 } }],
+  ])('offers no transfer when %s', async (_, chat) => {
+    const open = openQuestion();
+    bridge.answerTelegram('getChatOwnerAfterLeaving', { error: 'USER_NOT_FOUND' });
+    open(chat);
+    expect((await screen.findByRole('dialog')).textContent).toContain(
       'You will leave Club. As the group owner, the group will remain',
     );
     expect(screen.queryByText('Appoint Another Owner')).toBeNull();

@@ -6,3 +6,4 @@ export { type DeleteChatChoice, runDeletePrivateChatWorkflow } from './deletePri
 export { LeaveGroupView, type LeaveGroupViewProps } from './LeaveGroupView';
 export { PremiumFeatureDialog } from './PremiumFeatureDialog';
 export { type DisableSharingOption, useDisableSharing } from './useDisableSharing';
+export { useTelegramAction } from './useTelegramAction';

@@ -1,22 +1,18 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '../../../shared/time-units';
 import { formatCount } from '../../foundation/format';
-import { useAsyncAction } from '../../foundation/kit';
-import { invokeOrThrow } from '../data';
+import { useFollow } from '../../foundation/kit';
+import { invokeOrThrow, invokeTransferChatOwnership, refusalSentence } from '../data';
+import { useTelegramAction } from './useTelegramAction';
 
-/** Hands the chat over. A refusal may be returned as its text, or thrown. */
-export type TransferOwnership = (
-  userId: number,
-  password: string,
-) => Promise<string | null | undefined | void>;
-
-function transferOwnershipErrorText(error: string): string {
-  if (error.includes('PASSWORD_HASH_INVALID')) return 'Incorrect password';
-  if (error.includes("Can't transfer chat ownership"))
+function transferOwnershipErrorText(error: unknown): string {
+  const text = errorMessage(error);
+  if (text.includes('PASSWORD_HASH_INVALID')) return 'Incorrect password';
+  if (text.includes("Can't transfer chat ownership"))
     return 'Ownership transfer is not available for this group type';
-  return error;
+  return refusalSentence(error);
 }
 
 function waitText(seconds: number): string {
@@ -26,9 +22,9 @@ function waitText(seconds: number): string {
   return formatCount(Math.ceil(ms / MINUTE_MS), 'minute');
 }
 
-/** Why Telegram would refuse to hand anything over now; null when it would not. */
-function obstacleText(result: Td.CanTransferOwnershipResult): string | null {
-  switch (result._) {
+/** Why Telegram would refuse to hand anything over now; null when it would not, or has not said. */
+function obstacleText(result: Td.CanTransferOwnershipResult | undefined): string | null {
+  switch (result?._) {
     case 'canTransferOwnershipResultPasswordNeeded':
       return 'Turn on two-step verification in Telegram before you hand over a group.';
     case 'canTransferOwnershipResultPasswordTooFresh':
@@ -41,29 +37,16 @@ function obstacleText(result: Td.CanTransferOwnershipResult): string | null {
 }
 
 /** The choice of a new owner and the password for it. `onTransferred` runs only once Telegram has agreed. */
-export function useOwnershipTransfer(
-  transfer: TransferOwnership,
-  onTransferred: () => void,
-  isOpen: boolean,
-) {
-  const [obstacle, setObstacle] = useState<string | null>(null);
-  useEffect(() => {
-    if (!isOpen) return;
-    // without an answer the transfer itself will tell
-    invokeOrThrow('canTransferOwnership').then(
-      (result) => setObstacle(obstacleText(result)),
-      () => {},
-    );
-  }, [isOpen]);
+export function useOwnershipTransfer(chatId: number, onTransferred: () => void) {
   const [selectedId, setSelectedId] = useState<number>();
   const [password, setPassword] = useState('');
-  const { run, busy, error, setError } = useAsyncAction(
-    async (userId: number) => {
-      const refusal = await transfer(userId, password);
-      if (refusal) throw new Error(refusal);
-    },
+  const { value: readiness } = useFollow(chatId, { read: () => invokeOrThrow('canTransferOwnership') });
+  const { run, busy, error, setError } = useTelegramAction(
+    (userId: number) => invokeTransferChatOwnership(chatId, userId, password),
     {
-      describeError: (failure) => transferOwnershipErrorText(errorMessage(failure)),
+      done: 'The new owner is appointed. You are still a member.',
+      failed: "Couldn't appoint the new owner",
+      describeError: transferOwnershipErrorText,
       onSuccess: () => onTransferred(),
     },
   );
@@ -77,8 +60,7 @@ export function useOwnershipTransfer(
     password,
     busy,
     error,
-    /** Why nothing can be handed over now. */
-    obstacle,
+    obstacle: obstacleText(readiness),
     type,
     toggle(userId: number) {
       setSelectedId(userId === selectedId ? undefined : userId);

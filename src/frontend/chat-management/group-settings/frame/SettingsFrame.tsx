@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { Button, Dialog, type DialogProps, EmptyState, SkeletonRows } from '../../../foundation/ui';
+import { Button, Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
+import { ReadFailure } from '../../panel';
 import styles from './settings.module.css';
 import type { Reading } from './settingsView';
 
@@ -32,6 +33,7 @@ export function SettingsFrame({
   children,
   ...dialog
 }: SettingsFrameProps) {
+  const isHeld = useHold(isSaving);
   const isRead = reading?.isRead ?? true;
   const unread = reading?.hasFailed ? <ReadFailure onRetry={reading.retry} /> : <SkeletonRows count={3} />;
   return (
@@ -40,11 +42,11 @@ export function SettingsFrame({
       isOpen
       onClose={onBack}
       busy={isSaving}
-      holdWhileBusy
+      holdWhileBusy={isHeld}
       disableOutsideClose={onSave !== undefined}
       actions={
         <div className={styles.buttons}>
-          <Button variant="secondary" disabled={isSaving} onClick={() => onCancel()}>
+          <Button variant="secondary" disabled={isHeld} onClick={() => onCancel()}>
             {cancelLabel}
           </Button>
           {saveLabel !== null && (
@@ -61,17 +63,6 @@ export function SettingsFrame({
     >
       {isRead ? children : unread}
     </Dialog>
-  );
-}
-
-/** Stands in for what could not be read, which must not look like an empty list or a setting that is off. */
-export function ReadFailure({ onRetry }: { onRetry(): unknown }) {
-  return (
-    <EmptyState compact tone="error" title="Couldn't read this from Telegram.">
-      <Button size="sm" variant="secondary" onClick={() => void onRetry()}>
-        Try again
-      </Button>
-    </EmptyState>
   );
 }
 

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import type { TelegramWorkflowResult } from '../../../../shared/telegram-commands';
 import { guardSession } from '../../../foundation/stores';
 import { WorkflowError } from '../../../telegram/data';
@@ -6,11 +7,13 @@ import type { SettingsViewProps } from './settingsView';
 /** Awaits a change that may make a supergroup of a basic group. An upgrade stays done when a later step fails. */
 export async function followUpgrade(
   change: Promise<TelegramWorkflowResult>,
-  { chat, onUpgrade }: Pick<SettingsViewProps, 'chat' | 'onUpgrade'>,
+  { group, onUpgrade }: Pick<SettingsViewProps, 'group' | 'onUpgrade'>,
 ): Promise<void> {
   const inSession = guardSession();
   const follow = (result: TelegramWorkflowResult) => {
-    if (inSession() && result.chat && result.chat.id !== chat.id) onUpgrade(result.chat.id);
+    const newId = result.chat?.id ?? group.chat.id;
+    // At once, so that the view is gone when a failure looks for a place to be told.
+    if (inSession() && newId !== group.chat.id) flushSync(() => onUpgrade(newId));
   };
   try {
     follow(await change);

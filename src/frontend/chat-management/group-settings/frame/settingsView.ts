@@ -1,14 +1,11 @@
 import { useState } from 'react';
-import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
 import type { Followed } from '../../../foundation/kit';
-import type { FollowedGroup, GroupRecords } from '../../group-data';
+import type { GroupRecords, ShownGroup } from '../../group-data';
 
 /** What every view of the editor is given. */
 export interface SettingsViewProps {
-  /** The chat as the editor was opened with it: good for its id and type, not for its settings. */
-  chat: Td.chat;
-  group: FollowedGroup;
+  group: ShownGroup;
   /** Closes the editor. */
   onClose(): void;
   /** A change has made the basic group a supergroup, which is a chat of its own. */
@@ -31,13 +28,20 @@ export interface Draft<Values> {
   values: Values | undefined;
   change(changes: Partial<Values>): void;
   reading: Reading;
-  /** The values to send; undefined when they equal those that were read. */
-  changed: Values | undefined;
+  /** The fields that now differ from what was read; undefined when none does. */
+  changed: Partial<Values> | undefined;
+}
+
+function changesOf<Values extends object>(edits: Partial<Values>, read: Values): Partial<Values> | undefined {
+  const keys = Object.keys(edits) as (keyof Values)[];
+  const changed = keys.filter((key) => !sameJson(edits[key], read[key]));
+  if (changed.length === 0) return undefined;
+  return Object.fromEntries(changed.map((key) => [key, edits[key]])) as Partial<Values>;
 }
 
 /** The values of one view. A field follows Telegram until the user changes it; there are no start values. */
 export function useDraft<Values extends object>(
-  group: FollowedGroup,
+  group: ShownGroup,
   valuesOf: (records: GroupRecords) => Values,
 ): Draft<Values> {
   const [edits, setEdits] = useState<Partial<Values>>({});
@@ -47,6 +51,6 @@ export function useDraft<Values extends object>(
     values,
     change: (changes) => setEdits((earlier) => ({ ...earlier, ...changes })),
     reading: { isRead: values !== undefined, hasFailed: group.hasFailed, retry: group.refresh },
-    changed: sameJson(values, read) ? undefined : values,
+    changed: read && changesOf(edits, read),
   };
 }

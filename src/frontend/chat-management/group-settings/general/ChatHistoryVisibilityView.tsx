@@ -15,15 +15,15 @@ const OPTIONS = [
   { value: 'hidden', label: 'Hidden', description: "New members won't see earlier messages." },
 ];
 
-export function ChatHistoryVisibilityView({ chat, group, onClose }: SettingsViewProps) {
+export function ChatHistoryVisibilityView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
-  const { supergroupId } = groupIdsOf(chat);
+  const { supergroupId } = groupIdsOf(group.chat);
   const { values, change, changed, reading } = useDraft(group, ({ fullInfo }) => ({
     isVisible: fullInfo._ !== 'supergroupFullInfo' || fullInfo.is_all_history_available,
   }));
 
   function save() {
-    if (changed && supergroupId) {
+    if (changed?.isVisible !== undefined && supergroupId) {
       invokeToggleSupergroupIsAllHistoryAvailable(supergroupId, changed.isVisible).catch(
         report(
           '[EditGroup] toggleSupergroupIsAllHistoryAvailable error:',

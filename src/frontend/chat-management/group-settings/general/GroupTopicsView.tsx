@@ -11,7 +11,7 @@ const LAYOUTS = [
 ];
 
 export function GroupTopicsView(props: SettingsViewProps) {
-  const { chat, group, onClose } = props;
+  const { group, onClose } = props;
   const report = useFailureReport();
   const { values, change, changed, reading } = useDraft(group, ({ supergroup }) => ({
     enabled: supergroup?.is_forum === true,
@@ -19,8 +19,8 @@ export function GroupTopicsView(props: SettingsViewProps) {
   }));
 
   function save() {
-    if (changed) {
-      followUpgrade(workflow('groupTopics', { chatId: chat.id, ...changed }), props).catch(
+    if (changed && values) {
+      followUpgrade(workflow('groupTopics', { chatId: group.chat.id, ...values }), props).catch(
         report('[EditGroup] topics save failed', "Couldn't save the topics setting"),
       );
     }

@@ -6,7 +6,7 @@ import { Notice, SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf, type SettingsViewProps } from '../frame/settingsView';
 import { loadRecentActions } from './recentActions';
 
-export function RecentActionsView({ chat, onClose }: SettingsViewProps) {
+export function RecentActionsView({ group: { chat }, onClose }: SettingsViewProps) {
   const log = useFollow(chat.id, {
     read: async () => (groupIdsOf(chat).supergroupId ? loadRecentActions(chat.id) : []),
   });

@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { errorMessage } from '../../../../shared/error-text';
 import { usernameOf } from '../../../foundation/format';
 import { Copy, Delete, QrCode, Share } from '../../../foundation/icons';
-import { useAsyncAction } from '../../../foundation/kit';
 import {
   Button,
   classNames,
@@ -13,9 +12,9 @@ import {
   SettingsCard,
   SwitchRow,
 } from '../../../foundation/ui';
-import { isChannelChat, WorkflowError, workflow } from '../../../telegram/data';
+import { isChannelChat, workflow } from '../../../telegram/data';
+import { useTelegramAction } from '../../../telegram/dialogs';
 import { type GroupRecords, normalizePublicLink, PUBLIC_LINK_PREFIX, publicAddress } from '../../group-data';
-import { useFailureReport } from '../../panel';
 import { followUpgrade } from '../frame/followUpgrade';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
@@ -39,18 +38,18 @@ const describeSaveError = (error: unknown) =>
   GROUP_SAVE_ERROR_MESSAGES.get(errorMessage(error)) ?? 'Telegram did not accept the change. Try again.';
 
 function groupTypeOf({ chat, supergroup }: GroupRecords) {
-  const username = usernameOf(supergroup ?? {});
   return {
-    isPublic: supergroup?.has_linked_chat === true || username !== '',
-    username,
+    isPublic: usernameOf(supergroup ?? {}) !== '',
+    // Beside it a group may have names that were bought, which cannot be edited.
+    username: supergroup?.usernames?.editable_username ?? '',
     approveNewMembers: supergroup?.join_by_request === true,
     protectedContent: chat.has_protected_content === true,
   };
 }
 
 export function GroupTypeView(props: SettingsViewProps) {
-  const { chat, group, onClose } = props;
-  const report = useFailureReport();
+  const { group, onClose } = props;
+  const { chat } = group;
   const links = useLinkActions(props);
   const { values, change, changed, reading } = useDraft(group, groupTypeOf);
   const isChannel = isChannelChat(chat);
@@ -60,27 +59,27 @@ export function GroupTypeView(props: SettingsViewProps) {
 
   const isPublic = values?.isPublic === true;
   const username = isPublic ? values.username.trim() : '';
-  const check = useUsernameCheck(chat, username);
+  const isLinkChanged = changed?.isPublic !== undefined || changed?.username !== undefined;
+  const check = useUsernameCheck(chat, isLinkChanged ? username : '');
 
-  const save = useAsyncAction(
+  const save = useTelegramAction(
     async () => {
       if (!changed) return;
-      try {
-        await followUpgrade(workflow('groupType', { chatId: chat.id, ...changed, username }), props);
-      } catch (error) {
-        // After an upgrade this view is gone, and its error line with it.
-        const isUpgraded = error instanceof WorkflowError && (error.result.chat?.id ?? chat.id) !== chat.id;
-        if (isUpgraded)
-          report('[EditGroup] group type save failed', failure)(new Error(describeSaveError(error)));
-        throw error;
-      }
+      const change = workflow('groupType', {
+        chatId: chat.id,
+        isPublic,
+        username: isLinkChanged ? username : undefined,
+        approveNewMembers: isPublic ? changed.approveNewMembers : undefined, // Telegram refuses it for a private group
+        protectedContent: changed.protectedContent,
+      });
+      await followUpgrade(change, props);
     },
-    { onSuccess: onClose, describeError: (error) => `${failure} ${describeSaveError(error)}` },
+    { done: `${kind} type saved`, failed: failure, onSuccess: onClose, describeError: describeSaveError },
   );
 
-  const isSavedUsername = username !== '' && username === usernameOf(group.supergroup ?? {});
+  const savedUsername = usernameOf(group.supergroup ?? {});
   const shownLink = isPublic
-    ? isSavedUsername && publicAddress(username)
+    ? !isLinkChanged && publicAddress(savedUsername)
     : group.fullInfo?.invite_link?.invite_link;
 
   return (
@@ -91,8 +90,8 @@ export function GroupTypeView(props: SettingsViewProps) {
       onSave={save.run}
       saveLabel={save.busy ? 'Saving...' : 'Save'}
       isSaving={save.busy}
-      canSave={!isPublic || (username !== '' && !check.message && !check.isChecking)}
-      error={save.error}
+      canSave={!isPublic || !isLinkChanged || (username !== '' && !check.message && !check.isChecking)}
+      error={save.error && `${failure} ${save.error}`}
     >
       <RadioGroup
         aria-label={`${kind} Type`}

@@ -2,10 +2,10 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { usernameOf } from '../../../foundation/format';
 import { Add, Copy, Delete, Info } from '../../../foundation/icons';
-import { useAsyncAction, useFollow } from '../../../foundation/kit';
-import { useUserStore } from '../../../foundation/stores';
+import { useFollow } from '../../../foundation/kit';
 import { Button, FieldInput, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { invokeGetChatInviteLinks } from '../../../telegram/data';
+import { useTelegramAction } from '../../../telegram/dialogs';
 import { publicAddress } from '../../group-data';
 import { PresetButtons } from '../frame/controls';
 import { Notice, SettingsFrame } from '../frame/SettingsFrame';
@@ -23,18 +23,20 @@ import { useLinkActions } from './useLinkActions';
 const LINK_NAME_MAX_LENGTH = 32;
 const MAX_MEMBER_LIMIT = 99_999;
 
-export function InviteLinksView(props: SettingsViewProps & { canInviteUsers: boolean }) {
-  const { chat, group, canInviteUsers, onClose } = props;
-  const viewerId = useUserStore((state) => state.user?.id);
+export function InviteLinksView(props: SettingsViewProps) {
+  const { group, onClose } = props;
+  const { chat, viewerId } = group;
   const { copy, revoke, revoked } = useLinkActions(props);
-  const own = useFollow(canInviteUsers && viewerId ? `${chat.id}:${viewerId}` : null, {
+  const own = useFollow(group.capabilities.canInviteUsers && viewerId ? `${chat.id}:${viewerId}` : null, {
     read: () => invokeGetChatInviteLinks({ chat_id: chat.id, creator_user_id: viewerId }),
   });
   const [created, setCreated] = useState<readonly Td.chatInviteLink[]>([]);
   const [form, setForm] = useState(BLANK_INVITE_LINK);
   const [showsForm, setShowsForm] = useState(false);
 
-  const create = useAsyncAction(() => createInviteLink(chat.id, form), {
+  const create = useTelegramAction(() => createInviteLink(chat.id, form), {
+    done: 'Invite link created',
+    failed: "Couldn't create the invite link",
     scope: showsForm,
     onSuccess(link) {
       setCreated([...created, link]);

@@ -11,7 +11,7 @@ export interface LinkActions {
   revoked: readonly string[];
 }
 
-export function useLinkActions({ chat, group }: SettingsViewProps): LinkActions {
+export function useLinkActions({ group }: SettingsViewProps): LinkActions {
   const report = useFailureReport();
   const toasts = useContext(ToastContext);
   const [revoked, setRevoked] = useState<readonly string[]>([]);
@@ -26,7 +26,7 @@ export function useLinkActions({ chat, group }: SettingsViewProps): LinkActions 
         );
     },
     revoke(link) {
-      invokeRevokeChatInviteLink(chat.id, link).then(
+      invokeRevokeChatInviteLink(group.chat.id, link).then(
         () => {
           setRevoked((links) => [...links, link]);
           group.refresh(); // Telegram replaces a primary link

@@ -1,30 +1,22 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useAsyncAction, useFollow } from '../../../foundation/kit';
+import { useFollow } from '../../../foundation/kit';
 import { FieldInput, SettingsCard } from '../../../foundation/ui';
 import { invokeGetChatMember } from '../../../telegram/data';
+import { useTelegramAction } from '../../../telegram/dialogs';
+import { MEMBER_TAG_MAX_LENGTH } from '../../group-data';
 import { Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
-import { type AdminDraft, adminDraftOf, type Rights, saveAdminDraft } from './adminStatus';
+import {
+  type AdminDraft,
+  adminDraftOf,
+  hasTitles,
+  type Rights,
+  rightLabels,
+  saveAdminDraft,
+} from './adminStatus';
 import { UserList } from './userRows';
-
-const ADMIN_RIGHT_ITEMS = {
-  can_change_info: 'Change group info',
-  can_delete_messages: 'Delete messages',
-  can_restrict_members: 'Ban users',
-  can_invite_users: 'Add members',
-  can_pin_messages: 'Pin messages',
-};
-const STORY_RIGHT_ITEMS = {
-  can_post_stories: 'Post stories',
-  can_edit_stories: 'Edit stories of others',
-  can_delete_stories: 'Delete stories of others',
-};
-const FURTHER_RIGHT_ITEMS = {
-  can_manage_video_chats: 'Manage video chats',
-  can_manage_tags: 'Edit member tags',
-};
 
 interface AdminRightsProps {
   chat: Td.chat;
@@ -43,9 +35,11 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
   const read = useFollow(user.id, { read: () => invokeGetChatMember(chat, user.id) });
   const member = read.value;
   const [edited, setEdited] = useState<AdminDraft>();
-  const draft = edited ?? (member && adminDraftOf(member));
+  const draft = edited ?? (member && adminDraftOf(chat, member));
 
-  const save = useAsyncAction(() => member && draft && saveAdminDraft(chat, user.id, member, draft), {
+  const save = useTelegramAction(() => member && draft && saveAdminDraft(chat, user.id, member, draft), {
+    done: 'Administrator rights saved',
+    failed: "Couldn't save the administrator rights",
     onSuccess() {
       onSave();
       onCancel();
@@ -65,6 +59,7 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
       <UserList users={[user]} avatarSize={48} />
       {draft && (
         <AddAdministratorView
+          chat={chat}
           draft={draft}
           isCreator={member?.status._ === 'chatMemberStatusCreator'}
           onChange={setEdited}
@@ -75,10 +70,12 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
 }
 
 function AddAdministratorView({
+  chat,
   draft,
   isCreator,
   onChange,
 }: {
+  chat: Td.chat;
   draft: AdminDraft;
   isCreator: boolean;
   onChange(draft: AdminDraft): void;
@@ -89,32 +86,32 @@ function AddAdministratorView({
     disabled: isCreator,
     onChange: (changes: Rights) => onChange({ title, rights: { ...rights, ...changes } }),
   };
+  const storyLabels = rightLabels(chat, 'stories');
   return (
     <>
       <SettingsCard
         title="What can this admin do?"
         footnote={!rights.can_promote_members && 'This admin will not be able to add new admins.'}
       >
-        <Switches {...switches} labels={ADMIN_RIGHT_ITEMS} />
-        <SwitchGroup
-          {...switches}
-          labels={STORY_RIGHT_ITEMS}
-          label="Manage stories"
-          onWhen="every"
-          startsOpen
-        />
-        <Switches {...switches} labels={FURTHER_RIGHT_ITEMS} />
-        <Switches {...switches} labels={{ is_anonymous: 'Remain anonymous' }} disabled={false} />
-        <Switches {...switches} labels={{ can_promote_members: 'Add new admins' }} />
+        <Switches {...switches} labels={rightLabels(chat, 'general')} />
+        {Object.keys(storyLabels).length > 0 && (
+          <SwitchGroup {...switches} labels={storyLabels} label="Manage stories" onWhen="every" startsOpen />
+        )}
+        <Switches {...switches} labels={rightLabels(chat, 'further')} />
+        <Switches {...switches} labels={rightLabels(chat, 'personal')} disabled={false} />
+        <Switches {...switches} labels={rightLabels(chat, 'promotion')} />
       </SettingsCard>
-      <FieldInput
-        fullWidth
-        label="Custom title"
-        placeholder="admin"
-        hint="A title that members will see instead of 'admin'."
-        value={title}
-        onChange={(event) => onChange({ rights, title: event.target.value })}
-      />
+      {hasTitles(chat) && (
+        <FieldInput
+          fullWidth
+          label="Custom title"
+          placeholder="admin"
+          hint="A title that members will see instead of 'admin'."
+          maxLength={MEMBER_TAG_MAX_LENGTH}
+          value={title}
+          onChange={(event) => onChange({ rights, title: event.target.value })}
+        />
+      )}
     </>
   );
 }

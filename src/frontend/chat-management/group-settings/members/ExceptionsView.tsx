@@ -3,10 +3,10 @@ import type * as Td from 'tdlib-types';
 import { Add } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
 import { Button } from '../../../foundation/ui';
-import { groupIdsOf } from '../../../telegram/data';
-import { useAdministrators, useGroupMembers } from '../../group-data';
+import type { ShownGroup } from '../../group-data';
+import { ReadFailure } from '../../panel';
 import { Quiet } from '../frame/controls';
-import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
 import { RestrictUserDialog } from './RestrictUserDialog';
 import { readMembersUnder } from './restrictions';
@@ -14,19 +14,18 @@ import { LoadMoreButton, UserList } from './userRows';
 
 /** What the two lists behind the permissions are given. */
 export interface MemberListViewProps {
-  chat: Td.chat;
+  group: ShownGroup;
   /** Returns to the permissions. */
   onBack(): void;
   /** Closes the editor. */
   onCancel(): void;
 }
 
-export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) {
+export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps) {
+  const { chat, members, administrators } = group;
   const [isPicking, setPicking] = useState(false);
   const [chosen, setChosen] = useState<Td.user | null>(null);
   const restricted = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Restricted') });
-  const members = useGroupMembers(chat, groupIdsOf(chat).supergroupId !== false);
-  const admins = useAdministrators(chat);
 
   if (chosen) {
     const showList = () => {
@@ -49,13 +48,13 @@ export function ExceptionsView({ chat, onBack, onCancel }: MemberListViewProps) 
     // Nobody is offered before the administrators are known: a restriction would take their rights away.
     const taken = new Set([
       ...(restricted.value ?? []).map((user) => user.id),
-      ...(admins.value ?? []).map((admin) => admin.user_id),
+      ...(administrators.value ?? []).map(({ user }) => user.id),
     ]);
     return (
       <SettingsFrame
         title="Add Exception"
         tall
-        reading={readingOf(admins)}
+        reading={readingOf(administrators)}
         onBack={() => setPicking(false)}
         cancelLabel="Back"
         saveLabel={null}

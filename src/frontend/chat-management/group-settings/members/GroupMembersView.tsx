@@ -1,19 +1,18 @@
 import { useState } from 'react';
 import { useDebouncedValue, useFollow } from '../../../foundation/kit';
 import { groupIdsOf, searchMembersByName } from '../../../telegram/data';
-import { useGroupMembers } from '../../group-data';
-import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
+import { ReadFailure } from '../../panel';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
 import { LoadMoreButton, matchesName, UserList, UserSearch } from './userRows';
 
 const MEMBER_SEARCH_LIMIT = 20;
 const SEARCH_DELAY_MS = 250;
 
-export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
-  const isSupergroup = groupIdsOf(chat).supergroupId !== false;
-  const members = useGroupMembers(chat, isSupergroup);
+export function GroupMembersView({ group: { chat, members }, onClose }: SettingsViewProps) {
   const [search, setSearch] = useState('');
-  const query = isSupergroup ? search.trim() : '';
+  // A basic group's members are all here already.
+  const query = groupIdsOf(chat).supergroupId ? search.trim() : '';
   const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
   const found = useFollow(query && isSettled ? query : null, {
     read: () => searchMembersByName(chat, query, MEMBER_SEARCH_LIMIT),
@@ -23,13 +22,14 @@ export function GroupMembersView({ chat, onClose }: SettingsViewProps) {
     ? (found.value ?? [])
     : members.rows.map(({ user }) => user).filter((user) => matchesName(user, search));
   const isBusy = query ? !isSettled || found.loading : members.loading;
+  const hasFailed = query ? found.error : !members.loaded && members.error;
   const nobodyText = search ? 'No members match your search.' : 'No members to show.';
 
   return (
     <SettingsFrame title="Members" tall onBack={onClose}>
       <UserSearch placeholder="Search members..." value={search} onChange={setSearch} />
-      {!query && !members.loaded && members.error ? (
-        <ReadFailure onRetry={members.reload} />
+      {hasFailed ? (
+        <ReadFailure onRetry={query ? found.refresh : members.reload} />
       ) : (
         <UserList isLong users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
       )}

@@ -2,14 +2,14 @@ import { useState } from 'react';
 import { useFollow } from '../../../foundation/kit';
 import { Button } from '../../../foundation/ui';
 import { invokeSetChatMemberStatus } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
+import { ReadFailure, useFailureReport } from '../../panel';
 import { Quiet } from '../frame/controls';
-import { ReadFailure, SettingsFrame } from '../frame/SettingsFrame';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import type { MemberListViewProps } from './ExceptionsView';
 import { readMembersUnder } from './restrictions';
 import { UserList } from './userRows';
 
-export function RemovedUsersView({ chat, onBack, onCancel }: MemberListViewProps) {
+export function RemovedUsersView({ group: { chat }, onBack, onCancel }: MemberListViewProps) {
   const report = useFailureReport();
   const banned = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Banned') });
   const [unbanned, setUnbanned] = useState<readonly number[]>([]);

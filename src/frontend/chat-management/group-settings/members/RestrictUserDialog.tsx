@@ -1,15 +1,21 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useAsyncAction } from '../../../foundation/kit';
+import { sameJson } from '../../../../shared/equality';
+import { formatDate, fromUnixTime } from '../../../foundation/format';
+import { useFollow } from '../../../foundation/kit';
 import { FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import { invokeGetChatMember, toTelegramTime } from '../../../telegram/data';
+import { useTelegramAction } from '../../../telegram/dialogs';
 import { Switches } from '../frame/controls';
-import { SettingsFrame } from '../frame/SettingsFrame';
+import { Notice, SettingsFrame } from '../frame/SettingsFrame';
+import { readingOf } from '../frame/settingsView';
 import {
-  ALL_ALLOWED,
   CHAT_PERMISSION_ITEMS,
   CUSTOM_DURATION,
+  KEPT_DURATION,
   RESTRICTION_DURATIONS,
   restrictionEnd,
+  restrictionOf,
   restrictMember,
 } from './restrictions';
 import { UserList } from './userRows';
@@ -21,12 +27,12 @@ interface RestrictUserDialogProps {
   user: Td.user;
   /** The last step of adding an exception: it leads back, and offers a date of one's own. */
   isException?: boolean;
-  /** Telegram has accepted the restriction. */
+  /** Telegram has accepted the restriction, or there was nothing to change. */
   onSaved(): void;
   onCancel(): void;
 }
 
-/** Chooses what one member may still do and for how long. A refusal leaves the choices as they are. */
+/** Changes what one member may still do and for how long. A refusal leaves the choices as they are. */
 export function RestrictUserDialog({
   chat,
   user,
@@ -34,70 +40,93 @@ export function RestrictUserDialog({
   onSaved,
   onCancel,
 }: RestrictUserDialogProps) {
-  const [permissions, setPermissions] = useState(ALL_ALLOWED);
-  const [duration, setDuration] = useState(0);
+  const read = useFollow(user.id, {
+    read: async () => restrictionOf((await invokeGetChatMember(chat, user.id)).status),
+  });
+  const current = read.value;
+  const [switched, setSwitched] = useState<Partial<Td.chatPermissions>>({});
+  const [chosenDuration, setDuration] = useState<number>();
   const [customDate, setCustomDate] = useState('');
+  const keptEnd = current?.restricted_until_date ?? 0;
+  const startDuration = keptEnd ? KEPT_DURATION : 0;
+  const duration = chosenDuration ?? startDuration;
   const endFromNow = () => restrictionEnd(duration, customDate, Date.now());
 
-  const save = useAsyncAction(
-    () => {
+  const save = useTelegramAction(
+    async () => {
+      if (!current) return;
+      const permissions = { ...current.permissions, ...switched };
+      const isSame = sameJson(permissions, current.permissions);
+      if (isSame && (!current.isRestricted || duration === startDuration)) return;
       const end = endFromNow();
       if (end === null) throw new Error(DATE_RULE); // the date has passed while the dialog stood open
-      return restrictMember(chat, user.id, permissions, end);
+      const untilDate = duration === KEPT_DURATION ? keptEnd : end && (await toTelegramTime(end));
+      await restrictMember(chat, user.id, permissions, untilDate);
     },
-    { onSuccess: onSaved },
+    { done: 'Restriction saved', failed: "Couldn't save the restriction", onSuccess: onSaved },
   );
-  const durations = RESTRICTION_DURATIONS.filter(({ seconds }) => isException || seconds !== CUSTOM_DURATION);
+  const durations = [
+    ...(keptEnd
+      ? [{ label: `Until ${formatDate(fromUnixTime(keptEnd), 'dayMonthTime')}`, seconds: KEPT_DURATION }]
+      : []),
+    ...RESTRICTION_DURATIONS.filter(({ seconds }) => isException || seconds !== CUSTOM_DURATION),
+  ];
 
   return (
     <SettingsFrame
       title={isException ? 'Set Permissions' : 'Restrict User'}
       cancelLabel={isException ? 'Back' : 'Cancel'}
       tall
+      reading={readingOf(read)}
       onBack={onCancel}
       onSave={save.run}
-      canSave={endFromNow() !== null}
+      canSave={current !== null && endFromNow() !== null}
       isSaving={save.busy}
       error={save.error}
     >
       <UserList users={[user]} />
-      <SettingsCard title="User Permissions">
-        <Switches
-          labels={CHAT_PERMISSION_ITEMS}
-          values={permissions}
-          onChange={(changes) => setPermissions({ ...permissions, ...changes })}
-        />
-      </SettingsCard>
-      <SettingsCard title="Restricted Until" padded={isException}>
-        {isException ? (
-          <RadioGroup
-            aria-label="Restricted Until"
-            options={durations.map(({ label, seconds }) => ({ label, value: seconds }))}
-            value={duration}
-            onChange={setDuration}
-          />
-        ) : (
-          durations.map(({ label, seconds }) => (
-            <SwitchRow
-              key={seconds}
-              label={label}
-              checked={seconds === duration}
-              onChange={() => setDuration(seconds)}
+      {current === null && <Notice>Administrators can't be restricted.</Notice>}
+      {current && (
+        <>
+          <SettingsCard title="User Permissions">
+            <Switches
+              labels={CHAT_PERMISSION_ITEMS}
+              values={{ ...current.permissions, ...switched }}
+              onChange={(changes) => setSwitched({ ...switched, ...changes })}
             />
-          ))
-        )}
-        {duration === CUSTOM_DURATION && (
-          <FieldInput
-            fullWidth
-            autoFocus // it appears at the very end of the dialog, out of sight
-            type="datetime-local"
-            aria-label="End of the restriction"
-            hint={DATE_RULE}
-            value={customDate}
-            onChange={(event) => setCustomDate(event.target.value)}
-          />
-        )}
-      </SettingsCard>
+          </SettingsCard>
+          <SettingsCard title="Restricted Until" padded={isException}>
+            {isException ? (
+              <RadioGroup
+                aria-label="Restricted Until"
+                options={durations.map(({ label, seconds }) => ({ label, value: seconds }))}
+                value={duration}
+                onChange={setDuration}
+              />
+            ) : (
+              durations.map(({ label, seconds }) => (
+                <SwitchRow
+                  key={seconds}
+                  label={label}
+                  checked={seconds === duration}
+                  onChange={() => setDuration(seconds)}
+                />
+              ))
+            )}
+            {duration === CUSTOM_DURATION && (
+              <FieldInput
+                fullWidth
+                autoFocus // it appears at the very end of the dialog, out of sight
+                type="datetime-local"
+                aria-label="End of the restriction"
+                hint={DATE_RULE}
+                value={customDate}
+                onChange={(event) => setCustomDate(event.target.value)}
+              />
+            )}
+          </SettingsCard>
+        </>
+      )}
     </SettingsFrame>
   );
 }

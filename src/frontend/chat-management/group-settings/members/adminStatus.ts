@@ -1,52 +1,95 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
-import { invokeSetChatMemberStatus, invokeSetChatMemberTag } from '../../../telegram/data';
+import {
+  groupIdsOf,
+  invokeSetChatMemberStatus,
+  invokeSetChatMemberTag,
+  isChannelChat,
+} from '../../../telegram/data';
 
-export type Rights = Partial<Omit<Td.chatAdministratorRights, '_'>>;
+/** To be an administrator at all is no right of its own: any other implies it. */
+type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
+export type Rights = Partial<Record<Right, boolean>>;
+
+type GroupKind = 'basicGroup' | 'supergroup' | 'channel';
+type RightGroup = 'general' | 'stories' | 'further' | 'personal' | 'promotion';
+
+const GROUPS: readonly GroupKind[] = ['basicGroup', 'supergroup'];
+const EVERYWHERE: readonly GroupKind[] = [...GROUPS, 'channel'];
+
+/**
+ * Each right with its label and where Telegram knows it, in the order shown. The record is complete, so that nobody
+ * is ever given a right that the dialog does not show.
+ */
+const RIGHTS: Record<Right, { group: RightGroup; label: string; kinds: readonly GroupKind[] }> = {
+  can_change_info: { group: 'general', label: 'Change group info', kinds: EVERYWHERE },
+  can_post_messages: { group: 'general', label: 'Post messages', kinds: ['channel'] },
+  can_edit_messages: { group: 'general', label: 'Edit messages of others', kinds: ['channel'] },
+  can_delete_messages: { group: 'general', label: 'Delete messages', kinds: EVERYWHERE },
+  can_restrict_members: { group: 'general', label: 'Ban users', kinds: EVERYWHERE },
+  can_invite_users: { group: 'general', label: 'Add members', kinds: EVERYWHERE },
+  can_pin_messages: { group: 'general', label: 'Pin messages', kinds: GROUPS },
+  can_manage_topics: { group: 'general', label: 'Manage topics', kinds: ['supergroup'] },
+  can_post_stories: { group: 'stories', label: 'Post stories', kinds: ['supergroup', 'channel'] },
+  can_edit_stories: { group: 'stories', label: 'Edit stories of others', kinds: ['supergroup', 'channel'] },
+  can_delete_stories: {
+    group: 'stories',
+    label: 'Delete stories of others',
+    kinds: ['supergroup', 'channel'],
+  },
+  can_manage_video_chats: { group: 'further', label: 'Manage video chats', kinds: EVERYWHERE },
+  can_manage_direct_messages: { group: 'further', label: 'Manage direct messages', kinds: ['channel'] },
+  can_manage_tags: { group: 'further', label: 'Edit member tags', kinds: GROUPS },
+  is_anonymous: { group: 'personal', label: 'Remain anonymous', kinds: ['supergroup'] },
+  can_promote_members: { group: 'promotion', label: 'Add new admins', kinds: EVERYWHERE },
+};
+
+/** Off for a newly promoted member, until they are switched on. */
+const RARE_RIGHTS: readonly Right[] = [
+  'can_manage_direct_messages',
+  'can_manage_tags',
+  'is_anonymous',
+  'can_promote_members',
+];
+
+const kindOf = (chat: Td.chat): GroupKind =>
+  groupIdsOf(chat).basicGroupId ? 'basicGroup' : isChannelChat(chat) ? 'channel' : 'supergroup';
+
+const rightsIn = (chat: Td.chat): Right[] =>
+  (Object.keys(RIGHTS) as Right[]).filter((right) => RIGHTS[right].kinds.includes(kindOf(chat)));
+
+/** The labels of those rights of a group that apply in this kind of chat. */
+export const rightLabels = (chat: Td.chat, group: RightGroup) =>
+  Object.fromEntries(
+    rightsIn(chat)
+      .filter((right) => RIGHTS[right].group === group)
+      .map((right) => [right, RIGHTS[right].label]),
+  ) as Record<Right, string>;
+
+/** Telegram knows no titles in channels. */
+export const hasTitles = (chat: Td.chat): boolean => !isChannelChat(chat);
 
 export interface AdminDraft {
   rights: Rights;
   title: string;
 }
 
-/** What a newly promoted member is offered. */
-const USUAL_RIGHTS: Rights = {
-  can_manage_chat: true,
-  can_change_info: true,
-  can_post_messages: true,
-  can_edit_messages: true,
-  can_delete_messages: true,
-  can_invite_users: true,
-  can_restrict_members: true,
-  can_pin_messages: true,
-  can_manage_topics: true,
-  can_manage_video_chats: true,
-  can_post_stories: true,
-  can_edit_stories: true,
-  can_delete_stories: true,
-  can_promote_members: false,
-  is_anonymous: false,
-};
-
 /** Where the editing of a member's rights starts. An administrator's title is the member's tag. */
-export function adminDraftOf({ status, tag = '' }: Td.chatMember): AdminDraft {
+export function adminDraftOf(chat: Td.chat, { status, tag = '' }: Td.chatMember): AdminDraft {
+  const rightsWhere = (isOn: (right: Right) => boolean): Rights =>
+    Object.fromEntries(rightsIn(chat).map((right) => [right, isOn(right)]));
   switch (status._) {
     case 'chatMemberStatusAdministrator':
-      return { rights: status.rights, title: tag };
+      return { rights: rightsWhere((right) => status.rights[right] === true), title: tag };
     case 'chatMemberStatusCreator':
       return {
-        rights: {
-          ...USUAL_RIGHTS,
-          can_promote_members: true,
-          can_manage_tags: true,
-          is_anonymous: status.is_anonymous,
-        },
+        rights: { ...rightsWhere(() => true), is_anonymous: status.is_anonymous },
         title: tag,
       };
     case 'chatMemberStatusMember':
-      return { rights: USUAL_RIGHTS, title: tag };
+      return { rights: rightsWhere((right) => !RARE_RIGHTS.includes(right)), title: tag };
     default:
-      return { rights: {}, title: tag || 'admin' };
+      return { rights: rightsWhere(() => false), title: tag };
   }
 }
 
@@ -56,15 +99,15 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
   return {
     _: 'chatMemberStatusAdministrator',
     can_be_edited: status._ === 'chatMemberStatusAdministrator' && status.can_be_edited,
-    rights: { ...rights, _: 'chatAdministratorRights' },
+    rights: { ...rights, _: 'chatAdministratorRights', can_manage_chat: true },
   };
 }
 
 /** A promotion is a change even with the rights that were offered. */
-function changesStatus(member: Td.chatMember, rights: Rights): boolean {
+function changesStatus(chat: Td.chat, member: Td.chatMember, rights: Rights): boolean {
   const { _: status } = member.status;
   const isPromoted = status === 'chatMemberStatusAdministrator' || status === 'chatMemberStatusCreator';
-  return !isPromoted || !sameJson(rights, adminDraftOf(member).rights);
+  return !isPromoted || !sameJson(rights, adminDraftOf(chat, member).rights);
 }
 
 /** Sends changed rights, and a changed title only once they were accepted. */
@@ -75,7 +118,7 @@ export async function saveAdminDraft(
   { rights, title }: AdminDraft,
 ): Promise<void> {
   try {
-    if (changesStatus(member, rights))
+    if (changesStatus(chat, member, rights))
       await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
     if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);
   } catch (error) {

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
-import { invokeSearchChatMembers, invokeSetChatMemberStatus, toTelegramTime } from '../../../telegram/data';
+import { invokeSearchChatMembers, invokeSetChatMemberStatus, isChannelChat } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
 import type { Preset } from '../frame/controls';
 
@@ -23,7 +23,7 @@ export const CHAT_PERMISSION_ITEMS = {
 };
 
 /** Typed as the whole record, so that a permission that Telegram adds cannot be taken away unseen. */
-export const ALL_ALLOWED: Td.chatPermissions = {
+const ALL_ALLOWED: Td.chatPermissions = {
   _: 'chatPermissions',
   can_send_basic_messages: true,
   can_send_photos: true,
@@ -43,6 +43,8 @@ export const ALL_ALLOWED: Td.chatPermissions = {
 };
 
 export const CUSTOM_DURATION = -1;
+/** The end that the restriction has already. */
+export const KEPT_DURATION = -2;
 
 export const RESTRICTION_DURATIONS: readonly Preset[] = [
   { label: 'Forever', seconds: 0 },
@@ -64,16 +66,35 @@ export function restrictionEnd(duration: number, customDate: string, nowMs: numb
   return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
 }
 
-export async function restrictMember(
+/** Telegram restricts single members only in supergroups. */
+export const canRestrictMembersOf = (chat: Td.chat): boolean =>
+  chat.type._ === 'chatTypeSupergroup' && !isChannelChat(chat);
+
+export interface Restriction
+  extends Pick<Td.chatMemberStatusRestricted, 'permissions' | 'restricted_until_date'> {
+  isRestricted: boolean;
+}
+
+/** What a member may do now; null for an administrator, whose rights a restriction would take away. */
+export function restrictionOf(status: Td.ChatMemberStatus): Restriction | null {
+  if (status._ === 'chatMemberStatusAdministrator' || status._ === 'chatMemberStatusCreator') return null;
+  if (status._ !== 'chatMemberStatusRestricted')
+    return { isRestricted: false, permissions: ALL_ALLOWED, restricted_until_date: 0 };
+  const { permissions, restricted_until_date } = status;
+  return { isRestricted: true, permissions, restricted_until_date };
+}
+
+/** `untilDate` is by Telegram's clock; 0 for ever. */
+export function restrictMember(
   chat: Td.chat,
   userId: number,
   permissions: Td.chatPermissions,
   untilDate: number,
-) {
+): Promise<Td.ok> {
   return invokeSetChatMemberStatus(chat, userId, {
     _: 'chatMemberStatusRestricted',
     is_member: true,
-    restricted_until_date: untilDate && (await toTelegramTime(untilDate)),
+    restricted_until_date: untilDate,
     permissions,
   });
 }

@@ -5,6 +5,7 @@ import { useFailureReport } from '../../panel';
 import { PresetButtons, Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
+import { canRestrictMembersOf } from '../members/restrictions';
 import { GROUP_PERMISSIONS, MEDIA_PERMISSIONS, MESSAGE_PERMISSION, SLOW_MODE_PRESETS } from './permissions';
 
 interface GroupPermissionsViewProps extends SettingsViewProps {
@@ -12,9 +13,9 @@ interface GroupPermissionsViewProps extends SettingsViewProps {
   onOpen(view: 'exceptions' | 'removedUsers'): void;
 }
 
-export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: GroupPermissionsViewProps) {
+export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupPermissionsViewProps) {
+  const { chat } = group;
   const report = useFailureReport();
-  // The whole record, so that permissions without a switch go back as they came.
   const { values, change, changed, reading } = useDraft(group, (records) => ({
     ...records.chat.permissions,
     slowMode: records.fullInfo._ === 'supergroupFullInfo' ? (records.fullInfo.slow_mode_delay ?? 0) : 0,
@@ -23,7 +24,8 @@ export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: 
 
   function save() {
     if (changed) {
-      const { slowMode, ...permissions } = changed;
+      const { slowMode, ...switched } = changed;
+      const permissions = Object.keys(switched).length > 0 ? { ...chat.permissions, ...switched } : undefined;
       workflow('groupPermissions', { chatId: chat.id, permissions, slowMode }).catch(
         report('[EditGroup] permissions save failed', "Couldn't save the permissions"),
       );
@@ -56,7 +58,9 @@ export function GroupPermissionsView({ chat, group, isShown, onOpen, onClose }: 
             />
           </SettingsCard>
           <SettingsCard>
-            <SettingsRow label="Exceptions" onClick={() => onOpen('exceptions')} />
+            {canRestrictMembersOf(chat) && (
+              <SettingsRow label="Exceptions" onClick={() => onOpen('exceptions')} />
+            )}
             <SettingsRow label="Removed Members" onClick={() => onOpen('removedUsers')} />
           </SettingsCard>
           <SettingsCard

@@ -19,18 +19,18 @@ const MODES: RadioOption<ReactionMode>[] = [
   { value: 'none', label: 'No Reactions', description: 'Reactions are disabled for this group.' },
 ];
 
-export function GroupReactionsView({ chat, group, onClose }: SettingsViewProps) {
+export function GroupReactionsView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
   const { values, change, changed, reading } = useDraft(group, (records) =>
     reactionChoiceOf(records.chat.available_reactions),
   );
 
   function save() {
-    if (changed) {
-      invokeSetChatAvailableReactions(
-        chat.id,
-        availableReactionsFor(changed, group.chat?.available_reactions),
-      ).catch(report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"));
+    if (changed && values) {
+      const { id, available_reactions } = group.chat;
+      invokeSetChatAvailableReactions(id, availableReactionsFor(values, available_reactions)).catch(
+        report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"),
+      );
     }
     onClose();
   }

@@ -31,7 +31,7 @@ export interface DialogProps {
   error?: ReactNode;
   /** The work is under way: the buttons are disabled and the submit button shows a spinner. */
   busy?: boolean;
-  /** Ignores every request to close while `busy`. */
+  /** Ignores every request to close while `busy`. False lets the cancel button close too. */
   holdWhileBusy?: boolean;
   /** Keeps a stray press outside from throwing away what was entered. */
   disableOutsideClose?: boolean;
@@ -79,7 +79,7 @@ export function Dialog({
   backLabel = 'Back',
   error,
   busy = false,
-  holdWhileBusy = false,
+  holdWhileBusy,
   disableOutsideClose,
   onSubmit,
   submitLabel = 'Save',
@@ -93,7 +93,7 @@ export function Dialog({
   children,
 }: DialogProps) {
   if (!isOpen) return null;
-  const isHeld = busy && holdWhileBusy;
+  const isHeld = busy && holdWhileBusy === true;
 
   const submitOnEnter = (event: KeyboardEvent) => {
     if (!onSubmit || !isEnterInField(event)) return;
@@ -150,7 +150,12 @@ export function Dialog({
           <div className={styles.footer}>
             {onSubmit && actions ? <div className={styles.aside}>{actions}</div> : actions}
             {onSubmit && cancelLabel !== null && (
-              <Button type="button" variant={cancelVariant} disabled={busy} onClick={() => onClose()}>
+              <Button
+                type="button"
+                variant={cancelVariant}
+                disabled={busy && holdWhileBusy !== false}
+                onClick={() => onClose()}
+              >
                 {cancelLabel}
               </Button>
             )}

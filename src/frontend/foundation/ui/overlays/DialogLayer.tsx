@@ -29,6 +29,9 @@ const BELONGS_TO_DIALOG =
 /** What a press beside it closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
 
+/** Marks a field whose text is not saved yet. A press beside the dialog around it must not throw that away. */
+const UNSAVED = '[data-unsaved="true"]';
+
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
   // React inserts the inner of two layers first. Opening one step later puts each above the one around it.
@@ -73,8 +76,8 @@ function Frame({
       className={frameClassName}
       onInteractOutside={(event) => {
         const target = event.target as Element | null;
-        if (disableOutsideClose || closesPopUp.current || target?.closest(BELONGS_TO_DIALOG))
-          event.preventDefault();
+        const isKept = disableOutsideClose || content.current?.querySelector(UNSAVED);
+        if (isKept || closesPopUp.current || target?.closest(BELONGS_TO_DIALOG)) event.preventDefault();
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();

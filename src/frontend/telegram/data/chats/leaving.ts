@@ -7,18 +7,11 @@ import {
   invokeLeaveChat,
 } from '../calls/chatRequests';
 import { lookupAllMembers } from '../calls/lookups';
-import { parseMemberStatusJson } from './chatCapabilities';
-import { groupOfChat } from './groupOfChat';
 
-export async function readIsOwner(chat: Td.chat): Promise<boolean> {
-  const group = await groupOfChat(chat)?.read();
-  return parseMemberStatusJson(group?.statusRaw)?._ === 'chatMemberStatusCreator';
-}
-
-/** Those who could take the chat over. */
-export async function readOtherMembers(chat: Td.chat): Promise<Td.user[]> {
+/** Those who could take the chat over: Telegram accepts neither bots nor deleted accounts. */
+export async function readPossibleOwners(chat: Pick<Td.chat, 'id'>): Promise<Td.user[]> {
   const [me, members] = await Promise.all([invokeGetMe(), lookupAllMembers(chat)]);
-  return members.filter((member) => member && member.id !== me.id);
+  return members.filter((member) => member?.type._ === 'userTypeRegular' && member.id !== me.id);
 }
 
 /** The group is gone for the user by now; a failure only leaves a row in the chat list. */

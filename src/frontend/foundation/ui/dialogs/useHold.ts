@@ -1,0 +1,17 @@
+import { useEffect, useState } from 'react';
+
+const HOLD_MS = 4000;
+
+/** True for the first seconds of a dialog's work. After them it can be left, as the answer may not come for long. */
+export function useHold(isBusy: boolean): boolean {
+  const [isOver, setOver] = useState(false);
+  useEffect(() => {
+    if (!isBusy) return;
+    const timer = setTimeout(() => setOver(true), HOLD_MS);
+    return () => {
+      clearTimeout(timer);
+      setOver(false);
+    };
+  }, [isBusy]);
+  return isBusy && !isOver;
+}

@@ -1,0 +1,21 @@
+import { errorMessage } from '../../../../shared/error-text';
+import { type TelegramFailure, telegramFailure } from '../../../../shared/telegram-failures';
+
+const SENTENCES: Record<TelegramFailure, string> = {
+  account_restricted: 'Telegram has restricted this account for spam.',
+  rate_limited: 'Telegram asks to wait a while. Try again later.',
+  already_member: 'They are a member already.',
+  not_member: 'They are no longer a member.',
+  join_requested: 'The administrators have been asked.',
+  privacy_restricted: 'Their privacy settings do not allow this.',
+  insufficient_rights: "You don't have the right to do this.",
+  chat_unavailable: 'Telegram does not give access to this chat.',
+  user_unavailable: 'Telegram does not know this person.',
+  unknown: 'Telegram did not accept the change. Try again.',
+};
+
+/** Telegram names some refusals by a code and explains others in words, which are kept. */
+export function refusalSentence(error: unknown): string {
+  const text = errorMessage(error);
+  return /^[A-Z][A-Z0-9]*(_[A-Z0-9%]+)+$/.test(text) ? SENTENCES[telegramFailure(error)] : text;
+}

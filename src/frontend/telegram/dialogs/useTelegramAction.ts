@@ -1,0 +1,45 @@
+import { useContext } from 'react';
+import {
+  type AsyncAction,
+  type AsyncActionOptions,
+  useAsyncAction,
+  useScopeGuard,
+} from '../../foundation/kit';
+import { guardSession } from '../../foundation/stores';
+import { ToastContext } from '../../foundation/ui';
+import { refusalSentence } from '../data';
+
+interface TelegramActionOptions<Result> extends AsyncActionOptions<Result> {
+  /**
+   * The titles of the toasts that tell the outcome to a user who has closed the dialog meanwhile. A success that is seen
+   * anyway needs none.
+   */
+  done?: string;
+  failed: string;
+  describeError?(error: unknown): string;
+}
+
+/** What a dialog asks of Telegram, which may answer only after the dialog was closed. */
+export function useTelegramAction<Args extends unknown[], Result>(
+  action: (...args: Args) => Result | Promise<Result>,
+  { done, failed, describeError = refusalSentence, ...options }: TelegramActionOptions<Result>,
+): AsyncAction<Args> {
+  const toasts = useContext(ToastContext);
+  const guard = useScopeGuard(options.scope);
+  return useAsyncAction(
+    async (...args: Args) => {
+      const isShown = guard.begin();
+      const inSession = guardSession();
+      const isLate = () => !isShown() && inSession();
+      try {
+        const result = await action(...args);
+        if (done && isLate()) toasts?.show({ variant: 'success', title: done });
+        return result;
+      } catch (error) {
+        if (isLate()) toasts?.show({ variant: 'error', title: failed, body: describeError(error) });
+        throw error;
+      }
+    },
+    { ...options, describeError },
+  );
+}

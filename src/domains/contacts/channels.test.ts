@@ -9,6 +9,7 @@ import type { ContactDetailSnapshot } from '../../shared/contact-requests';
 import type { PeopleReadiness } from '../../shared/people-directory';
 import { type ContactSync, type GraphqlClient, SyncCancelToken, SyncEventEmitter } from '../../sync';
 import { createContactsDomain } from '.';
+import { DirectoryChanges } from './people/directory';
 
 const world = generateWorld({ workspaceSizes: [12] });
 const organizationId = 'workspace-1';
@@ -403,6 +404,21 @@ describe('the people directory', () => {
     expect(namesOf(await next())).toEqual(['Élodie', 'Ольга']);
     meet('2', 'Renamed');
     expect(await next()).toMatchObject({ items: [], restartRequired: true });
+  });
+
+  it('is touched by new names and private chats that enter a list, but by no message', () => {
+    meet('1', 'Olga');
+    const changes = new DirectoryChanges(() => core.db);
+    const touches = (...ids: string[]) => changes.touches(userId, ids);
+    expect([touches('1'), touches('1', '-100')]).toEqual([true, false]);
+    meet('1', 'Helga');
+    meet('2', 'Stranger', { isContact: false });
+    expect([touches('2'), touches('1', '2'), touches('1', '2')]).toEqual([false, true, false]);
+    core.db.exec(`INSERT INTO td_chats (chat_id, type, title) VALUES ('2', 'chatTypePrivate', 'Stranger');
+      INSERT INTO td_chat_positions (list_kind, chat_id, order_key) VALUES ('main', '2', 1)`);
+    expect(touches('2')).toBe(true);
+    core.db.exec(`UPDATE td_chat_positions SET order_key = 2`);
+    expect(touches('2')).toBe(false);
   });
 
   it('offers for import whoever is no active member, and says why somebody cannot be picked', async () => {

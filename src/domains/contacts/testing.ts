@@ -113,7 +113,9 @@ export function createTestRepositories(db = openTestDatabase()) {
     load(...bundles: ContactProjectionBundle[]) {
       contacts.beginBaseline(viewer, org);
       contacts.stagePage('snapshot', viewer, org, policy, bundles);
-      contacts.finishBaseline('snapshot', viewer, org, 'c1', policy);
+      while (contacts.dropUnstaged('snapshot', viewer, org));
+      while (contacts.mergeStaged('snapshot', viewer, org));
+      contacts.finishBaseline(viewer, org, 'c1', policy);
     },
   };
 }

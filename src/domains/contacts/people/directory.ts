@@ -50,6 +50,45 @@ function peopleSql(predicate: string): string {
     WHERE user_id <> @viewerId AND (is_contact = 1 OR EXISTS (${listedPrivateChat})) AND ${predicate}`;
 }
 
+/** What the directory shows of a person, as one text. */
+const personLine = 'json_array(user_id, name, username, is_bot, chat_id, photo_id)';
+
+/** Tells whether changes in Telegram touch the directory. Most don't: a message moves a chat, but no person. */
+export class DirectoryChanges {
+  private lines: Map<string, string> | null = null;
+
+  constructor(private readonly getDb: () => Db) {}
+
+  /** Compares these people, and the peers of these private chats, with what was last seen of them. */
+  touches(viewerId: string, ids: readonly string[]): boolean {
+    const { lines } = this;
+    if (!lines) {
+      this.lines = this.read(viewerId, 'TRUE');
+      return true;
+    }
+    const now = this.read(viewerId, 'user_id IN (SELECT value FROM json_each(@ids))', ids);
+    const changed = ids.filter((id) => now.get(id) !== lines.get(id));
+    for (const id of changed) {
+      const line = now.get(id);
+      if (line === undefined) lines.delete(id);
+      else lines.set(id, line);
+    }
+    return changed.length > 0;
+  }
+
+  forget(): void {
+    this.lines = null;
+  }
+
+  private read(viewerId: string, predicate: string, ids: readonly string[] = []): Map<string, string> {
+    const rows = prepared<{ id: string; line: string }>(
+      this.getDb(),
+      `SELECT user_id AS id, ${personLine} AS line FROM (${peopleSql(predicate)})`,
+    ).all({ viewerId, ...(ids.length > 0 && { ids: JSON.stringify(ids) }) });
+    return new Map(rows.map(({ id, line }) => [id, line]));
+  }
+}
+
 /** One page, by name. A cursor is good only while nobody in the directory has changed, so that none is skipped. */
 export function queryPeopleDirectory(
   db: Db,
@@ -64,7 +103,7 @@ export function queryPeopleDirectory(
   const values = { ...params, viewerId };
   const { text } = prepared<{ text: string }>(
     db,
-    `SELECT json_group_array(json_array(user_id, name, username, is_bot, chat_id, photo_id) ORDER BY user_id) AS text
+    `SELECT json_group_array(${personLine} ORDER BY user_id) AS text
      FROM (${people})`,
   ).get(values)!;
   const revision = sha256(JSON.stringify([viewerId, scope ?? null, scopeRevision ?? null, search, text]));

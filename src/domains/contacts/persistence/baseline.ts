@@ -1,4 +1,4 @@
-/** A baseline is staged page by page and replaces the visible contacts in one transaction at its end. */
+/** A baseline is staged page by page, and merged into the visible contacts at its end. */
 import { type Db, prepared, transaction } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
 import type { ContactProjectionBundle } from '../../../shared/contact-records';
@@ -17,8 +17,13 @@ export interface ContactBaseline {
     policyRevision: string,
     bundles: readonly ContactProjectionBundle[],
   ): void;
+  /**
+   * Bring the contacts to what was staged: first those go that are no more, then the staged ones come in. Each call
+   * does a little of it, so that nobody waits long; returns false when nothing is left to do.
+   */
+  dropUnstaged(snapshotId: string, viewerId: string, organizationId: string): boolean;
+  mergeStaged(snapshotId: string, viewerId: string, organizationId: string): boolean;
   finishBaseline(
-    snapshotId: string,
     viewerId: string,
     organizationId: string,
     cursor: string | null,
@@ -26,6 +31,8 @@ export interface ContactBaseline {
   ): void;
 }
 
+/** Contacts that are written at one go: a few milliseconds. */
+const SLICE_SIZE = 100;
 const MIXED_SNAPSHOT = 'CONTACT_POLICY_REVISION_MIXED_SNAPSHOT';
 
 const stage = 'workspace_contact_snapshot_stage';
@@ -42,70 +49,96 @@ const firstOf = (...values: string[]) => `COALESCE(${values.join(', ')})`;
 const lifecycleRev = core('lifecycleRev');
 const hasOwnEntry = isObject('viewerOverlay.viewerAccess');
 
-/** Fills a table from the stage; `columns` gives the expression of each column beside the contact's key. */
-function fillSql(table: string, columns: Record<string, string>, { join = '', where = 'TRUE' } = {}): string {
-  return `INSERT INTO ${table} (viewer_id, organization_id, contact_id, ${Object.keys(columns).join(', ')})
-    SELECT viewer_id, organization_id, contact_id, ${Object.values(columns).join(', ')}
-    FROM ${stage} ${join} WHERE ${ofSnapshot} AND ${where}`;
+const keyColumns = ['viewer_id', 'organization_id', 'contact_id'];
+/** The staged contacts of one slice: those up to its last. */
+const ofSlice = `${ofSnapshot} AND contact_id <= @last`;
+const inSlice = (where = 'TRUE') => `viewer_id = @viewerId AND organization_id = @organizationId
+  AND contact_id IN (SELECT contact_id FROM ${stage} WHERE ${ofSlice} AND ${where})`;
+
+/**
+ * Brings the rows of a slice to what was staged, and writes only those that differ. `columns` gives the expression of
+ * each column beside the contact's key, `stamps` that of a time of writing, which makes no difference by itself.
+ */
+function mergeSql(
+  table: string,
+  columns: Record<string, string>,
+  { stamps = {}, where = 'TRUE' }: { stamps?: Record<string, string>; where?: string } = {},
+): string {
+  const written = { ...columns, ...stamps };
+  const names = Object.keys(written);
+  const compared = Object.keys(columns);
+  return `INSERT INTO ${table} (${[...keyColumns, ...names].join(', ')})
+    SELECT ${[...keyColumns, ...Object.values(written)].join(', ')} FROM ${stage} WHERE ${ofSlice} AND ${where}
+    ON CONFLICT (${keyColumns.join(', ')}) DO UPDATE SET ${names.map((name) => `${name} = excluded.${name}`).join(', ')}
+    WHERE (${compared.map((name) => `${table}.${name}`).join(', ')})
+      IS NOT (${compared.map((name) => `excluded.${name}`).join(', ')})`;
 }
 
+const hasSubgroup = isObject('sharedCore.subgroupAssignment');
+const assignments = 'workspace_contact_attribute_assignments';
+const stagedAssignments = ['company', 'position']
+  .map(
+    (type) => `SELECT viewer_id, organization_id, contact_id, '${type}', label.value
+      FROM ${stage} JOIN json_each(payload_json, '$.sharedCore.${type}OptionIds') label
+      WHERE ${ofSlice} AND label.value NOTNULL`,
+  )
+  .join(' UNION ALL ');
+
 /** In an order that the foreign keys allow. */
-const fillStatements = [
-  fillSql('workspace_contact_lifecycle', {
-    status: "'active'",
-    lifecycle_rev: lifecycleRev,
-    updated_at_ms: '@now',
-  }),
-  fillSql('workspace_contact_access_paths', {
+const mergeStatements = [
+  mergeSql(
+    'workspace_contact_lifecycle',
+    { status: "'active'", lifecycle_rev: lifecycleRev, deletion_rev: 'NULL' },
+    { stamps: { updated_at_ms: '@now' } },
+  ),
+  mergeSql('workspace_contact_access_paths', {
     workspace_granted: firstOf(value('workspaceAccess.granted'), `${core('visibilityMode')} IS 'workspace'`),
     workspace_rev: firstOf(value('workspaceAccess.rev'), lifecycleRev),
     viewer_granted: firstOf(value('viewerAccess.granted'), hasOwnEntry),
     viewer_rev: firstOf(value('viewerAccess.rev'), value('viewerOverlay.viewerAccessRev'), lifecycleRev),
   }),
-  fillSql('workspace_contacts', {
-    telegram_user_id: core('telegramUserId'),
-    name: core('name'),
-    normalized_name: `normalize_name(${core('name')})`,
-    profile_json: `json_object('firstName', ${json('sharedCore.firstName')}, 'lastName', ${json('sharedCore.lastName')},
+  mergeSql(
+    'workspace_contacts',
+    {
+      telegram_user_id: core('telegramUserId'),
+      name: core('name'),
+      normalized_name: `normalize_name(${core('name')})`,
+      profile_json: `json_object('firstName', ${json('sharedCore.firstName')}, 'lastName', ${json('sharedCore.lastName')},
       'knownByUserIds', ${json('sharedCore.knownByUserIds')})`,
-    username: core('username'),
-    telegram_account_state: core('telegramAccountState'),
-    lifecycle_rev: lifecycleRev,
-    shared_rev: core('sharedRev'),
-    visibility_mode: core('visibilityMode'),
-    access_count: core('accessCount'),
-    access_rev: core('accessRev'),
-    record_owner_id: core('recordOwnerId'),
-    policy_revision: value('policyRevision'),
-    capabilities_json: value('capabilities'),
-    shared_notes_rev: core('sharedNotesRev'),
-    created_at: core('createdAt'),
-    updated_at: core('updatedAt'),
-    rev: core('rev'),
-    cached_at_ms: '@now',
-  }),
-  fillSql('workspace_contact_viewer_overlays', {
+      username: core('username'),
+      telegram_account_state: core('telegramAccountState'),
+      lifecycle_rev: lifecycleRev,
+      shared_rev: core('sharedRev'),
+      visibility_mode: core('visibilityMode'),
+      access_count: core('accessCount'),
+      access_rev: core('accessRev'),
+      record_owner_id: core('recordOwnerId'),
+      policy_revision: value('policyRevision'),
+      capabilities_json: value('capabilities'),
+      shared_notes_rev: core('sharedNotesRev'),
+      created_at: core('createdAt'),
+      updated_at: core('updatedAt'),
+      rev: core('rev'),
+    },
+    { stamps: { cached_at_ms: '@now' } },
+  ),
+  mergeSql('workspace_contact_viewer_overlays', {
     viewer_access_json: value('viewerOverlay.viewerAccess'),
     private_notes_rev: value('viewerOverlay.privateNotesRev'),
     overlay_rev: firstOf(value('viewerOverlay.overlayRev'), lifecycleRev),
     viewer_access_granted: firstOf(value('viewerOverlay.viewerAccessGranted'), hasOwnEntry),
     viewer_access_rev: firstOf(value('viewerOverlay.viewerAccessRev'), lifecycleRev),
   }),
-  fillSql(
+  `DELETE FROM workspace_contact_subgroups WHERE ${inSlice(`${hasSubgroup} IS NOT TRUE`)}`,
+  mergeSql(
     'workspace_contact_subgroups',
     { subgroup_id: core('subgroupAssignment.subgroupId'), rev: core('subgroupAssignment.rev') },
-    { where: isObject('sharedCore.subgroupAssignment') },
+    { where: hasSubgroup },
   ),
-  ...['company', 'position'].map((type) =>
-    fillSql(
-      'workspace_contact_attribute_assignments',
-      { type: `'${type}'`, option_id: 'label.value' },
-      {
-        join: `JOIN json_each(payload_json, '$.sharedCore.${type}OptionIds') label`,
-        where: 'label.value NOTNULL',
-      },
-    ),
-  ),
+  `DELETE FROM ${assignments} WHERE ${inSlice()}
+     AND (viewer_id, organization_id, contact_id, type, option_id) NOT IN (${stagedAssignments})`,
+  `INSERT INTO ${assignments} (viewer_id, organization_id, contact_id, type, option_id) ${stagedAssignments}`,
+  `DELETE FROM ${stage} WHERE ${ofSlice}`,
 ];
 
 export function createContactBaseline(getDb: () => Db): ContactBaseline {
@@ -140,24 +173,40 @@ export function createContactBaseline(getDb: () => Db): ContactBaseline {
       });
     },
 
-    finishBaseline(snapshotId, viewerId, organizationId, cursor, policyRevision) {
+    dropUnstaged(snapshotId, viewerId, organizationId) {
+      const { changes } = prepared(
+        getDb(),
+        `DELETE FROM workspace_contact_lifecycle
+         WHERE viewer_id = @viewerId AND organization_id = @organizationId AND contact_id IN (
+           SELECT contact_id FROM workspace_contact_lifecycle
+           WHERE viewer_id = @viewerId AND organization_id = @organizationId
+             AND contact_id NOT IN (SELECT contact_id FROM ${stage} WHERE ${ofSnapshot})
+           LIMIT @size)`,
+      ).run({ snapshotId, viewerId, organizationId, size: SLICE_SIZE });
+      return changes > 0;
+    },
+
+    mergeStaged(snapshotId, viewerId, organizationId) {
       const db = getDb();
-      const values = { snapshotId, viewerId, organizationId, cursor, policyRevision, now: Date.now() };
-      transaction(db, () => {
-        const otherPolicy = prepared(
+      const slice = { snapshotId, viewerId, organizationId, size: SLICE_SIZE, now: Date.now() };
+      return transaction(db, () => {
+        const { last } = prepared<{ last: string | null }>(
           db,
-          `SELECT 1 FROM ${stage} WHERE ${ofSnapshot} AND ${value('policyRevision')} IS NOT @policyRevision`,
-        );
-        if (otherPolicy.get(values)) throw codedError(MIXED_SNAPSHOT);
-        prepared(db, `DELETE FROM workspace_contact_lifecycle WHERE ${ofWorkspace}`).run(
-          viewerId,
-          organizationId,
-        );
-        for (const sql of fillStatements) prepared(db, sql).run(values);
+          `SELECT MAX(contact_id) AS last FROM
+             (SELECT contact_id FROM ${stage} WHERE ${ofSnapshot} ORDER BY contact_id LIMIT @size)`,
+        ).get(slice)!;
+        if (last === null) return false;
+        for (const sql of mergeStatements) prepared(db, sql).run({ ...slice, last });
+        return true;
+      });
+    },
+    finishBaseline(viewerId, organizationId, cursor, policyRevision) {
+      const db = getDb();
+      const values = { cursor, policyRevision };
+      transaction(db, () => {
         deleteCachesOfMissingContacts(db, viewerId, organizationId);
-        prepared(db, `DELETE FROM ${stage} WHERE ${ofSnapshot}`).run(values);
-        const assignments = `${afterBaseline}, policy_revision = @policyRevision, retry_at_ms = NULL`;
-        contactStates.update(db, viewerId, organizationId, assignments, values);
+        const outcome = `${afterBaseline}, policy_revision = @policyRevision, retry_at_ms = NULL`;
+        contactStates.update(db, viewerId, organizationId, outcome, values);
       });
     },
   };

@@ -1,4 +1,5 @@
 import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
+import { TimeSlicer } from '../../../sync';
 import type { CatchUpPage, UnderPolicy } from '../backend/gateway';
 import { POLICY_CHANGED } from '../persistence/contact-repository';
 import { contactIntegrityHashVersion, localContactRootHash } from './integrity';
@@ -28,10 +29,8 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
     });
   }
 
-  protected async openSnapshot({
-    viewerId,
-    organizationId,
-  }: Pass): Promise<Snapshot<ContactProjectionBundle>> {
+  protected async openSnapshot(pass: Pass): Promise<Snapshot<ContactProjectionBundle>> {
+    const { viewerId, organizationId } = pass;
     const { api, workspaceContactRepository: contacts } = this.services;
     const { snapshotId, baselineCursor, policyRevision } = await api.require('snapshotStart', {
       organizationId,
@@ -45,8 +44,17 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
           limit: contactSnapshotPageSize,
         }),
       stage: (bundles) => contacts.stagePage(snapshotId, viewerId, organizationId, policyRevision, bundles),
-      finish: () =>
-        contacts.finishBaseline(snapshotId, viewerId, organizationId, baselineCursor, policyRevision),
+      async finish() {
+        const slicer = new TimeSlicer();
+        const steps = [contacts.dropUnstaged, contacts.mergeStaged];
+        for (const step of steps) {
+          while (step(snapshotId, viewerId, organizationId)) {
+            if (slicer.isDue) await slicer.pause();
+            if (!pass.isLive()) return;
+          }
+        }
+        contacts.finishBaseline(viewerId, organizationId, baselineCursor, policyRevision);
+      },
     };
   }
 

@@ -56,7 +56,7 @@ export interface ProjectionKind {
 export interface Snapshot<Item> {
   fetchPage(nextToken: string | null): Promise<SnapshotPage<Item>>;
   stage(items: Item[]): void;
-  finish(): void;
+  finish(): void | Promise<void>;
 }
 
 /**

@@ -4,6 +4,7 @@ import { isFilledText } from '../../../shared/records';
 import { undoAll } from '../../../shared/undo';
 import { WorkspacePresentationService } from '../../../sync';
 import { type ContactChannelServices, whenAccountLeaves } from '../channel-services';
+import { DirectoryChanges } from '../people/directory';
 import { readContactImportState } from './import-state';
 import { ContactImportWatcher } from './import-watcher';
 import { touchesAny, WindowWatches } from './window-watches';
@@ -33,9 +34,11 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
       readContactImportState(db, organizationId, presentation.read(organizationId), readiness),
     );
   }, clock);
+  const people = new DirectoryChanges(getDb);
   const watches = new WindowWatches((key) => watcher.unwatch(key));
   const reset = () => {
     watcher.reset();
+    people.forget();
     presentation.reset();
     watches.clear();
   };
@@ -47,8 +50,11 @@ export function registerContactImportWatch(services: ContactChannelServices): ()
       if (touchesAny(event, watchedTables)) watcher.changed();
     }),
     broadcasts.onSyncState(() => watcher.changed()),
-    broadcasts.onTdChanged(({ peopleChanged, usersChanged, listsChanged }) => {
-      if (peopleChanged || usersChanged.length > 0 || listsChanged.length > 0) watcher.changed();
+    broadcasts.onTdChanged(({ peopleChanged, usersChanged, chatsChanged }) => {
+      if (!watcher.isWatched) return people.forget();
+      if (peopleChanged) people.forget();
+      const viewerId = accountLifecycle.getActiveTelegramUserId();
+      if (people.touches(viewerId, [...usersChanged, ...chatsChanged])) watcher.changed();
     }),
     registry.registerIpcHandler('contacts:watchImport', ({ sender }, request) => {
       if (!isFilledText(request?.subscriptionId) || !isFilledText(request.organizationId)) {

@@ -37,6 +37,10 @@ export class ContactImportWatcher {
     this.poll = new CoalescingTimer(clock, POLL_MS, () => this.refresh());
   }
 
+  get isWatched(): boolean {
+    return this.watches.size > 0;
+  }
+
   /** The first snapshot is both emitted and returned. */
   watch(key: string, organizationId: string, emit: Watch['emit']): ContactImportAvailability {
     const watch: Watch = { organizationId, emit, snapshot: null };

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Folder } from '../../foundation/icons';
-import { useAsyncAction } from '../../foundation/kit';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { Button, Dialog, EmptyState } from '../../foundation/ui';
-import { includeChatInFolder, refusalSentence } from '../../telegram/data';
+import { includeChatInFolder } from '../../telegram/data';
+import { useTelegramAction } from '../../telegram/dialogs';
 import styles from './AddToFolderDialog.module.css';
 
 export interface AddToFolderDialogProps {
@@ -21,13 +21,17 @@ export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialo
   const [chosenId, setChosenId] = useState<number | null>(null);
   const [isAdded, setIsAdded] = useState(false);
 
-  const add = useAsyncAction(
+  const add = useTelegramAction(
     async (folderId: number) => {
       setChosenId(folderId);
       await includeChatInFolder(chatId, folderId);
       useChatFoldersStore.getState().addChatToFolder(folderId, chatId);
     },
-    { describeError: refusalSentence, onSuccess: () => setIsAdded(true) },
+    {
+      done: 'Added to the folder',
+      failed: "Couldn't add the chat to the folder",
+      onSuccess: () => setIsAdded(true),
+    },
   );
 
   const close = useEffectEvent(() => onBack());

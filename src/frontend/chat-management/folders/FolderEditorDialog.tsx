@@ -1,8 +1,13 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useAsyncAction } from '../../foundation/kit';
-import { Badge, Button, Dialog, FieldInput, Text } from '../../foundation/ui';
-import { invokeCreateChatFolder, invokeEditChatFolder, TelegramRefusal } from '../../telegram/data';
+import { Badge, Button, Dialog, FieldInput, Text, useHold } from '../../foundation/ui';
+import {
+  invokeCreateChatFolder,
+  invokeEditChatFolder,
+  refusalSentence,
+  TelegramRefusal,
+} from '../../telegram/data';
+import { useTelegramAction } from '../../telegram/dialogs';
 import { FolderChatPicker } from './FolderChatPicker';
 import styles from './FolderEditorDialog.module.css';
 import {
@@ -74,7 +79,7 @@ function OpenFolderEditor({
     setForm(formOfFolder(read));
   }
 
-  const save = useAsyncAction(
+  const save = useTelegramAction(
     async () => {
       const [folder, folderName] = [folderOfForm(form, read), form.name.trim()];
       if (mode === 'create') {
@@ -87,13 +92,16 @@ function OpenFolderEditor({
     },
     {
       scope: read,
+      failed: texts.title,
       onSuccess: () => onClose(),
       describeError: (error) =>
         error instanceof TelegramRefusal
-          ? `${texts.failure}: ${error.message}`
+          ? `${texts.failure}: ${refusalSentence(error)}`
           : `${texts.failure}. Please try again.`,
     },
   );
+
+  const isHeld = useHold(save.busy);
 
   const submit = () => {
     if (mode === 'edit' && !read) return save.setError('Folder data is still loading. Please wait a moment.');
@@ -111,7 +119,7 @@ function OpenFolderEditor({
         description={texts.description}
         error={save.error}
         busy={save.busy || isLoadingFolderData}
-        holdWhileBusy={save.busy}
+        holdWhileBusy={isHeld}
         onClose={onClose}
         onSubmit={submit}
         submitLabel={texts.submit}

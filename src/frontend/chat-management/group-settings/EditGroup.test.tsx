@@ -75,7 +75,7 @@ it('puts the row back when an unban is refused', async () => {
   await screen.findByText('Ada Byron');
 });
 
-it('keeps the custom reactions of a chat', () => {
+it('keeps the custom reactions of a chat, and its limit for a message', () => {
   const custom = { _: 'reactionTypeCustomEmoji', custom_emoji_id: '5' } as const;
   const current: Td.ChatAvailableReactions = {
     _: 'chatAvailableReactionsSome',
@@ -84,7 +84,7 @@ it('keeps the custom reactions of a chat', () => {
   };
   expect(availableReactionsFor({ mode: 'some', selected: ['👍'] }, current)).toMatchObject({
     reactions: [{ emoji: '👍' }, custom],
-    max_reaction_count: 2,
+    max_reaction_count: 1,
   });
 });
 

@@ -1,4 +1,4 @@
-import { useContext } from 'react';
+import { type ReactNode, useContext } from 'react';
 import {
   type AsyncAction,
   type AsyncActionOptions,
@@ -15,7 +15,7 @@ interface TelegramActionOptions<Result> extends AsyncActionOptions<Result> {
    * anyway needs none.
    */
   done?: string;
-  failed: string;
+  failed: ReactNode;
   describeError?(error: unknown): string;
 }
 
@@ -36,7 +36,8 @@ export function useTelegramAction<Args extends unknown[], Result>(
         if (done && isLate()) toasts?.show({ variant: 'success', title: done });
         return result;
       } catch (error) {
-        if (isLate()) toasts?.show({ variant: 'error', title: failed, body: describeError(error) });
+        if (isLate())
+          toasts?.show({ variant: 'error', title: failed, body: describeError(error), duration: 0 });
         throw error;
       }
     },

@@ -1,9 +1,6 @@
-import { useContext, useState } from 'react';
-import { errorMessage } from '../../../shared/error-text';
-import { useAsyncAction, useScopeGuard } from '../../foundation/kit';
-import { guardSession } from '../../foundation/stores';
+import { useState } from 'react';
 import type { TwoColumnPickerProps } from '../../foundation/ui';
-import { ToastContext } from '../../foundation/ui';
+import { useTelegramAction } from '../dialogs';
 
 /** What the screen around a picker decides. */
 export interface PickerProps<Item>
@@ -36,21 +33,8 @@ export function useSelection<Item extends { id: number }>(
   const [selectedItems, setSelectedItems] = useState(() => [...(initialItems ?? [])]);
   const [searchQuery, setSearchQuery] = useState('');
 
-  const toasts = useContext(ToastContext);
-  const guard = useScopeGuard();
-  async function send(): Promise<unknown> {
-    const isOpen = guard.begin();
-    const inSession = guardSession();
-    try {
-      return await onSubmit(selectedItems);
-    } catch (error) {
-      // A picker may be closed while it sends, and then has no place of its own for the failure.
-      if (!isOpen() && inSession())
-        toasts?.show({ variant: 'error', title, body: errorMessage(error), duration: 0 });
-      throw error;
-    }
-  }
-  const submit = useAsyncAction(send, {
+  const submit = useTelegramAction(async () => onSubmit(selectedItems), {
+    failed: title,
     onSuccess(result) {
       if (result === false) return;
       setSelectedItems([]);

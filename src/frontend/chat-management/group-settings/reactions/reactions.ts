@@ -30,20 +30,17 @@ export function reactionChoiceOf(available: Td.ChatAvailableReactions | undefine
   };
 }
 
-/** What a choice sends. The view shows only plain emoji, so the chat's custom and paid reactions stay. */
+/** What a choice sends: the chat keeps its limit, and the custom and paid reactions that the view does not show. */
 export function availableReactionsFor(
   { mode, selected }: ReactionChoice,
   current: Td.ChatAvailableReactions | undefined,
 ): Td.ChatAvailableReactions {
-  if (mode === 'all') return { _: 'chatAvailableReactionsAll', max_reaction_count: MAX_REACTION_COUNT };
+  const max_reaction_count = current?.max_reaction_count || MAX_REACTION_COUNT;
+  if (mode === 'all') return { _: 'chatAvailableReactionsAll', max_reaction_count };
   if (mode === 'none') return { _: 'chatAvailableReactionsSome', reactions: [], max_reaction_count: 0 };
   const reactions = [
     ...selected.map((emoji) => ({ _: 'reactionTypeEmoji', emoji }) as const),
     ...listed(current).filter((reaction) => reaction._ !== 'reactionTypeEmoji'),
   ];
-  return {
-    _: 'chatAvailableReactionsSome',
-    reactions,
-    max_reaction_count: Math.min(MAX_REACTION_COUNT, Math.max(1, reactions.length)),
-  };
+  return { _: 'chatAvailableReactionsSome', reactions, max_reaction_count };
 }

@@ -43,7 +43,7 @@ export const profileRequests = {
   },
 
   setBio({ bio = '' }, { account }) {
-    if (bio.length > longestBio) throw invalid('ABOUT_TOO_LONG');
+    if ([...bio].length > longestBio) throw invalid('ABOUT_TOO_LONG');
     account.people.bios.set(account.viewerId, bio);
     account.tellFullInfo(account.viewerId);
     return ok;

@@ -10,6 +10,7 @@ import {
   useAccentColors,
   useActiveWorkspaceSync,
   useConnectivityReporter,
+  useOwnUser,
   useStartupState,
   useWindowVisibilityReporter,
 } from './startupHooks';
@@ -39,6 +40,7 @@ export function AppRoot() {
 function AppContent() {
   useConnectivityReporter();
   useStartupState();
+  useOwnUser();
   useActiveWorkspaceSync();
   useWindowVisibilityReporter();
   useAccentColors();

@@ -14,7 +14,7 @@ import { useTelegramReadyStore } from '../../telegram/data';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { ServiceNotifications } from './ServiceNotifications';
 import { useRestoreSelectedWorkspace } from './selectedWorkspace';
-import { useActiveWorkspaceSync, useStartupState } from './startupHooks';
+import { useActiveWorkspaceSync, useOwnUser, useStartupState } from './startupHooks';
 import { watchWorkspacePresentation } from './workspacePresentation';
 
 const bridge = scriptBridge();
@@ -41,6 +41,20 @@ it('follows the highest revision of the start-up state, and keeps the user when 
     false,
     '7',
   ]);
+});
+
+it('follows what the user changes about themselves on another device', async () => {
+  const older = deferred<{ id: number; first_name: string }>();
+  bridge.answerTelegram('getMe', older.promise);
+  bridge.answer('account:getStartup', { revision: 1, ready: true, profile: { id: 7, first_name: 'Ada' } });
+  renderHook(() => [useStartupState(), useOwnUser()]);
+  const name = () => useUserStore.getState().user?.first_name;
+  await expect.poll(name).toBe('Ada');
+  bridge.emitUpdate({ _: 'updateUser', user: { id: 7, first_name: 'Augusta' } });
+  bridge.emitUpdate({ _: 'updateUser', user: { id: 8, first_name: 'Bo' } });
+  await act(async () => older.resolve({ id: 7, first_name: 'Ada' }));
+  bridge.emit('account:startupChanged', { revision: 2, ready: true, profile: { id: 7, first_name: 'Ada' } });
+  expect(name()).toBe('Augusta');
 });
 
 it('activates the selected workspace again when that has failed', async () => {

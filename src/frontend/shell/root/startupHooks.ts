@@ -3,11 +3,11 @@ import { useEffect } from 'react';
 import type * as Td from 'tdlib-types';
 import type { AccountStartupState } from '../../../shared/account-records';
 import { setActiveSyncOrganization } from '../../foundation/clients';
-import { retryWithBackoff, usePageOnline } from '../../foundation/kit';
+import { type FollowSource, follow, retryWithBackoff, usePageOnline } from '../../foundation/kit';
 import { logFailureAs, traceStep } from '../../foundation/observability';
 import { installTokenProvider, useAccountLifecycle } from '../../foundation/session';
 import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
-import { onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
+import { invokeGetMe, onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
 import { useAppEntryState } from './useAppEntryState';
 
 /** Gives the main process what only the page knows: identity tokens, and whether there is a network. */
@@ -30,8 +30,8 @@ export function useStartupState(): void {
       lastRevision = revision;
       useTelegramReadyStore.setState({ telegramReady: ready });
       if (!ready || !profile) return;
-      const { setUser, setUserId } = useUserStore.getState();
-      setUser(profile as Td.user);
+      const { user, setUser, setUserId } = useUserStore.getState();
+      if (user?.id !== profile.id) setUser(profile as Td.user); // else `useOwnUser` knows better
       setUserId(String(profile.id));
     };
     const unsubscribe = account.onStartupChanged(apply);
@@ -41,6 +41,21 @@ export function useStartupState(): void {
       unsubscribe();
     };
   }, []);
+}
+
+/** Keeps the signed-in user as Telegram describes them, whichever device they change their profile on. */
+export function useOwnUser(): void {
+  const userId = useUserStore((state) => state.user_id);
+  const isReady = useTelegramReadyStore((state) => state.telegramReady);
+  useEffect(() => {
+    if (!userId || !isReady) return;
+    const source: FollowSource<Td.user> = {
+      subscribe: ({ push }) =>
+        onTelegramUpdate('updateUser', { userId: Number(userId) }, ({ user }) => push(user)),
+      read: invokeGetMe,
+    };
+    return follow(source, useUserStore.getState().setUser).dispose;
+  }, [userId, isReady]);
 }
 
 /** Has the main process keep the selected workspace in sync. */

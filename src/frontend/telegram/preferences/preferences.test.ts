@@ -1,12 +1,12 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { describe, expect, it } from 'vitest';
-import { runResets, useUserStore } from '../../foundation/stores';
+import { useUserStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
 import { readStoredAppearance, useAppearanceStore } from './appearance';
 import { disableSharingStep } from './disableSharing';
 import { accentBackground, accentColorOf, accentColorsOf, resolveSenderNameColor } from './nameColors';
-import { loadPremiumOption, usePremiumLimit } from './premium';
+import { usePremiumLimit } from './premium';
 import { useDataStoragePrefsStore, useGeneralPrefsStore } from './settingsStores';
 
 const bridge = scriptBridge();
@@ -58,12 +58,16 @@ describe('a Premium limit', () => {
     await waitFor(() => expect(result.current.max).toBe(2048));
   });
 
-  it('is asked for once for each account', async () => {
-    expect(await loadPremiumOption('bio_length_max')).toBeNull();
-    bridge.answerTelegram('getOption', { _: 'optionValueInteger', value: '140' });
-    expect(await loadPremiumOption('bio_length_max')).toBeNull();
-    runResets('cache');
-    expect(await loadPremiumOption('bio_length_max')).toBe(140);
+  it('follows what Telegram announces', async () => {
+    bridge.answerTelegram('getOption', { _: 'optionValueInteger', value: '70' });
+    const { result } = renderHook(() => usePremiumLimit('bio'));
+    await waitFor(() => expect(bridge.telegramCalls('getOption')).toEqual([{ name: 'bio_length_max' }]));
+    const announce = (name: string, value: string) =>
+      bridge.emitUpdate({ _: 'updateOption', name, value: { _: 'optionValueInteger', value } });
+    announce('chat_folder_count_max', '30');
+    expect(result.current.max).toBe(70);
+    announce('bio_length_max', '140');
+    expect(result.current.max).toBe(140);
   });
 });
 

@@ -1,6 +1,7 @@
+import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
-import { createStore, registerReset, useUserStore } from '../../foundation/stores';
-import { invokeOrThrow } from '../data';
+import { createStore, useUserStore } from '../../foundation/stores';
+import { invokeOrThrow, onTelegramUpdate } from '../data';
 import {
   PREMIUM_LIMITS,
   type PremiumFeatureKey,
@@ -23,22 +24,16 @@ export const usePremiumPromptStore = createStore<PremiumPromptState>('account', 
   hide: () => set({ activeFeature: null }),
 }));
 
-const premiumOptionCache = new Map<string, Promise<number | null>>();
-registerReset('cache', () => premiumOptionCache.clear());
-
-async function readPositiveOption(name: string): Promise<number | null> {
-  const option = await invokeOrThrow('getOption', { name }).catch(() => null); // the table's limit stands in
+/** A limit, which is a positive number; null when the option names none. */
+function limitOf(value: Td.OptionValue | null): number | null {
   // Telegram sends 64-bit numbers as text.
-  const value = option?._ === 'optionValueInteger' ? Number(option.value) : 0;
-  return value > 0 ? value : null;
+  const limit = value?._ === 'optionValueInteger' ? Number(value.value) : 0;
+  return limit > 0 ? limit : null;
 }
 
-/** One of Telegram's limits for this account, asked for once; null when Telegram names none. Never fails. */
-export function loadPremiumOption(name: string): Promise<number | null> {
-  const option = premiumOptionCache.get(name) ?? readPositiveOption(name);
-  premiumOptionCache.set(name, option);
-  return option;
-}
+/** One of Telegram's limits for this account, which the library knows without asking the server. Never fails. */
+export const loadPremiumOption = async (name: string): Promise<number | null> =>
+  limitOf(await invokeOrThrow('getOption', { name }).catch(() => null)); // the table's limit stands in
 
 function effectivePremiumLimit(key: PremiumLimitKey, isPremium: boolean, option?: number | null): number {
   if (option && option > 0) return option;
@@ -57,7 +52,15 @@ export interface PremiumLimitState {
 export function usePremiumLimit(key: PremiumLimitKey): PremiumLimitState {
   const feature = PREMIUM_LIMITS[key];
   const isPremium = useIsTelegramPremium();
-  const { value: option } = useFollow(feature.option, { read: () => loadPremiumOption(feature.option) });
+  const { value: option } = useFollow(feature.option, {
+    subscribe: ({ push }) =>
+      onTelegramUpdate(
+        'updateOption',
+        'all',
+        ({ name, value }) => name === feature.option && push(limitOf(value)),
+      ),
+    read: () => loadPremiumOption(feature.option),
+  });
   const max = effectivePremiumLimit(key, isPremium, option);
   return { max, free: feature.free, premium: feature.premium, isPremium, feature };
 }

@@ -1,8 +1,8 @@
-import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Dialog, RadioGroup, type RadioOption } from '../../../foundation/ui';
 import { SAVE_FAILED } from './reading';
+import { useDraft } from './useDraft';
 
 interface DurationPickerProps<Value> {
   isOpen: boolean;
@@ -24,8 +24,7 @@ export function DurationPicker<Value extends string | number>(props: DurationPic
 
 function OpenPicker<Value extends string | number>(props: DurationPickerProps<Value>) {
   const { title, currentValue, onClose } = props;
-  const [choice, setChoice] = useState({ over: currentValue, value: currentValue });
-  const chosen = choice.over === currentValue ? choice.value : currentValue;
+  const { value: chosen, enter } = useDraft(currentValue);
   const save = useAsyncAction(() => logged('DurationPicker: save failed', () => props.onSave(chosen)), {
     describeError: SAVE_FAILED,
     onSuccess: onClose,
@@ -49,7 +48,7 @@ function OpenPicker<Value extends string | number>(props: DurationPickerProps<Va
         value={chosen}
         disabled={save.busy}
         onChange={(value) => {
-          setChoice({ over: currentValue, value });
+          enter(value);
           props.onSelect?.(value);
         }}
       />

@@ -1,8 +1,9 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { SAVE_FAILED, showKnown } from '../common/reading';
+import { useDraft } from '../common/useDraft';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
   buildPrivacyRules,
@@ -42,8 +43,7 @@ interface PrivacyRulePickerProps {
   onClose(): void;
 }
 
-const draftOf = (rules: Rules) => ({
-  over: rules,
+const settingOf = (rules: Rules) => ({
   choice: privacyRulesToChoice(rules),
   always: exceptedUserIds(rules, 'Allow'),
   never: exceptedUserIds(rules, 'Restrict'),
@@ -51,8 +51,7 @@ const draftOf = (rules: Rules) => ({
 
 function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePickerProps) {
   const { allowedChoices = Object.keys(PRIVACY_CHOICES) as PrivacyChoice[], allowExceptions = true } = item;
-  const [edited, setDraft] = useState(() => draftOf(stored));
-  const draft = edited.over === stored ? edited : draftOf(stored);
+  const { value: draft, enter } = useDraft(useMemo(() => settingOf(stored), [stored]));
   const hasAlways = allowExceptions && draft.choice !== 'everybody';
   const hasNever = allowExceptions && draft.choice !== 'nobody';
   const save = useAsyncAction(
@@ -85,7 +84,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
         options={allowedChoices.map((value) => ({ value, label: PRIVACY_CHOICES[value] }))}
         value={draft.choice}
         disabled={save.busy}
-        onChange={(choice) => setDraft({ ...draft, choice })}
+        onChange={(choice) => enter({ ...draft, choice })}
       />
       {allowExceptions && (
         <SettingsCard footnote="You can add users as exceptions that will override the settings above.">
@@ -94,7 +93,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
               title="Always Share With"
               selectedIds={draft.always}
               disabled={save.busy}
-              onSaved={(always) => setDraft({ ...draft, always })}
+              onSaved={(always) => enter({ ...draft, always })}
             />
           )}
           {hasNever && (
@@ -102,7 +101,7 @@ function PrivacyRulePicker({ item, stored, onSaved, onClose }: PrivacyRulePicker
               title="Never Share With"
               selectedIds={draft.never}
               disabled={save.busy}
-              onSaved={(never) => setDraft({ ...draft, never })}
+              onSaved={(never) => enter({ ...draft, never })}
             />
           )}
         </SettingsCard>

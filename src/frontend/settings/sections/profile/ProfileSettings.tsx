@@ -1,10 +1,11 @@
-import { useRef, useState } from 'react';
+import { type KeyboardEvent, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { errorMessage } from '../../../../shared/error-text';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { EditPhoto } from '../../../foundation/icons';
-import { useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
-import { logFailure, logged } from '../../../foundation/observability';
+import { IMAGE_UPLOAD_HINT, useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
+import { logged } from '../../../foundation/observability';
 import { navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
 import {
@@ -25,9 +26,8 @@ import { BirthdayDialog, formatBirthday } from './BirthdayDialog';
 import { NameProfileColorSettings } from './NameProfileColorSettings';
 import { PersonalChannelDialog } from './PersonalChannelDialog';
 import styles from './profile.module.css';
-import { saveBio, uploadPhoto } from './requests';
-import { useLeavingField } from './useLeavingField';
-import { useNameFields } from './useNameFields';
+import { type Names, saveBio, saveName, uploadPhoto } from './requests';
+import { useSavedField } from './useSavedField';
 
 const detailsOf = (info: Td.userFullInfo) => ({
   bio: info.bio?.text ?? '',
@@ -41,7 +41,8 @@ export function ProfileSettings() {
 }
 
 function Profile({ user }: { user: Td.user }) {
-  const { names, bind } = useNameFields(user);
+  const first = useNameField(user, 'first_name');
+  const last = useNameField(user, 'last_name');
   const [dialog, setDialog] = useState<'birthday' | 'channel' | null>(null);
   const { value: details, set } = useReading('ProfileSettings: failed to load user full info', async () =>
     detailsOf(await lookupUserFullInfo(user.id)),
@@ -60,11 +61,11 @@ function Profile({ user }: { user: Td.user }) {
 
   return (
     <>
-      <Identity user={user} name={fullName(names) || 'You'} />
+      <Identity user={user} name={fullName({ first_name: first.value, last_name: last.value }) || 'You'} />
       <SettingsCard padded>
         <div className={styles.names}>
-          <FieldInput fullWidth label="First name" placeholder="Set a first name" {...bind('first_name')} />
-          <FieldInput fullWidth label="Last name" placeholder="Set a last name" {...bind('last_name')} />
+          <FieldInput fullWidth label="First name" placeholder="Set a first name" {...first} />
+          <FieldInput fullWidth label="Last name" placeholder="Set a last name" {...last} />
         </div>
         <BioField saved={details?.bio} onSaved={(bio) => change({ bio })} />
       </SettingsCard>
@@ -117,11 +118,13 @@ function Profile({ user }: { user: Td.user }) {
   );
 }
 
+const describeUploadError = (error: unknown) => `Failed to upload photo. ${errorMessage(error)}`.trim();
+
 function Identity({ user, name }: { user: Td.user; name: string }) {
   const chooser = useRef<HTMLInputElement>(null);
   const upload = useAsyncAction(
     (file: File) => logged('ProfileSettings: setProfilePhoto failed', () => uploadPhoto(file)),
-    { describeError: 'Failed to upload photo.' },
+    { describeError: describeUploadError },
   );
   return (
     <div className={common.hero}>
@@ -150,38 +153,51 @@ function Identity({ user, name }: { user: Td.user; name: string }) {
       />
       <bdi className={styles.name}>{name}</bdi>
       <span className={common.accent}>{upload.busy ? 'Uploading photo…' : 'online'}</span>
+      <span className={common.note}>{IMAGE_UPLOAD_HINT}</span>
       {upload.error && <Alert severity="error">{upload.error}</Alert>}
     </div>
   );
 }
 
+function useNameField(user: Td.user, field: keyof Names) {
+  const saved = useSavedField({
+    name: field,
+    stored: user[field],
+    save: (text) => logged('ProfileSettings: failed to save name', () => saveName(field, text)),
+  });
+  return {
+    ...saved,
+    onKeyDown(event: KeyboardEvent<HTMLInputElement>) {
+      if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+      event.preventDefault();
+      event.currentTarget.blur();
+    },
+  };
+}
+
 function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: string): void }) {
   const { max, isPremium } = usePremiumLimit('bio');
-  const [typed, setTyped] = useState<string | null>(null);
-  const text = typed ?? saved ?? '';
-
-  function type(value: string): void {
-    const line = value.replace(/[\r\n]/g, '');
-    if (line.length > max && !isPremium) usePremiumPromptStore.getState().show('bio');
-    setTyped(line.slice(0, max));
-  }
-  async function save(): Promise<void> {
-    if (text !== saved) await saveBio(text);
-    onSaved(text);
-    setTyped((now) => (now === text ? null : now));
-  }
-  const leaving = useLeavingField(
-    () => void save().catch((error) => logFailure('ProfileSettings: failed to save bio', error)),
-  );
+  const field = useSavedField({
+    name: 'bio',
+    stored: saved ?? '',
+    async save(bio) {
+      await logged('ProfileSettings: failed to save bio', () => saveBio(bio));
+      onSaved(bio);
+    },
+    clean(text) {
+      const characters = [...text.replace(/[\r\n]/g, '')]; // whole ones, as Telegram counts them
+      if (characters.length > max && !isPremium) usePremiumPromptStore.getState().show('bio');
+      return characters.slice(0, max).join('');
+    },
+  });
   return (
     <TextArea
       fullWidth
       label="Bio"
       rows={4}
       placeholder="Tell people a little about yourself"
-      value={text}
       disabled={saved === undefined}
-      counter={String(max - text.length)}
+      counter={String(max - [...field.value].length)}
       hint={
         <>
           Any details such as age, occupation or city.
@@ -189,8 +205,7 @@ function BioField({ saved, onSaved }: { saved: string | undefined; onSaved(bio: 
           Example: 23 y.o. designer from San Francisco
         </>
       }
-      onChange={({ target }) => type(target.value)}
-      {...leaving}
+      {...field}
     />
   );
 }

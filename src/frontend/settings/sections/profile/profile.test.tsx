@@ -34,15 +34,71 @@ describe('the names', () => {
     ]);
   });
 
-  it.each([
-    ['is emptied', '{Backspace>3/}', 0],
-    ['is refused', 'ie', 1],
-  ])('go back when the first %s', async (_, keys, requests) => {
+  it('go back when the first is emptied', async () => {
     renderInPage(<ProfileSettings />);
-    await userEvent.type(field('First name'), `${keys}{Enter}`);
+    await userEvent.type(field('First name'), '{Backspace>3/}{Enter}');
     await waitFor(() => expect(field('First name').value).toBe('Ann'));
-    expect(bridge.telegramCalls('setName')).toHaveLength(requests);
+    expect(bridge.telegramCalls('setName')).toEqual([]);
   });
+
+  it('stay as Telegram has cut them', async () => {
+    bridge.answerTelegram('setName', () => {
+      useUserStore.setState(({ user }) => ({ user: { ...user!, last_name: 'Le' } }));
+      return { _: 'ok' };
+    });
+    renderInPage(<ProfileSettings />);
+    await userEvent.type(field('Last name'), 'e{Enter}');
+    await waitFor(() => expect(field('Last name').value).toBe('Le'));
+  });
+});
+
+const tellBio = (text: string) =>
+  bridge.emitUpdate({ _: 'updateUserFullInfo', user_id: 7, user_full_info: { bio: { text } } });
+
+it.each([
+  ['First name', 'setName'],
+  ['Bio', 'setBio'],
+] as const)(
+  'keeps a refused %s with a word about it, also when the section is left at once',
+  async (label, method) => {
+    const answer = deferred<{ error: string }>();
+    bridge.answerTelegram(method, answer.promise);
+    const { unmount } = renderInPage(<ProfileSettings />);
+    tellBio('Ann');
+    await userEvent.type(field(label), 'ie');
+    unmount();
+    answer.resolve({ error: 'Too Many Requests: retry after 5' });
+
+    renderInPage(<ProfileSettings />);
+    tellBio('Ann');
+    await screen.findByText('Failed to save. Try again.');
+    expect(field(label).value).toBe('Annie');
+    bridge.answerTelegram(method, { _: 'ok' });
+    await userEvent.type(field(label), 's');
+    expect(screen.queryByText('Failed to save. Try again.')).toBeNull();
+    await userEvent.tab();
+    await waitFor(() => expect(bridge.telegramCalls(method)).toHaveLength(2));
+    expect(field(label).value).toBe('Annies');
+  },
+);
+
+it('counts a bio in whole characters', async () => {
+  renderInPage(<ProfileSettings />);
+  tellBio('a'.repeat(139));
+  await userEvent.type(field('Bio'), '🎈');
+  screen.getByText('0');
+  await userEvent.type(field('Bio'), '🎈');
+  expect(field('Bio').value).toBe(`${'a'.repeat(139)}🎈`);
+});
+
+it('says why a photo was not taken', async () => {
+  bridge.answer('telegram:workflow', { completed: [], error: 'Image must be 5 MiB or smaller.' });
+  const { container } = renderInPage(<ProfileSettings />);
+  await userEvent.upload(
+    container.querySelector('input[type=file]')!,
+    new File(['x'], 'me.png', { type: 'image/png' }),
+  );
+  await screen.findByText('Failed to upload photo. Image must be 5 MiB or smaller.');
 });
 
 it.each([
@@ -57,13 +113,11 @@ it.each([
 });
 
 it('lets no answer overwrite a bio that is being typed', async () => {
-  const tell = (text: string) =>
-    bridge.emitUpdate({ _: 'updateUserFullInfo', user_id: 7, user_full_info: { bio: { text } } });
   renderInPage(<ProfileSettings />);
   expect(field('Bio').disabled).toBe(true);
-  tell('Gardener');
+  tellBio('Gardener');
   await userEvent.type(field('Bio'), ' and cook');
-  tell('Baker');
+  tellBio('Baker');
   expect(field('Bio').value).toBe('Gardener and cook');
   await userEvent.tab();
   expect(bridge.telegramCalls('setBio')).toEqual([{ bio: 'Gardener and cook' }]);

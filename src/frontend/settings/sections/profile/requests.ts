@@ -1,6 +1,7 @@
 import type * as Td from 'tdlib-types';
-import { guardSession, useUserStore } from '../../../foundation/stores';
-import { invokeOrThrow, lookupChat, WorkflowError, workflow } from '../../../telegram/data';
+import { SerialLane } from '../../../../shared/concurrency';
+import { useUserStore } from '../../../foundation/stores';
+import { invokeOrThrow, lookupChat, workflow } from '../../../telegram/data';
 
 export type Names = Pick<Td.user, 'first_name' | 'last_name'>;
 
@@ -9,11 +10,20 @@ function changeUser(fields: Partial<Td.user>): void {
   if (user) setUser({ ...user, ...fields });
 }
 
-export async function saveNames(names: Names): Promise<void> {
-  const isCurrent = guardSession();
-  await invokeOrThrow('setName', names);
-  if (isCurrent()) changeUser(names);
-}
+/** Each request carries both names, so the next is made only when the last has been answered. */
+const nameChanges = new SerialLane();
+
+/** Changes one of the names. An account has a first name, so emptying it changes nothing. */
+export const saveName = (field: keyof Names, typed: string) =>
+  nameChanges.run(async () => {
+    const { user } = useUserStore.getState();
+    const name = typed.trim().replace(/\s+/g, ' ');
+    if (!user || name === user[field] || (field === 'first_name' && !name)) return;
+    const { first_name, last_name } = user;
+    await invokeOrThrow('setName', { first_name, last_name, [field]: name });
+    // What Telegram has told meanwhile is truer: it cuts long names.
+    if (useUserStore.getState().user === user) changeUser({ [field]: name });
+  });
 
 /** Shows the colour at once, and takes it back when Telegram refuses. */
 export async function saveNameColor(user: Td.user, accent_color_id: number): Promise<void> {
@@ -29,22 +39,9 @@ export async function saveNameColor(user: Td.user, accent_color_id: number): Pro
   }
 }
 
-export async function uploadPhoto(file: File): Promise<void> {
-  const isCurrent = guardSession();
-  const take = ({ user }: WorkflowError['result']) =>
-    user && isCurrent() && useUserStore.getState().setUser(user);
-  try {
-    take(
-      await workflow('profilePhoto', {
-        bytes: new Uint8Array(await file.arrayBuffer()),
-        fileName: file.name,
-      }),
-    );
-  } catch (error) {
-    if (error instanceof WorkflowError) take(error.result);
-    throw error;
-  }
-}
+/** The new photo arrives with the user's own update. */
+export const uploadPhoto = async (file: File) =>
+  workflow('profilePhoto', { bytes: new Uint8Array(await file.arrayBuffer()), fileName: file.name });
 
 export const saveBio = (bio: string) => invokeOrThrow('setBio', { bio });
 export const saveBirthdate = (birthdate: Td.birthdate | null) => invokeOrThrow('setBirthdate', { birthdate });

@@ -1,0 +1,52 @@
+import { type ChangeEvent, useEffect, useRef } from 'react';
+import { useLatest } from '../../../foundation/kit';
+import { SAVE_FAILED } from '../common/reading';
+import { useDraft } from '../common/useDraft';
+
+interface SavedFieldOptions {
+  /** Under which the text is kept until it is saved. */
+  name: string;
+  stored: string;
+  save(text: string): Promise<unknown>;
+  /** What of the typed text enters the field. */
+  clean?(text: string): string;
+}
+
+/**
+ * Props for a text field that is saved when it is left. A text that is refused stays in the field and says so, also
+ * when the refusal comes after the section was closed.
+ */
+export function useSavedField({ name, stored, save, clean = (text) => text }: SavedFieldOptions) {
+  const { value, isRefused, enter, settle, refuse } = useDraft(stored, name);
+
+  async function leave(): Promise<void> {
+    try {
+      if (value !== stored) await save(value);
+      settle(value);
+    } catch {
+      refuse(value); // the caller's `save` has logged why
+    }
+  }
+  // A field that goes with its screen gets no `blur`.
+  const hasFocus = useRef(false);
+  const latest = useLatest(leave);
+  useEffect(
+    () => () => {
+      if (hasFocus.current) void latest.current();
+    },
+    [latest],
+  );
+
+  return {
+    value,
+    error: isRefused ? SAVE_FAILED : null,
+    onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement>) => enter(clean(target.value)),
+    onFocus() {
+      hasFocus.current = true;
+    },
+    onBlur() {
+      hasFocus.current = false;
+      void leave();
+    },
+  };
+}

@@ -216,10 +216,14 @@ describe('chats', () => {
       subgroupId,
       title: 'Altos',
     };
+    const time = 604_800;
+    stage.telegram.answer('getDefaultMessageAutoDeleteTime', () => ({ _: 'messageAutoDeleteTime', time }));
     const created = await ask('org:chatWorkflow', create);
     expect(created).toMatchObject({ completed: ['create', 'onboard', 'attach'], error: null });
     expect(await ask('org:chatWorkflow', create)).toEqual(created);
-    expect(stage.telegram.requests('createNewSupergroupChat')).toHaveLength(1);
+    expect(stage.telegram.requests('createNewSupergroupChat')).toMatchObject([
+      { message_auto_delete_time: time },
+    ]);
     expect(storedChat(String(created.chatId))).toEqual({ subgroupId, type: 'external' });
 
     const remove = (requestId: string, chatId: string | number) =>

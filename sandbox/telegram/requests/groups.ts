@@ -29,12 +29,13 @@ export function toChatPhoto(
 }
 
 export const groupRequests = {
-  createNewBasicGroupChat({ user_ids = [], title }, device) {
+  createNewBasicGroupChat({ user_ids = [], title, message_auto_delete_time = 0 }, device) {
     const { account } = device;
     const name = titleOf(title);
     const refused = user_ids.filter((id) => account.people.isReluctant(device.user(id).id));
     const members = user_ids.filter((id) => !refused.includes(id));
     const chat = account.found('basicGroup', name, members);
+    chat.record.message_auto_delete_time = message_auto_delete_time;
     account.mail.receive(chat, {
       content: { _: 'messageBasicGroupChatCreate', title: name, member_user_ids: members },
       sender: { _: 'messageSenderUser', user_id: account.viewerId },
@@ -54,10 +55,18 @@ export const groupRequests = {
     };
   },
 
-  createNewSupergroupChat({ title, is_forum = false, is_channel = false, description = '' }, device) {
+  createNewSupergroupChat(request, device) {
     const { account } = device;
+    const {
+      title,
+      is_forum = false,
+      is_channel = false,
+      description = '',
+      message_auto_delete_time = 0,
+    } = request;
     const name = titleOf(title);
     const chat = account.found(is_channel ? 'channel' : 'supergroup', name, []);
+    chat.record.message_auto_delete_time = message_auto_delete_time;
     chat.group!.description = description.trim();
     chat.group!.switches.is_forum = is_forum && !is_channel;
     account.mail.receive(chat, {

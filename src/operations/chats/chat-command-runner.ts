@@ -84,14 +84,16 @@ class ChatCommandRun {
   }
 
   private async create(command: CommandOf<'create'>): Promise<void> {
+    const { invoke } = this.steps;
+    const { time } = await invoke('getDefaultMessageAutoDeleteTime');
     const { id } = await this.step('create', () =>
-      this.steps.invoke('createNewSupergroupChat', {
+      invoke('createNewSupergroupChat', {
         title: command.title,
         description: command.description,
         is_forum: false,
         is_channel: false,
         location: null,
-        message_auto_delete_time: 0,
+        message_auto_delete_time: time,
         for_import: false,
       }),
     );

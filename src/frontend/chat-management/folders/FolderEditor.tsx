@@ -1,9 +1,10 @@
-import { useEffect, useEffectEvent } from 'react';
-import { FolderEditorDialog } from '../../chat-management/folders';
-import { useFollow } from '../../foundation/kit';
+import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { logged } from '../../foundation/observability';
+import { Dialog } from '../../foundation/ui';
 import { invokeGetChatFolder } from '../../telegram/data';
+import { FolderEditorDialog } from './FolderEditorDialog';
 
-interface FolderEditorHostProps {
+interface FolderEditorProps {
   /** Null creates a folder. */
   folderId: number | null;
   onCreated(): void;
@@ -11,26 +12,32 @@ interface FolderEditorHostProps {
   onClose(): void;
 }
 
-/** The folder editor, with the folder read from Telegram: the rail knows only its name. */
-export function FolderEditorHost({ folderId, onCreated, onEdited, onClose }: FolderEditorHostProps) {
-  const { value, loading, error } = useFollow(folderId === null ? null : String(folderId), {
-    read: async () => (folderId === null ? null : invokeGetChatFolder(folderId)),
+/** The folder editor, with the folder read from Telegram: lists know only its name. */
+export function FolderEditor({ folderId, onCreated, onEdited, onClose }: FolderEditorProps) {
+  const { value, loading, error, refresh } = useFollow(folderId, {
+    read: () => logged('Error loading folder for edit:', () => invokeGetChatFolder(Number(folderId))),
   });
-
-  const close = useEffectEvent(onClose);
-  useEffect(() => {
-    if (error === undefined) return;
-    console.error('Error loading folder for edit:', error);
-    close();
-  }, [error]);
-
+  const retry = useAsyncAction(refresh);
+  if (error) {
+    return (
+      <Dialog
+        isOpen
+        size="sm"
+        title="Edit Folder"
+        error="The folder could not be loaded."
+        busy={retry.busy}
+        submitLabel="Try again"
+        onSubmit={retry.run}
+        onClose={onClose}
+      />
+    );
+  }
   return (
     <FolderEditorDialog
-      open
       mode={folderId === null ? 'create' : 'edit'}
       folderId={folderId}
       folderData={value}
-      isLoadingFolderData={folderId !== null && loading}
+      isLoadingFolderData={loading}
       onFolderCreated={onCreated}
       onFolderEdited={onEdited}
       onClose={onClose}

@@ -21,8 +21,7 @@ import {
   withChoice,
 } from './folderForm';
 
-export interface FolderEditorDialogProps {
-  open: boolean;
+interface FolderEditorDialogProps {
   onClose: () => void;
   onFolderCreated?: (folder: { folderName: string }) => void;
   onFolderEdited?: (folder: { folderId: number; folderName: string }) => void;
@@ -55,11 +54,7 @@ const CARDS = [
   { side: 'exclude', heading: 'Excluded chats', counted: 'excluded', button: 'Add exclusions' },
 ] as const;
 
-export function FolderEditorDialog(props: FolderEditorDialogProps) {
-  return props.open ? <OpenFolderEditor {...props} /> : null;
-}
-
-function OpenFolderEditor({
+export function FolderEditorDialog({
   onClose,
   onFolderCreated,
   onFolderEdited,

@@ -1,3 +1,3 @@
 /** Creating and editing chat folders, and putting a chat into one. */
 export { AddToFolderDialog, type AddToFolderDialogProps } from './AddToFolderDialog';
-export { FolderEditorDialog, type FolderEditorDialogProps } from './FolderEditorDialog';
+export { FolderEditor } from './FolderEditor';

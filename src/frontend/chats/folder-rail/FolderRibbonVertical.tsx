@@ -13,8 +13,8 @@ import { usePointMenu } from '../row';
 import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
 import { useRailExpansion } from './useRailExpansion';
 
-const FolderEditorHost = lazy(async () => ({
-  default: (await import('./FolderEditorHost')).FolderEditorHost,
+const FolderEditor = lazy(async () => ({
+  default: (await import('../../chat-management/folders')).FolderEditor,
 }));
 
 /** A chat that was dropped on the rail; on no folder when `folderId` is null. */
@@ -140,7 +140,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
       )}
       {editor && (
         <Suspense>
-          <FolderEditorHost
+          <FolderEditor
             folderId={editor.folderId}
             onCreated={() => {
               setAwaitsCreated(true);

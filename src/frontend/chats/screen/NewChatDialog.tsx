@@ -1,9 +1,10 @@
-import { invokeOrThrow } from '../../telegram/data';
+import { invokeOrThrow, readDefaultAutoDeleteTime } from '../../telegram/data';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import type { NewChatKind } from '../panel';
 
 async function createGroup(title: string) {
-  return (await invokeOrThrow('createNewBasicGroupChat', { title })).chat_id;
+  const message_auto_delete_time = await readDefaultAutoDeleteTime();
+  return (await invokeOrThrow('createNewBasicGroupChat', { title, message_auto_delete_time })).chat_id;
 }
 
 async function createChannel(title: string, description: string) {
@@ -13,7 +14,7 @@ async function createChannel(title: string, description: string) {
     is_channel: true,
     description,
     location: null,
-    message_auto_delete_time: 0,
+    message_auto_delete_time: await readDefaultAutoDeleteTime(),
     for_import: false,
   });
   return chat.id;

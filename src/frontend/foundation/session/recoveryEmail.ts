@@ -8,8 +8,8 @@ import {
 import { SingleFlight } from '../../../shared/concurrency';
 import { createStore, guardSession, registerReset } from '../stores';
 
-/** The window event by which a change of the address is announced; its detail is `RecoveryEmailChange`. */
-export const RECOVERY_EMAIL_STATUS_EVENT = 'zulvo:recovery-email-status-changed';
+/** The window event by which a change of the address reaches the store; its detail is `RecoveryEmailChange`. */
+const RECOVERY_EMAIL_STATUS_EVENT = 'zulvo:recovery-email-status-changed';
 
 /**
  * Where the address that awaits its code is remembered between starts: until the code has come, a pool may go on naming
@@ -19,7 +19,7 @@ export const AWAITED_RECOVERY_EMAIL_KEY = 'zulvo.recoveryEmail.awaited';
 
 export type RecoveryEmailStatus = 'none' | 'pending' | 'verified';
 
-export interface RecoveryEmailChange {
+interface RecoveryEmailChange {
   status: RecoveryEmailStatus;
   email?: string;
 }
@@ -67,6 +67,11 @@ export const useRecoveryEmailStore = createStore<RecoveryEmailState>('account', 
   setRecoveryEmailStatus: (status, email = get().email) =>
     get().setRecoveryEmail({ email: status === 'none' ? '' : email, isVerified: status === 'verified' }),
 }));
+
+window.addEventListener(RECOVERY_EMAIL_STATUS_EVENT, (event) => {
+  const { detail } = event as CustomEvent<RecoveryEmailChange | null>;
+  if (detail?.status) useRecoveryEmailStore.getState().setRecoveryEmailStatus(detail.status, detail.email);
+});
 
 export function normalizeEmail(text: string): string {
   return text.trim().toLowerCase();

@@ -24,6 +24,7 @@ export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
+export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';
 export {
   SettingsCard,

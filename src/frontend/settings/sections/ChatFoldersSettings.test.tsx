@@ -1,4 +1,5 @@
 import { screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
 import { expect, it } from 'vitest';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { ChatFoldersSettings } from './ChatFoldersSettings';
@@ -28,4 +29,15 @@ it("shows each folder's own colour and count, and neither for one that cannot be
   folders[1] = { color_id: -1, included_chat_ids: [] };
   bridge.emit('td:changed', { foldersChanged: true });
   await waitFor(() => expect(row('Plain')).toEqual({ text: 'Plain' }));
+});
+
+it('says that a folder could not be read, and reads it again', async () => {
+  bridge.answer('td:listFolders', { items: [{ title: 'Work', folderId: 3 }] });
+  bridge.answerTelegram('getChatFolder', { error: 'Timeout' });
+  renderInPage(<ChatFoldersSettings />);
+  await userEvent.click(await screen.findByRole('button', { name: /^Work/ }));
+  await screen.findByText('The folder could not be loaded.');
+  bridge.answerTelegram('getChatFolder', { name: { text: { text: 'Work' } }, included_chat_ids: [7] });
+  await userEvent.click(screen.getByRole('button', { name: 'Try again' }));
+  expect(await screen.findByLabelText('Folder name')).toHaveProperty('value', 'Work');
 });

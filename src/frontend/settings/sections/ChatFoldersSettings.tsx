@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { FolderEditorDialog } from '../../chat-management/folders';
+import { FolderEditor } from '../../chat-management/folders';
 import { Add, Folder, Link, Message } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { logFailureAs, logged } from '../../foundation/observability';
@@ -19,11 +19,6 @@ export function ChatFoldersSettings() {
   const { folders, reloadFolders } = useChatFolders();
   const { max } = usePremiumLimit('folders');
   const [editing, setEditing] = useState<number | 'new' | null>(null);
-  const folderId = typeof editing === 'number' ? editing : null;
-  const edited = useFollow(folderId, {
-    read: () =>
-      logged('ChatFoldersSettings: getChatFolder failed', () => invokeGetChatFolder(Number(folderId))),
-  });
   const reload = () => void reloadFolders().catch(logFailureAs('ChatFoldersSettings: reload failed'));
   const create = () =>
     folders.size >= max ? usePremiumPromptStore.getState().show('folders') : setEditing('new');
@@ -41,16 +36,14 @@ export function ChatFoldersSettings() {
         ))}
         <SettingsRow icon={<Add size={18} />} label="Create Folder" chevron={false} onClick={create} />
       </SettingsCard>
-      <FolderEditorDialog
-        open={editing !== null}
-        mode={folderId === null ? 'create' : 'edit'}
-        folderId={folderId}
-        folderData={edited.value}
-        isLoadingFolderData={edited.loading}
-        onClose={() => setEditing(null)}
-        onFolderCreated={reload}
-        onFolderEdited={reload}
-      />
+      {editing !== null && (
+        <FolderEditor
+          folderId={editing === 'new' ? null : editing}
+          onCreated={reload}
+          onEdited={reload}
+          onClose={() => setEditing(null)}
+        />
+      )}
     </>
   );
 }

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Add } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
-import { Button } from '../../../foundation/ui';
+import { Button, LoadMoreButton } from '../../../foundation/ui';
 import type { ShownGroup } from '../../group-data';
 import { ReadFailure } from '../../panel';
 import { Quiet } from '../frame/controls';
@@ -10,7 +10,7 @@ import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
 import { RestrictUserDialog } from './RestrictUserDialog';
 import { readMembersUnder } from './restrictions';
-import { LoadMoreButton, UserList } from './userRows';
+import { UserList } from './userRows';
 
 /** What the two lists behind the permissions are given. */
 export interface MemberListViewProps {

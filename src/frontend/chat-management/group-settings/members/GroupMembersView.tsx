@@ -1,10 +1,11 @@
 import { useState } from 'react';
 import { useDebouncedValue, useFollow } from '../../../foundation/kit';
+import { LoadMoreButton } from '../../../foundation/ui';
 import { groupIdsOf, searchMembersByName } from '../../../telegram/data';
 import { ReadFailure } from '../../panel';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
-import { LoadMoreButton, matchesName, UserList, UserSearch } from './userRows';
+import { matchesName, UserList, UserSearch } from './userRows';
 
 const MEMBER_SEARCH_LIMIT = 20;
 const SEARCH_DELAY_MS = 250;

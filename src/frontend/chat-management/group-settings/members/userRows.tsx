@@ -2,8 +2,7 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
-import type { PagedRows } from '../../../foundation/kit';
-import { Button, MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
+import { MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
 import { Notice } from '../frame/SettingsFrame';
 
 /** Whether the text, as it was typed, is in the user's name or username. */
@@ -63,23 +62,5 @@ export function UserSearch({
       onChange={(event) => onChange(event.target.value)}
       onClear={() => onChange('')}
     />
-  );
-}
-
-export function LoadMoreButton({
-  list,
-}: {
-  list: Pick<PagedRows<unknown>, 'hasMore' | 'pending' | 'loadMore'>;
-}) {
-  if (!list.hasMore) return null;
-  return (
-    <Button
-      fullWidth
-      variant="secondary"
-      disabled={list.pending !== null}
-      onClick={() => void list.loadMore()}
-    >
-      {list.pending ? 'Loading...' : 'Load more'}
-    </Button>
   );
 }

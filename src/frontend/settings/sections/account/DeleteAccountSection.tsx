@@ -52,31 +52,25 @@ export function DeleteAccountSection() {
           icon={<Delete size={18} />}
           label="Delete your Zulvo account"
           description="Zulvo account info will be removed. Workspace membership and Telegram data will remain on the server. This device will be signed out and Zulvo will close."
-        />
-        {blocking.length > 0 && (
-          <SettingsRow
-            label=""
-            description="In order to delete your account, you must first transfer ownership of all workspaces that you own."
-          />
-        )}
-        {blocking.map(({ id, name }) => (
-          <SettingsRow key={id} label={name} value="Manage ownership" onClick={() => manageOwnership(id)} />
-        ))}
-        <SettingsRow
-          label=""
-          description={
-            error ? (
-              <span role="alert">{error}</span>
-            ) : (
-              checking && <span role="status">Checking account eligibility…</span>
-            )
-          }
         >
           <Button variant="danger" disabled={!mayDelete} onClick={() => setIsOpen(true)}>
             Delete account
           </Button>
         </SettingsRow>
       </SettingsCard>
+      {error && <Alert severity="error">{error}</Alert>}
+      {checking && !error && (
+        <p role="status" className={styles.note}>
+          Checking account eligibility…
+        </p>
+      )}
+      {blocking.length > 0 && (
+        <SettingsCard footnote="In order to delete your account, you must first transfer ownership of all workspaces that you own.">
+          {blocking.map(({ id, name }) => (
+            <SettingsRow key={id} label={name} value="Manage ownership" onClick={() => manageOwnership(id)} />
+          ))}
+        </SettingsCard>
+      )}
       {isOpen && (
         <DeleteAccountDialog
           mayDelete={mayDelete}

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type FormEvent, useState } from 'react';
 import { useAsyncAction, useFollow } from '../../../foundation/kit';
 import {
   confirmRecoveryEmail,
@@ -11,7 +11,15 @@ import {
   updateRecoveryEmail,
   useRecoveryEmailStore,
 } from '../../../foundation/session';
-import { Alert, Badge, Button, FieldInput, SettingsCard } from '../../../foundation/ui';
+import {
+  Alert,
+  Badge,
+  Button,
+  classNames,
+  FieldInput,
+  type FieldInputProps,
+  SettingsCard,
+} from '../../../foundation/ui';
 import { UNKNOWN } from '../common/reading';
 import styles from '../common/sections.module.css';
 import { INVALID_EMAIL, recoveryEmailErrorText } from './errorTexts';
@@ -24,8 +32,8 @@ interface Step {
 }
 
 export function RecoveryEmailSection() {
-  const { email, isVerified, isLoaded, load, setRecoveryEmailStatus } = useRecoveryEmailStore();
-  const loading = useFollow('email', { read: load });
+  const { email, isVerified, isLoaded, refresh } = useRecoveryEmailStore();
+  const loading = useFollow('email', { read: refresh }); // another device may have changed it
   const [typed, setTyped] = useState<string | null>(null);
   const [code, setCode] = useState('');
   const [notice, setNotice] = useState<{ severity: 'success' | 'error'; text: string } | null>(null);
@@ -42,14 +50,13 @@ export function RecoveryEmailSection() {
       return setNotice({ severity: 'error', text: recoveryEmailErrorText(error, failure) });
     }
     if (outcome) {
-      setRecoveryEmailStatus(...outcome);
       emitRecoveryEmailStatus(...outcome);
       setTyped(null);
       setCode('');
     }
     setNotice({ severity: 'success', text: success });
   });
-  const busy = step.busy || !isLoaded;
+  const busy = step.busy || loading.loading || !isLoaded;
   const save = () =>
     isValidEmail(address)
       ? step.run({
@@ -87,16 +94,10 @@ export function RecoveryEmailSection() {
       success: 'Recovery email removed.',
       failure: 'Could not remove recovery email.',
     });
-  const field = (value: string, set: (text: string) => void) => ({
-    value,
-    disabled: busy,
-    fullWidth: true,
-    containerClassName: styles.grow,
-    onChange({ target }: { target: HTMLInputElement }) {
-      set(target.value);
-      setNotice(null);
-    },
-  });
+  const typeInto = (set: (text: string) => void) => (text: string) => {
+    set(text);
+    setNotice(null);
+  };
   const status = isVerified ? 'Verified' : 'Not verified';
   const isUnreadable = !isLoaded && loading.error !== undefined;
   const unreadStatus = isUnreadable ? UNKNOWN : 'Loading';
@@ -118,29 +119,29 @@ export function RecoveryEmailSection() {
           {isLoaded ? (email ? status : 'Not set') : unreadStatus}
         </Badge>
       </div>
-      <div className={styles.line}>
-        <FieldInput
-          type="email"
-          aria-label="Recovery email"
-          placeholder="you@example.com"
-          {...field(typed ?? email, setTyped)}
-        />
-        <Button disabled={busy || !address || isSaved} onClick={save}>
-          {isSaved ? 'Saved' : 'Save'}
-        </Button>
-      </div>
+      <Entry
+        type="email"
+        aria-label="Recovery email"
+        placeholder="you@example.com"
+        value={typed ?? email}
+        disabled={busy}
+        onType={typeInto(setTyped)}
+        action={isSaved ? 'Saved' : 'Save'}
+        canSubmit={address !== '' && !isSaved}
+        onSubmit={save}
+      />
       {isPending && (
-        <div className={styles.line}>
-          <FieldInput
-            inputMode="numeric"
-            aria-label="Verification code"
-            placeholder="Verification code"
-            {...field(code, setCode)}
-          />
-          <Button disabled={busy || !code.trim()} onClick={verify}>
-            Verify
-          </Button>
-        </div>
+        <Entry
+          inputMode="numeric"
+          aria-label="Verification code"
+          placeholder="Verification code"
+          value={code}
+          disabled={busy}
+          onType={typeInto(setCode)}
+          action="Verify"
+          canSubmit={code.trim() !== ''}
+          onSubmit={verify}
+        />
       )}
       {email && (
         <div className={styles.line}>
@@ -161,5 +162,32 @@ export function RecoveryEmailSection() {
         </Alert>
       )}
     </SettingsCard>
+  );
+}
+
+interface EntryProps extends Omit<FieldInputProps, 'onSubmit'> {
+  onType(text: string): void;
+  /** The button's label. */
+  action: string;
+  canSubmit: boolean;
+  onSubmit(): void;
+}
+
+/** A field and the button that sends it, as Enter does. */
+function Entry({ onType, action, canSubmit, onSubmit, disabled, ...field }: EntryProps) {
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    onSubmit();
+  }
+  return (
+    <form noValidate className={classNames(styles.line, styles.wrapping)} onSubmit={submit}>
+      <FieldInput
+        {...field}
+        disabled={disabled}
+        containerClassName={styles.entry}
+        onChange={({ target }) => onType(target.value)}
+      />
+      <Button disabled={disabled || !canSubmit}>{action}</Button>
+    </form>
   );
 }

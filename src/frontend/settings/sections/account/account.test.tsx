@@ -39,10 +39,8 @@ describe('the recovery address', () => {
     );
     renderInPage(<RecoveryEmailSection />);
     await screen.findByText('Not set');
-    await userEvent.type(screen.getByLabelText('Recovery email'), 'Ann@Example.com');
-    await press('Save');
-    await userEvent.type(await screen.findByLabelText('Verification code'), '123456');
-    await press('Verify');
+    await userEvent.type(screen.getByLabelText('Recovery email'), 'Ann@Example.com{Enter}');
+    await userEvent.type(await screen.findByLabelText('Verification code'), '123456{Enter}');
     await screen.findByText('That verification code is incorrect. Please try again.');
     expect(useRecoveryEmailStore.getState().isVerified).toBe(false);
 
@@ -74,6 +72,14 @@ describe('the recovery address', () => {
     await press('Remove email');
     await screen.findByText('Not set');
     expect(pool.deleteUserAttributes).toHaveBeenCalledOnce();
+  });
+
+  it('is read again at each opening, for another device may have changed it', async () => {
+    useRecoveryEmailStore.getState().setRecoveryEmail({ email: 'old@example.com', isVerified: true });
+    pool.fetchUserAttributes.mockResolvedValue({ email: 'new@example.com', email_verified: 'false' });
+    renderInPage(<RecoveryEmailSection />);
+    await screen.findByText('Not verified');
+    expect(screen.getByLabelText<HTMLInputElement>('Recovery email').value).toBe('new@example.com');
   });
 
   it('is neither missing nor still loading when it could not be read', async () => {

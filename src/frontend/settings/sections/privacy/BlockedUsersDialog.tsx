@@ -1,35 +1,45 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { AvatarTelegram } from '../../../foundation/avatars';
-import { useAsyncAction } from '../../../foundation/kit';
+import { useAsyncAction, usePagedList } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
-import { Button, Dialog, MemberRow } from '../../../foundation/ui';
-import { ListStatus } from '../common/ListStatus';
-import { useReading } from '../common/reading';
+import { Button, Dialog, EmptyState, LoadMoreButton, MemberRow } from '../../../foundation/ui';
 import { type BlockedRow, readBlocked, unblock } from './requests';
 
-export function BlockedUsersDialog({
-  onChange,
-  onClose,
-}: {
+interface BlockedUsersDialogProps {
   onChange(count: number): void;
   onClose(): void;
-}) {
-  const blocked = useReading('BlockedUsersDialog: load failed', async () => {
-    const list = await readBlocked();
-    onChange(list.total);
-    return list;
+}
+
+export function BlockedUsersDialog({ onChange, onClose }: BlockedUsersDialogProps) {
+  // Places and the total are counted as if nobody had been unblocked here, else the next page would skip people.
+  const unblocked = useRef(0);
+  const blocked = usePagedList<BlockedRow, number>('blocked', {
+    pageSize: 100,
+    keyOf: (row) => row.key,
+    async readPage(place, limit) {
+      const start = place ?? 0;
+      const { rows, total } = await logged('BlockedUsersDialog: load failed', () =>
+        readBlocked(start - unblocked.current, limit),
+      );
+      onChange(total);
+      const end = start + rows.length;
+      const whole = total + unblocked.current;
+      return { rows, total: whole, nextCursor: rows.length > 0 && end < whole ? end : null };
+    },
   });
-  const { rows = [], total = 0 } = blocked.value ?? {};
+  const { rows, total = 0 } = blocked;
   const [target, setTarget] = useState<BlockedRow>();
   const unblocking = useAsyncAction(
     async (row: BlockedRow) => {
       setTarget(row);
       await logged('BlockedUsersDialog: unblock failed', () => unblock(row.sender));
-      blocked.set({ rows: rows.filter((other) => other !== row), total: total - 1 });
-      onChange(total - 1);
+      unblocked.current += 1;
+      blocked.update((held) => held.filter((other) => other !== row));
+      onChange(total - unblocked.current);
     },
     { describeError: 'Failed to unblock.' },
   );
+
   return (
     <Dialog
       isOpen
@@ -38,7 +48,10 @@ export function BlockedUsersDialog({
       onClose={onClose}
       error={blocked.error ? 'Failed to load blocked users.' : unblocking.error}
     >
-      <ListStatus reading={blocked} isEmpty={rows.length === 0} emptyText="No blocked users." />
+      {blocked.loading && <EmptyState compact role="status" title="Loading..." />}
+      {blocked.loaded && !blocked.hasMore && rows.length === 0 && (
+        <EmptyState compact title="No blocked users." />
+      )}
       <div>
         {rows.map((row) => (
           <MemberRow
@@ -64,6 +77,7 @@ export function BlockedUsersDialog({
           </MemberRow>
         ))}
       </div>
+      <LoadMoreButton list={blocked} />
     </Dialog>
   );
 }

@@ -27,23 +27,32 @@ export function MessagesPrivacyRow() {
   const privacy = useReading('PrivacySettings: loadAll failed', readMessagesPrivacy);
   const unpaid = useRules('userPrivacySettingAllowUnpaidMessages');
   const [isOpen, setIsOpen] = useState(false);
-  async function takeSaved(state: MessagesPrivacyState): Promise<void> {
-    privacy.set(state);
-    await unpaid.refresh();
+  const isKnown = !privacy.error && !unpaid.error;
+
+  async function save(state: MessagesPrivacyState, allowed: number[], stored: Rules): Promise<void> {
+    try {
+      await logged('MessagesPrivacyDialog: save failed', () => saveMessagesPrivacy(state, allowed, stored));
+      privacy.set(state);
+    } catch (error) {
+      await privacy.refresh(); // the first of the two settings may have been changed
+      throw error;
+    } finally {
+      await unpaid.refresh();
+    }
   }
   return (
     <>
       <SettingsRow
         label="Messages"
-        value={showKnown(privacy.value, messagesPrivacySummary)}
-        disabled={!privacy.value || !unpaid.value}
+        value={showKnown(isKnown ? privacy.value : undefined, messagesPrivacySummary)}
+        disabled={!isKnown || !privacy.value || !unpaid.value}
         onClick={() => setIsOpen(true)}
       />
       {isOpen && privacy.value && unpaid.value && (
         <MessagesPrivacyDialog
           initialState={privacy.value}
           unpaidRules={unpaid.value}
-          onSaved={takeSaved}
+          onSave={save}
           onClose={() => setIsOpen(false)}
         />
       )}
@@ -55,11 +64,11 @@ interface MessagesPrivacyDialogProps {
   initialState: MessagesPrivacyState;
   /** Who writes for free. */
   unpaidRules: Rules;
-  onSaved(state: MessagesPrivacyState): Promise<void>;
+  onSave(state: MessagesPrivacyState, allowedUserIds: number[], unpaidRules: Rules): Promise<void>;
   onClose(): void;
 }
 
-function MessagesPrivacyDialog({ initialState, unpaidRules, onSaved, onClose }: MessagesPrivacyDialogProps) {
+function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: MessagesPrivacyDialogProps) {
   const { starMax, eligibility } = initialState;
   const [choice, setChoice] = useState(initialState.choice);
   const [stars, setStars] = useState(
@@ -67,13 +76,8 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSaved, onClose }: 
   );
   const [allowed, setAllowed] = useState(() => exceptedUserIds(unpaidRules, 'Allow'));
   const save = useAsyncAction(
-    async () => {
-      const state = { ...initialState, choice, starCount: choice === 'charge' ? stars : 0 };
-      await logged('MessagesPrivacyDialog: save failed', () =>
-        saveMessagesPrivacy(state, allowed, unpaidRules),
-      );
-      await onSaved(state);
-    },
+    () =>
+      onSave({ ...initialState, choice, starCount: choice === 'charge' ? stars : 0 }, allowed, unpaidRules),
     { describeError: SAVE_FAILED, onSuccess: onClose },
   );
   const submit = () =>

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
+import { readDefaultAutoDeleteTime } from '../../../telegram/data';
 import { DurationPicker } from '../common/DurationPicker';
 import { formatAccountTtl, formatDurationLabel } from '../common/periods';
 import { SAVE_FAILED, showKnown, UNKNOWN, useReading } from '../common/reading';
@@ -34,7 +35,7 @@ const AUTO_DELETE_OPTIONS = [0, 86_400, 604_800, 2_592_000].map((value) => ({
 export function PrivacySettings() {
   const hasPassword = useReading(LOAD_FAILED, requests.readHasPassword);
   const blocked = useReading(LOAD_FAILED, requests.readBlockedCount);
-  const autoDelete = useReading(LOAD_FAILED, requests.readAutoDeleteTime);
+  const autoDelete = useReading(LOAD_FAILED, readDefaultAutoDeleteTime);
   const accountTtl = useReading(LOAD_FAILED, requests.readAccountTtl);
   const websites = useReading(LOAD_FAILED, async () => (await requests.readWebsites()).length);
   const [dialog, setDialog] = useState<'blocked' | 'autoDelete' | 'accountTtl' | 'websites' | null>(null);
@@ -76,6 +77,7 @@ export function PrivacySettings() {
         <SettingsRow
           label="If Away For"
           value={formatAccountTtl(accountTtl.value ?? 0) || UNKNOWN}
+          disabled={accountTtl.value === undefined}
           onClick={() => setDialog('accountTtl')}
         />
       </SettingsCard>

@@ -38,7 +38,7 @@ describe('what has not been read', () => {
     bridge.answerTelegram('getUserPrivacySettingRules', answer.promise);
     renderInPage(<PrivacySettings />);
     const expectUnknown = () => {
-      for (const label of ['Phone Number', 'Messages', 'Auto-Delete Messages']) {
+      for (const label of ['Phone Number', 'Messages', 'Auto-Delete Messages', 'If Away For']) {
         expect([row(label).textContent, row(label).disabled]).toEqual([`${label} —`, true]);
       }
       expect(screen.queryByText(/^(Nobody|Everybody|None|Off)$/)).toBeNull();
@@ -161,6 +161,19 @@ describe('who may write', () => {
     ]);
   });
 
+  it('shows what Telegram has taken of a change that it refused in part', async () => {
+    await openMessages(0);
+    await choose('Charge for Messages');
+    bridge.answer('telegram:workflow', () => {
+      bridge.answerTelegram('getNewChatPrivacySettings', { incoming_paid_message_star_count: 10 });
+      return { completed: [], error: 'Refused' };
+    });
+    await press('Save');
+    await screen.findByText('Failed to save. Try again.');
+    await press('Cancel');
+    await shows('Messages', '⭐ 10');
+  });
+
   it('offers Premium in place of a choice that the account does not have', async () => {
     await openMessages(0);
     await choose('My Contacts and Premium Users');
@@ -170,18 +183,30 @@ describe('who may write', () => {
   });
 });
 
-it('counts all blocked senders though it lists only the first', async () => {
-  bridge.answerTelegram('getBlockedMessageSenders', {
-    total_count: 250,
-    senders: [{ _: 'messageSenderUser', user_id: 9 }],
+it('reaches all blocked senders, also when some were unblocked before the rest was read', async () => {
+  const PAGE = 3;
+  const held = [1, 2, 3, 4, 5];
+  bridge.answerTelegram('getBlockedMessageSenders', ({ offset = 0 }) => ({
+    total_count: held.length,
+    senders: held
+      .slice(offset, offset + PAGE)
+      .map((user_id) => ({ _: 'messageSenderUser', user_id }) as const),
+  }));
+  bridge.answerTelegram('getUser', ({ user_id }) => ({ first_name: `Nr ${user_id}` }));
+  bridge.answerTelegram('setMessageSenderBlockList', () => {
+    held.shift();
+    return { _: 'ok' };
   });
-  bridge.answerTelegram('setMessageSenderBlockList', { _: 'ok' });
   renderInPage(<PrivacySettings />);
   await open('Blocked Users');
-  await screen.findByText('Unknown');
-  await press('Unblock');
-  await screen.findByText('249');
-  expect(screen.queryByText('Unknown')).toBeNull();
+  await screen.findByText('Nr 3');
+  await userEvent.click(screen.getAllByText('Unblock')[0]!);
+  await waitFor(() => expect(screen.queryByText('Nr 1')).toBeNull());
+  await press('Load more');
+  await screen.findByText('Nr 5');
+  expect(screen.getAllByText(/^Nr /).map((name) => name.textContent)).toEqual(held.map((id) => `Nr ${id}`));
+  await press('Close');
+  await shows('Blocked Users', '4');
 });
 
 it('names periods in their largest unit', () => {

@@ -4,8 +4,6 @@ import { logFailure } from '../../../foundation/observability';
 import { hydrateUsers, invokeOrThrow } from '../../../telegram/data';
 import type { PrivacyKey, Rules } from './privacyRules';
 
-const BLOCKED_LISTED = 100;
-
 export const readRules = (key: PrivacyKey) =>
   invokeOrThrow('getUserPrivacySettingRules', { setting: { _: key } });
 export const saveRules = (key: PrivacyKey, rules: Rules) =>
@@ -25,7 +23,6 @@ export const readAccountTtl = async () => (await invokeOrThrow('getAccountTtl'))
 export const saveAccountTtl = (days: number) =>
   invokeOrThrow('setAccountTtl', { ttl: { _: 'accountTtl', days } });
 
-export const readAutoDeleteTime = async () => (await invokeOrThrow('getDefaultMessageAutoDeleteTime')).time;
 export const saveAutoDeleteTime = (time: number) =>
   invokeOrThrow('setDefaultMessageAutoDeleteTime', {
     message_auto_delete_time: { _: 'messageAutoDeleteTime', time },
@@ -48,8 +45,8 @@ export interface BlockedRow {
   name: string;
 }
 
-const readBlockedSenders = (limit: number) =>
-  invokeOrThrow('getBlockedMessageSenders', { block_list: { _: 'blockListMain' }, offset: 0, limit });
+const readBlockedSenders = (offset: number, limit: number) =>
+  invokeOrThrow('getBlockedMessageSenders', { block_list: { _: 'blockListMain' }, offset, limit });
 
 async function toBlockedRow(sender: Td.MessageSender): Promise<BlockedRow> {
   const isUser = sender._ === 'messageSenderUser';
@@ -65,10 +62,10 @@ async function toBlockedRow(sender: Td.MessageSender): Promise<BlockedRow> {
   }
 }
 
-export const readBlockedCount = async () => (await readBlockedSenders(1)).total_count;
+export const readBlockedCount = async () => (await readBlockedSenders(0, 1)).total_count;
 
-export async function readBlocked() {
-  const { senders, total_count } = await readBlockedSenders(BLOCKED_LISTED);
+export async function readBlocked(offset: number, limit: number) {
+  const { senders, total_count } = await readBlockedSenders(offset, limit);
   return { rows: await Promise.all(senders.map(toBlockedRow)), total: total_count };
 }
 

@@ -23,38 +23,29 @@ const textsOf = (session: Td.session) => ({
   description: <span className={styles.lines}>{sessionDetails(session)}</span>,
 });
 
+type Target = Td.session | 'others';
+
 export function ActiveSessionsSettings() {
   const reading = useReading('ActiveSessionsSettings: load failed', readSessions);
   const latest = useLatest(reading.value);
-  const [target, setTarget] = useState<Td.session | 'others'>('others');
-  const [dialog, setDialog] = useState<'confirm' | 'period' | null>(null);
+  const [ending, setEnding] = useState<Target | null>(null);
+  const [isPickingPeriod, setIsPickingPeriod] = useState(false);
   const { sessions = [], inactive_session_ttl_days: ttlDays } = reading.value ?? {};
   const current = sessions.find((session) => session.is_current);
   const others = sessions.filter((session) => !session.is_current);
 
   const change = (fields: Partial<Td.sessions>) =>
     latest.current && reading.set({ ...latest.current, ...fields });
-  const ending = useAsyncAction(
-    async () => {
-      setDialog(null);
-      await endSessions(target);
-      change({
-        sessions: sessions.filter((session) =>
-          target === 'others' ? session.is_current : session !== target,
-        ),
-      });
-    },
-    { describeError: endingErrorText },
-  );
-  const askToEnd = (chosen: typeof target) => {
-    setTarget(chosen);
-    setDialog('confirm');
-  };
-  const error = reading.error ? 'Failed to load sessions.' : ending.error;
+  function dropEnded(): void {
+    change({
+      sessions: sessions.filter((session) => (ending === 'others' ? session.is_current : session !== ending)),
+    });
+    setEnding(null);
+  }
 
   return (
     <>
-      {error && <Alert severity="error">{error}</Alert>}
+      {Boolean(reading.error) && <Alert severity="error">Failed to load sessions.</Alert>}
       {current && (
         <SettingsCard title="This Device" footnote="Logs out all devices except this one.">
           <SettingsRow {...textsOf(current)}>
@@ -64,9 +55,9 @@ export function ActiveSessionsSettings() {
           </SettingsRow>
           <SettingsRow
             destructive
-            label={ending.busy && target === 'others' ? 'Terminating...' : 'Terminate all other sessions'}
-            disabled={ending.busy || others.length === 0}
-            onClick={() => askToEnd('others')}
+            label="Terminate all other sessions"
+            disabled={others.length === 0}
+            onClick={() => setEnding('others')}
           />
         </SettingsCard>
       )}
@@ -77,8 +68,7 @@ export function ActiveSessionsSettings() {
               key={session.id}
               {...textsOf(session)}
               value={formatSessionDate(session.last_active_date)}
-              disabled={ending.busy}
-              onClick={() => askToEnd(session)}
+              onClick={() => setEnding(session)}
             />
           ))}
         </SettingsCard>
@@ -89,29 +79,48 @@ export function ActiveSessionsSettings() {
           label="If Inactive For"
           value={showKnown(ttlDays, formatTtlDays)}
           disabled={ttlDays === undefined}
-          onClick={() => setDialog('period')}
+          onClick={() => setIsPickingPeriod(true)}
         />
       </SettingsCard>
       <DurationPicker
-        isOpen={dialog === 'period'}
+        isOpen={isPickingPeriod}
         title="If Inactive For"
         description="Sessions inactive longer than this will be terminated automatically."
         options={sessionTtlOptions}
         currentValue={ttlDays ?? 0}
         onSave={(days) => saveSessionTtl(days).then(() => change({ inactive_session_ttl_days: days }))}
-        onClose={() => setDialog(null)}
+        onClose={() => setIsPickingPeriod(false)}
       />
-      <ConfirmDialog
-        isOpen={dialog === 'confirm'}
-        heading={target === 'others' ? 'Terminate all other sessions?' : 'Terminate this session?'}
-        message={
-          target === 'others' ? 'You will be logged out everywhere except this device.' : deviceName(target)
-        }
-        confirmLabel="Terminate"
-        confirmVariant="danger"
-        onConfirm={ending.run}
-        onClose={() => setDialog(null)}
-      />
+      {ending && <EndingQuestion target={ending} onEnded={dropEnded} onClose={() => setEnding(null)} />}
     </>
+  );
+}
+
+interface EndingQuestionProps {
+  target: Target;
+  onEnded(): void;
+  onClose(): void;
+}
+
+/** Stays until Telegram has answered, so that a refusal is seen. */
+function EndingQuestion({ target, onEnded, onClose }: EndingQuestionProps) {
+  const ending = useAsyncAction(() => endSessions(target), {
+    describeError: endingErrorText,
+    onSuccess: onEnded,
+  });
+  return (
+    <ConfirmDialog
+      isOpen
+      heading={target === 'others' ? 'Terminate all other sessions?' : 'Terminate this session?'}
+      message={
+        target === 'others' ? 'You will be logged out everywhere except this device.' : deviceName(target)
+      }
+      confirmLabel={ending.busy ? 'Terminating...' : 'Terminate'}
+      confirmVariant="danger"
+      isConfirming={ending.busy}
+      error={ending.error}
+      onConfirm={ending.run}
+      onClose={() => ending.busy || onClose()}
+    />
   );
 }

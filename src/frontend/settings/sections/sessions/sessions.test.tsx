@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { screen, waitFor, within } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
@@ -44,7 +44,8 @@ it('ends sessions only when confirmed, and keeps listing those that Telegram wou
 
   await press('Terminate all other sessions');
   await press('Terminate');
-  await screen.findByText(/must be at least 24 hours old/);
+  await within(screen.getByRole('dialog')).findByText(/must be at least 24 hours old/);
+  await press('Cancel');
   await screen.findByRole('button', { name: /^Reader/ });
 });
 

@@ -15,6 +15,10 @@ export const invokeGetMe = () => invokeOrThrow('getMe');
 export const invokeCreatePrivateChat = (userId: number) =>
   invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
 
+/** Seconds after which messages go in the chats that the user starts; 0 for never. New groups have to be told. */
+export const readDefaultAutoDeleteTime = async () =>
+  (await invokeOrThrow('getDefaultMessageAutoDeleteTime')).time;
+
 // ---------------------------------------------------------------------------------------------------- members
 
 export const invokeGetChatMember = (chat: ChatRef, userId: number) =>

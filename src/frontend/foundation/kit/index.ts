@@ -1,4 +1,5 @@
 /** The few ways in which screens read, follow, page and wait, each written once. */
+export { fetchWithin, NoAnswerError } from './fetchWithin';
 export { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
 export { IMAGE_UPLOAD_HINT } from './imageUpload';
 export { type Page, PagedList, type PagedListOptions, type PagedListState } from './pagedList';

@@ -58,7 +58,10 @@ function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): (
   };
 }
 
-/** Opens the session with the current token and again with every new one. Returns a function that stops that. */
+/**
+ * Opens the session with the current token and again with every new one, and notices when it has ended.
+ * Returns a function that stops that.
+ */
 function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => void {
   const establish = () =>
     retryWithBackoff(async (signal) => {
@@ -72,7 +75,7 @@ function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => voi
 
   let stop = establish();
   const unsubscribe = onIdTokenChanged((token) => {
-    if (!token) return;
+    if (!token) return void recheckIdentity();
     stop();
     stop = establish();
   });

@@ -12,8 +12,7 @@ import {
 } from './authState';
 import {
   configureIdentityProvider,
-  hasCurrentUser,
-  readTokens,
+  readHeldSession,
   signInWithPassword,
   signOutOfIdentityProvider,
 } from './identityProvider';
@@ -70,14 +69,11 @@ export function createAuthController(): AuthController {
   }
 
   /** Somebody has turned out to be signed in. Whether the link holds is for the sign-in flow to confirm. */
-  async function adoptIdentity(): Promise<void> {
+  async function adoptIdentity(linkedTelegramId: string | null): Promise<void> {
     identityEpoch.raise();
     const isCurrent = identityEpoch.begin();
     set({ isAuthenticated: true, isVerified: false, isLoading: true });
-    const [linkedTelegramId, isTelegramAuthenticated] = await Promise.all([
-      readLinkedTelegramId(),
-      isTelegramReady(),
-    ]);
+    const isTelegramAuthenticated = await isTelegramReady();
     if (isCurrent()) set({ linkedTelegramId, isTelegramAuthenticated, isLoading: false });
   }
 
@@ -111,14 +107,14 @@ export function createAuthController(): AuthController {
       clearAccountSwitchBlock();
       try {
         // The library refuses to sign in over a session that it holds, even one that the backend no longer takes.
-        if (await hasCurrentUser()) await signOutOfIdentityProvider();
+        if (await readHeldSession()) await signOutOfIdentityProvider();
         dropIdentity();
         if (!(await signInWithPassword(username, password))) throw new Error('support_required');
       } catch (error) {
         throw toSignInError(error);
       }
       await getIdToken({ forceRefresh: true });
-      await adoptIdentity();
+      await actions.recheckIdentity();
     },
 
     async signOut() {
@@ -138,8 +134,8 @@ export function createAuthController(): AuthController {
         await window.zulvo.sync.clearSession();
         resetRendererSession({ preserveTelegram: true, preservePersistentAccountCache: true });
       } finally {
-        await clearSecureAuthStorage();
         await signOutOfIdentityProvider();
+        await clearSecureAuthStorage();
         dropIdentity();
       }
     },
@@ -151,9 +147,10 @@ export function createAuthController(): AuthController {
 
     async recheckIdentity() {
       const isCurrent = identityEpoch.begin();
-      const isSignedIn = await hasCurrentUser();
-      if (!isCurrent() || isSignedIn === get().isAuthenticated) return;
-      if (isSignedIn) await adoptIdentity();
+      const held = await readHeldSession();
+      const { accountSwitchBlockedMessage, isAuthenticated } = get();
+      if (!isCurrent() || accountSwitchBlockedMessage || Boolean(held) === isAuthenticated) return;
+      if (held) await adoptIdentity(held.linkedTelegramId);
       else dropIdentity();
     },
 
@@ -173,15 +170,6 @@ export function createAuthController(): AuthController {
   }
 
   return { store, actions, start };
-}
-
-async function readLinkedTelegramId(): Promise<string | null> {
-  try {
-    return (await readTokens()).linkedTelegramId;
-  } catch (error) {
-    logFailure('Verification or token refresh failed:', error);
-    return null;
-  }
 }
 
 async function isTelegramReady(): Promise<boolean> {

@@ -5,7 +5,7 @@ export type AccountCleanup = { busy: true; error: null } | { busy: false; error:
 
 /** How the user stands with Zulvo and Telegram. */
 export interface AuthState {
-  /** Signed in to the Zulvo account. */
+  /** The device holds a session of a Zulvo account. */
   isAuthenticated: boolean;
   /** The link between the Zulvo account and the Telegram account has been confirmed in this run. */
   isVerified: boolean;
@@ -35,7 +35,7 @@ export interface AuthActions {
   signOutDeletedAccount(): Promise<void>;
   /** Runs the clean-up that has failed again. */
   retryAccountCleanup(): Promise<void>;
-  /** Asks the identity provider anew whether somebody is signed in. */
+  /** Looks anew whether the device holds a session. */
   recheckIdentity(): Promise<void>;
   setTelegramAuthenticated(isTelegramAuthenticated: boolean): void;
   setVerified(isVerified: boolean): void;

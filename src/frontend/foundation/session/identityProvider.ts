@@ -1,6 +1,7 @@
 /** The page's calls to the identity provider's user pool. */
 import { Amplify } from 'aws-amplify';
 import {
+  type AuthTokens,
   confirmResetPassword,
   confirmSignUp,
   fetchAuthSession,
@@ -13,6 +14,7 @@ import {
 } from 'aws-amplify/auth';
 import { cognitoUserPoolsTokenProvider } from 'aws-amplify/auth/cognito';
 import { pageConfig } from '../config';
+import { fetchWithin } from '../kit';
 import { logged, withoutTracing } from '../observability';
 import { createSecureAuthStorage } from './secureAuthStorage';
 
@@ -43,6 +45,11 @@ export interface PasswordResetConfirmation {
 }
 
 const PASSWORD_CHECK_TIMEOUT_MS = 30_000;
+const ANSWER_TIMEOUT_MS = 15_000;
+/** Whoever signs out should not have to wait for a pool that is away. */
+const REVOCATION_TIMEOUT_MS = 5_000;
+
+const poolUrl = `https://cognito-idp.${region}.amazonaws.com/`;
 
 let isConfigured = false;
 
@@ -53,31 +60,42 @@ let isConfigured = false;
 export function configureIdentityProvider(): void {
   if (isConfigured) return;
   isConfigured = true;
+  limitLibraryRequests();
   Amplify.configure(authConfig);
   cognitoUserPoolsTokenProvider.setKeyValueStorage(
     createSecureAuthStorage(window.zulvo?.secureAuthStorage, window.localStorage),
   );
 }
 
-/** Whether somebody is signed in to the Zulvo account. */
-export async function hasCurrentUser(): Promise<boolean> {
-  try {
-    await getCurrentUser();
-    return true;
-  } catch {
-    return false; // failing is how the library says that nobody is
-  }
+/** The identity library waits for a silent pool without end, and takes neither a limit nor a `fetch` of one's own. */
+function limitLibraryRequests(): void {
+  const send = window.fetch;
+  window.fetch = (input, init) => {
+    if (init?.signal || !String(input).startsWith(poolUrl)) return send(input, init);
+    const isRevocation = new Headers(init?.headers).get('x-amz-target')?.endsWith('.RevokeToken');
+    return fetchWithin(isRevocation ? REVOCATION_TIMEOUT_MS : ANSWER_TIMEOUT_MS, input, init, send);
+  };
+}
+
+/** The session that this device holds, as it was stored: no request is made, so it may have ended or expired. */
+export async function readHeldSession(): Promise<Pick<IdentityTokens, 'linkedTelegramId'> | null> {
+  const tokens = await cognitoUserPoolsTokenProvider.authTokenStore.loadTokens();
+  return tokens && { linkedTelegramId: linkedTelegramIdOf(tokens.idToken) };
 }
 
 /** Reads the stored tokens, which the library refreshes when they have expired or when told to. */
 export async function readTokens({ forceRefresh = false } = {}): Promise<IdentityTokens> {
   const { tokens } = await fetchAuthSession({ forceRefresh });
-  const claim = tokens?.idToken?.payload['custom:telegram_id'];
   return {
     idToken: tokens?.idToken?.toString() ?? null,
     accessToken: tokens?.accessToken?.toString() ?? null,
-    linkedTelegramId: typeof claim === 'string' && claim !== '' ? claim : null,
+    linkedTelegramId: linkedTelegramIdOf(tokens?.idToken),
   };
+}
+
+function linkedTelegramIdOf(idToken: AuthTokens['idToken']): string | null {
+  const claim = idToken?.payload['custom:telegram_id'];
+  return typeof claim === 'string' && claim !== '' ? claim : null;
 }
 
 /** Signs in with a password. Returns false when the pool asks for a further step, which Zulvo does not offer. */

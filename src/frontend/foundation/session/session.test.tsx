@@ -4,26 +4,36 @@ import type { ReactNode } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearAccountSwitchBlock, useUserStore } from '../stores';
 import { scriptBridge } from '../testing';
-import { AccountSessionProvider, AuthProvider, clearIdTokenCache, resetRendererSession, useAuth } from '.';
+import {
+  AccountSessionProvider,
+  AuthProvider,
+  clearIdTokenCache,
+  getIdToken,
+  resetRendererSession,
+  useAuth,
+} from '.';
 
-const pool = vi.hoisted(() => ({ hasSession: false, refusal: null as Error | null }));
+const pool = vi.hoisted(() => ({
+  hasSession: false,
+  hadTokensToRevoke: false,
+  refusal: null as Error | null,
+}));
 
-vi.mock('aws-amplify/auth', () => {
-  const idToken = { toString: () => 'id-token', payload: { 'custom:telegram_id': '7' } };
-  return {
-    getCurrentUser: async () => (pool.hasSession ? {} : Promise.reject(new Error('Nobody is signed in'))),
-    fetchAuthSession: async () => (pool.hasSession ? { tokens: { idToken } } : {}),
-    async signIn() {
-      if (pool.hasSession) throw new Error('There is already a signed in user.');
-      if (pool.refusal) throw pool.refusal;
-      pool.hasSession = true;
-      return { isSignedIn: true, nextStep: { signInStep: 'DONE' } };
-    },
-    async signOut() {
-      pool.hasSession = false;
-    },
-  };
-});
+const idToken = { toString: () => 'id-token', payload: { 'custom:telegram_id': '7' } };
+
+vi.mock('aws-amplify/auth', () => ({
+  fetchAuthSession: async () => (pool.hasSession ? { tokens: { idToken } } : {}),
+  async signIn() {
+    if (pool.hasSession) throw new Error('There is already a signed in user.');
+    if (pool.refusal) throw pool.refusal;
+    pool.hasSession = true;
+    return { isSignedIn: true, nextStep: { signInStep: 'DONE' } };
+  },
+  async signOut() {
+    pool.hadTokensToRevoke = bridge.calls('secure-auth:clear').length === 0;
+    pool.hasSession = false;
+  },
+}));
 
 const bridge = scriptBridge();
 const tokenStore = cognitoUserPoolsTokenProvider.authTokenStore;
@@ -32,6 +42,9 @@ const RESET_DONE = { ok: true } as const;
 beforeEach(() => {
   Object.assign(pool, { hasSession: true, refusal: null });
   vi.spyOn(tokenStore, 'clearTokens').mockResolvedValue();
+  vi.spyOn(tokenStore, 'loadTokens').mockImplementation(async () =>
+    pool.hasSession ? { idToken, accessToken: idToken, clockDrift: 0, username: 'ada' } : null,
+  );
   clearAccountSwitchBlock();
   clearIdTokenCache();
   bridge.answer('auth:consumeCompletedAccountReset', { resetCompleted: false, deletionPending: false });
@@ -107,6 +120,15 @@ describe('opening the account’s session', () => {
     await expect.poll(() => bridge.calls('account:establish')[failures]).toEqual({ idToken: 'id-token' });
   });
 
+  it('notices when the session has ended, as soon as a refresh brings no token', async () => {
+    bridge.answer('account:establish', { state: 'active' });
+    const { reaches } = await openVerifiedPage();
+    await expect.poll(() => bridge.calls('account:establish')).toHaveLength(1);
+    pool.hasSession = false;
+    await act(() => getIdToken({ forceRefresh: true }));
+    await reaches({ isAuthenticated: false, isVerified: false, isLoading: false });
+  });
+
   it('blocks the page and leaves the account when the device holds another', async () => {
     bridge.fail('account:establish', 'ACCOUNT_SWITCH_REQUIRES_LOGOUT');
     const { reaches } = await openVerifiedPage();
@@ -160,6 +182,7 @@ describe('cleaning the device', () => {
     finishRemoval();
     await act(() => signingOut);
     expect(bridge.calls('account:completeReset')).toHaveLength(1);
+    expect(pool.hadTokensToRevoke).toBe(true);
   });
 
   it('clears nothing and blocks the page when the main process cannot reset', async () => {
@@ -174,7 +197,8 @@ describe('cleaning the device', () => {
 
   it('keeps Telegram’s user and the workspace keys only when asked to', () => {
     useUserStore.getState().setUserId('7');
-    for (const key of ['selectedOrganization', 'zulvo.orgChats.expanded.w']) localStorage.setItem(key, '1');
+    for (const key of ['selectedOrganization', 'zulvo.orgChats.expanded.w', 'composer.recentEmoji'])
+      localStorage.setItem(key, '1');
     for (const key of ['orgChats:sortMode', 'other']) sessionStorage.setItem(key, '1');
     const left = () => [
       useUserStore.getState().user_id,
@@ -187,6 +211,7 @@ describe('cleaning the device', () => {
       '7',
       'selectedOrganization',
       'zulvo.orgChats.expanded.w',
+      'composer.recentEmoji',
       'orgChats:sortMode',
       'other',
     ]);

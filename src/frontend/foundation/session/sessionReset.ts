@@ -15,6 +15,7 @@ const workspaceLocalKeys = new Set([
   SELECTED_WORKSPACE_KEY,
   AWAITED_RECOVERY_EMAIL_KEY,
   'zulvo.overview.quickLinkEvents',
+  'composer.recentEmoji',
 ]);
 const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
 const workspaceSessionPrefixes = ['orgChats:'];
@@ -44,8 +45,8 @@ export function resetSessionCaches(): void {
 /** The page's share of a device reset: tokens, stores, caches and web storage. */
 export async function forgetAccount(): Promise<void> {
   clearIdTokenCache();
+  await signOutOfIdentityProvider(); // needs the tokens, to revoke them
   await clearSecureAuthStorage();
-  await signOutOfIdentityProvider();
   resetRendererSession();
   resetSessionCaches();
   clearAccountSwitchBlock();

@@ -50,6 +50,12 @@ async function submitCode(code: string): Promise<void> {
   await button('Submit').click();
 }
 
+async function readRefreshToken(): Promise<string> {
+  const key = outside.backend.signIn.refreshTokenKey(outside.world.accounts[0]!);
+  const { generation } = await app.invoke('secure-auth:available');
+  return (await app.invoke('secure-auth:get', { key, generation })) ?? '';
+}
+
 async function endProgramWith(buttonName: string): Promise<void> {
   await button(buttonName).waitFor();
   await button(buttonName)
@@ -97,9 +103,12 @@ it('leads past wrong answers into the app, opens it again without a form, and si
   expect(loaded).toContain('.css');
   expect(loaded).not.toContain('SignInPage');
 
+  const refreshToken = await readRefreshToken();
+  expect(outside.backend.signIn.honours(refreshToken)).toBe(true);
   await button('Sign Out').click();
   await endProgramWith('Sign out');
   expect(app.wantsRelaunch).toBe(false);
+  expect(outside.backend.signIn.honours(refreshToken)).toBe(false);
   await app.kill();
 
   await launch(app.profile);
@@ -141,7 +150,8 @@ it('creates an account, proves it to the bot once, and says so when Telegram end
 it('asks for the password when the session was revoked, and resets a forgotten one', async () => {
   await app.signIn();
   outside.backend.signIn.revokeSessions();
-  await app.page.reload();
+  outside.backend.expireTokens();
+  outside.backend.dropSockets();
   await button('Forgot password?').click();
   await button('Send reset code').click();
   await field('Reset code').fill('x');

@@ -1,6 +1,5 @@
 import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
-import { HashRouter } from 'react-router';
 import {
   initObservabilityContext,
   initRendererCrashReporting,
@@ -8,6 +7,7 @@ import {
   startRendererHealthBeacon,
   traceFirstRender,
 } from './foundation/observability';
+import { PageRouter } from './foundation/routes';
 import { configureIdentityProvider } from './foundation/session';
 import {
   AppRoot,
@@ -24,11 +24,11 @@ await initRendererCrashReporting();
 initObservabilityContext();
 createRoot(document.getElementById('root') as HTMLElement).render(
   <StrictMode>
-    <HashRouter>
+    <PageRouter>
       <RootErrorBoundary>
         <AppRoot />
       </RootErrorBoundary>
-    </HashRouter>
+    </PageRouter>
   </StrictMode>,
 );
 rendererLog.info('Renderer bootstrap complete');

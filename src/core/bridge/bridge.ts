@@ -143,6 +143,7 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
       startupChanged: auth.startupChanged,
       establish: auth.establishAccount,
       getState: auth.getAccountState,
+      holdsData: auth.holdsAccountData,
       stateChanged: auth.accountStateChanged,
       reset: auth.resetAccount,
       completeReset: auth.completeAccountReset,

@@ -54,6 +54,7 @@ export const channelKinds: Readonly<ChannelKinds> = {
   'db:organizations:list': 'ask',
   'account:getStartup': 'ask',
   'account:getState': 'ask',
+  'account:holdsData': 'ask',
   'account:completeReset': 'ask',
   'account:deletionEligibility': 'ask',
   'auth:finalizeDeletedAccount': 'ask',

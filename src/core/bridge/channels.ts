@@ -136,6 +136,7 @@ export const ipcChannels = {
     startupChanged: 'account:startupChanged',
     establishAccount: 'account:establish',
     getAccountState: 'account:getState',
+    holdsAccountData: 'account:holdsData',
     accountStateChanged: 'account:lifecycleChanged',
     resetAccount: 'account:reset',
     completeAccountReset: 'account:completeReset',

@@ -3,7 +3,12 @@ import type { AccountStartupState } from '../../shared/account-records';
 import { codedError, hasCode } from '../../shared/coded-error';
 import { type Clock, failWhenAborted, systemClock } from '../../shared/concurrency';
 import { subjectFromToken, telegramIdFromToken } from '../../shared/token-claims';
-import { type AccountContext, type AccountLifecycleState, identityPendingError } from '../account';
+import {
+  type AccountContext,
+  type AccountLifecycleState,
+  hasAccountData,
+  identityPendingError,
+} from '../account';
 import type { Broadcasts, ChannelRegistry } from '../ipc';
 import { AccountReset, type AccountResetOptions } from './account-reset';
 import type { TelegramSession, WorkspaceSession } from './partners';
@@ -68,6 +73,7 @@ export class AccountIpc {
       return this.establisher.establish(idToken);
     });
     registry.registerIpcHandler('account:getState', () => accountLifecycle.getState());
+    registry.registerIpcHandler('account:holdsData', () => hasAccountData(options.db()));
     registry.registerIpcHandler('auth:clearSession', () => this.clearSession());
     this.undo = [
       registry.registerIpcHandler('account:getStartup', () => this.startupState()),

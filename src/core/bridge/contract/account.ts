@@ -34,6 +34,8 @@ export interface AccountInvokes {
   'account:getStartup': Channel<void, AccountStartupState>;
   'account:establish': Channel<{ idToken: string }, AccountLifecycleState>;
   'account:getState': Channel<void, AccountLifecycleState>;
+  /** Whether a reset would remove anything of an account. */
+  'account:holdsData': Channel<void, boolean>;
   'account:reset': Channel<{ intent: ResetIntent }, AccountResetResult>;
   'account:completeReset': Channel<void, { ok: true; action: 'relaunch' | 'quit' }>;
   'auth:consumeCompletedAccountReset': Channel<

@@ -1,19 +1,20 @@
+import type { NavigateFunction, NavigateOptions } from 'react-router';
 import { useMainChatStore } from '../stores';
 import { CLEAR_CHAT, chatPath } from './paths';
 
-export interface NavigateOptions {
-  /** Replaces the current history entry instead of adding one. */
-  replace?: boolean;
+let navigateRouter: NavigateFunction | null = null;
+
+/** Called by the router with its own way to navigate. Returns a function that withdraws it. */
+export function bindNavigation(navigateFunction: NavigateFunction): () => void {
+  navigateRouter = navigateFunction;
+  return () => {
+    if (navigateRouter === navigateFunction) navigateRouter = null;
+  };
 }
 
-/** Goes to a path with its query string. Works outside React: the router follows the window's history. */
-export function navigate(to: string, { replace = false }: NavigateOptions = {}): void {
-  const index = Number(history.state?.idx ?? 0);
-  // The router's own form of an entry; the new key makes a visit to the same address count as a navigation.
-  const entry = { usr: null, key: crypto.randomUUID(), idx: replace ? index : index + 1 };
-  if (replace) history.replaceState(entry, '', `#${to}`);
-  else history.pushState(entry, '', `#${to}`);
-  window.dispatchEvent(new PopStateEvent('popstate', { state: entry }));
+/** Goes to a path with its query string, from anywhere. */
+export function navigate(to: string, options?: NavigateOptions): void {
+  void navigateRouter?.(to, options);
 }
 
 function selectAndGo(chatId: number | string, query = ''): void {

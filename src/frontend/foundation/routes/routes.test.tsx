@@ -26,11 +26,12 @@ it('moves the router from outside React, also to the address it is at', () => {
 
 it('selects the chat that it opens, and ignores an id that is no number', () => {
   const selected = () => useMainChatStore.getState().mainSelectedChatId;
-  openChat('-100123');
+  renderInPage(<Address />);
+  act(() => openChat('-100123'));
   openChat('nobody');
   expect([currentPath(), selected()]).toEqual(['/?chatId=-100123', -100123]);
-  openNotifiedChat(7);
+  act(() => openNotifiedChat(7));
   expect(currentPath()).toMatch(/^\/\?chatId=7&notificationAt=\d+$/);
-  closeChat();
+  act(closeChat);
   expect([currentPath(), selected()]).toEqual(['/?chatId=clear', null]);
 });

@@ -1,16 +1,16 @@
 import { type RenderResult, render } from '@testing-library/react';
 import type { ReactElement, ReactNode } from 'react';
-import { HashRouter } from 'react-router';
+import { PageRouter } from '../routes';
 import { ToastProvider, TooltipDelayProvider } from '../ui';
 
 /** What every screen finds around it; also the `wrapper` for `renderHook`. */
 function PageProviders({ children }: { children: ReactNode }) {
   return (
-    <HashRouter>
+    <PageRouter>
       <TooltipDelayProvider>
         <ToastProvider>{children}</ToastProvider>
       </TooltipDelayProvider>
-    </HashRouter>
+    </PageRouter>
   );
 }
 

@@ -11,7 +11,7 @@ const bridge = scriptBridge();
 const shows = (name: string) => screen.findByRole('heading', { level: 2, name });
 
 it('opens the section that a navigation names, and keeps a choice until the next one', async () => {
-  navigate(settingsPath('sessions'));
+  location.hash = settingsPath('sessions');
   const { unmount } = renderInPage(<SettingsScreen />);
   await shows('Active Sessions');
   await userEvent.click(screen.getByRole('button', { name: 'Appearance' }));
@@ -26,7 +26,7 @@ it('opens the section that a navigation names, and keeps a choice until the next
 it('shows the stored notification preferences again when a change could not be stored', async () => {
   bridge.answer('notifications:getPreferences', { tone: 'bell' });
   bridge.fail('notifications:setPreferences', 'The disk is full');
-  navigate(settingsPath('notifications'));
+  location.hash = settingsPath('notifications');
   renderInPage(<SettingsScreen />);
   await screen.findByText('Bell');
   await userEvent.click(screen.getByRole('switch', { name: 'Message Preview' }));

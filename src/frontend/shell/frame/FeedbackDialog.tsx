@@ -1,10 +1,12 @@
 import { VisuallyHidden } from 'radix-ui';
 import { useId, useState } from 'react';
 import type { PayloadOf } from '../../../core/bridge/contract';
+import { supportEmail } from '../../foundation/config';
 import { CircleCheck } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { Button, Dialog, FieldInput, Select, Text, TextArea } from '../../foundation/ui';
+import { useAccountLifecycle } from '../../foundation/session';
+import { Button, Dialog, ExternalLink, FieldInput, Select, Text, TextArea } from '../../foundation/ui';
 import styles from './Feedback.module.css';
 import { feedbackTexts } from './feedbackTexts';
 
@@ -35,6 +37,8 @@ export function FeedbackDialog({ isOpen, ...rest }: FeedbackDialogProps) {
 }
 
 function OpenFeedbackDialog({ onClose, submit = submitFeedback }: Omit<FeedbackDialogProps, 'isOpen'>) {
+  const { active } = useAccountLifecycle();
+  const [canSend] = useState(active); // what is being written stays when the account is locked meanwhile
   const categoryId = useId();
   const [category, setCategory] = useState('');
   const [title, setTitle] = useState('');
@@ -51,6 +55,24 @@ function OpenFeedbackDialog({ onClose, submit = submitFeedback }: Omit<FeedbackD
     },
   );
 
+  if (!canSend) {
+    return (
+      <Dialog
+        isOpen
+        title={feedbackTexts.heading}
+        onClose={onClose}
+        actions={<Button onClick={onClose}>Close</Button>}
+      >
+        <Text variant="body-small">
+          Feedback can be sent from here once you are signed in. Until then, write to{' '}
+          <ExternalLink className={styles.link} href={`mailto:${supportEmail}`}>
+            {supportEmail}
+          </ExternalLink>
+          .
+        </Text>
+      </Dialog>
+    );
+  }
   if (isSent) {
     return (
       <Dialog

@@ -1,6 +1,7 @@
 import { act, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { SignedIn } from '../../foundation/session/testing';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { FeedbackButton } from './FeedbackButton';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf } from './navigationSlots';
@@ -59,7 +60,11 @@ it('keeps feedback that could not be sent, sends it trimmed, and starts empty th
   Object.assign(Element.prototype, { scrollIntoView() {}, hasPointerCapture: () => false });
   const press = async (name: string) => userEvent.click(await screen.findByRole('button', { name }));
   bridge.fail('feedback:submit', 'ACCOUNT_IDENTITY_PENDING');
-  renderInPage(<FeedbackButton />);
+  renderInPage(
+    <SignedIn>
+      <FeedbackButton />
+    </SignedIn>,
+  );
   await press('Send beta feedback');
   await userEvent.click(screen.getByRole('combobox', { name: 'Feedback category' }));
   await userEvent.click(screen.getByRole('option', { name: 'Idea' }));
@@ -73,4 +78,11 @@ it('keeps feedback that could not be sent, sends it trimmed, and starts empty th
   expect(bridge.calls('feedback:submit')[1]).toEqual({ category: 'IDEA', title: 'Tabs', message: 'Please' });
   await press('Send beta feedback');
   expect(screen.getByLabelText<HTMLInputElement>('Feedback title').value).toBe('');
+});
+
+it('names the support address to somebody who is not signed in, whose feedback could not be sent', async () => {
+  renderInPage(<FeedbackButton />);
+  await userEvent.click(screen.getByRole('button', { name: 'Send beta feedback' }));
+  expect(screen.getByRole('link').getAttribute('href')).toMatch(/^mailto:.+@/);
+  expect(screen.queryByLabelText('Feedback details')).toBeNull();
 });

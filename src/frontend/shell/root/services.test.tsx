@@ -9,7 +9,7 @@ import {
   useUserStore,
   useWorkspaceSnapshotStore,
 } from '../../foundation/stores';
-import { currentPath, deferred, scriptBridge } from '../../foundation/testing';
+import { currentPath, deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { useTelegramReadyStore } from '../../telegram/data';
 import { NotificationClickRouter } from './NotificationClickRouter';
 import { ServiceNotifications } from './ServiceNotifications';
@@ -69,7 +69,7 @@ it('activates the selected workspace again when that has failed', async () => {
 
 it('opens a notification that was clicked during the start, although its effect runs twice', async () => {
   bridge.answer('notifications:consumePendingOpenChat', { chatId: -100123 });
-  render(
+  renderInPage(
     <StrictMode>
       <NotificationClickRouter />
     </StrictMode>,

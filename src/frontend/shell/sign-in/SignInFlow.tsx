@@ -4,17 +4,13 @@ import { useStore } from 'zustand';
 import { paths } from '../../foundation/routes';
 import { isFullySignedIn, useAuth, useAuthController } from '../../foundation/session';
 import { FullPageLoader, lazyScreen } from '../../foundation/ui';
-import { type SignInState, showsTelegramScreen } from './flowState';
+import type { SignInState } from './flowState';
 import { SignInController } from './signInController';
 import { createSignInServices } from './signInServices';
 
 const SignInPage = lazyScreen(async () => (await import('./screens/SignInPage')).SignInPage);
 
-const hasNothingToShow = (state: SignInState) =>
-  state.step === 'telegram_auth' &&
-  !showsTelegramScreen(state) &&
-  !state.flowError &&
-  !state.hasTelegramClosed;
+const hasNothingToShow = ({ stage, flowError }: SignInState) => stage.step === 'telegram_auth' && !flowError;
 
 /** Runs the sign-in flow, and leaves for the chats when it has succeeded. */
 export function SignInFlow() {

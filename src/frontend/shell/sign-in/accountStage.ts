@@ -1,14 +1,13 @@
+import { Epoch } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
+import { NoAnswerError } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { AUTH_ERROR_MESSAGES, authErrorMessage, isSignInRequiredError, toAuthErrorCode } from './authErrors';
-import { withPlus } from './authVerificationClient';
+import { isLegalAcceptanceRequired, withPlus } from './authVerificationClient';
 import { askTelegram, type FlowContext } from './flowContext';
-import { noMessages } from './flowState';
+import type { SignInStage } from './flowState';
 import { beginLinkAttempt, confirmLegalAcceptance } from './linking';
 import { newPasswordProblem } from './passwordRules';
-
-export const MISSING_NUMBER_MESSAGE =
-  'Telegram phone number is missing. Please restart the Telegram sign-in flow.';
 
 /** After these the account may exist all the same; signing in with the chosen password finds out. */
 const inconclusiveSignupCodes = [
@@ -18,34 +17,35 @@ const inconclusiveSignupCodes = [
 ];
 
 const isSignupInconclusive = (error: unknown) =>
-  !(error instanceof Error) || error instanceof TypeError || inconclusiveSignupCodes.includes(error.message);
+  !(error instanceof Error) ||
+  error instanceof TypeError ||
+  error instanceof NoAnswerError ||
+  inconclusiveSignupCodes.includes(error.message);
 
 /** The second stage of signing in: finds, opens or creates the Zulvo account of the authorised Telegram user. */
 export class AccountStage {
-  /** Keeps a repeated ready state from linking a second time. */
-  private autoRelinkStarted = false;
-  /** The held session was refused, so the password is needed although somebody is signed in. */
-  private lastErrorSignInRequired = false;
+  /** Telegram may say several times that it is ready; the latest check counts. */
+  private readonly checks = new Epoch();
   private legalLoadInFlight = false;
-  private working = false;
 
   constructor(private readonly flow: FlowContext) {}
 
-  /** Whether an account is being created or signed in to. That changes the sign-in state, and outlasts the change. */
-  get isWorking(): boolean {
-    return this.working;
-  }
-
-  editPassword = (zulvoPassword: string): void => this.flow.set({ zulvoPassword, ...noMessages });
+  editPassword = (zulvoPassword: string): void => {
+    this.flow.edit('signin_password', { zulvoPassword });
+    this.flow.edit('signup_password', { zulvoPassword });
+  };
 
   editPasswordConfirm = (zulvoPasswordConfirm: string): void =>
-    this.flow.set({ zulvoPasswordConfirm, ...noMessages });
+    this.flow.edit('signup_password', { zulvoPasswordConfirm });
 
-  /** Decides how to go on once Telegram is ready. */
-  async checkAccountReadiness(): Promise<void> {
-    const { auth, get, set, requestEpoch, telegram } = this.flow;
-    if (this.working || get().step === 'linking') return;
-    const isCurrent = requestEpoch.begin();
+  /** Decides how to go on once Telegram is ready, unless that has been decided already. */
+  checkAccountReadiness = async (): Promise<void> => {
+    const { auth, get, set, telegram } = this.flow;
+    const isUndecided = () => ['telegram_auth', 'detecting_account'].includes(get().stage.step);
+    if (get().busy || !isUndecided()) return;
+    this.dropChecks();
+    const isLatest = this.checks.begin();
+    const isCurrent = () => isLatest() && isUndecided();
     try {
       const me = await askTelegram(telegram, 'getMe');
       if (!isCurrent()) return;
@@ -53,87 +53,74 @@ export class AccountStage {
       if (!me.phone_number) throw new Error('Telegram did not tell the phone number');
       set({ resolvedPhoneNumber: withPlus(me.phone_number) });
       auth.setTelegramAuthenticated(true);
-      if (auth.getState().isAuthenticated) await this.resumeSession(String(me.id ?? ''), isCurrent);
-      else await this.chooseForm(isCurrent);
+      const { isAuthenticated, isVerified, linkedTelegramId } = auth.getState();
+      if (!isAuthenticated) {
+        const form = await this.chooseForm();
+        if (isCurrent()) this.flow.show(form);
+      } else if (linkedTelegramId === String(me.id)) {
+        await this.confirmLink(linkedTelegramId);
+        if (isCurrent()) auth.setVerified(true);
+      } else if (!isVerified) {
+        await this.work(() => this.enterOrLink(), 'Could not verify this device.');
+      }
     } catch (error) {
       if (!isCurrent()) return;
       logFailure('Telegram account readiness check failed', error);
       auth.setVerified(false);
       this.stopAt(error, 'Telegram is signed in, but Zulvo could not verify your account.');
     }
+  };
+
+  /** Makes what is being found out about the account come too late. */
+  dropChecks(): void {
+    this.checks.raise();
   }
 
   retryReadiness = async (): Promise<void> => {
-    const { auth, get, set } = this.flow;
-    if (get().busy) return;
-    this.autoRelinkStarted = false;
-    set({ flowError: null, busy: true });
-    // A session whose tokens could not be refreshed while offline is good again now.
-    if (!auth.getState().isAuthenticated) await auth.recheckIdentity();
+    if (this.flow.get().busy) return;
+    this.flow.show({ step: 'detecting_account' });
     await this.checkAccountReadiness();
-    if (!this.working) set({ busy: false });
   };
 
-  /** Accepts the terms that the recovery screen shows, and goes on from where they stopped the sign-in. */
+  /** Accepts the terms that are shown, and goes on from where they stopped the sign-in. */
   acceptTerms = async (): Promise<void> => {
-    const { get, set } = this.flow;
-    set({ flowError: null });
-    await this.work(
-      async () => {
-        await confirmLegalAcceptance(this.flow);
-        set({ mustAcceptLegal: false });
-      },
-      (error) => {
-        this.stopAt(error, AUTH_ERROR_MESSAGES.invalid_legal_acceptance);
-        set({ mustAcceptLegal: true });
-      },
+    const hasAccepted = await this.work(
+      () => confirmLegalAcceptance(this.flow),
+      AUTH_ERROR_MESSAGES.invalid_legal_acceptance,
     );
-    if (!get().mustAcceptLegal) await this.retryReadiness();
+    if (hasAccepted) await this.retryReadiness();
   };
 
   createAccount = async (): Promise<void> => {
     const { auth, functions, get, set } = this.flow;
-    const { resolvedPhoneNumber: phoneNumber, zulvoPassword, zulvoPasswordConfirm, legalDocuments } = get();
-    const problem = !phoneNumber
-      ? MISSING_NUMBER_MESSAGE
-      : (newPasswordProblem(zulvoPassword, zulvoPasswordConfirm) ??
-        (legalDocuments ? null : 'The terms are still loading. Please try again in a moment.'));
-    set({ flowError: problem });
-    if (problem) return;
+    const { stage, resolvedPhoneNumber: phoneNumber, legalDocuments } = get();
+    if (stage.step !== 'signup_password') return;
+    const { zulvoPassword, zulvoPasswordConfirm } = stage;
+    const flowError =
+      newPasswordProblem(zulvoPassword, zulvoPasswordConfirm) ??
+      (legalDocuments ? null : 'The terms are still loading. Please try again in a moment.');
+    if (flowError) return set({ flowError });
 
-    await this.work(
-      async () => {
-        await functions.requestSignup({ phoneNumber, zulvoPassword }).catch((error: unknown) => {
-          if (!isSignupInconclusive(error)) throw error;
-        });
-        if (!auth.getState().isAuthenticated) await auth.signIn(phoneNumber, zulvoPassword);
-        await confirmLegalAcceptance(this.flow);
-        await beginLinkAttempt(this.flow, 'signup');
-      },
-      (error) => set({ flowError: authErrorMessage(error, 'Could not start Zulvo account creation.') }),
-    );
+    await this.work(async () => {
+      await functions.requestSignup({ phoneNumber, zulvoPassword }).catch((error: unknown) => {
+        if (!isSignupInconclusive(error)) throw error;
+      });
+      if (!auth.getState().isAuthenticated) await auth.signIn(phoneNumber, zulvoPassword);
+      await confirmLegalAcceptance(this.flow);
+      await beginLinkAttempt(this.flow, 'signup');
+    }, 'Could not start Zulvo account creation.');
   };
 
   signInAndVerify = async (): Promise<void> => {
-    const { auth, get, set } = this.flow;
-    const { resolvedPhoneNumber, zulvoPassword } = get();
-    set({ flowError: resolvedPhoneNumber ? null : MISSING_NUMBER_MESSAGE });
-    if (!resolvedPhoneNumber) return;
-
-    let isSignedIn = auth.getState().isAuthenticated && !this.lastErrorSignInRequired;
-    await this.work(
-      async () => {
-        if (!isSignedIn) {
-          if (!zulvoPassword) throw new Error('Zulvo password is required.');
-          await auth.signIn(resolvedPhoneNumber, zulvoPassword);
-          isSignedIn = true;
-          this.lastErrorSignInRequired = false;
-          if (await this.enterIfLinked()) return;
-        }
-        await beginLinkAttempt(this.flow, 'login_reverify');
-      },
-      (error) => this.stopAt(error, 'Could not verify this device.', !isSignedIn),
-    );
+    const { auth, get } = this.flow;
+    const { stage, resolvedPhoneNumber } = get();
+    if (stage.step !== 'signin_password' || !stage.zulvoPassword) return;
+    await this.work(async () => {
+      await auth.signIn(resolvedPhoneNumber, stage.zulvoPassword);
+      // From here on the password is settled: a failure is no reason to ask for it again.
+      this.flow.show({ step: 'detecting_account' });
+      await this.enterOrLink();
+    }, 'Could not verify this device.');
   };
 
   loadLegalDocuments = async (): Promise<void> => {
@@ -151,25 +138,47 @@ export class AccountStage {
     }
   };
 
-  private async resumeSession(telegramUserId: string, isCurrent: () => boolean): Promise<void> {
-    const { auth } = this.flow;
-    const { linkedTelegramId, isVerified } = auth.getState();
-    if (linkedTelegramId === telegramUserId) {
-      await this.confirmLink(telegramUserId);
-      if (isCurrent()) auth.setVerified(true);
-    } else if (!isVerified && !this.autoRelinkStarted) {
-      await this.signInAndVerify();
-    }
+  /** Shows a failure on the screen from which the user can get past it. */
+  stopAt(error: unknown, fallback: string): void {
+    this.flow.set({ stage: this.wayPast(error), flowError: authErrorMessage(error, fallback) });
   }
 
-  private async chooseForm(isCurrent: () => boolean): Promise<void> {
-    const { functions, get, set } = this.flow;
-    if (get().step === 'telegram_auth') set({ step: 'detecting_account' });
+  private wayPast(error: unknown): SignInStage {
+    const { stage } = this.flow.get();
+    if (stage.step === 'signin_password') return stage;
+    if (isSignInRequiredError(error)) return { step: 'signin_password', zulvoPassword: '' };
+    if (stage.step === 'signup_password') return stage;
+    const needsTerms =
+      stage.step === 'accept_terms' || toAuthErrorCode(error) === 'legal_acceptance_required';
+    return { step: needsTerms ? 'accept_terms' : 'account_recovery' };
+  }
+
+  private work(steps: () => Promise<void>, fallback: string): Promise<boolean> {
+    return this.flow.perform(steps, (error) => {
+      logFailure('Authentication step failed', error);
+      this.stopAt(error, fallback);
+    });
+  }
+
+  private async chooseForm(): Promise<SignInStage> {
+    const { functions, get, show } = this.flow;
+    show({ step: 'detecting_account' });
     const { status } = await functions.detectAccount({ phoneNumber: get().resolvedPhoneNumber });
-    if (isCurrent()) set({ step: status === 'missing' ? 'signup_password' : 'signin_password' });
+    return status === 'missing'
+      ? { step: 'signup_password', zulvoPassword: '', zulvoPasswordConfirm: '' }
+      : { step: 'signin_password', zulvoPassword: '' };
   }
 
-  /** Returns false when the account that was just signed in to has yet to be linked to this Telegram user. */
+  /** Goes on with the session that is held: into the app, or to the link that it still lacks. */
+  private async enterOrLink(): Promise<void> {
+    const { functions } = this.flow;
+    if (await this.enterIfLinked()) return;
+    // Signing up may have been cut short before the terms were accepted.
+    if (isLegalAcceptanceRequired(await functions.fetchAccountWithLegalShared()))
+      throw new Error('legal_acceptance_required');
+    await beginLinkAttempt(this.flow, 'login_reverify');
+  }
+
   private async enterIfLinked(): Promise<boolean> {
     const { auth, identity, telegram } = this.flow;
     const [{ linkedTelegramId }, me] = await Promise.all([
@@ -192,31 +201,5 @@ export class AccountStage {
   private async confirmLink(telegramUserId: string): Promise<void> {
     const account = await this.flow.functions.fetchAccountStatus();
     if (account.telegramUserId !== telegramUserId) throw new Error('telegram_mismatch');
-  }
-
-  /** Shows a failure on the screen from which the user can get past it. */
-  private stopAt(error: unknown, fallback: string, needsPassword = false): void {
-    this.lastErrorSignInRequired = isSignInRequiredError(error);
-    this.flow.set({
-      step: this.lastErrorSignInRequired || needsPassword ? 'signin_password' : 'account_recovery',
-      flowError: authErrorMessage(error, fallback),
-      mustAcceptLegal: toAuthErrorCode(error) === 'legal_acceptance_required',
-    });
-  }
-
-  private async work(steps: () => Promise<void>, onFailure: (error: unknown) => void): Promise<void> {
-    if (this.working) return;
-    this.working = true;
-    this.autoRelinkStarted = true;
-    this.flow.set({ busy: true });
-    try {
-      await steps();
-    } catch (error) {
-      logFailure('Authentication step failed', error);
-      onFailure(error);
-    } finally {
-      this.working = false;
-      this.flow.set({ busy: false });
-    }
   }
 }

@@ -70,6 +70,7 @@ const signInRequiredCodes: ReadonlyArray<AuthErrorCode | ''> = [
   'sign_in_required',
   'NotAuthorizedException',
   'UserUnAuthenticatedException',
+  'mismatch',
 ];
 const FLOOD_TEXT = /\bToo Many Requests: retry after \d+\b/i;
 

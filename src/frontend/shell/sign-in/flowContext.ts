@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
-import type { Clock, Epoch } from '../../../shared/concurrency';
+import { createStore, type StoreApi } from 'zustand/vanilla';
+import type { Clock } from '../../../shared/concurrency';
 import type {
   AuthActions,
   AuthState,
@@ -10,7 +11,14 @@ import type {
 import type { invokeRaw, TelegramFields, TelegramMethod, TelegramResult } from '../../telegram/data';
 import { isTdlibErrorLike } from './authErrors';
 import type { AuthVerificationClient } from './authVerificationClient';
-import type { SignInState } from './flowState';
+import {
+  initialSignInState,
+  noMessages,
+  type SignInStage,
+  type SignInState,
+  type SignInStep,
+  type StageOf,
+} from './flowState';
 
 /** Telegram as the flow may use it before an account is open. */
 export interface TelegramPort {
@@ -25,10 +33,7 @@ export interface SignInServices {
   telegram: TelegramPort;
   functions: AuthVerificationClient;
   /** The page's sign-in state, which the flow drives. */
-  auth: Pick<
-    AuthActions,
-    'signIn' | 'signOutZulvoOnly' | 'recheckIdentity' | 'setTelegramAuthenticated' | 'setVerified'
-  > & {
+  auth: Pick<AuthActions, 'signIn' | 'signOutZulvoOnly' | 'setTelegramAuthenticated' | 'setVerified'> & {
     getState(): AuthState;
     subscribe(listener: (state: AuthState, previous: AuthState) => void): () => void;
   };
@@ -38,6 +43,8 @@ export interface SignInServices {
     requestPasswordReset(username: string): Promise<ResetDelivery | null>;
     confirmPasswordReset(confirmation: PasswordResetConfirmation): Promise<void>;
   };
+  /** Whether the device holds anything of an account. */
+  holdsAccountData(): Promise<boolean>;
   /** Removes Telegram's authorisation and the account's data from the device, and restarts the program. */
   resetTelegram(): Promise<unknown>;
   authBotUsername: string;
@@ -46,10 +53,60 @@ export interface SignInServices {
 
 /** What the stages of one flow share. */
 export interface FlowContext extends SignInServices {
+  store: StoreApi<SignInState>;
   get(): SignInState;
   set(change: Partial<SignInState>): void;
-  /** Raised when requests are cancelled or superseded: their answers then change nothing. */
-  requestEpoch: Epoch;
+  /** Goes to another stage, without the messages of the last. */
+  show(stage: SignInStage): void;
+  /** Changes what belongs to a step, if the flow still stands there, and takes the messages away. */
+  edit<Step extends SignInStep>(step: Step, change: Partial<StageOf<Step>>): void;
+  /**
+   * Runs what the user has started, busy meanwhile, and hands its failure on; a second press is ignored. Work that
+   * was superseded, as its test tells, changes nothing any more. Resolves with whether it has succeeded.
+   */
+  perform(
+    work: (isCurrent: () => boolean) => Promise<void>,
+    onFailure: (error: unknown) => void,
+  ): Promise<boolean>;
+  /** Supersedes what is being performed. */
+  release(): void;
+}
+
+export function createFlow(services: SignInServices): FlowContext {
+  const store = createStore<SignInState>(() => initialSignInState);
+  const { getState: get, setState: set } = store;
+  let current: object | null = null;
+  return {
+    ...services,
+    store,
+    get,
+    set,
+    show: (stage) => set({ stage, ...noMessages }),
+    edit(step, change) {
+      const { stage } = get();
+      if (stage.step === step) set({ stage: { ...stage, ...change }, ...noMessages });
+    },
+    async perform(work, onFailure) {
+      if (get().busy) return false;
+      const own = {};
+      const isCurrent = () => current === own;
+      current = own;
+      set({ busy: true, ...noMessages });
+      let hasSucceeded = false;
+      try {
+        await work(isCurrent);
+        hasSucceeded = isCurrent();
+      } catch (error) {
+        if (isCurrent()) onFailure(error);
+      }
+      if (isCurrent()) set({ busy: false });
+      return hasSucceeded;
+    },
+    release() {
+      current = null;
+      set({ busy: false });
+    },
+  };
 }
 
 /** Sends a request to Telegram and throws its refusal, in the shape in which it came. */

@@ -1,108 +1,84 @@
-import type { ResetDelivery } from '../../foundation/session';
-import { DEFAULT_CODE_LENGTH } from './authorizationStates';
 import type { LegalDocuments } from './authVerificationClient';
-
-/** Where the flow stands. There is no last step: success leaves the page. */
-export type SignInStep =
-  | 'telegram_auth'
-  | 'detecting_account'
-  | 'signin_password'
-  | 'signup_password'
-  | 'account_recovery'
-  | 'linking'
-  | 'forgot_password'
-  | 'reset_password_confirm';
 
 /** Whether a link attempt follows the creation of an account or a sign-in. */
 export type LinkMode = 'signup' | 'login_reverify';
 
-/** Everything that the sign-in screens show. */
-export interface SignInState {
-  step: SignInStep;
-  /** A request runs. */
-  busy: boolean;
-  flowError: string | null;
-  successMessage: string | null;
-
-  /** Telegram has closed its client and will ask for nothing more; only a reset leads on. */
-  hasTelegramClosed: boolean;
-
-  showPhoneScreen: boolean;
-  /** Digits without the calling code. */
-  phoneInput: string;
-  phoneError: string;
-
-  showCodeScreen: boolean;
+/** Telegram has sent a login code. */
+export interface CodeStage {
+  step: 'code';
   /** The number that the code was sent for. */
-  codePhoneNumber: string;
-  codeInput: string;
+  phoneNumber: string;
   codeLength: number;
   /** How Telegram sent the code: an `authenticationCodeType…`. */
   deliveryType: string | null;
   /** From when another code may be requested, in ms since the epoch; null when Telegram offers none. */
   resendDeadline: number | null;
   resending: boolean;
+  codeInput: string;
   codeError: string;
-
-  showPasswordScreen: boolean;
-  passwordHint: string;
-  telegramPasswordInput: string;
-  telegramPasswordError: string;
-
-  /** The number of the authorised Telegram account, which is the user name of the Zulvo account. */
-  resolvedPhoneNumber: string;
-  zulvoPassword: string;
-  zulvoPasswordConfirm: string;
-  legalDocuments: LegalDocuments | null;
-  legalLoadFailed: boolean;
-  /** The backend lets the account in only once it has accepted the current terms. */
-  mustAcceptLegal: boolean;
-
-  resetDelivery: ResetDelivery | null;
-  resetCode: string;
-  newPassword: string;
-  newPasswordConfirm: string;
-
-  /** Names the link attempt that is being waited for. */
-  linkNonce: string | null;
-  linkMode: LinkMode | null;
 }
 
-export const noTelegramScreen = { showPhoneScreen: false, showCodeScreen: false, showPasswordScreen: false };
+/** Where the flow stands, with what belongs to that place alone. There is no last one: success leaves the page. */
+export type SignInStage =
+  /** Telegram has not asked for anything yet, or is signed in and the held session is being confirmed. */
+  | { step: 'telegram_auth' }
+  /** Telegram has closed its client and will ask for nothing more; only a reset leads on. */
+  | { step: 'telegram_closed' }
+  | { step: 'phone'; phoneError: string }
+  | CodeStage
+  | { step: 'telegram_password'; passwordHint: string; passwordInput: string; passwordError: string }
+  | { step: 'detecting_account' }
+  | { step: 'signin_password'; zulvoPassword: string }
+  | { step: 'signup_password'; zulvoPassword: string; zulvoPasswordConfirm: string }
+  /** Telegram is signed in, but the account could not be confirmed. */
+  | { step: 'account_recovery' }
+  /** The backend lets the account in only once it has accepted the current terms. */
+  | { step: 'accept_terms' }
+  | { step: 'linking'; linkMode: LinkMode; linkNonce: string }
+  | { step: 'forgot_password' }
+  | {
+      step: 'reset_password_confirm';
+      /** The address that the code went to, partly masked. */
+      destination: string | undefined;
+      resetCode: string;
+      newPassword: string;
+      newPasswordConfirm: string;
+    };
+
+export type SignInStep = SignInStage['step'];
+export type StageOf<Step extends SignInStep> = Extract<SignInStage, { step: Step }>;
+
+/** Everything that the sign-in screens show. */
+export interface SignInState {
+  stage: SignInStage;
+  /** What the user has started still runs. */
+  busy: boolean;
+  flowError: string | null;
+  successMessage: string | null;
+  /** Digits without the calling code; with a plus sign in front while they are to become one. */
+  phoneInput: string;
+  /** The number of the authorised Telegram account, which is the user name of the Zulvo account. */
+  resolvedPhoneNumber: string;
+  legalDocuments: LegalDocuments | null;
+  legalLoadFailed: boolean;
+  /** The user is asked whether everything on this device may go. */
+  clearDialogOpen: boolean;
+}
+
 export const noMessages = { flowError: null, successMessage: null };
-export const noResetInputs = { resetCode: '', newPassword: '', newPasswordConfirm: '' };
 
 export const initialSignInState: SignInState = {
-  ...noTelegramScreen,
   ...noMessages,
-  ...noResetInputs,
-  step: 'telegram_auth',
+  stage: { step: 'telegram_auth' },
   busy: false,
-  hasTelegramClosed: false,
   phoneInput: '',
-  phoneError: '',
-  codePhoneNumber: '',
-  codeInput: '',
-  codeLength: DEFAULT_CODE_LENGTH,
-  deliveryType: null,
-  resendDeadline: null,
-  resending: false,
-  codeError: '',
-  passwordHint: '',
-  telegramPasswordInput: '',
-  telegramPasswordError: '',
   resolvedPhoneNumber: '',
-  zulvoPassword: '',
-  zulvoPasswordConfirm: '',
   legalDocuments: null,
   legalLoadFailed: false,
-  mustAcceptLegal: false,
-  resetDelivery: null,
-  linkNonce: null,
-  linkMode: null,
+  clearDialogOpen: false,
 };
 
 /** Whether Telegram asks for the number, the code or its password. */
-export function showsTelegramScreen(state: SignInState): boolean {
-  return state.showPhoneScreen || state.showCodeScreen || state.showPasswordScreen;
+export function asksForTelegram({ step }: SignInStage): boolean {
+  return step === 'phone' || step === 'code' || step === 'telegram_password';
 }

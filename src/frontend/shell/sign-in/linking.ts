@@ -1,7 +1,6 @@
 /** Binds the signed-in Zulvo account to the Telegram account of this device. */
 import { errorMessage } from '../../../shared/error-text';
 import { logFailure } from '../../foundation/observability';
-import { AUTH_ERROR_MESSAGES, authErrorMessage } from './authErrors';
 import {
   isLegalAcceptanceRequired,
   type LinkStatusAnswer,
@@ -39,34 +38,29 @@ export async function beginLinkAttempt(flow: FlowContext, linkMode: LinkMode): P
   const { status, error, phase, nonce, requiresContact } = await flow.functions.startLinking();
   if (status === 'failed') throw new Error(error || 'support_required');
   if (phase !== 'committing') await sendVerificationMessage(flow, nonce, requiresContact);
-  flow.set({ step: 'linking', linkMode, linkNonce: nonce });
+  flow.show({ step: 'linking', linkMode, linkNonce: nonce });
 }
 
 /**
  * Asks how the attempt stands until it has ended. Asks may overlap, so the first final answer or failure
  * settles the attempt and the rest are ignored. Returns a function that stops the poll.
  */
-export function pollLinkStatus(flow: FlowContext, nonce: string): () => void {
-  const { auth, clock, functions, identity, set } = flow;
+export function pollLinkStatus(
+  { auth, clock, functions, identity }: FlowContext,
+  nonce: string,
+  onFailure: (error: unknown) => void,
+): () => void {
   let isStopped = false;
   let isSettled = false;
   let cancelTick = () => {};
 
-  const giveUp = (flowError: string) => {
-    if (!isStopped) set({ step: 'signin_password', linkNonce: null, flowError });
-  };
-
   async function conclude({ status, error }: LinkStatusAnswer): Promise<void> {
-    if (status === 'mismatch') {
-      if (auth.getState().isAuthenticated) await auth.signOutZulvoOnly();
-      return giveUp(AUTH_ERROR_MESSAGES.mismatch);
-    }
+    if (status === 'mismatch' && auth.getState().isAuthenticated) await auth.signOutZulvoOnly();
     if (status !== 'verified') throw new Error(error || status);
     await functions.acknowledgeLink(nonce);
     // Only a token issued after the link names the Telegram user.
     if (!(await identity.getIdToken({ forceRefresh: true }))) throw new Error('sign_in_required');
     if (isStopped) return;
-    set({ zulvoPassword: '', zulvoPasswordConfirm: '' });
     auth.setVerified(true);
     auth.setTelegramAuthenticated(true);
   }
@@ -79,7 +73,7 @@ export function pollLinkStatus(flow: FlowContext, nonce: string): () => void {
       await conclude(await outcome);
     } catch (error) {
       logFailure('Authentication step failed', error);
-      giveUp(authErrorMessage(error, 'Telegram linking failed. Please restart sign in and try again.'));
+      if (!isStopped) onFailure(error);
     }
   }
 

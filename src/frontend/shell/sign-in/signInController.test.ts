@@ -11,6 +11,7 @@ const READY = { _: 'authorizationStateReady' };
 const WAIT_PHONE = { _: 'authorizationStateWaitPhoneNumber' };
 const BOT_CHAT = { id: 9, type: { _: 'chatTypePrivate' } };
 const PASSWORD = 'Good-Pass-1';
+const resetFailure = 'Telegram reset could not finish safely: Disk full';
 const legal = { releaseId: 'r1', consents: {}, documents: {}, accepted: true };
 
 const waitCode = (info: object = {}) => ({
@@ -23,6 +24,7 @@ async function startFlow(
   answers: Record<string, unknown> = {},
   signedIn: Partial<AuthState> = {},
   own: Partial<Functions> = {},
+  holdsAccountData = async () => false,
 ) {
   const clock = new ManualClock();
   const settle = () => clock.advance(0);
@@ -36,6 +38,8 @@ async function startFlow(
   };
   const invoke = vi.fn(async (method: string, _params?: object) => telegram[method] ?? { _: 'ok' });
   const auth = createStore<AuthState>(() => ({ ...initialAuthState, isLoading: false, ...signedIn }));
+  /** What a refreshed token names. */
+  const claim = signedIn.linkedTelegramId ?? null;
   const functions = {
     requestSignup: vi.fn(async () => {}),
     detectAccount: vi.fn(async () => ({ status: 'missing' })),
@@ -52,6 +56,7 @@ async function startFlow(
     clock,
     authBotUsername: 'bot',
     functions: { ...functions, ...own },
+    holdsAccountData,
     resetTelegram: () => Promise.reject(new Error('Disk full')),
     telegram: {
       invoke: invoke as never,
@@ -65,12 +70,11 @@ async function startFlow(
       subscribe: auth.subscribe,
       signIn: async () => auth.setState({ isAuthenticated: true, linkedTelegramId: '7' }),
       signOutZulvoOnly: async () => auth.setState({ isAuthenticated: false, linkedTelegramId: null }),
-      recheckIdentity: async () => {},
       setVerified: (isVerified) => auth.setState({ isVerified }),
       setTelegramAuthenticated: (isTelegramAuthenticated) => auth.setState({ isTelegramAuthenticated }),
     },
     identity: {
-      readTokens: async () => ({ idToken: 'id', accessToken: 'access', linkedTelegramId: '7' }),
+      readTokens: async () => ({ idToken: 'id', accessToken: 'access', linkedTelegramId: claim }),
       getIdToken: async () => 'id',
       requestPasswordReset: async () => null,
       confirmPasswordReset: async () => {},
@@ -105,10 +109,10 @@ describe('Telegram’s authorisation', () => {
     await announce(waitCode({ phone_number: '+1999' }));
     controller.telegram.editPhoneNumber('556');
     await announce(waitCode());
-    expect(state().showPhoneScreen).toBe(true);
+    expect(state().stage.step).toBe('phone');
     await controller.telegram.submitPhoneNumber('+1555');
     await announce(waitCode());
-    expect(state()).toMatchObject({ showCodeScreen: true, codePhoneNumber: '+1 555', busy: false });
+    expect(state()).toMatchObject({ stage: { step: 'code', phoneNumber: '+1 555' }, busy: false });
   });
 
   it('says when Telegram does not answer, lets the user try again, and still takes a late answer', async () => {
@@ -131,7 +135,7 @@ describe('Telegram’s authorisation', () => {
     telegram.getAuthorizationState = waitCode();
     answer.resolve({ _: 'ok' });
     await settle();
-    expect(state()).toMatchObject({ showCodeScreen: true, busy: false, flowError: null });
+    expect(state()).toMatchObject({ stage: { step: 'code' }, busy: false, flowError: null });
   });
 
   it('sends one request for two presses, and lets an announced state win over its late refusal', async () => {
@@ -146,9 +150,7 @@ describe('Telegram’s authorisation', () => {
     await Promise.all(presses);
     expect(flow.sent('checkAuthenticationCode')).toHaveLength(1);
     expect(flow.state()).toMatchObject({
-      showPasswordScreen: true,
-      passwordHint: 'cat',
-      codeError: '',
+      stage: { step: 'telegram_password', passwordHint: 'cat', passwordError: '' },
       busy: false,
     });
   });
@@ -163,7 +165,10 @@ describe('Telegram’s authorisation', () => {
     await clock.advance(60_000);
     await controller.telegram.resendCode();
     expect(sent('resendAuthenticationCode')).toHaveLength(1);
-    expect(state()).toMatchObject({ codeInput: '', resending: false, resendDeadline: clock.now() + 60_000 });
+    expect(state()).toMatchObject({
+      stage: { codeInput: '', resending: false, resendDeadline: clock.now() + 60_000 },
+      busy: false,
+    });
   });
 
   it.each([
@@ -173,28 +178,36 @@ describe('Telegram’s authorisation', () => {
     [waitCode({ type: { _: 'authenticationCodeTypeSmsPhrase' } }), 'made of words'],
   ])('leads back to the number from a step without a screen (%#)', async (step, words) => {
     const { state } = await startFlow({ getAuthorizationState: step });
-    expect(state()).toMatchObject({ showPhoneScreen: true, phoneError: expect.stringContaining(words) });
+    expect(state().stage).toEqual({ step: 'phone', phoneError: expect.stringContaining(words) });
   });
 
-  it('tells when the login cannot be reset', async () => {
+  it.each([
+    ['holds an account’s data', async () => true],
+    ['may hold an account’s data', () => Promise.reject(new Error('locked'))],
+  ])('is given up only after a question where the device %s', async (_case, holdsAccountData) => {
+    const flow = await startFlow({ getAuthorizationState: waitCode() }, {}, {}, holdsAccountData);
+    await flow.controller.leaveThisNumber();
+    expect(flow.state()).toMatchObject({ clearDialogOpen: true, flowError: null });
+    await flow.controller.resetTelegramLogin();
+    expect(flow.state()).toMatchObject({ clearDialogOpen: false, flowError: resetFailure });
+  });
+
+  it('is given up at once on an empty device, and tells when that fails', async () => {
     const { controller, state } = await startFlow({ getAuthorizationState: waitCode() });
-    await controller.resetTelegramLogin();
-    expect(state()).toMatchObject({
-      busy: false,
-      flowError: 'Telegram reset could not finish safely: Disk full',
-    });
+    await controller.leaveThisNumber();
+    expect(state()).toMatchObject({ busy: false, clearDialogOpen: false, flowError: resetFailure });
   });
 });
 
 describe('the Zulvo account', () => {
   it.each([[{ error: 'Timeout' }], [{ id: 7 }]])('is not looked for when getMe answers %j', async (getMe) => {
     const { controller, functions, state, telegram } = await startFlow({ getMe });
-    expect(state()).toMatchObject({ step: 'account_recovery', resolvedPhoneNumber: '' });
+    expect(state()).toMatchObject({ stage: { step: 'account_recovery' }, resolvedPhoneNumber: '' });
     expect(functions.detectAccount).not.toHaveBeenCalled();
     telegram.getMe = { id: 7, phone_number: '1555' };
     await controller.account.retryReadiness();
     expect(state()).toMatchObject({
-      step: 'signup_password',
+      stage: { step: 'signup_password' },
       resolvedPhoneNumber: '+1555',
       flowError: null,
       busy: false,
@@ -211,7 +224,7 @@ describe('the Zulvo account', () => {
       { isAuthenticated: true, linkedTelegramId: '7' },
       { fetchAccountStatus },
     );
-    expect([state().step, auth().isVerified]).toEqual([step, false]);
+    expect([state().stage.step, auth().isVerified]).toEqual([step, false]);
   });
 
   it('gets past new terms by accepting them, and reads them anew when they changed meanwhile', async () => {
@@ -232,12 +245,12 @@ describe('the Zulvo account', () => {
         },
       },
     );
-    expect(state()).toMatchObject({ mustAcceptLegal: true, legalDocuments: { releaseId: 'r1' } });
+    expect(state()).toMatchObject({ stage: { step: 'accept_terms' }, legalDocuments: { releaseId: 'r1' } });
     current = 'r2';
     await controller.account.acceptTerms();
     await settle();
     expect(state()).toMatchObject({
-      mustAcceptLegal: true,
+      stage: { step: 'accept_terms' },
       legalDocuments: { releaseId: 'r2' },
       flowError: expect.stringContaining('just updated'),
     });
@@ -258,10 +271,10 @@ describe('the Zulvo account', () => {
     controller.account.editPasswordConfirm(PASSWORD);
     const creating = controller.account.createAccount();
     await settle();
-    expect(state()).toMatchObject({ step: 'signup_password', busy: true });
+    expect(state()).toMatchObject({ stage: { step: 'signup_password' }, busy: true });
     proof.resolve({ id: 100 });
     await creating;
-    expect(state()).toMatchObject({ step: 'linking', linkMode: 'signup', busy: false });
+    expect(state()).toMatchObject({ stage: { step: 'linking', linkMode: 'signup' }, busy: false });
     expect(functions.startLinking).toHaveBeenCalledOnce();
   });
 });
@@ -295,7 +308,7 @@ describe('linking', () => {
     const { clock, state } = await startFlow({ sendMessage: pendingMessage }, unlinked);
     await clock.advance(30_000);
     expect(state()).toMatchObject({
-      step: 'account_recovery',
+      stage: { step: 'account_recovery' },
       flowError: expect.stringContaining('took too long'),
     });
   });
@@ -325,20 +338,38 @@ describe('linking', () => {
     expect([auth().isVerified, state().flowError]).toEqual([true, null]);
   });
 
-  it.each([
-    ['expired', 'That verification link expired.', true],
-    ['failed', 'Telegram linking failed.', true],
-    ['mismatch', 'Telegram account mismatch.', false],
-  ] as const)('leads back to the password when it ends as %s', async (status, words, isAuthenticated) => {
-    const { auth, clock, functions, state } = await startFlow({}, unlinked);
-    functions.fetchLinkStatus.mockResolvedValue({ status });
-    await clock.advance(10_000);
-    expect(state()).toMatchObject({
-      step: 'signin_password',
-      linkNonce: null,
-      flowError: expect.stringContaining(words),
+  it('of an account that never accepted the terms waits until it has', async () => {
+    let accepted = false;
+    const { controller, functions, settle, state } = await startFlow({}, unlinked, {
+      fetchAccountWithLegalShared: async () => ({ ...legal, accepted, account: {} }),
+      acceptLegal: async () => {
+        accepted = true;
+      },
     });
-    expect(auth()).toMatchObject({ isAuthenticated, isVerified: false });
-    expect(functions.fetchLinkStatus).toHaveBeenCalledTimes(2);
+    expect(state()).toMatchObject({ stage: { step: 'accept_terms' }, legalDocuments: { releaseId: 'r1' } });
+    expect(functions.startLinking).not.toHaveBeenCalled();
+    await controller.account.acceptTerms();
+    await settle();
+    expect(state().stage).toMatchObject({ step: 'linking', linkNonce: 'n1' });
   });
+
+  it.each([
+    ['expired', 'That verification link expired.', 'account_recovery'],
+    ['failed', 'Telegram linking failed.', 'account_recovery'],
+    ['mismatch', 'Telegram account mismatch.', 'signin_password'],
+  ] as const)(
+    'that ends as %s asks for the password only if no session is left',
+    async (...[status, words, step]) => {
+      const { auth, clock, controller, functions, state } = await startFlow({}, unlinked);
+      functions.fetchLinkStatus.mockResolvedValue({ status });
+      await clock.advance(10_000);
+      expect(state()).toMatchObject({ stage: { step }, flowError: expect.stringContaining(words) });
+      expect(auth()).toMatchObject({ isAuthenticated: step === 'account_recovery', isVerified: false });
+      expect(functions.fetchLinkStatus).toHaveBeenCalledTimes(2);
+      if (step === 'signin_password') return;
+      functions.fetchLinkStatus.mockResolvedValue({ status: 'pending' });
+      await controller.account.retryReadiness();
+      expect(state()).toMatchObject({ stage: { step: 'linking' }, flowError: null });
+    },
+  );
 });

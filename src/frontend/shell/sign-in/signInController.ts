@@ -1,10 +1,7 @@
-import { createStore } from 'zustand/vanilla';
-import { Epoch } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
 import { logFailure } from '../../foundation/observability';
 import { AccountStage } from './accountStage';
-import type { FlowContext, SignInServices } from './flowContext';
-import { initialSignInState, noMessages, type SignInState } from './flowState';
+import { createFlow, type FlowContext, type SignInServices } from './flowContext';
 import { pollLinkStatus } from './linking';
 import { PasswordReset } from './passwordReset';
 import { TelegramStage } from './telegramStage';
@@ -14,7 +11,6 @@ import { TelegramStage } from './telegramStage';
  * the page's sign-in flags are all set; every start of the program passes through it, mostly without a form.
  */
 export class SignInController {
-  readonly store = createStore<SignInState>(() => initialSignInState);
   readonly telegram: TelegramStage;
   readonly account: AccountStage;
   readonly passwordReset: PasswordReset;
@@ -23,34 +19,25 @@ export class SignInController {
   private poll: { nonce: string; stop(): void } | null = null;
 
   constructor(services: SignInServices) {
-    this.flow = {
-      ...services,
-      get: this.store.getState,
-      set: this.store.setState,
-      requestEpoch: new Epoch(),
-    };
+    this.flow = createFlow(services);
     this.account = new AccountStage(this.flow);
     this.passwordReset = new PasswordReset(this.flow);
-    this.telegram = new TelegramStage(this.flow, () => void this.account.checkAccountReadiness());
+    this.telegram = new TelegramStage(this.flow, this.account.checkAccountReadiness);
+  }
+
+  get store() {
+    return this.flow.store;
   }
 
   /** Runs the flow. Returns a function that ends it. */
   start(): () => void {
     const unsubscribeAuth = this.flow.auth.subscribe((auth, previous) => {
-      if (
+      const hasChanged =
         auth.linkedTelegramId !== previous.linkedTelegramId ||
-        auth.accountSwitchBlockedMessage !== previous.accountSwitchBlockedMessage
-      ) {
-        this.followTelegram();
-      } else if (
-        auth.isAuthenticated !== previous.isAuthenticated ||
-        auth.isVerified !== previous.isVerified
-      ) {
-        this.telegram.cancelPendingRequests();
-        this.clearBusy();
-      }
+        auth.accountSwitchBlockedMessage !== previous.accountSwitchBlockedMessage;
+      if (hasChanged) this.followTelegram();
     });
-    const unsubscribeState = this.store.subscribe(() => this.runStep());
+    const unsubscribeState = this.store.subscribe(() => this.runStage());
     this.followTelegram();
     return () => {
       unsubscribeAuth();
@@ -60,20 +47,27 @@ export class SignInController {
     };
   }
 
+  /** Asks first where the device holds an account's data, since all of it goes with the Telegram login. */
+  leaveThisNumber = async (): Promise<void> => {
+    if (this.flow.get().busy) return;
+    const holdsData = await this.flow.holdsAccountData().catch(() => true); // better one question too many
+    if (holdsData) this.setClearDialogOpen(true);
+    else await this.resetTelegramLogin();
+  };
+
+  setClearDialogOpen = (clearDialogOpen: boolean): void => this.flow.set({ clearDialogOpen });
+
   /** Gives up the Telegram login and whatever the device holds of an account; the program restarts. */
   resetTelegramLogin = async (): Promise<void> => {
-    const { get, set, resetTelegram } = this.flow;
-    if (get().busy) return;
-    this.telegram.forgetSubmission();
-    set({ busy: true, phoneError: '', codeError: '', telegramPasswordError: '', ...noMessages });
-    try {
-      await resetTelegram();
-    } catch (error) {
-      logFailure('Error resetting Telegram login:', error);
-      set({ flowError: `Telegram reset could not finish safely: ${errorMessage(error)}` });
-    } finally {
-      set({ busy: false });
-    }
+    const { perform, resetTelegram, set } = this.flow;
+    this.setClearDialogOpen(false);
+    await perform(
+      async () => void (await resetTelegram()),
+      (error) => {
+        logFailure('Error resetting Telegram login:', error);
+        set({ flowError: `Telegram reset could not finish safely: ${errorMessage(error)}` });
+      },
+    );
   };
 
   private isBlocked(): boolean {
@@ -82,26 +76,28 @@ export class SignInController {
 
   private followTelegram(): void {
     this.stopFollowing();
-    this.clearBusy();
-    this.stopFollowing = this.isBlocked() ? () => {} : this.telegram.follow();
-    this.runStep();
+    const stopTelegram = this.isBlocked() ? () => {} : this.telegram.follow();
+    this.stopFollowing = () => {
+      stopTelegram();
+      this.account.dropChecks();
+    };
+    this.runStage();
   }
 
-  private clearBusy(): void {
-    this.flow.set({ busy: this.account.isWorking, resending: false });
-  }
-
-  /** Starts and stops what runs by itself during a step. */
-  private runStep(): void {
-    const { step, linkNonce, legalDocuments, legalLoadFailed, mustAcceptLegal } = this.flow.get();
-    this.pollFor(step === 'linking' && !this.isBlocked() ? linkNonce : null);
-    const showsTerms = step === 'signup_password' || (step === 'account_recovery' && mustAcceptLegal);
+  /** Starts and stops what runs by itself during a stage. */
+  private runStage(): void {
+    const { stage, legalDocuments, legalLoadFailed } = this.flow.get();
+    this.pollFor(stage.step === 'linking' && !this.isBlocked() ? stage.linkNonce : null);
+    const showsTerms = stage.step === 'signup_password' || stage.step === 'accept_terms';
     if (showsTerms && !legalDocuments && !legalLoadFailed) void this.account.loadLegalDocuments();
   }
 
   private pollFor(nonce: string | null): void {
     if (nonce === (this.poll?.nonce ?? null)) return;
     this.poll?.stop();
-    this.poll = nonce === null ? null : { nonce, stop: pollLinkStatus(this.flow, nonce) };
+    this.poll = nonce === null ? null : { nonce, stop: pollLinkStatus(this.flow, nonce, this.stopLinking) };
   }
+
+  private readonly stopLinking = (error: unknown) =>
+    this.account.stopAt(error, 'Telegram linking failed. Please restart sign in and try again.');
 }

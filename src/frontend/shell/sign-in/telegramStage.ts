@@ -1,6 +1,4 @@
 import type * as Td from 'tdlib-types';
-import { Epoch } from '../../../shared/concurrency';
-import type { TelegramFields, TelegramMethod } from '../../telegram/data';
 import { authErrorMessage, noAnswerMessage, notRegisteredMessage, toAuthErrorCode } from './authErrors';
 import {
   codeInfoOf,
@@ -11,7 +9,7 @@ import {
   unsupportedStepMessage,
 } from './authorizationStates';
 import { askTelegram, type FlowContext } from './flowContext';
-import { noMessages, noTelegramScreen, type SignInState } from './flowState';
+import { asksForTelegram, type CodeStage, type SignInStage } from './flowState';
 
 /** Without a network Telegram answers nothing at all; after this long the user is told and may try again. */
 const SLOW_ANSWER_MS = 15_000;
@@ -33,24 +31,15 @@ const knownOrOther = (known: string[], type = '') => (known.includes(type) ? typ
 const logRejection = (event: string, error: unknown) =>
   console.warn(event, { code: toAuthErrorCode(error) || 'unknown' });
 
-/** What became of a request while it was under way. */
-interface RequestStanding {
-  /** It was neither cancelled nor superseded. */
-  isCurrent(): boolean;
-  /** Nor has Telegram announced a state since, which says more than the answer does. */
-  isLatest(): boolean;
-}
+/**
+ * Which of Telegram's states are shown: all, only the question for a number while one is being typed, or those that
+ * belong to the number that was sent. States of an earlier number may still arrive.
+ */
+type Expected = 'any state' | 'question for a number' | { phoneNumber: string };
 
 /** The first stage of signing in: follows Telegram's authorisation state and sends number, code and password. */
 export class TelegramStage {
-  /** Raised by every announced state, so that it wins over slower answers. */
-  private readonly authStateEpoch = new Epoch();
-  private lastAuthState: string | null = null;
-  private submittedPhone: string | null = null;
-  /** The number was edited: states that belong to the earlier one are not shown. */
-  private awaitingPhoneState = false;
-  private requestInFlight = false;
-  private resendPending = false;
+  private expected: Expected = 'any state';
 
   constructor(
     private readonly flow: FlowContext,
@@ -59,208 +48,212 @@ export class TelegramStage {
 
   /** Follows the authorisation state from now on. Returns a function that stops following. */
   follow(): () => void {
-    const { telegram, set } = this.flow;
+    const { telegram, get, set, show } = this.flow;
+    let isFollowing = true;
+    // What is announced meanwhile is newer than the answer below.
+    let isUnannounced = true;
     this.forgetSubmission();
-    this.awaitingPhoneState = false;
-    set(noTelegramScreen);
+    if (asksForTelegram(get().stage)) show({ step: 'telegram_auth' });
     const unsubscribe = telegram.onUpdate((update) => {
-      if (update._ !== 'updateAuthorizationState' || !this.acceptsAuthState(update.authorization_state))
-        return;
-      this.authStateEpoch.raise();
-      this.applyAuthorizationState(update.authorization_state);
+      if (update._ !== 'updateAuthorizationState' || !this.accepts(update.authorization_state)) return;
+      isUnannounced = false;
+      this.apply(update.authorization_state);
     });
-    const isLatest = this.authStateEpoch.begin();
     telegram.invoke('getAuthorizationState', {}).then(
-      (state) => isLatest() && this.applyIfAccepted(state as Td.AuthorizationState),
-      () => isLatest() && set({ flowError: 'Could not read Telegram auth state. Please restart Zulvo.' }),
+      (state) => isFollowing && isUnannounced && this.applyIfAccepted(state as Td.AuthorizationState),
+      () =>
+        isFollowing &&
+        isUnannounced &&
+        set({ flowError: 'Could not read Telegram auth state. Please restart Zulvo.' }),
     );
     return () => {
+      isFollowing = false;
       unsubscribe();
-      this.cancelPendingRequests();
+      this.forgetSubmission();
     };
   }
 
-  /** Makes the answers of all requests under way come too late. */
-  cancelPendingRequests(): void {
-    this.flow.requestEpoch.raise();
-    this.authStateEpoch.raise();
-    this.requestInFlight = false;
-    this.resendPending = false;
-  }
-
-  /** The same, and the number that was sent no longer counts. */
+  /** Makes the answers of requests to Telegram come too late, and any of its states welcome. */
   forgetSubmission(): void {
-    this.cancelPendingRequests();
-    this.submittedPhone = null;
+    if (asksForTelegram(this.flow.get().stage)) this.flow.release();
+    this.expected = 'any state';
   }
 
   editPhoneNumber = (phoneInput: string): void => {
     this.forgetSubmission();
-    this.awaitingPhoneState = true;
-    this.flow.set({ phoneInput, phoneError: '', busy: false, resending: false, ...noMessages });
+    this.expected = 'question for a number';
+    this.flow.set({ phoneInput });
+    this.flow.edit('phone', { phoneError: '' });
   };
 
-  editCode = (codeInput: string): void => this.flow.set({ codeInput, codeError: '', ...noMessages });
+  editCode = (codeInput: string): void => this.flow.edit('code', { codeInput, codeError: '' });
 
-  editTelegramPassword = (telegramPasswordInput: string): void =>
-    this.flow.set({ telegramPasswordInput, telegramPasswordError: '', ...noMessages });
+  editTelegramPassword = (passwordInput: string): void =>
+    this.flow.edit('telegram_password', { passwordInput, passwordError: '' });
 
   /** Takes the whole number, calling code included. */
-  submitPhoneNumber = (phoneNumber: string): Promise<void> =>
-    this.request({ phoneError: '' }, async (standing) => {
-      this.submittedPhone = phoneNumber;
-      this.awaitingPhoneState = false;
-      console.info('telegram.auth.phone_submit');
-      try {
-        await this.ask('setAuthenticationPhoneNumber', { phone_number: phoneNumber, settings: null });
-        await this.readState(standing);
-      } catch (error) {
-        const stillAsksForNumber = this.lastAuthState === 'authorizationStateWaitPhoneNumber';
-        if (!standing.isLatest() && !(standing.isCurrent() && stillAsksForNumber)) return;
+  submitPhoneNumber = (phoneNumber: string): Promise<void> => {
+    const { edit, telegram } = this.flow;
+    return this.request(
+      async (isCurrent) => {
+        this.expected = { phoneNumber };
+        edit('phone', { phoneError: '' });
+        console.info('telegram.auth.phone_submit');
+        await askTelegram(telegram, 'setAuthenticationPhoneNumber', {
+          phone_number: phoneNumber,
+          settings: null,
+        });
+        await this.readState(isCurrent);
+      },
+      (error) => {
         logRejection('telegram.auth.phone_rejected', error);
         this.returnToPhoneScreen(authErrorMessage(error, 'Could not send your phone number to Telegram.'));
-      }
-    });
-
-  resendCode = async (): Promise<void> => {
-    const { resendDeadline } = this.flow.get();
-    if (resendDeadline === null || this.flow.clock.now() < resendDeadline) return;
-    await this.request({ resending: true, codeError: '' }, async (standing) => {
-      this.resendPending = true;
-      try {
-        await this.ask('resendAuthenticationCode', { reason: null });
-        await this.readState(standing);
-      } catch (error) {
-        if (!standing.isLatest()) return;
-        logRejection('telegram.auth.resend_rejected', error);
-        this.flow.set({
-          codeError: authErrorMessage(error, 'Could not request another Telegram code. Try again.'),
-        });
-      }
-    });
+      },
+    );
   };
 
-  submitCode = (): Promise<void> =>
-    this.request({ codeError: '' }, async ({ isLatest }) => {
-      try {
-        await this.ask('checkAuthenticationCode', { code: this.flow.get().codeInput });
-      } catch (error) {
-        if (!isLatest()) return;
+  resendCode = async (): Promise<void> => {
+    const { clock, edit, get, telegram } = this.flow;
+    const { stage } = get();
+    if (stage.step !== 'code' || stage.resendDeadline === null || clock.now() < stage.resendDeadline) return;
+    await this.request(
+      async (isCurrent) => {
+        edit('code', { resending: true, codeError: '' });
+        await askTelegram(telegram, 'resendAuthenticationCode', { reason: null });
+        await this.readState(isCurrent);
+      },
+      (error) => {
+        logRejection('telegram.auth.resend_rejected', error);
+        const codeError = authErrorMessage(error, 'Could not request another Telegram code. Try again.');
+        edit('code', { resending: false, codeError });
+      },
+    );
+  };
+
+  submitCode = (): Promise<void> => {
+    const { edit, get, telegram } = this.flow;
+    return this.request(
+      async () => {
+        const { stage } = get();
+        if (stage.step !== 'code') return;
+        edit('code', { codeError: '' });
+        await askTelegram(telegram, 'checkAuthenticationCode', { code: stage.codeInput });
+      },
+      (error) => {
         logRejection('telegram.auth.code_rejected', error);
         if (toAuthErrorCode(error) === 'PHONE_NUMBER_UNOCCUPIED')
           return this.returnToPhoneScreen(notRegisteredMessage);
-        this.flow.set({
-          codeError: authErrorMessage(error, 'Could not verify the Telegram code.'),
-          codeInput: '',
-        });
-      }
-    });
+        const codeError = authErrorMessage(error, 'Could not verify the Telegram code.');
+        edit('code', { codeInput: '', codeError });
+      },
+    );
+  };
 
-  submitTelegramPassword = (): Promise<void> =>
-    this.request({}, async ({ isLatest }) => {
-      try {
-        await this.ask('checkAuthenticationPassword', { password: this.flow.get().telegramPasswordInput });
-      } catch (error) {
-        if (!isLatest()) return;
+  submitTelegramPassword = (): Promise<void> => {
+    const { edit, get, telegram } = this.flow;
+    return this.request(
+      async () => {
+        const { stage } = get();
+        if (stage.step !== 'telegram_password') return;
+        await askTelegram(telegram, 'checkAuthenticationPassword', { password: stage.passwordInput });
+      },
+      (error) => {
         logRejection('telegram.auth.password_rejected', error);
-        this.flow.set({
-          telegramPasswordError: authErrorMessage(error, 'Could not verify your Telegram password.'),
-        });
-      }
-    });
+        const passwordError = authErrorMessage(error, 'Could not verify your Telegram password.');
+        edit('telegram_password', { passwordError });
+      },
+    );
+  };
 
-  /** Runs one request at a time; a second press is ignored, not queued. */
-  private async request(start: Partial<SignInState>, work: (standing: RequestStanding) => Promise<void>) {
-    const { auth, clock, requestEpoch, set } = this.flow;
-    if (this.requestInFlight || auth.getState().accountSwitchBlockedMessage) return;
-    this.cancelPendingRequests();
-    const isCurrent = requestEpoch.begin();
-    const isUnannounced = this.authStateEpoch.begin();
-    this.requestInFlight = true;
-    set({ ...start, ...noMessages, busy: true });
-    const answered = clock.after(SLOW_ANSWER_MS, () => {
-      if (!isCurrent()) return;
-      this.requestInFlight = false;
-      set({ busy: false, resending: false, flowError: noAnswerMessage });
-    });
-    await work({ isCurrent, isLatest: () => isCurrent() && isUnannounced() });
-    answered();
-    if (!isCurrent()) return;
-    if (this.flow.get().flowError === noAnswerMessage) set(noMessages);
-    this.requestInFlight = false;
-    this.resendPending = false;
-    set({ busy: false, resending: false });
-  }
-
-  private ask<Method extends TelegramMethod>(method: Method, fields?: TelegramFields<Method>) {
-    return askTelegram(this.flow.telegram, method, fields);
+  /** After a while without an answer the user may try again; a late one counts all the same if they have not. */
+  private async request(
+    work: (isCurrent: () => boolean) => Promise<void>,
+    onFailure: (error: unknown) => void,
+  ): Promise<void> {
+    const { clock, edit, perform, set } = this.flow;
+    let endWait = () => {};
+    await perform(async (isCurrent) => {
+      endWait = clock.after(SLOW_ANSWER_MS, () => {
+        if (!isCurrent()) return;
+        edit('code', { resending: false });
+        set({ busy: false, flowError: noAnswerMessage });
+      });
+      await work(isCurrent);
+    }, onFailure);
+    endWait();
   }
 
   /** Telegram announces no state that is the same as the last, so an accepted request may need this read. */
-  private async readState({ isLatest }: RequestStanding): Promise<void> {
-    if (!isLatest()) return;
-    const state = await this.ask('getAuthorizationState');
-    if (isLatest()) this.applyIfAccepted(state);
+  private async readState(isCurrent: () => boolean): Promise<void> {
+    if (!isCurrent()) return;
+    const state = await askTelegram(this.flow.telegram, 'getAuthorizationState');
+    if (isCurrent()) this.applyIfAccepted(state);
   }
 
   private applyIfAccepted(state: Td.AuthorizationState): void {
-    if (this.acceptsAuthState(state)) this.applyAuthorizationState(state);
+    if (this.accepts(state)) this.apply(state);
   }
 
-  private acceptsAuthState(state: Td.AuthorizationState): boolean {
-    if (this.awaitingPhoneState) return state._ === 'authorizationStateWaitPhoneNumber';
+  private accepts(state: Td.AuthorizationState): boolean {
+    const { expected } = this;
+    if (expected === 'any state') return true;
+    if (expected === 'question for a number') return state._ === 'authorizationStateWaitPhoneNumber';
     const named = codeInfoOf(state).phone_number;
-    return !named || !this.submittedPhone || digitsOf(named) === digitsOf(this.submittedPhone);
+    return !named || digitsOf(named) === digitsOf(expected.phoneNumber);
   }
 
-  private applyAuthorizationState(state: Td.AuthorizationState): void {
-    const { clock, set } = this.flow;
+  private apply(state: Td.AuthorizationState): void {
+    const { get, release, show } = this.flow;
     console.info('telegram.auth.state', { state: knownOrOther(loggedStates, state._) });
-    this.lastAuthState = state._;
-    const wasResent = this.resendPending;
-    this.resendPending = false;
-    set({ resendDeadline: resendDeadlineOf(state, clock.now()), hasTelegramClosed: isClientClosed(state) });
-
-    const unsupported = unsupportedStepMessage(state);
-    if (unsupported) {
-      this.returnToPhoneScreen(unsupported);
-      return;
-    }
     const isReady = state._ === 'authorizationStateReady';
-    set({
-      showPhoneScreen: state._ === 'authorizationStateWaitPhoneNumber',
-      showCodeScreen: state._ === 'authorizationStateWaitCode',
-      showPasswordScreen: state._ === 'authorizationStateWaitPassword',
-      passwordHint: (state._ === 'authorizationStateWaitPassword' && state.password_hint) || '',
-      ...(state._ === 'authorizationStateWaitCode' && this.codeScreenOf(state, wasResent)),
-      ...(isReady ? { codeInput: '', telegramPasswordInput: '' } : { step: 'telegram_auth' }),
-    });
+    const next = isReady ? { step: 'telegram_auth' as const } : this.stageOf(state);
+    // Being asked for a number again says nothing about the one that is being sent; any other state settles a request.
+    if (next.step !== 'phone' && asksForTelegram(get().stage)) release();
+    if (!isReady || asksForTelegram(get().stage)) show(next);
     if (isReady) this.onTelegramReady();
   }
 
-  private codeScreenOf(state: Td.AuthorizationState, wasResent: boolean): Partial<SignInState> {
+  private stageOf(state: Td.AuthorizationState): SignInStage {
+    const unsupported = unsupportedStepMessage(state);
+    if (unsupported) return { step: 'phone', phoneError: unsupported };
+    const { stage } = this.flow.get();
+    switch (state._) {
+      case 'authorizationStateWaitPhoneNumber':
+        return stage.step === 'phone' ? stage : { step: 'phone', phoneError: '' };
+      case 'authorizationStateWaitCode':
+        return this.codeStageOf(state);
+      case 'authorizationStateWaitPassword':
+        return {
+          step: 'telegram_password',
+          passwordHint: state.password_hint || '',
+          passwordInput: '',
+          passwordError: '',
+        };
+      default:
+        return { step: isClientClosed(state) ? 'telegram_closed' : 'telegram_auth' };
+    }
+  }
+
+  private codeStageOf(state: Td.authorizationStateWaitCode): CodeStage {
+    const { clock, get } = this.flow;
     const { phone_number, type } = codeInfoOf(state);
     console.info('telegram.auth.code_delivery', { type: knownOrOther(loggedDeliveries, type?._) });
+    const { stage } = get();
     const codeLength = telegramCodeLength(state);
+    const isSameCode = stage.step === 'code' && !stage.resending && stage.codeLength === codeLength;
     return {
-      codePhoneNumber: phone_number || this.submittedPhone || '',
-      deliveryType: type?._ ?? null,
+      step: 'code',
+      phoneNumber: phone_number || (typeof this.expected === 'object' ? this.expected.phoneNumber : ''),
       codeLength,
-      ...(wasResent && { codeError: '' }),
-      ...((wasResent || codeLength !== this.flow.get().codeLength) && { codeInput: '' }),
+      deliveryType: type?._ ?? null,
+      resendDeadline: resendDeadlineOf(state, clock.now()),
+      resending: false,
+      codeInput: isSameCode ? stage.codeInput : '',
+      codeError: isSameCode ? stage.codeError : '',
     };
   }
 
   private returnToPhoneScreen(phoneError: string): void {
-    this.flow.set({
-      ...noTelegramScreen,
-      showPhoneScreen: true,
-      step: 'telegram_auth',
-      phoneError,
-      codeInput: '',
-      codeError: '',
-      telegramPasswordInput: '',
-      telegramPasswordError: '',
-    });
+    this.flow.show({ step: 'phone', phoneError });
   }
 }

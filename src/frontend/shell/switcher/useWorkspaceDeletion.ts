@@ -24,8 +24,8 @@ export interface WorkspaceDeletion {
 /** The password-confirmed deletion of a workspace. Another Telegram user ends it without a word. */
 export function useWorkspaceDeletion(): WorkspaceDeletion {
   const userId = useUserStore((state) => state.user_id);
-  const [asked, setAsked] = useState<{ userId: typeof userId; workspace: Organization } | null>(null);
-  if (asked && asked.userId !== userId) setAsked(null);
+  const [lastAsked, setAsked] = useState<{ userId: typeof userId; workspace: Organization } | null>(null);
+  const asked = lastAsked?.userId === userId ? lastAsked : null;
   const [stage, setStage] = useState<Stage>('asking');
   const guard = useScopeGuard(asked);
 
@@ -44,10 +44,9 @@ export function useWorkspaceDeletion(): WorkspaceDeletion {
     describeError: (failure) => privilegedFailureText(failure, 'Something went wrong. Please try again.'),
     onSuccess: () => setStage('deleted'),
   });
-  if (error && stage !== 'asking') setStage('asking');
 
   return {
-    stage: asked && stage,
+    stage: asked && (error ? 'asking' : stage),
     name: asked?.workspace.name || 'Workspace',
     busy,
     error,
@@ -56,7 +55,9 @@ export function useWorkspaceDeletion(): WorkspaceDeletion {
       setStage('asking');
     },
     submit(password) {
-      if (asked) run(asked.workspace.id, password);
+      if (!asked) return;
+      setStage('asking');
+      run(asked.workspace.id, password);
     },
     close: () => setAsked(null),
   };

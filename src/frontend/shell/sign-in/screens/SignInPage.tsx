@@ -6,6 +6,7 @@ import { AcceptTermsScreen } from './AcceptTermsScreen';
 import { AccountPasswordScreen } from './AccountPasswordScreen';
 import { AccountRecoveryScreen } from './AccountRecoveryScreen';
 import { AccountSwitchBlockScreen } from './AccountSwitchBlockScreen';
+import { ClearAccountDialog } from './ClearAccountDialog';
 import { CreateAccountScreen } from './CreateAccountScreen';
 import { LinkingProgressScreen } from './LinkingProgressScreen';
 import { ResetPasswordScreen } from './ResetPasswordScreen';
@@ -27,6 +28,16 @@ const accountFormSteps: readonly SignInStep[] = [
   'forgot_password',
   'reset_password_confirm',
 ];
+/** These stay on the screen while the flow is busy; a spinner stands in for the others. */
+const steadySteps: readonly SignInStep[] = ['phone', 'code', 'signup_password', 'detecting_account'];
+
+const activeSteps: Partial<Record<SignInStep, OnboardingStepId>> = {
+  telegram_auth: 'phone',
+  telegram_closed: 'phone',
+  phone: 'phone',
+  code: 'verify',
+  telegram_password: 'verify',
+};
 
 export interface SignInPageProps {
   controller: SignInController;
@@ -34,87 +45,46 @@ export interface SignInPageProps {
   blockedMessage: string | null;
 }
 
-/** Draws the sign-in flow: the steps on the left, the screen that its state calls for on the right. */
+/** Draws the sign-in flow: the steps on the left, the screen of its stage on the right. */
 export function SignInPage({ controller, blockedMessage }: SignInPageProps) {
   const state = useStore(controller.store);
-  if (blockedMessage) {
-    return (
-      <AccountSwitchBlockScreen
-        message={state.flowError ?? blockedMessage}
-        busy={state.busy}
-        onClear={controller.resetTelegramLogin}
-      />
-    );
-  }
+  const { stage, busy, flowError } = state;
   return (
-    <div className={styles.page}>
-      <SignInStepsRibbon activeStepId={activeStepOf(state)} />
-      <main className={styles.stage}>
-        <div className={styles.column}>
-          {!accountFormSteps.includes(state.step) && <FormError>{state.flowError}</FormError>}
-          {telegramScreen(state, controller) ?? accountScreen(state, controller)}
+    <>
+      {blockedMessage ? (
+        <AccountSwitchBlockScreen
+          message={flowError ?? blockedMessage}
+          busy={busy}
+          onClear={() => controller.setClearDialogOpen(true)}
+        />
+      ) : (
+        <div className={styles.page}>
+          <SignInStepsRibbon activeStepId={activeSteps[stage.step] ?? 'password'} />
+          <main className={styles.stage}>
+            <div className={styles.column}>
+              {!accountFormSteps.includes(stage.step) && <FormError>{flowError}</FormError>}
+              {busy && !steadySteps.includes(stage.step) ? (
+                <SignInStatusPanel />
+              ) : (
+                screenOf(state, controller)
+              )}
+            </div>
+          </main>
         </div>
-      </main>
-    </div>
+      )}
+      <ClearAccountDialog
+        isOpen={state.clearDialogOpen}
+        onClose={() => controller.setClearDialogOpen(false)}
+        onConfirm={controller.resetTelegramLogin}
+      />
+    </>
   );
 }
 
-function activeStepOf(state: SignInState): OnboardingStepId {
-  if (state.showCodeScreen || state.showPasswordScreen) return 'verify';
-  return state.step === 'telegram_auth' ? 'phone' : 'password';
-}
-
-function telegramScreen(state: SignInState, { telegram, resetTelegramLogin }: SignInController): ReactNode {
-  if (state.showPhoneScreen) {
-    return (
-      <TelegramPhoneScreen
-        phoneNumber={state.phoneInput}
-        phoneNumberError={state.phoneError}
-        loading={state.busy}
-        setPhoneNumber={telegram.editPhoneNumber}
-        sendPhoneNumber={telegram.submitPhoneNumber}
-      />
-    );
-  }
-  if (state.showCodeScreen) {
-    return (
-      <TelegramCodeScreen
-        code={state.codeInput}
-        codeLength={state.codeLength}
-        deliveryType={state.deliveryType}
-        phoneNumber={state.codePhoneNumber}
-        busy={state.busy}
-        resending={state.resending}
-        resendDeadline={state.resendDeadline}
-        telegramPhoneNumberCodeError={state.codeError}
-        setCode={telegram.editCode}
-        sendPhoneNumberCode={telegram.submitCode}
-        onResend={telegram.resendCode}
-        onResetLogin={resetTelegramLogin}
-      />
-    );
-  }
-  if (!state.showPasswordScreen) return null;
-  if (state.busy) return <SignInStatusPanel />;
-  return (
-    <TelegramPasswordScreen
-      password={state.telegramPasswordInput}
-      passwordHint={state.passwordHint}
-      errorMessage={state.telegramPasswordError}
-      setPassword={telegram.editTelegramPassword}
-      sendPassword={telegram.submitTelegramPassword}
-      onResetLogin={resetTelegramLogin}
-    />
-  );
-}
-
-function accountScreen(state: SignInState, controller: SignInController): ReactNode {
-  const { account, passwordReset, resetTelegramLogin } = controller;
-  const form = {
-    resolvedPhoneNumber: state.resolvedPhoneNumber,
-    error: state.flowError,
-    onResetLogin: resetTelegramLogin,
-  };
+function screenOf(state: SignInState, controller: SignInController): ReactNode {
+  const { stage, busy, flowError, resolvedPhoneNumber } = state;
+  const { telegram, account, passwordReset, leaveThisNumber: onResetLogin } = controller;
+  const form = { resolvedPhoneNumber, error: flowError, onResetLogin };
   const terms = {
     legalDocuments: state.legalDocuments,
     onRetryLegalDocuments: state.legalLoadFailed ? account.loadLegalDocuments : undefined,
@@ -123,34 +93,72 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
     <>
       {panel}
       <FormLinks>
-        <DifferentNumberButton onClick={resetTelegramLogin} />
+        <DifferentNumberButton disabled={busy} onClick={onResetLogin} />
       </FormLinks>
     </>
   );
-  if (state.busy && state.step !== 'signup_password') return <SignInStatusPanel />;
 
-  switch (state.step) {
+  switch (stage.step) {
     case 'telegram_auth':
-      if (state.hasTelegramClosed) return withWayOut(<FormError>{SESSION_ENDED_MESSAGE}</FormError>);
-      return withWayOut(!state.flowError && <SignInStatusPanel title="Connecting to Telegram…" />);
+      return withWayOut(!flowError && <SignInStatusPanel title="Connecting to Telegram…" />);
+    case 'telegram_closed':
+      return withWayOut(<FormError>{SESSION_ENDED_MESSAGE}</FormError>);
+    case 'phone':
+      return (
+        <TelegramPhoneScreen
+          phoneNumber={state.phoneInput}
+          phoneNumberError={stage.phoneError}
+          loading={busy}
+          setPhoneNumber={telegram.editPhoneNumber}
+          sendPhoneNumber={telegram.submitPhoneNumber}
+        />
+      );
+    case 'code':
+      return (
+        <TelegramCodeScreen
+          code={stage.codeInput}
+          codeLength={stage.codeLength}
+          deliveryType={stage.deliveryType}
+          phoneNumber={stage.phoneNumber}
+          busy={busy}
+          resending={stage.resending}
+          resendDeadline={stage.resendDeadline}
+          telegramPhoneNumberCodeError={stage.codeError}
+          setCode={telegram.editCode}
+          sendPhoneNumberCode={telegram.submitCode}
+          onResend={telegram.resendCode}
+          onResetLogin={onResetLogin}
+        />
+      );
+    case 'telegram_password':
+      return (
+        <TelegramPasswordScreen
+          password={stage.passwordInput}
+          passwordHint={stage.passwordHint}
+          errorMessage={stage.passwordError}
+          setPassword={telegram.editTelegramPassword}
+          sendPassword={telegram.submitTelegramPassword}
+          onResetLogin={onResetLogin}
+        />
+      );
     case 'detecting_account':
       return withWayOut(
         <SignInStatusPanel title="Checking your Zulvo account…" subtitle="This takes a few seconds." />,
       );
+    case 'accept_terms':
+      return withWayOut(<AcceptTermsScreen {...terms} onAccept={account.acceptTerms} />);
     case 'account_recovery':
-      if (state.mustAcceptLegal)
-        return withWayOut(<AcceptTermsScreen {...terms} onAccept={account.acceptTerms} />);
       return withWayOut(<AccountRecoveryScreen onRetry={account.retryReadiness} />);
     case 'linking':
-      return withWayOut(<LinkingProgressScreen mode={state.linkMode} />);
+      return withWayOut(<LinkingProgressScreen mode={stage.linkMode} />);
     case 'signup_password':
       return (
         <CreateAccountScreen
           {...form}
           {...terms}
-          busy={state.busy}
-          zulvoPassword={state.zulvoPassword}
-          zulvoPasswordConfirm={state.zulvoPasswordConfirm}
+          busy={busy}
+          zulvoPassword={stage.zulvoPassword}
+          zulvoPasswordConfirm={stage.zulvoPasswordConfirm}
           setZulvoPassword={account.editPassword}
           setZulvoPasswordConfirm={account.editPasswordConfirm}
           onContinue={account.createAccount}
@@ -160,7 +168,7 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
       return (
         <AccountPasswordScreen
           {...form}
-          zulvoPassword={state.zulvoPassword}
+          zulvoPassword={stage.zulvoPassword}
           successMessage={state.successMessage}
           setZulvoPassword={account.editPassword}
           onContinue={account.signInAndVerify}
@@ -168,15 +176,16 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
         />
       );
     case 'forgot_password':
-    case 'reset_password_confirm':
+    case 'reset_password_confirm': {
+      const confirming = stage.step === 'reset_password_confirm' ? stage : null;
       return (
         <ResetPasswordScreen
           {...form}
-          stage={state.step === 'forgot_password' ? 'request' : 'confirm'}
-          deliveryDestination={state.resetDelivery?.destination}
-          resetCode={state.resetCode}
-          newPassword={state.newPassword}
-          newPasswordConfirm={state.newPasswordConfirm}
+          stage={confirming ? 'confirm' : 'request'}
+          deliveryDestination={confirming?.destination}
+          resetCode={confirming?.resetCode ?? ''}
+          newPassword={confirming?.newPassword ?? ''}
+          newPasswordConfirm={confirming?.newPasswordConfirm ?? ''}
           setResetCode={passwordReset.editResetCode}
           setNewPassword={passwordReset.editNewPassword}
           setNewPasswordConfirm={passwordReset.editNewPasswordConfirm}
@@ -185,5 +194,6 @@ function accountScreen(state: SignInState, controller: SignInController): ReactN
           onBackToSignIn={passwordReset.backToSignIn}
         />
       );
+    }
   }
 }

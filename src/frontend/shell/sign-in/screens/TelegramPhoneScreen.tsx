@@ -3,15 +3,15 @@ import { Lock } from '../../../foundation/icons';
 import { FieldInput } from '../../../foundation/ui';
 import { digitsOf } from '../authorizationStates';
 import { CountryPicker } from './CountryPicker';
-import { defaultCountry } from './countries';
+import { countryOfNumber, defaultCountry } from './countries';
 import styles from './fields.module.css';
 import { GetTelegramCard } from './GetTelegramCard';
 import { FormError, FormNote, SignInForm, SubmitButton } from './SignInForm';
 
 export interface TelegramPhoneScreenProps {
-  /** Digits without the calling code. */
+  /** Digits without the calling code; with a plus sign in front while they are to become one. */
   phoneNumber: string;
-  setPhoneNumber(digits: string): void;
+  setPhoneNumber(phoneNumber: string): void;
   /** Receives the whole number. */
   sendPhoneNumber(phoneNumber: string): void;
   phoneNumberError: string;
@@ -33,11 +33,23 @@ export function TelegramPhoneScreen({
     if (!loading) input.current?.focus();
   }, [loading]);
 
+  const isInternational = phoneNumber.startsWith('+');
+
+  /** What is to be kept of a typed text. A number with its own calling code chooses the country. */
+  function takeNumber(text: string): string {
+    const digits = digitsOf(text);
+    if (!/^[^\d+]*\+/.test(text)) return digits;
+    const named = countryOfNumber(digits);
+    if (!named) return `+${digits}`;
+    if (named.callingCode !== country.callingCode) setCountry(named);
+    return digits.slice(digitsOf(named.callingCode).length);
+  }
+
   return (
     <SignInForm
       title="Sign in with Telegram"
       subtitle="Enter the phone number you use for Telegram."
-      onSubmit={() => sendPhoneNumber(country.callingCode + phoneNumber)}
+      onSubmit={() => sendPhoneNumber(isInternational ? phoneNumber : country.callingCode + phoneNumber)}
     >
       <div>
         <label className={styles.label} htmlFor={inputId}>
@@ -49,7 +61,7 @@ export function TelegramPhoneScreen({
             disabled={loading}
             onSelect={(chosen) => {
               setCountry(chosen);
-              setPhoneNumber(phoneNumber);
+              setPhoneNumber(isInternational ? '' : phoneNumber);
               input.current?.focus();
             }}
           />
@@ -63,11 +75,13 @@ export function TelegramPhoneScreen({
             autoComplete="off"
             disabled={loading}
             value={phoneNumber}
-            onChange={(event) => setPhoneNumber(digitsOf(event.target.value))}
+            onChange={(event) => setPhoneNumber(takeNumber(event.target.value))}
           />
         </div>
       </div>
-      <SubmitButton disabled={!phoneNumber || loading}>{loading ? 'Checking…' : 'Continue'}</SubmitButton>
+      <SubmitButton disabled={!digitsOf(phoneNumber) || loading}>
+        {loading ? 'Checking…' : 'Continue'}
+      </SubmitButton>
       <FormError>{phoneNumberError}</FormError>
       <FormNote icon={<Lock size={15} />}>
         Your Telegram session and messages stay on this device, not Zulvo servers.

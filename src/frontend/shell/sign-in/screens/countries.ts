@@ -1,4 +1,5 @@
 import { getCountries, getCountryCallingCode } from 'libphonenumber-js/min';
+import numberingPlan from 'libphonenumber-js/min/metadata';
 
 export interface Country {
   /** The region's two capitals. */
@@ -30,6 +31,14 @@ function countryByIso(iso2: string): Country {
 }
 
 export const defaultCountry = countryByIso(FIRST_REGION);
+
+/** The country with whose calling code an international number begins; the largest of those that share it. */
+export function countryOfNumber(digits: string): Country | undefined {
+  const regions = [1, 2, 3].flatMap(
+    (length) => numberingPlan.country_calling_codes[digits.slice(0, length)] ?? [],
+  );
+  return COUNTRY_CALLING_CODES.find(({ iso2 }) => iso2 === regions[0]);
+}
 
 function normalizeSearchText(text: string): string {
   return text

@@ -54,6 +54,21 @@ it('sends the digits typed with the calling code chosen by keyboard', async () =
   expect(send.mock.calls).toEqual([['+44770091']]);
 });
 
+it.each([
+  ['+49 1512 3456789', '+4915123456789'],
+  ['\u202a+1 (917) 555-0123\u202c', '+19175550123'],
+  ['+44 7700 900123', '+447700900123'],
+  ['+999 12', '+99912'],
+])('sends %s as it is, typed or pasted', async (text, sent) => {
+  const send = vi.fn();
+  render(<Screen send={send} />);
+  await userEvent.keyboard(`${text}{Enter}`);
+  await userEvent.clear(screen.getByRole('textbox'));
+  await userEvent.paste(text);
+  await userEvent.keyboard('{Enter}');
+  expect(send.mock.calls).toEqual([[sent], [sent]]);
+});
+
 it('takes a pasted code, and keeps the other digits in place when one is corrected', async () => {
   render(<Boxes />);
   const boxes = screen.getAllByRole<HTMLInputElement>('textbox');

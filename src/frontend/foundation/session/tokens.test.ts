@@ -1,11 +1,40 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import { ManualClock } from '../../../shared/concurrency';
+import { pageConfig } from '../config';
 import { deferred, scriptBridge } from '../testing';
+import { configureIdentityProvider } from './identityProvider';
 import { createIdTokenCache } from './idTokenCache';
 import { clearSecureAuthStorage, createSecureAuthStorage } from './secureAuthStorage';
 
 const bridge = scriptBridge();
 const KEY = 'CognitoIdentityServiceProvider.client.user.idToken';
+
+it('gives up on a user pool that takes a request and says nothing, and leaves other requests alone', async () => {
+  const limits = vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const limit = new AbortController();
+    queueMicrotask(() => limit.abort(Object.assign(new Error(`${ms} ms`), { name: 'TimeoutError' })));
+    return limit.signal;
+  });
+  const silent = vi.fn((_input: unknown, init?: RequestInit) =>
+    init?.signal
+      ? new Promise<Response>((_, reject) => {
+          init.signal?.addEventListener('abort', () => reject(init.signal?.reason));
+        })
+      : Promise.resolve(new Response()),
+  );
+  vi.stubGlobal('fetch', silent);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    limits.mockRestore();
+  });
+  configureIdentityProvider();
+  const poolUrl = `https://cognito-idp.${pageConfig.region}.amazonaws.com/`;
+  await expect(fetch(new URL(poolUrl))).rejects.toThrow('Network error');
+  const revocation = { headers: { 'x-amz-target': 'AWSCognitoIdentityProviderService.RevokeToken' } };
+  await expect(fetch(new URL(poolUrl), revocation)).rejects.toThrow('Network error');
+  expect(limits.mock.calls).toEqual([[15_000], [5_000]]);
+  expect((await fetch('https://elsewhere.example/')).ok).toBe(true);
+});
 
 describe('the token storage', () => {
   function openStorage() {

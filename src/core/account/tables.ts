@@ -1,5 +1,5 @@
 /** The tables that hold account data, in the order in which they are emptied. A new table of the account belongs here. */
-export const accountWorkspaceTables = [
+export const contactTables = [
   'workspace_contact_access_stage',
   'workspace_contact_snapshot_stage',
   'workspace_contact_timeline',
@@ -17,6 +17,10 @@ export const accountWorkspaceTables = [
   'contact_attribute_snapshot_stage',
   'contact_attribute_options',
   'contact_attribute_projection_state',
+] as const;
+
+export const accountWorkspaceTables = [
+  ...contactTables,
   'workspace_activity_cache',
   'workspace_activity_cache_state',
   'org_notifications',

@@ -255,6 +255,14 @@ describe('notes', () => {
     await vi.waitFor(() => expect(shownNote()).toBe('Saved meanwhile'), patiently);
   });
 
+  it('stay on show while the rights to them are refreshed', async () => {
+    await watch();
+    await addNote('Kept');
+    sync.markContactFailure(userId, organizationId, 'Invalid JSON response (status 503)');
+    expect(await status()).toBe('DEGRADED');
+    expect(shownNote()).toBe('Kept');
+  });
+
   it('that a newer one has overtaken are no failure either', async () => {
     await watch();
     backend.answer(

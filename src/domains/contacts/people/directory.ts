@@ -116,7 +116,7 @@ export function queryPeopleDirectory(
     prepared<PersonRow>(
       db,
       `SELECT user_id, name, fold(name) AS sort_name, first_name, last_name, username, is_bot, chat_id FROM (${people})
-       WHERE (@search = '' OR instr(sort_name, @search) OR instr(fold(username), @search))
+       WHERE (@search = '' OR instr(sort_name, @search) OR instr('@' || fold(username), @search))
          AND (@afterId IS NULL OR (sort_name, user_id) > (@afterName, @afterId))
        ORDER BY sort_name, user_id LIMIT @rowCount`,
     ).all({ ...values, search, afterName: cursor?.name ?? null, afterId: cursor?.userId ?? null, rowCount }),

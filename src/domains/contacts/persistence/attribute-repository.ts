@@ -59,7 +59,6 @@ export interface ContactAttributeRepository extends ProjectionStates {
   get(...args: [...OfType, optionId: string]): ContactAttributeOption | null;
   /** Every row, in the order in which the audit hashes them. */
   integrityRows(viewerId: string, organizationId: string): AttributeOptionRow[];
-  purgeAll(): void;
 }
 
 const options = 'contact_attribute_options';
@@ -226,11 +225,5 @@ export function createContactAttributeRepository(getDb: () => Db): ContactAttrib
         getDb(),
         `SELECT * FROM ${options} WHERE ${ofWorkspace} ORDER BY type, option_id`,
       ).all(viewerId, organizationId),
-
-    purgeAll: () =>
-      commit((db) => {
-        for (const table of [stage, options, 'contact_attribute_projection_state'])
-          db.exec(`DELETE FROM ${table}`);
-      }),
   };
 }

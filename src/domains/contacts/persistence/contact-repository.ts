@@ -1,10 +1,10 @@
+import { contactTables } from '../../../core/account';
 import { type Db, prepared, transaction } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
 import type { ContactChangeKind, ContactProjectionEvent } from '../../../shared/contact-records';
 import { type ContactAccessStore, createContactAccessStore } from './access-store';
 import { applyEvent, knowsAccessOf } from './apply-event';
 import { type ContactBaseline, createContactBaseline } from './baseline';
-import { cacheTables } from './caches';
 import { type ContactListReads, createContactListReads } from './list-reads';
 import { type ContactNotesStore, createContactNotesStore } from './notes-store';
 import {
@@ -21,9 +21,8 @@ export interface WorkspaceContactRepository
     ContactListReads,
     ContactNotesStore,
     ContactAccessStore {
-  /** Remembers whose contacts are held; returns true when they were somebody else's and have been purged. */
+  /** Remembers whose contacts are held; returns true when they were somebody else's and were purged, labels included. */
   activateViewer(viewerId: string): boolean;
-  purgeAll(): void;
   /** Applies a catch-up page and moves the cursor; fails, applying nothing, when the policy has changed. */
   applyChanges(
     viewerId: string,
@@ -49,14 +48,6 @@ export interface WorkspaceContactRepository
 const VIEWER_KEY = 'contact_viewer_id';
 export const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
 
-/** The other tables of a contact follow its lifecycle row by their foreign keys. */
-const purgedTables = [
-  ...cacheTables,
-  'workspace_contact_snapshot_stage',
-  'workspace_contact_lifecycle',
-  'contact_projection_state',
-];
-
 function carriesOtherPolicy(events: readonly ContactProjectionEvent[], policyRevision: string): boolean {
   return events.some(({ bundle }) => bundle && bundle.policyRevision !== policyRevision);
 }
@@ -67,7 +58,7 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
   function purgeAll(): void {
     const db = getDb();
     transaction(db, () => {
-      for (const table of purgedTables) db.exec(`DELETE FROM ${table}`);
+      for (const table of contactTables) db.exec(`DELETE FROM ${table}`);
     });
   }
 
@@ -77,7 +68,6 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
     ...createContactListReads(getDb),
     ...createContactNotesStore(getDb),
     ...createContactAccessStore(getDb),
-    purgeAll,
     liveWriteCount: () => liveWrites,
 
     activateViewer(viewerId) {

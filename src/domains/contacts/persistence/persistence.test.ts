@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
+import { contactTables } from '../../../core/account';
 import type { ContactAccessEntry, ContactProjectionEvent } from '../../../shared/contact-records';
 import {
   bundleOf,
@@ -142,7 +143,7 @@ describe('the contacts', () => {
     for (; page.nextCursor; page = list({ limit: 1, cursor: page.nextCursor })) seen.push(...idsOf(page));
     expect([...seen, ...idsOf(page), page.total]).toEqual(['c1', 'c2', 'c3', 'c4', 4]);
     expect(list({ search: ' A_N ' }).total).toBe(4);
-    expect(idsOf(list({ search: 'ÖL' }))).toEqual(['c4']);
+    expect([idsOf(list({ search: 'ÖL' })), idsOf(list({ search: '@ann' }))]).toEqual([['c4'], ['c4']]);
     expect(idsOf(list({ subgroupId: 's' }))).toEqual(['c2']);
     expect(contacts.stats(viewer, org)).toEqual({ total: 4, unassigned: 3 });
     expect(contacts.importPresence(viewer, org, ['user-c1', 'x'])).toEqual([
@@ -230,6 +231,20 @@ describe('the caches', () => {
     expect([1, 2].map((at) => contacts.readAccess(viewer, org, 'c', rev(at)))).toEqual([null, null]);
     expect(() => storePeople('c')).toThrow('CONTACT_ACCESS_REVISION_CHANGED');
   });
+});
+
+it('knows every table that keeps something of a contact without a foreign key to it', () => {
+  const kept = db
+    .prepare(
+      `SELECT name FROM sqlite_master made WHERE type = 'table' AND name LIKE 'workspace_contact%'
+         AND EXISTS (SELECT 1 FROM pragma_table_info(made.name) WHERE name = 'contact_id')
+         AND NOT EXISTS (SELECT 1 FROM pragma_foreign_key_list(made.name))`,
+    )
+    .pluck()
+    .all();
+  const own = ['workspace_contact_lifecycle', 'workspace_contact_snapshot_stage'];
+  expect([...cacheTables, ...own].sort()).toEqual(kept.sort());
+  expect(contactTables).toEqual(expect.arrayContaining(kept));
 });
 
 it('lists labels by the beginning of their name, archived ones only when a contact carries them', () => {

@@ -18,6 +18,6 @@ export function decodeAttributeOptionCursor(token: unknown): AttributeOptionCurs
 function decodeCursor<Field extends string>(token: unknown, fields: Field[]): Record<Field, string> | null {
   if (typeof token !== 'string') return null;
   const cursor = parseRecord(Buffer.from(token, 'base64url').toString());
-  const isWhole = fields.every((field) => typeof cursor?.[field] === 'string' && cursor[field] !== '');
+  const isWhole = fields.every((field) => typeof cursor?.[field] === 'string'); // a name may be blank
   return isWhole ? (cursor as Record<Field, string>) : null;
 }

@@ -2,6 +2,7 @@ import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import type { ContactLiveBatch, ContactSync } from '../../../sync';
 import { contactOperationDocuments } from '../backend/documents';
 import { isAttributeOptionUniqueViolation, optionAfter } from '../persistence/attribute-repository';
+import type { ProjectionStates } from '../persistence/projection-state';
 import { ContactAttributeProjectionRunner } from './attribute-runner';
 import { ContactProjectionRunner } from './contact-runner';
 import type { RunnerServices } from './projection-runner';
@@ -25,9 +26,8 @@ export class ContactSyncCoordinator implements ContactSync {
   }
 
   activateViewer(viewerId: string): void {
-    const { workspaceContactRepository, contactAttributeRepository, emitter } = this.services;
+    const { workspaceContactRepository, emitter } = this.services;
     if (!workspaceContactRepository.activateViewer(viewerId)) return;
-    contactAttributeRepository.purgeAll();
     emitter.emitDbChanged({
       tables: [
         'workspace_contacts',
@@ -75,19 +75,25 @@ export class ContactSyncCoordinator implements ContactSync {
   markAttributeFailure(viewerId: string, orgId: string, failure: string): void {
     const { contactAttributeRepository, emitter } = this.services;
     const isBroken = needsRepair.test(failure) || isAttributeOptionUniqueViolation(failure);
-    const code = failure.slice(0, MAX_ERROR_CODE_LENGTH);
-    contactAttributeRepository[isBroken ? 'requestRepair' : 'markDegraded'](viewerId, orgId, code);
+    recordFailure(contactAttributeRepository, isBroken, viewerId, orgId, failure);
     emitter.emitDbChanged({ orgId, tables: ['contact_attribute_projection_state'] });
   }
 
   markContactFailure(viewerId: string, orgId: string, failure: string): void {
     const { workspaceContactRepository, emitter } = this.services;
-    const code = failure.slice(0, MAX_ERROR_CODE_LENGTH);
-    workspaceContactRepository[needsRepair.test(failure) ? 'requestRepair' : 'markDegraded'](
-      viewerId,
-      orgId,
-      code,
-    );
+    recordFailure(workspaceContactRepository, needsRepair.test(failure), viewerId, orgId, failure);
     emitter.emitDbChanged({ orgId, tables: ['contact_projection_state'] });
   }
+}
+
+function recordFailure(
+  states: Pick<ProjectionStates, 'requestRepair' | 'markDegraded'>,
+  isBroken: boolean,
+  ...[viewerId, orgId, failure]: [viewerId: string, orgId: string, failure: string]
+): void {
+  states[isBroken ? 'requestRepair' : 'markDegraded'](
+    viewerId,
+    orgId,
+    failure.slice(0, MAX_ERROR_CODE_LENGTH),
+  );
 }

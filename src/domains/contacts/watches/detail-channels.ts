@@ -35,11 +35,12 @@ export function registerContactDetailWatch(
   function read(scope: ContactDetailScope): ContactDetailPresentation {
     const { viewerId, organizationId, contactId } = scope;
     const contact = repositories.workspaceContactRepository.get(viewerId, organizationId, contactId);
+    const isSettled = contact?.capabilityFreshness !== 'refreshing';
     const canRefresh = contact?.capabilityFreshness === 'fresh' && contact.viewerCapabilities.canView;
     return {
       ...readMembers(getDb(), organizationId),
       canRefresh,
-      notes: canRefresh ? service.notesCached(viewerId, scope) : missingNotes,
+      notes: canRefresh ? service.notesCached(viewerId, scope) : isSettled ? missingNotes : null,
       freshnessKey: JSON.stringify([
         contact?.sharedNotesRev,
         contact?.privateNotesRev,

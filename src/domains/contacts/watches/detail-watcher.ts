@@ -19,7 +19,8 @@ export interface ContactDetailScope extends ContactScope {
 export interface ContactDetailPresentation {
   members: ContactDetailMember[];
   membersReady: boolean;
-  notes: ContactNotesState;
+  /** Null while nobody can say whether the viewer may read them: those shown stay. */
+  notes: ContactNotesState | null;
   /** The viewer is known to be allowed to read the notes. */
   canRefresh: boolean;
   /** Changes whenever the notes must be judged anew. */
@@ -38,10 +39,17 @@ interface Listener {
   send(snapshot: ContactDetailSnapshot): void;
 }
 
+/** How far the notes have been fetched for the present freshness key. */
+type NotesRefresh =
+  | { is: 'due' | 'running' | 'done' }
+  | { is: 'waiting'; cancel(): void }
+  /** Given up; the error is null when nobody was looking. */
+  | { is: 'failed'; error: string | null };
+
 const unavailable: ContactDetailPresentation = {
   members: [],
   membersReady: false,
-  notes: missingNotes,
+  notes: null,
   canRefresh: false,
   freshnessKey: 'unavailable',
 };
@@ -113,12 +121,7 @@ class WatchedContact {
   private readonly generation = new Epoch();
   private snapshot: ContactDetailSnapshot | null = null;
   private freshnessKey: string | null = null;
-  /** A series of refreshes has been started for this freshness key. */
-  private attempted = false;
-  private failed = false;
-  private busy = false;
-  private error: string | null = null;
-  private cancelRetry: (() => void) | null = null;
+  private refresh: NotesRefresh = { is: 'due' };
 
   constructor(
     readonly scope: ContactDetailScope,
@@ -147,20 +150,24 @@ class WatchedContact {
   }
 
   setVisible(key: string, visible: boolean): void {
-    if (visible && !this.isVisible && !this.busy) this.allowNewSeries();
+    const isNews = visible && !this.isVisible;
     this.listeners.get(key)!.visible = visible;
     if (!this.isVisible) this.stopWaiting();
-    this.update();
+    if (isNews) this.retry();
+    else this.update();
   }
 
+  /** Begins a new series of attempts unless one is running. */
   retry(): void {
-    if (this.busy) return;
-    this.allowNewSeries();
+    if (this.refresh.is !== 'running') {
+      this.stopWaiting();
+      this.refresh = { is: 'due' };
+    }
     this.update();
   }
 
   resume(): void {
-    if (this.failed && !this.cancelRetry) this.retry();
+    if (this.refresh.is === 'failed') this.retry();
   }
 
   /** Reads the local data, pushes what has changed, and starts a refresh when the notes are not current. */
@@ -168,16 +175,14 @@ class WatchedContact {
     const presentation = this.read();
     if (presentation.freshnessKey !== this.freshnessKey) {
       this.freshnessKey = presentation.freshnessKey;
-      this.allowNewSeries();
+      this.stopWaiting();
       this.generation.raise();
-      this.failed = false;
-      this.busy = false;
+      this.refresh = { is: 'due' };
     }
     this.publish(presentation);
-    const isIdle = !this.attempted && !this.busy && !this.cancelRetry;
-    if (!presentation.canRefresh || !isIdle || isCurrent(presentation.notes)) return;
-    this.attempted = true;
-    void this.attempt(0);
+    if (presentation.canRefresh && this.refresh.is === 'due' && !isCurrent(presentation.notes)) {
+      void this.attempt(0);
+    }
   }
 
   private read(): ContactDetailPresentation {
@@ -195,9 +200,9 @@ class WatchedContact {
       ...this.scope,
       members: membersReady || !previous ? members : keepMembers(previous.members, members),
       membersReady,
-      notes,
-      refreshing: this.busy,
-      recoveryError: this.error,
+      notes: notes ?? previous?.notes ?? missingNotes,
+      refreshing: this.refresh.is === 'running',
+      recoveryError: this.refresh.is === 'failed' ? this.refresh.error : null,
       revision: previous?.revision ?? 0,
     };
     if (JSON.stringify(candidate) === JSON.stringify(previous)) return;
@@ -209,48 +214,40 @@ class WatchedContact {
   /** Never rejects. */
   private async attempt(number: number): Promise<void> {
     const isAlive = this.generation.begin();
-    this.cancelRetry = null;
-    this.busy = true;
+    this.refresh = { is: 'running' };
     this.update();
     try {
       const answer = await this.sources.refresh(this.scope, isAlive);
       if (!isAlive()) return;
       const { canRefresh, notes } = this.sources.read(this.scope);
-      const isStale = canRefresh && !isCurrent(notes) && notes.status !== 'missing';
+      const isStale = canRefresh && !isCurrent(notes) && notes?.status !== 'missing';
       if (isStale && answer.status !== 'missing') throw new Error('Contact notes remain stale');
-      this.error = null;
-      this.failed = false;
+      this.refresh = { is: 'done' };
     } catch (error) {
       if (!isAlive()) return;
-      this.onFailure(number, error);
+      this.refresh = this.afterFailure(number, error);
     }
-    this.busy = false;
     this.update();
   }
 
   /** While nobody sees the notes, a failure is neither retried nor shown. */
-  private onFailure(number: number, error: unknown): void {
-    this.failed = true;
-    if (!this.isVisible) return;
+  private afterFailure(number: number, error: unknown): NotesRefresh {
+    if (!this.isVisible) return { is: 'failed', error: null };
     const delayMs = RETRY_DELAYS_MS[number];
-    if (delayMs === undefined) this.error = errorMessage(error);
-    else this.cancelRetry = this.sources.clock.after(delayMs, () => void this.attempt(number + 1));
-  }
-
-  private allowNewSeries(): void {
-    this.stopWaiting();
-    this.attempted = false;
-    this.error = null;
+    if (delayMs === undefined) return { is: 'failed', error: errorMessage(error) };
+    const cancel = this.sources.clock.after(delayMs, () => void this.attempt(number + 1));
+    return { is: 'waiting', cancel };
   }
 
   private stopWaiting(): void {
-    this.cancelRetry?.();
-    this.cancelRetry = null;
+    if (this.refresh.is !== 'waiting') return;
+    this.refresh.cancel();
+    this.refresh = { is: 'failed', error: null };
   }
 }
 
-function isCurrent({ status }: ContactNotesState): boolean {
-  return status === 'fresh' || status === 'ahead';
+function isCurrent(notes: ContactNotesState | null): boolean {
+  return notes?.status === 'fresh' || notes?.status === 'ahead';
 }
 
 /** While the members are being loaded anew, nobody who was shown disappears. */

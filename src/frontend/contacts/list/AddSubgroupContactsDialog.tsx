@@ -39,7 +39,8 @@ export function AddSubgroupContactsDialog({
 
   const query = search.trim().toLowerCase();
   const available = candidates.filter(
-    ({ id, name, username }) => !checked.has(id) && `${name} ${username ?? ''}`.toLowerCase().includes(query),
+    ({ id, name, username }) =>
+      !checked.has(id) && `${name} @${username ?? ''}`.toLowerCase().includes(query),
   );
   const selected = candidates.filter(({ id }) => checked.has(id));
   const movedNames = selected.filter(({ subgroupId }) => subgroupId).map(({ name }) => name);

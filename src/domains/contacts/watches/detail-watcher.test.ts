@@ -46,7 +46,7 @@ it('tries four times for all its watchers together, then shows the failure until
   expect(counts).toEqual([1, 2, 3, 3, 4, 4]);
   expect(pushed.at(-1)).toMatchObject({ refreshing: false, recoveryError: 'Offline' });
 
-  refresh.mockResolvedValue(presentation.notes);
+  refresh.mockResolvedValue({ payload: null, status: 'stale' });
   watcher.retry('b');
   expect(pushed.at(-1)).toMatchObject({ refreshing: true, recoveryError: null });
   await clock.advance(7_000);

@@ -261,7 +261,10 @@ export interface WorkspacePresentationSnapshot {
   myRole: WorkspaceRole | null;
   /** True when the selected workspace is visible and the viewer's role there is settled. */
   resolved: boolean;
+  /** The selected workspace's members, chats and subgroups are all known. */
   membershipProjectionReady: boolean;
+  /** They are not, and the last attempt at loading them has failed. */
+  membershipProjectionFailed: boolean;
   subgroupRoles: Record<string, string>;
   subgroupMembershipKnown: Record<string, boolean>;
   capabilities: WorkspaceCapabilities;

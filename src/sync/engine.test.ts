@@ -91,14 +91,20 @@ describe('a first session', () => {
     await vi.waitFor(() => expect(auditResult()).toBe('verified'));
   });
 
-  it('fails after three attempts without a list, and leaves the workspaces of an earlier run alone', async () => {
+  it('stands without a list, says so, and asks for it until it comes', async () => {
     engine.db.prepare("INSERT INTO organizations (id, name, updated_at_ms) VALUES ('old', 'Old', 0)").run();
-    backend.answer('Bootstrap', () => ({ bootstrap: { organizations: null, memberships: [] } }));
-    const failure = signIn().catch(({ message }) => message);
-    await afterPauses(() => expect(backend.requests('Bootstrap')).toHaveLength(3));
-    expect(await failure).toBe('BOOTSTRAP_INVALID');
-    expect(backend.requests('Bootstrap')).toHaveLength(3);
+    const listState = () => engine.supervisor.getFirstListState();
+    const end = backend.answer('Bootstrap', () => ({ bootstrap: { organizations: null, memberships: [] } }));
+    expect(listState()).toBe('loading');
+    const ended = vi.fn();
+    signIn().then(() => ended('signed in'), ended);
+    await afterPauses(() => expect(ended).toHaveBeenCalled());
+    expect(ended.mock.calls).toEqual([['signed in']]);
+    expect(listState()).toBe('error');
     expect(storedWorkspaces()).toEqual(['old']);
+    end();
+    await afterPauses(() => expect(listState()).toBe('idle'));
+    expect(storedWorkspaces()).toEqual(['workspace-1', 'workspace-2']);
   });
 
   it('stands on the list of an earlier start, and goes on asking for a new one', async () => {

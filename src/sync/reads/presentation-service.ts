@@ -34,6 +34,8 @@ export class WorkspacePresentationService {
     private readonly getDb: () => Db,
     /** Fails while the account is not active. */
     private readonly getViewerId: () => string,
+    /** How the first list of workspaces stands; until there is one, nobody can be said to have none. */
+    private readonly getFirstListState: () => RecoveryState = () => 'idle',
   ) {}
 
   /** The snapshot for the selected workspace; the very same one as long as nothing has changed. */
@@ -46,7 +48,7 @@ export class WorkspacePresentationService {
     built.subgroups.sort(compareUnits);
     const snapshot: WorkspacePresentationSnapshot = {
       ...built,
-      recoveryState: this.recoveryState,
+      recoveryState: this.recoveryState === 'idle' ? this.getFirstListState() : this.recoveryState,
       accountGeneration: this.generation,
       revision: cached?.snapshot.revision ?? 0,
     };

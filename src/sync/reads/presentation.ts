@@ -64,6 +64,7 @@ export function buildWorkspacePresentation(
     if (shownRole !== undefined) workspaceRoles[id] = shownRole;
   }
 
+  const { status } = syncStates.get(organizationId ?? '') ?? {};
   const selected = describeSelected(
     rows,
     organizations.find(({ id }) => id === organizationId) ?? null,
@@ -71,14 +72,17 @@ export function buildWorkspacePresentation(
     isReady(organizationId ?? ''),
     previous,
   );
-  const isDegraded =
-    syncStates.get(organizationId ?? '')?.status === 'DEGRADED' || rows.contactState?.status === 'DEGRADED';
+  const isDegraded = status === 'DEGRADED' || rows.contactState?.status === 'DEGRADED';
   return {
     viewerId,
     organizationId,
     organizations,
     invitations: active.flatMap((organization) => invitationTo(organization, rows.memberships)),
     ...selected,
+    // Stays through further attempts, so that the window does not waver between them.
+    membershipProjectionFailed:
+      !selected.membershipProjectionReady &&
+      (status === 'DEGRADED' || previous?.membershipProjectionFailed === true),
     workspaceRoles,
     workspaceSubgroupRoles,
     deletion: describeDeletion({

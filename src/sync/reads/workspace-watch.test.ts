@@ -9,6 +9,8 @@ let workspaces: WorkspaceWatch;
 const supervisor = {
   bootstrapUser: vi.fn(async (_reason?: string) => {}),
   reconcileWorkspaceList: vi.fn(async (_reason?: string) => {}),
+  getFirstListState: () => 'idle' as const,
+  onLifecycleChanged: () => () => {},
 };
 
 beforeEach(async () => {

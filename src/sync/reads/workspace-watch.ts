@@ -24,7 +24,10 @@ export interface WorkspaceWatchServices {
   broadcasts: Pick<Broadcasts, 'onDbChanged' | 'onSyncState'>;
   files: Pick<FileAccessGuard, 'allowEmbeddedLocalFiles'>;
   getDb(): Db;
-  supervisor: Pick<SyncSupervisor, 'bootstrapUser' | 'reconcileWorkspaceList'>;
+  supervisor: Pick<
+    SyncSupervisor,
+    'bootstrapUser' | 'reconcileWorkspaceList' | 'getFirstListState' | 'onLifecycleChanged'
+  >;
   clock: Clock;
 }
 
@@ -47,8 +50,10 @@ interface Watch {
 export function registerWorkspaceWatch(services: WorkspaceWatchServices): WorkspaceWatch {
   const { registry, account, broadcasts, files, supervisor, clock, shell } = services;
   const { accountLifecycle } = account;
-  const service = new WorkspacePresentationService(services.getDb, () =>
-    accountLifecycle.getActiveTelegramUserId(),
+  const service = new WorkspacePresentationService(
+    services.getDb,
+    () => accountLifecycle.getActiveTelegramUserId(),
+    () => supervisor.getFirstListState(),
   );
   const watches = new Map<number, Watch>();
   const watchedWindows = new Map<number, Undo>();
@@ -191,6 +196,7 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
       requestPush();
     }),
     accountLifecycle.subscribe(onAccountState),
+    supervisor.onLifecycleChanged(requestPush),
     ...shell.windows.all().map((window) => window.on('focus', onFocus)),
     shell.app.on('window-created', (window) => undos.push(window.on('focus', onFocus))),
   ];

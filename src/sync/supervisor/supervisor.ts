@@ -3,6 +3,7 @@ import { type Clock, Epoch, SingleFlight } from '../../shared/concurrency';
 import type { ActivityMode } from '../../shared/graphql';
 import { logFailure } from '../../shared/log-record';
 import { subjectFromToken, telegramIdFromToken } from '../../shared/token-claims';
+import type { RecoveryState } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import { ActivityFetcher } from '../caches/activity-fetcher';
 import type { AvatarCache } from '../caches/avatar-cache';
@@ -134,6 +135,7 @@ export class SyncSupervisor {
       bootstrapRepo: new BootstrapApplier(database, avatarCache, clock),
       userSubs: createClient(),
       onStatus: (status) => this.setSubscriptionStatus('user', status),
+      onMissing: () => this.emitLifecycleChanged(),
     });
     this.ticks = new WorkspaceTicks({
       accountLifecycle,
@@ -184,7 +186,7 @@ export class SyncSupervisor {
 
   /**
    * Opens the session of the active account, or renews its token. Resolves when the list of workspaces is there, if
-   * only the one of an earlier start; at once while offline. Only a session without any list fails.
+   * only the one of an earlier start, or could not be had; at once while offline. Fails while there are terms to accept.
    */
   async setSession({ idToken }: { idToken: string }): Promise<void> {
     const { session, contactSync } = this;
@@ -248,6 +250,11 @@ export class SyncSupervisor {
   /** Asks for the user's workspaces; requests that come up meanwhile share the next run. */
   bootstrapUser(reason = 'manual'): Promise<void> {
     return this.workspaceList.load(reason);
+  }
+
+  /** How the first list of workspaces stands: "idle" once there is one. */
+  getFirstListState(): RecoveryState {
+    return this.workspaceList.getFirstListState();
   }
 
   /** Asks for the user's workspaces if a session can, and unless forced only once in a while. */

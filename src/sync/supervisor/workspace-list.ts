@@ -2,7 +2,7 @@ import type { AccountLifecycle } from '../../core/account';
 import type { Clock } from '../../shared/concurrency';
 import { workspaceSubscriptions } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
-import { isUserOrgPatchBatch } from '../../shared/workspace-records';
+import { isUserOrgPatchBatch, type RecoveryState } from '../../shared/workspace-records';
 import { needsLegalAcceptance } from '../graphql/request-error';
 import type { BootstrapAnswer, SyncApi } from '../graphql/sync-api';
 import type { BootstrapApplier } from '../projection/bootstrap';
@@ -49,6 +49,8 @@ export interface WorkspaceListServices {
   userSubs: SubscriptionClient;
   /** Hears how that stream stands. */
   onStatus(status: SubscriptionStatus): void;
+  /** Called when the list could not be had and none is stored. */
+  onMissing(): void;
 }
 
 /** Which workspaces the user has: asked for at the session's start, and whenever the list may have changed. */
@@ -57,6 +59,7 @@ export class WorkspaceList {
   /** The session's first bootstrap: null before it, and when it did not come about. */
   private firstBootstrap: Promise<void> | null = null;
   private hasBootstrapped = false;
+  private hasFailed = false;
   /** Ends the pause before the next attempt at the first bootstrap. */
   private endBootstrapPause = () => {};
   private cancelReconciliation: (() => void) | null = null;
@@ -66,13 +69,26 @@ export class WorkspaceList {
 
   constructor(private readonly services: WorkspaceListServices) {
     this.bootstraps = new BootstrapQueue((reasons) =>
-      services.reporter.span('sync_bootstrap_user', 'sync.bootstrap', () => this.runBootstrap(reasons)),
+      services.reporter
+        .span('sync_bootstrap_user', 'sync.bootstrap', () => this.runBootstrap(reasons))
+        .catch((error: unknown) => {
+          this.hasFailed = true;
+          if (this.getFirstListState() === 'error') services.onMissing();
+          throw error;
+        }),
     );
   }
 
   /** Whether the session has its list. */
   get isLoaded(): boolean {
     return this.hasBootstrapped;
+  }
+
+  /** "idle" once there is a list, if only that of an earlier start. */
+  getFirstListState(): RecoveryState {
+    const { bootstrapRepo, session } = this.services;
+    if (this.hasBootstrapped || bootstrapRepo.isListStored()) return 'idle';
+    return this.hasFailed || !session.isOnline ? 'error' : 'loading';
   }
 
   /** Asks for the list; requests that come up meanwhile share the next run. */
@@ -189,12 +205,13 @@ export class WorkspaceList {
   forget(): void {
     this.firstBootstrap = null;
     this.hasBootstrapped = false;
+    this.hasFailed = false;
     this.bootstraps.forget();
     this.endBootstrapPause();
     this.streamMayHaveMissed = false;
   }
 
-  /** Ends without an error, and without a new list, when the network or the session goes or a list is stored. */
+  /** Fails only while the user has terms to accept. Without a list the session goes on, as it would offline. */
   private async loadWithRetry(maxAttempts: number, reason: string): Promise<void> {
     const { bootstrapRepo, clock, session } = this.services;
     const isSameSession = session.begin();
@@ -207,8 +224,9 @@ export class WorkspaceList {
         if (!isSameSession()) return;
         logEvent('error', 'sync.bootstrap_failed', { attempt, maxAttempts, error });
         if (this.hasBootstrapped) return; // what has failed was a further run, for a newer list
-        if (isStored && !needsLegalAcceptance(error)) return; // as good as offline: the stored one serves meanwhile
-        if (attempt === maxAttempts) throw error;
+        const isLast = attempt === maxAttempts;
+        if ((isStored || isLast) && !needsLegalAcceptance(error)) return;
+        if (isLast) throw error;
         const pauseMs = attempt === 1 ? FIRST_BOOTSTRAP_PAUSE_MS : LATER_BOOTSTRAP_PAUSE_MS;
         console.log(`[bootstrapUser] retrying in ${pauseMs}ms...`);
         await new Promise<void>((resolve) => {

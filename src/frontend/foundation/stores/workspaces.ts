@@ -51,7 +51,7 @@ export const useSelectedWorkspaceStore = createStore<SelectedWorkspaceState>('ac
   organization: null,
   myRole: null,
   roleChecking: false,
-  recoveryState: 'idle',
+  recoveryState: 'loading', // until the first snapshot says more
   setOrganization: (organization) =>
     set((state) =>
       organization && organization.id === state.organization?.id

@@ -59,9 +59,9 @@ export function WorkspaceSwitcherButton() {
       <PasswordPromptDialog
         open={deletion.stage === 'asking'}
         title="Confirm Workspace Deletion"
-        description="Please enter your password to confirm deleting this workspace."
+        description={`“${deletion.name}” will be deleted. Please enter your password to confirm deleting this workspace.`}
         errorMessage={deletion.error}
-        submitDisabled={deletion.busy}
+        busy={deletion.busy}
         onSubmit={deletion.submit}
         onClose={deletion.close}
       />

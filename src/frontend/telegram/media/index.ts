@@ -18,4 +18,4 @@ export { useCompleteFileUrl } from './useCompleteFileUrl';
 export { type MediaElementState, useMediaElementState } from './useMediaElementState';
 export { openPath, type SystemOpener, useOpenWithSystem } from './useOpenWithSystem';
 export { useResolvedSenderName } from './useResolvedSenderName';
-export { playVideo, playWhileInView, useLazyVisible } from './visibility';
+export { playVideo, playWhileInView, useLazyVisible, watchInView } from './visibility';

@@ -85,6 +85,6 @@ it('reports people as added to a subgroup only once their own workflow has commi
   bridge.emit('membershipWorkflow:changed', { input: { ...input, requestId: 'another' }, targets });
   expect(told.onUserAdded).not.toHaveBeenCalled();
   bridge.emit('membershipWorkflow:changed', { input, targets });
-  expect(told.onUserAdded.mock.calls).toEqual([['2']]);
+  await waitFor(() => expect(told.onUserAdded.mock.calls).toEqual([['2']]));
   expect(bridge.isListening('membershipWorkflow:changed')).toBe(false);
 });

@@ -5,7 +5,7 @@ import { useFollow } from '../../foundation/kit';
 import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { chatFromSummary } from '../../telegram/content';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
-import { startSubgroupMembershipAdd } from '../client';
+import { changeMemberships } from '../client';
 import { readChats, readMemberUsers } from '../picking';
 import type { StepProps } from './stepProps';
 
@@ -70,14 +70,16 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
     if (!subgroup) return false;
     report.adding(users);
     close();
-    void startSubgroupMembershipAdd({
+    changeMemberships({
       organizationId: subgroup.organizationId,
       subgroupId,
-      users,
-      chatIds: chosen.map(({ id }) => id),
-      onMembershipCommitted: () => report.added(users),
-      onMembershipFailed: () => report.failed(users, new Error('Failed to add subgroup membership')),
-    });
+      action: 'add',
+      userIds: users.map(({ id }) => String(id)),
+      chatIds: chosen.map(({ id }) => String(id)),
+    }).then(
+      () => report.added(users),
+      () => report.failed(users, new Error('Failed to add subgroup membership')),
+    );
     return true;
   }
 

@@ -10,9 +10,10 @@ export function SubgroupDeletionPrompt({ deletion }: { deletion: SubgroupDeletio
     <PasswordPromptDialog
       open={deletion.pending !== null}
       title={SUBGROUP_DELETE_PROMPT_TITLE}
-      description={SUBGROUP_DELETE_PROMPT_TEXT}
+      description={`“${deletion.pending?.name}” will be deleted. ${SUBGROUP_DELETE_PROMPT_TEXT}`}
       errorMessage={deletion.error || deletion.message}
-      submitDisabled={!deletion.ready || deletion.submitting}
+      submitDisabled={!deletion.ready}
+      busy={deletion.submitting}
       onSubmit={deletion.submit}
       onClose={deletion.close}
     />

@@ -1,15 +1,22 @@
-import { type UIEvent, useEffect, useMemo, useState } from 'react';
+import { type UIEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { Close, Notification } from '../../foundation/icons';
-import { EmptyState, IconButton, ModalDialog, Spinner } from '../../foundation/ui';
-import { computeReadThroughCursor, isUnreadActivityItem, mergeActivityEntries } from './activityItems';
-import { describeActivityEntry, formatActivityTime } from './activityTexts';
+import { Button, EmptyState, IconButton, ModalDialog, Spinner } from '../../foundation/ui';
+import { watchInView } from '../../telegram/media';
+import {
+  type ActivityFeedItem,
+  computeReadThroughCursor,
+  isUnreadActivityItem,
+  mergeActivityEntries,
+} from './activityItems';
+import { type ActivityNames, describeActivityEntry, formatActivityTime } from './activityTexts';
 import { useActivityNames } from './useActivityNames';
 import { useLocalQuickLinkEntries, useOrganizationActivity } from './useOrganizationActivity';
 import styles from './WorkspaceNotificationsDialog.module.css';
 
 const TITLE = 'Workspace Notifications';
 const MARK_READ_DELAY_MS = 400;
-const AT_END_PX = 4;
+/** An entry counts as seen once it has been in view for so long. */
+const SEEN_AFTER_MS = 500;
 const LOAD_MORE_PX = 160;
 
 interface WorkspaceNotificationsDialogProps {
@@ -17,15 +24,6 @@ interface WorkspaceNotificationsDialogProps {
   orgName?: string;
   isOpen: boolean;
   onClose(): void;
-}
-
-/** The unread rows that have scrolled past the top; at the end of the list, also those in view. */
-function cursorsPassed(body: HTMLElement, isAtEnd: boolean): string[] {
-  const frame = body.getBoundingClientRect();
-  return [...body.querySelectorAll<HTMLElement>('[data-unread-cursor]')].flatMap((row) => {
-    const { top, bottom } = row.getBoundingClientRect();
-    return bottom <= frame.top || (isAtEnd && top < frame.bottom) ? (row.dataset.unreadCursor ?? []) : [];
-  });
 }
 
 /** A workspace's whole feed, marked read as the user sees it. Keep it mounted while closed: marking takes a moment. */
@@ -39,7 +37,7 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   const items = useMemo(() => mergeActivityEntries(feed.items, localItems), [feed.items, localItems]);
   const names = useActivityNames(orgId, items, orgName);
   const [seenCursors, setSeenCursors] = useState<ReadonlySet<string>>(new Set());
-  const see = (cursors: string[]) => setSeenCursors((seen) => new Set([...seen, ...cursors]));
+  const see = (cursor: string) => setSeenCursors((seen) => new Set([...seen, cursor]));
 
   const { markReadThrough } = feed;
   // Below the entries that are loaded there may be many more, but seldom any that is unread.
@@ -62,32 +60,36 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
 
   function handleScroll({ currentTarget: body }: UIEvent<HTMLElement>): void {
     const remainingPx = body.scrollHeight - body.scrollTop - body.clientHeight;
-    const passed = cursorsPassed(body, remainingPx < AT_END_PX);
-    if (passed.length > 0) see(passed);
     if (remainingPx < LOAD_MORE_PX) feed.fetchMore();
   }
 
+  const failure = (
+    <EmptyState compact tone="error" title={feed.error}>
+      <Button size="sm" variant="secondary" onClick={feed.retry}>
+        Try again
+      </Button>
+    </EmptyState>
+  );
+
   function renderBody() {
     if (feed.isLoading && items.length === 0) return <Spinner className={styles.spinner} />;
-    if (feed.error) return <EmptyState compact tone="error" title={feed.error} />;
+    if (items.length === 0 && feed.error) return failure;
     if (items.length === 0) return <EmptyState compact title="No notifications yet for this workspace." />;
     return (
-      <ul>
-        {items.map((item) => {
-          const isNew = isUnreadActivityItem(item) && !seenCursors.has(item.cursor);
-          return (
-            <li
+      <>
+        <ul>
+          {items.map((item) => (
+            <NotificationRow
               key={item.cursor}
-              data-unread-cursor={isNew ? item.cursor : undefined}
-              onMouseEnter={isNew ? () => see([item.cursor]) : undefined}
-            >
-              <span>{describeActivityEntry(item, names)}</span>
-              <time>{formatActivityTime(item.tsMs)}</time>
-              <small>{item.entityType.replaceAll('_', ' ')}</small>
-            </li>
-          );
-        })}
-      </ul>
+              item={item}
+              names={names}
+              isNew={isUnreadActivityItem(item) && !seenCursors.has(item.cursor)}
+              onSeen={() => see(item.cursor)}
+            />
+          ))}
+        </ul>
+        {feed.error && failure}
+      </>
     );
   }
 
@@ -113,5 +115,41 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
         </div>
       </div>
     </ModalDialog>
+  );
+}
+
+interface NotificationRowProps {
+  item: ActivityFeedItem;
+  names: ActivityNames;
+  /** Unread, and not seen yet. */
+  isNew: boolean;
+  onSeen(): void;
+}
+
+function NotificationRow({ item, names, isNew, onSeen }: NotificationRowProps) {
+  const row = useRef<HTMLLIElement>(null);
+  const see = useEffectEvent(onSeen);
+  useEffect(() => {
+    if (!isNew || !row.current) return;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const unwatch = watchInView(row.current, (isVisible) => {
+      clearTimeout(timer);
+      if (isVisible) timer = setTimeout(() => see(), SEEN_AFTER_MS);
+    });
+    return () => {
+      clearTimeout(timer);
+      unwatch();
+    };
+  }, [isNew]);
+  return (
+    <li
+      ref={row}
+      data-unread-cursor={isNew ? item.cursor : undefined}
+      onMouseEnter={isNew ? onSeen : undefined}
+    >
+      <span>{describeActivityEntry(item, names)}</span>
+      <time>{formatActivityTime(item.tsMs)}</time>
+      <small>{item.entityType.replaceAll('_', ' ')}</small>
+    </li>
   );
 }

@@ -88,8 +88,13 @@ export function useOrganizationActivity(orgId: string, enabled: boolean, pageSiz
     isLoadingMore: more.busy,
     error: more.error ?? readError,
     hasMore,
+    /** A page that has failed is asked for again by `retry` alone. */
     fetchMore() {
-      if (hasMore) more.run();
+      if (hasMore && !more.error) more.run();
+    },
+    retry() {
+      if (more.error) more.run();
+      else void refresh();
     },
     markReadThrough,
     refresh,

@@ -6,4 +6,5 @@ export { HealthFilterPill } from './HealthFilterPill';
 export { TabToolbar } from './TabToolbar';
 export { useEndReachedLoader } from './useEndReachedLoader';
 export { useSearchField } from './useSearchField';
+export { useWorkspaceLoading } from './useWorkspaceLoading';
 export { useWorkspaceRead } from './useWorkspaceRead';

@@ -16,8 +16,10 @@ interface MemberGridProps {
   lastCard?: ReactNode;
   /** How many people are being added. */
   addingCount?: number;
-  /** What an empty list says; nothing while that is not certain. */
+  /** What an empty list says; while that is not certain, it shows placeholders. */
   emptyText: string | null;
+  /** Takes the place of an empty list. */
+  failure?: ReactNode;
 }
 
 /** A member list in all its states. */
@@ -27,9 +29,11 @@ export function MemberGrid({
   lastCard,
   addingCount = 0,
   emptyText,
+  failure,
 }: MemberGridProps) {
   const { contextKey, orderedUserIds, initialized, loading, error } = directory;
-  const placeholders = initialized ? addingCount : LOADING_PLACEHOLDERS;
+  const isCertain = initialized && (emptyText !== null || orderedUserIds.length > 0);
+  const placeholders = isCertain ? addingCount : LOADING_PLACEHOLDERS;
   const hasLastCard = Boolean(lastCard);
   const cells = useMemo(
     (): Array<GridCell & { isPlaceholder?: boolean }> => [
@@ -52,11 +56,12 @@ export function MemberGrid({
       </EmptyState>
     );
   }
+  if (!isCertain && failure) return failure;
   if (cells.length === 0 && !loading && emptyText) return <EmptyState icon={<Users />} title={emptyText} />;
   return (
     <CardGrid
       key={contextKey}
-      label={initialized ? 'Members' : 'Loading organization members'}
+      label={isCertain ? 'Members' : 'Loading organization members'}
       cells={cells}
       metrics={METRICS}
       onRange={directory.onRange}

@@ -1,16 +1,11 @@
 import { memo, useMemo } from 'react';
 import { fullName } from '../../foundation/format';
 import { AddUsersIcon } from '../../foundation/icons';
-import {
-  activeSubgroupsOf,
-  useDashboardTabsStore,
-  useOrganizationsStore,
-  useWorkspaceSnapshot,
-} from '../../foundation/stores';
+import { activeSubgroupsOf, useDashboardTabsStore, useOrganizationsStore } from '../../foundation/stores';
 import { Button, ConfirmDialog, Snackbar } from '../../foundation/ui';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
-import { HealthFilterPill, TabToolbar, useSearchField } from '../common';
+import { HealthFilterPill, TabToolbar, useSearchField, useWorkspaceLoading } from '../common';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
 import { cachedUser, useAttempts, useMarks } from './memberCommands';
@@ -35,7 +30,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
   );
   const clearHealthFilter = useDashboardTabsStore((state) => state.clearHealthFilter);
   const hasActiveSubgroups = useOrganizationsStore((state) => activeSubgroupsOf(state, orgId).length > 0);
-  const isProjectionReady = useWorkspaceSnapshot(orgId)?.membershipProjectionReady;
+  const { isKnown, failure: loadFailure } = useWorkspaceLoading(orgId);
   const { field, query: searchQuery } = useSearchField('Search members by name or username...');
   const directory = useMembershipDirectory({
     orgId,
@@ -94,7 +89,8 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
         directory={directory}
         lastCard={!searchQuery && undiscovered.card}
         addingCount={invited.size}
-        emptyText={isProjectionReady ? emptyTextOf(searchQuery, isFiltered) : null}
+        emptyText={isKnown ? emptyTextOf(searchQuery, isFiltered) : null}
+        failure={loadFailure}
         renderMember={(userId) => (
           <OrganizationMemberItem
             {...{ orgId, contextKey, userId, hasActiveSubgroups, actions }}

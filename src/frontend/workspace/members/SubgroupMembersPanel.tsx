@@ -14,9 +14,9 @@ import {
 } from '../../foundation/stores';
 import { ConfirmDialog, Snackbar } from '../../foundation/ui';
 import {
+  changeMemberships,
   changeSubgroupMemberRole,
   removeMemberFromEntity,
-  removeMemberFromSubgroup,
 } from '../../workspace-kit/client';
 import { useSubgroupRoleMap } from '../../workspace-kit/permissions';
 import { MemberCard } from './MemberCard';
@@ -136,16 +136,7 @@ async function offboardFromSubgroup(
 ): Promise<void> {
   const chats = await localDbClient.groupChats.list(organizationId, subgroupId);
   const chatIds = chats.filter(({ status }) => status === 'active').map((chat) => chat.telegramChatId);
-  await new Promise<void>((resolve, reject) => {
-    void removeMemberFromSubgroup({
-      organizationId,
-      subgroupId,
-      user: { id: userId },
-      chatIds,
-      onMembershipCommitted: resolve,
-      onMembershipFailed: () => reject(new Error('The membership was not removed')),
-    });
-  });
+  await changeMemberships({ organizationId, subgroupId, action: 'remove', userIds: [userId], chatIds });
 }
 
 interface SubgroupMemberItemProps {

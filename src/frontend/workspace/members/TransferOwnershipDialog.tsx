@@ -32,7 +32,7 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
         title="Confirm Workspace Transfer"
         description="Enter your password to transfer workspace ownership. You will become a member after the transfer completes."
         errorMessage={transfer.error}
-        submitDisabled={transfer.busy}
+        busy={transfer.busy}
         onSubmit={transfer.run}
         onClose={() => transfer.busy || onClose()}
       />

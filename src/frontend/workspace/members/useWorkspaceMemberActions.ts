@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { delay, systemClock } from '../../../shared/concurrency';
 import { roleOverlayKey, useMembershipGridStore, useRoleOverlayStore } from '../../foundation/stores';
-import { changeOrgMemberRole, removeOrgMember } from '../../workspace-kit/client';
+import { changeMemberships, changeOrgMemberRole, removeOrgMember } from '../../workspace-kit/client';
 import { type Attempt, cachedUser, messageMember, useMarks } from './memberCommands';
 import type { WorkspaceMemberActions } from './OrganizationMemberItem';
 import { readTeamLeadBadge } from './teamLeadBadges';
@@ -46,12 +46,7 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
       setDialog(null);
       markWaiting(userId, true);
       await attempt('offboard', () =>
-        window.zulvo.membershipWorkflows.start({
-          requestId: crypto.randomUUID(),
-          organizationId: orgId,
-          action: 'remove',
-          userIds: [userId],
-        }),
+        changeMemberships({ organizationId: orgId, action: 'remove', userIds: [userId] }),
       );
       markWaiting(userId, false);
     }

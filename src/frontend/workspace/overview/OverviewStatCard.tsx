@@ -4,6 +4,8 @@ import { type Arc, type ChartSegment, donutArcs, gaugeArcs } from './chartArcs';
 import styles from './overview.module.css';
 
 interface OverviewStatCardProps extends Omit<ChartSegment, 'color'> {
+  /** The figures are drawn as dashes until this is true. */
+  isKnown: boolean;
   subtitle?: ReactNode;
   segments: readonly ChartSegment[];
   /** Draws a gauge of the first segment's share, with this caption, in place of the donut. */
@@ -17,22 +19,27 @@ const GAUGE = { path: 'M8 50a42 42 0 0 1 84 0', length: 1 };
 const labelOf = ({ value, label, singularLabel = label }: Omit<ChartSegment, 'color'>) =>
   value === 1 ? singularLabel : label;
 
+/** Stands for a figure that is not known yet. */
+export const UNKNOWN_FIGURE = '–';
+
 export function OverviewStatCard({
+  isKnown,
   subtitle,
   segments,
   gaugeCaption,
   onClick,
   ...total
 }: OverviewStatCardProps) {
+  const figure = (value: number) => (isKnown ? value.toLocaleString() : UNKNOWN_FIGURE);
   return (
     <button type="button" className={styles.stat} onClick={onClick}>
       <span className={styles.statHead}>
         <span className={styles.grow}>
-          <span className={styles.figure}>{total.value.toLocaleString()}</span> {labelOf(total)}
+          <span className={styles.figure}>{figure(total.value)}</span> {labelOf(total)}
           {subtitle && <span className={classNames(styles.subtitle, styles.faint)}>{subtitle}</span>}
         </span>
         {gaugeCaption ? (
-          <GaugeChart segments={segments} caption={gaugeCaption} />
+          <GaugeChart isKnown={isKnown} segments={segments} caption={gaugeCaption} />
         ) : (
           <DonutChart segments={segments} />
         )}
@@ -41,7 +48,7 @@ export function OverviewStatCard({
         {segments.map((segment) => (
           <span key={segment.label}>
             <span className={styles.swatch} style={{ background: segment.color }} />
-            <b>{segment.value.toLocaleString()}</b> {labelOf(segment)}
+            <b>{figure(segment.value)}</b> {labelOf(segment)}
           </span>
         ))}
       </span>
@@ -57,14 +64,19 @@ function DonutChart({ segments }: { segments: readonly ChartSegment[] }) {
   );
 }
 
-function GaugeChart({ segments, caption }: { segments: readonly ChartSegment[]; caption: string }) {
+interface GaugeChartProps extends Pick<OverviewStatCardProps, 'isKnown' | 'segments'> {
+  caption: string;
+}
+
+function GaugeChart({ isKnown, segments, caption }: GaugeChartProps) {
   const { ratio, arcs } = gaugeArcs(segments);
   return (
     <span className={styles.gauge}>
       <svg aria-hidden="true" className={styles.chart} viewBox="0 0 100 58">
         <Ring ring={GAUGE} arcs={arcs} />
       </svg>
-      <b>{Math.round(ratio * 100)}%</b> <span className={styles.faint}>{caption}</span>
+      <b>{isKnown ? `${Math.round(ratio * 100)}%` : UNKNOWN_FIGURE}</b>{' '}
+      <span className={styles.faint}>{caption}</span>
     </span>
   );
 }

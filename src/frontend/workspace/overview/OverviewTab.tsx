@@ -2,8 +2,9 @@ import { memo } from 'react';
 import type { DashboardOverview } from '../../../shared/workspace-records';
 import { type DashboardTab, useDashboardTabsStore } from '../../foundation/stores';
 import { classNames } from '../../foundation/ui';
+import { useWorkspaceLoading } from '../common';
 import { QuickLinksGrid } from '../quick-links';
-import { OverviewStatCard } from './OverviewStatCard';
+import { OverviewStatCard, UNKNOWN_FIGURE } from './OverviewStatCard';
 import styles from './overview.module.css';
 import { useDashboardOverview } from './useDashboardOverview';
 import { WorkspaceChangesSection } from './WorkspaceChangesSection';
@@ -49,15 +50,19 @@ const HEALTH_CHECKS: ReadonlyArray<{
 ];
 
 export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string }) {
-  const { value = NO_FIGURES, loading } = useDashboardOverview(orgId);
+  const { value } = useDashboardOverview(orgId);
+  const { isKnown: isLoaded, failure } = useWorkspaceLoading(orgId);
+  const isKnown = isLoaded && value !== undefined;
   const navigateToTab = useDashboardTabsStore((state) => state.navigateToTab);
-  const { people, chats, subgrouping, health } = value;
+  const { people, chats, subgrouping, health } = isKnown ? value : NO_FIGURES;
 
   return (
-    <div className={styles.overview} aria-busy={loading}>
+    <div className={styles.overview} aria-busy={!isKnown}>
       <QuickLinksGrid orgId={orgId} />
+      {failure}
       <div className={styles.stats}>
         <OverviewStatCard
+          isKnown={isKnown}
           value={people.total}
           label="people"
           singularLabel="person"
@@ -74,6 +79,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
           onClick={() => navigateToTab('users')}
         />
         <OverviewStatCard
+          isKnown={isKnown}
           value={chats.total}
           label="chats"
           singularLabel="chat"
@@ -86,6 +92,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
           onClick={() => navigateToTab('chats')}
         />
         <OverviewStatCard
+          isKnown={isKnown}
           value={subgrouping.subgroups}
           label="subgroups"
           singularLabel="subgroup"
@@ -116,7 +123,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
               onClick={() => navigateToTab(tab, filter)}
             >
               <span className={classNames(styles.count, count(health) > 0 && styles.attention)}>
-                {count(health).toLocaleString()}
+                {isKnown ? count(health).toLocaleString() : UNKNOWN_FIGURE}
               </span>{' '}
               <span className={styles.grow}>{label}</span>
               <span aria-hidden="true" className={styles.faint}>

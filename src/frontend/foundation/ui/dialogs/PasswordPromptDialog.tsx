@@ -12,6 +12,8 @@ export interface PasswordPromptDialogProps {
   description?: string;
   errorMessage?: string | null;
   submitDisabled?: boolean;
+  /** What was confirmed is under way: the confirm button shows a spinner. */
+  busy?: boolean;
   /** Whether the characters start visible. */
   showPassword?: boolean;
 }
@@ -31,6 +33,7 @@ function Prompt({
   description,
   errorMessage,
   submitDisabled = false,
+  busy,
   showPassword,
 }: Omit<PasswordPromptDialogProps, 'open'>) {
   const [{ password, isMissing }, setEntry] = useState(untouched);
@@ -49,7 +52,8 @@ function Prompt({
       title={title}
       description={description}
       submitLabel="Confirm"
-      submitDisabled={submitDisabled || isBlank}
+      busy={busy}
+      submitDisabled={!busy && (submitDisabled || isBlank)}
       onSubmit={() => {
         setEntry(untouched);
         onSubmit(password);
@@ -65,6 +69,7 @@ function Prompt({
         fullWidth
         showPassword={showPassword}
         value={password}
+        disabled={busy}
         onChange={({ target }) => setEntry({ password: target.value, isMissing: false })}
         onKeyDown={explainBlank}
       />

@@ -1,0 +1,65 @@
+import { screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
+import { passTime, renderInPage, scriptBridge } from '../../foundation/testing';
+import { scriptVisibility } from '../../telegram/media/testing';
+import { press } from '../../workspace-kit/testing';
+import { WorkspaceNotificationsDialog } from './WorkspaceNotificationsDialog';
+
+const bridge = scriptBridge();
+const entryOf = (position: string): WorkspaceActivityEntry => ({
+  id: position,
+  cursor: `at-${position}`,
+  position,
+  tsMs: 1,
+  audience: 'workspace',
+  contactId: null,
+  payload: { category: 'chat', action: 'created', targetName: `Chat ${position}` },
+  unread: true,
+});
+const feed = {
+  entries: [entryOf('2'), entryOf('1')],
+  readPosition: '0',
+  cursor: 'at-2',
+  olderCursor: null as string | null,
+  unreadCount: 2,
+};
+
+beforeEach(() => void vi.useFakeTimers({ shouldAdvanceTime: true }));
+afterEach(() => void vi.useRealTimers());
+
+const open = () => renderInPage(<WorkspaceNotificationsDialog isOpen orgId="w" onClose={() => {}} />);
+
+it('marks as read what has stood in view for a moment, without any scrolling or pointing', async () => {
+  const setInView = scriptVisibility();
+  bridge.answer('org:activityCache', feed);
+  bridge.answer('org:activityRead', {});
+  open();
+  await screen.findByText(/Chat 1/);
+  setInView(true);
+  await passTime(300);
+  setInView(false);
+  await passTime(5_000);
+  expect(bridge.calls('org:activityRead')).toEqual([]);
+  setInView(true);
+  await passTime(600);
+  await passTime(500); // marked a little later, all at once
+  expect(bridge.calls('org:activityRead')).toEqual([{ orgId: 'w', cursor: 'at-2' }]);
+});
+
+it('keeps its rows when an older page fails, and asks for that again on demand', async () => {
+  scriptVisibility();
+  bridge.answer('org:activityCache', { ...feed, olderCursor: 'older' });
+  bridge.fail('org:activityMore', 'Upstream timed out');
+  open();
+  await screen.findByText(/Chat 1/);
+  const list = document.querySelector('[data-long-list]')!;
+  list.dispatchEvent(new Event('scroll', { bubbles: true }));
+  list.dispatchEvent(new Event('scroll', { bubbles: true }));
+  await screen.findByText('Upstream timed out');
+  screen.getByText(/Chat 1/);
+  bridge.answer('org:activityMore', {});
+  await press('Try again');
+  await vi.waitFor(() => expect(screen.queryByText('Upstream timed out')).toBeNull());
+  expect(bridge.calls('org:activityMore')).toHaveLength(2);
+});

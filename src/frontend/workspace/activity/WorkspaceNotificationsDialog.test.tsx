@@ -33,7 +33,7 @@ const open = () => renderInPage(<WorkspaceNotificationsDialog isOpen orgId="w" o
 it('marks as read what has stood in view for a moment, without any scrolling or pointing', async () => {
   const setInView = scriptVisibility();
   bridge.answer('org:activityCache', feed);
-  bridge.answer('org:activityRead', {});
+  bridge.answer('org:activityRead', undefined);
   open();
   await screen.findByText(/Chat 1/);
   setInView(true);
@@ -58,7 +58,7 @@ it('keeps its rows when an older page fails, and asks for that again on demand',
   list.dispatchEvent(new Event('scroll', { bubbles: true }));
   await screen.findByText('Upstream timed out');
   screen.getByText(/Chat 1/);
-  bridge.answer('org:activityMore', {});
+  bridge.answer('org:activityMore', undefined);
   await press('Try again');
   await vi.waitFor(() => expect(screen.queryByText('Upstream timed out')).toBeNull());
   expect(bridge.calls('org:activityMore')).toHaveLength(2);

@@ -110,6 +110,15 @@ describe('mutations', () => {
     expect(await ask('contacts:get', scope)).toMatchObject({ name: 'Ada' });
   });
 
+  it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {
+    await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
+    const answer = await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' });
+    expect(answer).toMatchObject({ discarded: true });
+    expect(supervisor.reconcileOrganizationIfActive).toHaveBeenCalledOnce();
+    await runSync();
+    expect(await ask('contacts:get', scope)).toMatchObject({ name: 'Ada', capabilityFreshness: 'fresh' });
+  });
+
   it('tell when the viewer has given their own access away', async () => {
     const [targetUserId] = (await ask('contacts:transferCandidates', scope))!;
     const mode = 'limited';

@@ -1,4 +1,5 @@
 import type { Broadcasts } from '../../../core/ipc';
+import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import { errorName } from '../../../shared/error-text';
 import { logEvent } from '../../../shared/log-record';
 import type { SyncSupervisor } from '../../../sync';
@@ -43,6 +44,20 @@ export class ServiceContext {
       // It fails only when the account has left; the failures of the sync end in its state.
       logEvent('debug', 'contacts.reconcile_refused', { errorName: errorName(error) });
     });
+  }
+
+  /**
+   * Applies what a mutation has answered. Returns false when it was answered under newer rights than the copy's, which
+   * then has to be loaded anew before it shows the change.
+   */
+  applyAnswer(viewerId: string, organizationId: string, events: readonly ContactProjectionEvent[]): boolean {
+    const applied = this.contacts.applyLiveBatch(viewerId, organizationId, events);
+    const isCurrent = applied.size > 0 || events.length === 0;
+    if (!isCurrent) {
+      this.announce(organizationId, 'contact_projection_state');
+      this.startReconcile(organizationId);
+    }
+    return isCurrent;
   }
 
   markPolicyChanged(organizationId: string): void {

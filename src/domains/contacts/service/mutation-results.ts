@@ -60,7 +60,7 @@ function applyContactChange(
   { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
   result: MutationResults['update'],
 ): ContactChangeResult {
-  context.contacts.applyLiveBatch(viewerId, organizationId, result.events);
+  if (!context.applyAnswer(viewerId, organizationId, result.events)) return { ...result, discarded: true };
   const contacts = result.events.flatMap(
     ({ bundle }) => (bundle && context.contacts.get(viewerId, organizationId, bundle.sharedCore.id)) ?? [],
   );
@@ -74,11 +74,8 @@ function applyAccessChange(
 ): ContactAccessResult {
   const { contacts } = context;
   const bundle = result.contact;
-  contacts.applyLiveBatch(
-    viewerId,
-    organizationId,
-    bundle ? [...result.events, upsertOf(bundle)] : result.events,
-  );
+  const events = bundle ? [...result.events, upsertOf(bundle)] : result.events;
+  if (!context.applyAnswer(viewerId, organizationId, events)) return { ...result, discarded: true };
   const contact = bundle && (contacts.get(viewerId, organizationId, contactId) ?? contactFromBundle(bundle));
   context.announce(organizationId, 'workspace_contacts');
   return contact ? { ...result, contact } : { ...result, contact: null, accessLost: true };
@@ -103,7 +100,7 @@ function applyNoteChange(
 ): ContactNoteResult {
   const { contacts } = context;
   const { organizationId, contactId } = input;
-  contacts.applyLiveBatch(viewerId, organizationId, result.events);
+  context.applyAnswer(viewerId, organizationId, result.events);
   const contact = contacts.get(viewerId, organizationId, contactId);
   if (!contact) return { ...result, contact: null, discarded: true };
 

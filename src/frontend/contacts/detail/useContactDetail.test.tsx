@@ -105,7 +105,7 @@ it('keeps what is typed while the rights are refreshed, and drops it when they a
   expect(result.current.edits.editing).toBe(false);
 });
 
-it('leaves another note open when one has been saved, and asks before typed words are lost', async () => {
+it('loses no words when another note is saved, when theirs is deleted, or when the drawer closes', async () => {
   const { result, props } = await open();
   const saved = deferred<object>();
   bridge.answer('contacts:updateNote', () => saved.promise);
@@ -114,8 +114,14 @@ it('leaves another note open when one has been saved, and asks before typed word
   edit('a', 'First');
   act(() => void result.current.notes.saveEditedNote());
   edit('b', 'Second');
-  await act(async () => saved.resolve({ events: [], notes: { items: [] } }));
+  const remaining = { items: [{ id: 'a' }, { id: 'b' }] };
+  await act(async () => saved.resolve({ events: [], notes: remaining }));
   expect(result.current.notes.edited?.body).toBe('Second');
+
+  const { subscriptionId } = bridge.calls('contacts:watchDetail').at(-1)!;
+  const notes = { payload: { items: [{ id: 'a' }] } };
+  bridge.emit('contacts:detailChanged', { subscriptionId, snapshot: { ...SNAPSHOT, revision: 6, notes } });
+  await waitFor(() => expect(result.current.notes.composed.body).toBe('Second'));
 
   act(() => result.current.leaving.leave(props.onClose));
   expect(result.current.leaving.isAsking).toBe(true);

@@ -44,6 +44,12 @@ export function useContactNotes(
   const payload = hasInterim ? interim.payload : (snapshot?.notes.payload ?? null);
 
   const original = payload?.items.find(({ id }) => id === edited?.noteId);
+  // Somebody else has deleted the note under the user's hands: the words stay, as a new one.
+  if (edited && payload && !original) {
+    const body = [composed.body, edited.body].filter((text) => text.trim()).join('\n');
+    setComposed({ body, visibility: edited.visibility });
+    setEdited(null);
+  }
   const isRewritten = edited !== null && edited.body.trim() !== original?.body;
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>

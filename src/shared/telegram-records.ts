@@ -260,7 +260,7 @@ export interface ForumTopicRow extends TelegramRecord {
 }
 
 /** A Telegram chat that a workspace has onboarded, with its live state and its workspace record. */
-export interface OrgChatSummary extends Omit<ChatSummary, 'draftJson' | 'chatTypeMeta'> {
+export interface OrgChatSummary extends Omit<ChatSummary, 'chatTypeMeta'> {
   chatTypeMeta: Omit<ChatTypeMeta, 'isForum'> | null;
   lastMessageSendingState: MessageSendingState | null;
   membershipStatus: string | null;

@@ -30,11 +30,16 @@ export function queryMembershipPage(
   const { cursor, filter } = request;
   const limit = normalizeLimit(request.limit);
   const currentUserId = String(request.currentUserId ?? '');
-  const query = foldText(String(request.query ?? '').trim());
+  const query = foldText(
+    String(request.query ?? '')
+      .trim()
+      .replace(/^@/, ''),
+  );
   const collapses = request.collapseUndiscovered === true && !query;
   const matches = query ? likePattern(query) : null;
 
-  const isListed = (member: Member) => filter !== 'without_subgroup' || !member.isInSubgroup;
+  const isListed = (member: Member) =>
+    filter !== 'without_subgroup' || !(member.isInSubgroup || member.hasDeclined);
   const isOnPage = (member: Member) =>
     isListed(member) &&
     (!collapses || member.isKnown) &&

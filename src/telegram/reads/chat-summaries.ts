@@ -96,6 +96,8 @@ export interface SummaryRow extends ChatColumns {
   positionsJson: string;
 }
 
+export const storedDraft = "NULLIF(c.draft_json, 'null')";
+
 export const summaryColumns: ColumnsOf<SummaryRow> = {
   chatId: 'c.chat_id',
   title: 'c.title',
@@ -103,7 +105,7 @@ export const summaryColumns: ColumnsOf<SummaryRow> = {
   unreadCount: `COALESCE(${topicsUnreadCount}, c.unread_count)`,
   blockListJson: 'c.block_list',
   canBeDeletedForAllUsers: 'c.can_be_deleted_for_all_users',
-  draftJson: "NULLIF(c.draft_json, 'null')",
+  draftJson: storedDraft,
   membershipStatus,
   positionsJson: positionsOf('c.chat_id'),
 };

@@ -16,9 +16,12 @@ import {
   joinGroups,
   membershipStatus,
   positionsOf,
+  storedDraft,
 } from './chat-summaries';
 import { cursorParameters } from './list-conditions';
 import { type ColumnsOf, readRecords } from './read-records';
+
+type OrgChatFilter = Pick<OrgChatPageRequest, 'orgId' | 'searchQuery' | 'membershipFilter'>;
 
 const pageLimits = [50, 100] as const;
 
@@ -26,7 +29,7 @@ const pageLimits = [50, 100] as const;
 export interface OrgChatPageRepository {
   getOrgChatPage(request: OrgChatPageRequest): OrgChatPage;
   /** The subgroups with unread chats, and how many each has. */
-  getOrgChatSubgroupUnreadCounts(request: Pick<OrgChatPageRequest, 'orgId' | 'searchQuery'>): {
+  getOrgChatSubgroupUnreadCounts(request: OrgChatFilter): {
     items: SubgroupUnreadCount[];
   };
 }
@@ -46,6 +49,7 @@ interface OrgChatRow extends ChatColumns {
   chatId: string;
   title: string | null;
   unreadCount: number | null;
+  draftJson: string | null;
   membershipStatus: string | null;
   positionsJson: string;
   groupChatId: string;
@@ -95,7 +99,9 @@ export function createOrgChatPageRepository(db: Db): OrgChatPageRepository {
         db,
         `SELECT COALESCE(gc.subgroupId, 'uncategorized') AS subgroupKey, COUNT(*) AS unreadChatCount
          ${orgChats} AND (c.unread_count > 0 OR c.is_marked_as_unread <> 0)
-           ${searchOf(request) ? `AND ${matchesSearch}` : ''}
+           ${filterOf(request)
+             .map((condition) => `AND ${condition}`)
+             .join(' ')}
          GROUP BY subgroupKey`,
       ).all(parametersOf(request)),
     }),
@@ -103,6 +109,15 @@ export function createOrgChatPageRepository(db: Db): OrgChatPageRepository {
 }
 
 const searchOf = ({ searchQuery }: Pick<OrgChatPageRequest, 'searchQuery'>) => searchQuery?.trim() ?? '';
+
+/** The conditions that narrow the chats whatever their subgroup. */
+function filterOf(request: OrgChatFilter): string[] {
+  return [
+    searchOf(request) && matchesSearch,
+    request.membershipFilter === 'non_admin' &&
+      `COALESCE(${membershipStatus}, '') NOT IN ('${creatorStatus}', 'chatMemberStatusAdministrator')`,
+  ].filter((condition) => typeof condition === 'string' && condition !== '') as string[];
+}
 
 function parametersOf(request: OrgChatPageRequest) {
   const { cursor } = request;
@@ -119,13 +134,11 @@ function parametersOf(request: OrgChatPageRequest) {
 }
 
 function placesSql(request: OrgChatPageRequest, isGrouped: boolean): string {
-  const { subgroupId, membershipFilter, cursor } = request;
+  const { subgroupId, cursor } = request;
   const conditions = [
     subgroupId === 'uncategorized' && `NOT ${isCategorized}`,
     subgroupId !== undefined && subgroupId !== 'uncategorized' && 'gc.subgroupId = @subgroupId',
-    searchOf(request) && matchesSearch,
-    membershipFilter === 'non_admin' &&
-      `COALESCE(${membershipStatus}, '') NOT IN ('${creatorStatus}', 'chatMemberStatusAdministrator')`,
+    ...filterOf(request),
     cursor && (isGrouped ? afterInSubgroups : afterInList),
   ].filter(Boolean);
   return `
@@ -161,6 +174,7 @@ const itemColumns: ColumnsOf<OrgChatRow> = {
   title: 'c.title',
   ...chatColumns,
   unreadCount: 'c.unread_count',
+  draftJson: storedDraft,
   membershipStatus,
   positionsJson: positionsOf('gc.telegramChatId'),
   groupChatId: 'gc.id',
@@ -190,6 +204,7 @@ function mapOrgChatRow(row: OrgChatRow): OrgChatSummary {
     ...chatFields(row),
     chatTypeMeta: row.chatType === null ? null : meta,
     unreadCount: row.unreadCount,
+    draftJson: row.draftJson,
     blockListJson: null,
     canBeDeletedForAllUsers: null,
     positions: JSON.parse(row.positionsJson) as ChatPosition[],

@@ -97,7 +97,7 @@ export interface TelegramInvokes {
   'td:getOrgChatPage': Channel<OrgChatPageRequest, OrgChatPage>;
   'td:listForumTopics': Channel<{ chatId: Id }, Items<ForumTopicRow>>;
   'td:getOrgChatSubgroupUnreadCounts': Channel<
-    Pick<OrgChatPageRequest, 'orgId' | 'searchQuery'>,
+    Pick<OrgChatPageRequest, 'orgId' | 'searchQuery' | 'membershipFilter'>,
     Items<SubgroupUnreadCount>
   >;
   'td:bulkAddUsersToChats': Channel<BulkMembershipRequest, BulkMembershipAnswer>;

@@ -47,7 +47,8 @@ export function AddMembersPicker({
     onSubmit,
     onBack,
   });
-  const typed = pickerProps.searchQuery.trim();
+  // People paste usernames with their sign.
+  const typed = pickerProps.searchQuery.trim().replace(/^@/, '');
   const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
 
   const contacts = useContacts(!allowedUsers);

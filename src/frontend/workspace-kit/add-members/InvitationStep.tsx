@@ -1,5 +1,6 @@
-import { useState } from 'react';
-import { useScopeGuard } from '../../foundation/kit';
+import { useMemo, useState } from 'react';
+import { localDbClient } from '../../foundation/clients';
+import { useFollow, useScopeGuard } from '../../foundation/kit';
 import { getWorkspaceSnapshot, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { TextArea } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
@@ -7,11 +8,28 @@ import { inviteUsersToOrganization } from '../client';
 import type { StepProps } from './stepProps';
 
 const MAX_NOTE_LENGTH = 280;
+const NOBODY: readonly never[] = [];
+
+/** Everybody in the workspace but those who have declined, and can be invited again. */
+async function readMemberIds(orgId: string): Promise<string[]> {
+  const memberships = await localDbClient.memberships.list(orgId);
+  return memberships
+    .filter(
+      ({ entityType, status, invitationStatus }) =>
+        entityType === 'organization' && status === 'active' && invitationStatus !== 'ignored',
+    )
+    .map(({ telegramUserId }) => telegramUserId);
+}
 
 /** Invites people to a workspace. The picker shows what its submit throws, and keeps the selection then. */
 export function InvitationStep({ entityId, picker, report, close }: StepProps) {
   const [note, setNote] = useState('');
   const guard = useScopeGuard();
+  const { value: memberIds, loading } = useFollow(entityId, { read: () => readMemberIds(entityId) });
+  const existingMembers = useMemo(() => {
+    const belonging = memberIds && new Set(memberIds);
+    return picker.existingMembers?.filter(({ id }) => belonging?.has(String(id)) ?? true);
+  }, [picker.existingMembers, memberIds]);
 
   async function submit(users: MemberItem[]): Promise<void> {
     if (
@@ -42,6 +60,11 @@ export function InvitationStep({ entityId, picker, report, close }: StepProps) {
   return (
     <AddMembersPicker
       {...picker}
+      existingMembers={existingMembers}
+      existingMemberIds={memberIds}
+      // Nobody is offered before it is known who belongs already.
+      allowedUsers={loading ? NOBODY : picker.allowedUsers}
+      isLoadingUsers={loading}
       title="Invite Members"
       description="Search and select people to invite to your workspace"
       submitButtonLabel="Send Invitations"

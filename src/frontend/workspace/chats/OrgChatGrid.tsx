@@ -27,9 +27,7 @@ function cellsOf(sections: readonly OrgChatSection[], { sortMode, searchQuery }:
         }))
       : [];
     if (sortMode === 'position') return cards;
-    // A section whose first page failed has only its header by which to be asked for again.
-    const remaining = expanded && rows.length === 0 ? 0 : Number.POSITIVE_INFINITY;
-    return [{ key: section.key, isHeader: true, section, remaining }, ...cards];
+    return [{ key: section.key, isHeader: true, section, remaining: Number.POSITIVE_INFINITY }, ...cards];
   });
 }
 
@@ -83,7 +81,11 @@ function ChatsOfQuery({
         onOpenInfo={setChosen}
       />
     ) : (
-      <SectionHeader section={section} onToggle={controller.toggleSubgroupExpanded} />
+      <SectionHeader
+        section={section}
+        onToggle={controller.toggleSubgroupExpanded}
+        onRetry={controller.retry}
+      />
     );
 
   const isEmpty = cells.length === 0 && sections.length > 0;
@@ -114,13 +116,31 @@ function ChatsOfQuery({
   );
 }
 
-function SectionHeader({ section, onToggle }: { section: OrgChatSection; onToggle(key: string): void }) {
-  const { key, label, expanded, unreadCount } = section;
+interface SectionHeaderProps {
+  section: OrgChatSection;
+  onToggle(key: string): void;
+  onRetry(key: string): void;
+}
+
+function SectionHeader({ section, onToggle, onRetry }: SectionHeaderProps) {
+  const { key, label, expanded, unreadCount, rows, error } = section;
   return (
-    <button type="button" className={styles.section} aria-expanded={expanded} onClick={() => onToggle(key)}>
-      <ChevronRight size={16} />
-      <span className={styles.line}>{label}</span>
-      {unreadCount > 0 && <span className={styles.unread}>({unreadCount})</span>}
-    </button>
+    <div className={styles.sectionRow}>
+      <button type="button" className={styles.section} aria-expanded={expanded} onClick={() => onToggle(key)}>
+        <ChevronRight size={16} />
+        <span className={styles.line}>{label}</span>
+        {unreadCount > 0 && <span className={styles.unread}>({unreadCount})</span>}
+      </button>
+      {expanded && rows.length === 0 && Boolean(error) && (
+        <>
+          <span role="alert" className={styles.error}>
+            Could not load these chats.
+          </span>
+          <Button size="sm" variant="secondary" onClick={() => onRetry(key)}>
+            Retry
+          </Button>
+        </>
+      )}
+    </div>
   );
 }

@@ -13,7 +13,7 @@ import { Badge, type BasicMenuItem, classNames, RoleTag, roleTagLabels } from '.
 import { draftOrLastMessagePreview } from '../../telegram/content';
 import { ListDate } from '../../telegram/media';
 import { detachChatFromSubgroup, offboardOrganizationChats } from '../../workspace-kit/client';
-import { Card, CardMenu } from '../common';
+import { BusyCardOverlay, Card, CardMenu } from '../common';
 import styles from './chats.module.css';
 import { type ChatClassification, type OrgChatPageItem, toOrgChatCardModel } from './orgChatItems';
 import { classifyChat } from './orgChatService';
@@ -94,69 +94,73 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
   if (!hasAccess) {
     const title = chat.title || 'Locked';
     return (
-      <Card label={title} dimmed>
-        <span className={styles.lock}>
-          <Lock size={30} />
-        </span>
-        <div className={styles.body}>
-          <h3 className={classNames(styles.line, styles.title)}>{title}</h3>
-          {alert || <p className={classNames(styles.line, styles.preview)}>You are not part of this chat.</p>}
-        </div>
-        {menu}
-      </Card>
+      <BusyCardOverlay label="Removing..." isWaitingForServer={removal.busy}>
+        <Card label={title} dimmed>
+          <span className={styles.lock}>
+            <Lock size={30} />
+          </span>
+          <div className={styles.body}>
+            <h3 className={classNames(styles.line, styles.title)}>{title}</h3>
+            {alert || (
+              <p className={classNames(styles.line, styles.preview)}>You are not part of this chat.</p>
+            )}
+          </div>
+          {menu}
+        </Card>
+      </BusyCardOverlay>
     );
   }
 
   const type = item.groupChatType ?? 'external';
   const knownType = CLASSIFICATIONS.find((known) => known === type);
   return (
-    <Card label={chat.title} onClick={() => onOpenInfo(item)}>
-      <AvatarTelegram chat={chat} size={64} />
-      <div className={styles.body}>
-        <div className={styles.row}>
+    <BusyCardOverlay label="Removing..." isWaitingForServer={removal.busy}>
+      <Card label={chat.title} onClick={() => onOpenInfo(item)}>
+        <AvatarTelegram chat={chat} size={64} />
+        <div className={styles.body}>
           <h3 className={classNames(styles.line, styles.title)} dir="auto" title={chat.title}>
             {chat.title}
           </h3>
-          {chat.last_message && (
-            <span className={styles.time}>
-              <ListDate date={chat.last_message.date} />
-            </span>
-          )}
+          <div className={styles.row}>
+            <RoleTag variant={`telegram-${telegramRole ?? 'member'}`} />
+            {rules.canUpdateType ? (
+              <CardMenu
+                ariaLabel="Chat classification"
+                className={styles.classification}
+                icon={
+                  knownType ? (
+                    <RoleTag showCaret variant={knownType} />
+                  ) : (
+                    <RoleTag showCaret variant="request-access" label="Set classification" />
+                  )
+                }
+                menuItems={CLASSIFICATIONS.map((choice) => ({
+                  label: roleTagLabels[choice],
+                  disabled: classify.busy,
+                  onClick: choice === type ? undefined : () => classify.run(choice),
+                }))}
+              />
+            ) : (
+              knownType && <RoleTag variant={knownType} />
+            )}
+            {chat.last_message && (
+              <span className={styles.time}>
+                <ListDate date={chat.last_message.date} />
+              </span>
+            )}
+          </div>
+          <div className={styles.row}>
+            {alert || (
+              <p className={classNames(styles.line, styles.preview)}>
+                {preview.isDraft && <span className={styles.draft}>Draft: </span>}
+                {preview.text}
+              </p>
+            )}
+            {Boolean(item.unreadCount) && <Badge size="sm">{item.unreadCount}</Badge>}
+          </div>
         </div>
-        <div className={styles.row}>
-          <RoleTag variant={`telegram-${telegramRole ?? 'member'}`} />
-          {rules.canUpdateType ? (
-            <CardMenu
-              ariaLabel="Chat classification"
-              className={styles.classification}
-              icon={
-                knownType ? (
-                  <RoleTag showCaret variant={knownType} />
-                ) : (
-                  <RoleTag showCaret variant="request-access" label="Set classification" />
-                )
-              }
-              menuItems={CLASSIFICATIONS.map((choice) => ({
-                label: roleTagLabels[choice],
-                disabled: classify.busy,
-                onClick: choice === type ? undefined : () => classify.run(choice),
-              }))}
-            />
-          ) : (
-            knownType && <RoleTag variant={knownType} />
-          )}
-        </div>
-        <div className={styles.row}>
-          {alert || (
-            <p className={classNames(styles.line, styles.preview)}>
-              {preview.isDraft && <span className={styles.draft}>Draft: </span>}
-              {preview.text}
-            </p>
-          )}
-          {Boolean(item.unreadCount) && <Badge size="sm">{item.unreadCount}</Badge>}
-        </div>
-      </div>
-      {menu}
-    </Card>
+        {menu}
+      </Card>
+    </BusyCardOverlay>
   );
 });

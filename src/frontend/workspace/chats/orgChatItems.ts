@@ -8,8 +8,7 @@ import { telegramStatusToRole } from '../../workspace-kit/permissions';
 export const ORG_CHAT_PAGE_SIZE = 50;
 export const UNCATEGORIZED_SUBGROUP_KEY = 'uncategorized';
 
-/** Pages carry no draft; it arrives with a refreshed summary. */
-export type OrgChatPageItem = OrgChatSummary & { draftJson?: string | null };
+export type OrgChatPageItem = OrgChatSummary;
 export type ChatClassification = 'internal' | 'external';
 
 const SHOWN_FIELDS = [

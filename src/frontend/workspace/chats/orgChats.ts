@@ -73,11 +73,12 @@ export class OrgChatsController {
 
   /** Reads the first pages and follows changes; returns its undo, after which late answers are dropped. */
   start(): () => void {
-    const { orgId, searchQuery } = this.query;
+    const { orgId, searchQuery, membershipFilter } = this.query;
     this.records = this.readRecords();
     this.arrangeSections();
     if (this.isGrouped) {
-      const read = () => this.service.getOrgChatSubgroupUnreadCounts({ orgId, searchQuery });
+      const read = () =>
+        this.service.getOrgChatSubgroupUnreadCounts({ orgId, searchQuery, membershipFilter });
       this.unreadFollower = follow({ read }, ({ items }) => {
         this.unreadCounts = new Map(items.map((item) => [item.subgroupKey, item.unreadChatCount]));
         this.publish();
@@ -98,6 +99,9 @@ export class OrgChatsController {
   }
 
   loadMore = (key: string): void => void this.lists.get(key)?.loadMore();
+
+  /** Asks again for a section whose first page has failed. */
+  retry = (key: string): void => this.reload(key);
 
   /** Reads every open section again from its top. */
   refresh = (): void => {
@@ -177,9 +181,7 @@ export class OrgChatsController {
             subgroupKey: subgroupId,
           });
         }
-        const drafts = new Map(list.getState().rows.map((item) => [item.chatId, item.draftJson]));
-        const rows = page.items.map((item) => ({ ...item, draftJson: drafts.get(item.chatId) ?? null }));
-        return { rows, nextCursor: rows.length > 0 ? page.nextCursor : null };
+        return { rows: page.items, nextCursor: page.items.length > 0 ? page.nextCursor : null };
       },
     });
     list.subscribe(() => this.publish());

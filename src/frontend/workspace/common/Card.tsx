@@ -72,13 +72,20 @@ export function CardMenu(menu: Pick<BasicMenuProps, 'menuItems' | 'icon' | 'aria
 
 interface BusyCardOverlayProps {
   isWaitingForServer: boolean;
+  /** What is under way. */
+  label?: string;
   /** The removal has succeeded: the card fades out. */
   isDeleting?: boolean;
   children: ReactNode;
 }
 
 /** Covers a card while its removal is under way. */
-export function BusyCardOverlay({ isWaitingForServer, isDeleting = false, children }: BusyCardOverlayProps) {
+export function BusyCardOverlay({
+  isWaitingForServer,
+  label = 'Deleting...',
+  isDeleting = false,
+  children,
+}: BusyCardOverlayProps) {
   return (
     <div className={classNames(styles.holder, isDeleting && styles.fading)}>
       <div
@@ -90,7 +97,7 @@ export function BusyCardOverlay({ isWaitingForServer, isDeleting = false, childr
       {isWaitingForServer && (
         <div role="status" className={styles.cover}>
           <Spinner size={18} />
-          Deleting...
+          {label}
         </div>
       )}
     </div>

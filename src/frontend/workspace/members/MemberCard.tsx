@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import type { InvitationStatus } from '../../../shared/roles';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { Message, Settings } from '../../foundation/icons';
@@ -19,8 +20,8 @@ interface MemberCardProps {
   /** Absent when the viewer may not edit this person's role. */
   roleChoices?: RoleChoices;
   menuItems: readonly BasicMenuItem[];
-  /** The person has not answered the invitation yet. */
-  isPending?: boolean;
+  /** Of the invitation to the workspace; none counts as accepted. */
+  invitationStatus?: InvitationStatus;
   onOpenProfile(user: Td.user): void;
   onMessage(userId: number): void;
 }
@@ -32,7 +33,7 @@ export function MemberCard({
   roleTooltip,
   roleChoices,
   menuItems,
-  isPending,
+  invitationStatus = 'accepted',
   onOpenProfile,
   onMessage,
 }: MemberCardProps) {
@@ -50,7 +51,11 @@ export function MemberCard({
 
   return (
     <>
-      <Card label={name} dimmed={isPending} onClick={user ? () => onOpenProfile(user) : undefined}>
+      <Card
+        label={name}
+        dimmed={invitationStatus !== 'accepted'}
+        onClick={user ? () => onOpenProfile(user) : undefined}
+      >
         {user ? <AvatarTelegram user={user} size={64} /> : <span className={styles.unknown} />}
         <div className={styles.person}>
           <div className={styles.nameRow}>
@@ -61,9 +66,9 @@ export function MemberCard({
           </div>
           <div className={styles.nameRow}>
             <p className={styles.handle}>{memberHandle(user, userId)}</p>
-            {isPending && (
+            {invitationStatus !== 'accepted' && (
               <Badge variant="warning" size="sm">
-                Pending
+                {invitationStatus === 'pending' ? 'Pending' : 'Declined'}
               </Badge>
             )}
           </div>

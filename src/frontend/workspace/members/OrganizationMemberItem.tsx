@@ -4,11 +4,8 @@ import { isWorkspaceManagerRole, teamLeadAssignmentBlocker } from '../../../shar
 import { Delete, LogOut, MinusCircleIcon } from '../../foundation/icons';
 import {
   type MembershipGridRow,
-  overlaidRole,
-  roleOverlayKey,
   useGridMembership,
   useGridUser,
-  useRoleOverlayStore,
   useSelectedWorkspaceStore,
   useUserStore,
 } from '../../foundation/stores';
@@ -18,7 +15,7 @@ import { BusyCardOverlay } from '../common';
 import { MemberCard } from './MemberCard';
 import { ownershipTransferBlocker } from './ownership';
 import type { RoleChoices } from './RoleDialog';
-import { DEFAULT_ROLE } from './roles';
+import { useShownRole } from './roles';
 import { useTeamLeadBadge } from './teamLeadBadges';
 
 /** What a card of the workspace's list can ask for. The record is stable, so that a card redraws only for itself. */
@@ -57,9 +54,7 @@ export const OrganizationMemberItem = memo(function OrganizationMemberItem({
   const badge = useTeamLeadBadge(orgId, userId);
   const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
   const actorUserId = useUserStore((state) => state.user_id);
-  const targetRole = useRoleOverlayStore(({ overlay }) =>
-    overlaidRole(overlay, roleOverlayKey('organization', orgId, userId), row?.role ?? DEFAULT_ROLE),
-  );
+  const targetRole = useShownRole(orgId, contextKey, userId);
   if (!row) return null;
 
   const parties = { actorUserId, actorRole, targetUserId: userId, targetRole };
@@ -99,9 +94,11 @@ export const OrganizationMemberItem = memo(function OrganizationMemberItem({
         user={user}
         role={showsTeamLead ? 'team_lead' : targetRole}
         roleTooltip={showsTeamLead ? badge.tooltip : undefined}
-        roleChoices={isWorkspaceManagerRole(actorRole) ? roleChoices : undefined}
+        roleChoices={
+          isWorkspaceManagerRole(actorRole) && row.invitationStatus !== 'ignored' ? roleChoices : undefined
+        }
         menuItems={canRemove ? removals : []}
-        isPending={row.invitationStatus === 'pending'}
+        invitationStatus={row.invitationStatus}
         onOpenProfile={actions.openProfile}
         onMessage={actions.message}
       />

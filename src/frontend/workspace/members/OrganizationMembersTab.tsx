@@ -111,12 +111,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
         />
       )}
       {dialog?.kind === 'team-lead' && (
-        <TeamLeadDialog
-          orgId={orgId}
-          userId={dialog.userId}
-          expectedRole={dialog.expectedRole}
-          onClose={closeDialog}
-        />
+        <TeamLeadDialog orgId={orgId} userId={dialog.userId} contextKey={contextKey} onClose={closeDialog} />
       )}
       {dialog?.kind === 'offboard' && (
         <ConfirmDialog

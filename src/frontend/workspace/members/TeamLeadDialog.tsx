@@ -1,9 +1,10 @@
 import { useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { errorMessage } from '../../../shared/error-text';
-import { localDbClient } from '../../foundation/clients';
+import { localDbClient, setActiveSyncOrganization } from '../../foundation/clients';
 import { fullName } from '../../foundation/format';
 import { useAsyncAction } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import {
   activeSubgroupsOf,
   roleOverlayKey,
@@ -17,21 +18,24 @@ import { useWorkspaceRead } from '../common';
 import { useMarks } from './memberCommands';
 import styles from './members.module.css';
 import { PersonLine } from './PersonLine';
+import { useShownRole } from './roles';
 import { refreshTeamLeadBadges } from './teamLeadBadges';
 
 const REREAD_DELAY_MS = 100;
 
 interface TeamLeadDialogProps {
   orgId: string;
+  /** The list that holds the person's row. */
+  contextKey: string;
   userId: string;
-  /** The person's workspace role as the viewer saw it; the backend refuses if it has changed since. */
-  expectedRole: 'admin' | 'member';
   onClose(): void;
 }
 
 /** Makes a person Team Lead of the chosen subgroups. */
-export function TeamLeadDialog({ orgId, userId, expectedRole, onClose }: TeamLeadDialogProps) {
+export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadDialogProps) {
   const user = useGridUser(userId);
+  // As the viewer sees it: the backend refuses when it has another.
+  const expectedRole = useShownRole(orgId, contextKey, userId) === 'admin' ? 'admin' : 'member';
   const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
   const [selected, select] = useMarks();
   const lastRequest = useRef({ signature: '', requestId: '' });
@@ -75,6 +79,7 @@ export function TeamLeadDialog({ orgId, userId, expectedRole, onClose }: TeamLea
   const readAgain = () => {
     setError(null);
     void pairs.refresh();
+    setActiveSyncOrganization(orgId).catch(logFailureAs('Workspace refresh failed:'));
     refreshTeamLeadBadges(orgId, [userId]).catch(() =>
       setError('Could not refresh the Team Lead badge. Please retry.'),
     );
@@ -100,6 +105,9 @@ export function TeamLeadDialog({ orgId, userId, expectedRole, onClose }: TeamLea
       onClose={onClose}
     >
       <PersonLine user={user} size={40} name={fullName(user) || userId} />
+      {expectedRole === 'admin' && (
+        <Alert severity="warning">This admin will become a member of the workspace.</Alert>
+      )}
       {error && (
         <Alert severity="error" action={readAgainButton('Refresh')}>
           {error}

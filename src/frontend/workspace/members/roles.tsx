@@ -4,6 +4,12 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { Admin, Owner, TeamLead } from '../../foundation/icons';
+import {
+  overlaidRole,
+  roleOverlayKey,
+  useGridMembership,
+  useRoleOverlayStore,
+} from '../../foundation/stores';
 
 export const DEFAULT_ROLE = 'member';
 export const UNDISCOVERED_NAME = 'Undiscovered User';
@@ -44,4 +50,12 @@ export function memberHandle(user: Td.user | null, telegramUserId: string): stri
   const username = user.usernames?.editable_username;
   if (username) return `@${username}`;
   return telegramUserId && `ID: ${telegramUserId.slice(0, SHOWN_ID_DIGITS)}...`;
+}
+
+/** The workspace role on a person's card, which may be ahead of the stored one. */
+export function useShownRole(orgId: string, contextKey: string, userId: string): string {
+  const row = useGridMembership(contextKey, userId);
+  return useRoleOverlayStore(({ overlay }) =>
+    overlaidRole(overlay, roleOverlayKey('organization', orgId, userId), row?.role ?? DEFAULT_ROLE),
+  );
 }

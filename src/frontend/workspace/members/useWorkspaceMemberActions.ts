@@ -10,9 +10,7 @@ import { readTeamLeadBadge } from './teamLeadBadges';
 const FADE_MS = 550;
 
 type MemberDialog =
-  | { kind: 'profile' | 'transfer'; user: Td.user }
-  | { kind: 'team-lead'; userId: string; expectedRole: 'admin' | 'member' }
-  | { kind: 'offboard'; userId: string };
+  { kind: 'profile' | 'transfer'; user: Td.user } | { kind: 'team-lead' | 'offboard'; userId: string };
 
 /** The commands on a workspace's members, who is in the middle of one, and the dialog that one has opened. */
 export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
@@ -57,7 +55,7 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
           const user = cachedUser(userId);
           if (user) setDialog({ kind: 'transfer', user });
         } else if (role === 'team_lead') {
-          setDialog({ kind: 'team-lead', userId, expectedRole: shownRole === 'admin' ? 'admin' : 'member' });
+          setDialog({ kind: 'team-lead', userId });
         } else if (role !== shownRole || (role === 'member' && readTeamLeadBadge(orgId, userId).isTeamLead)) {
           void sendRole(userId, role);
         }

@@ -10,6 +10,7 @@ import {
   useOrganizationActivity,
   WorkspaceNotificationsDialog,
 } from '../activity';
+import { useWorkspaceLoading } from '../common';
 import styles from './overview.module.css';
 
 const SHOWN_CHANGES = 5;
@@ -25,6 +26,7 @@ export function WorkspaceChangesSection({ orgId }: { orgId: string }) {
     [items, localItems],
   );
   const names = useActivityNames(orgId, shown, orgName);
+  const { isKnown } = useWorkspaceLoading(orgId);
   const [showsAll, setShowsAll] = useState(false);
 
   return (
@@ -37,7 +39,7 @@ export function WorkspaceChangesSection({ orgId }: { orgId: string }) {
       </header>
       {shown.length === 0 && (
         <p className={classNames(styles.change, styles.faint)}>
-          {isLoading ? 'Loading recent changes…' : 'No workspace changes yet.'}
+          {isLoading || !isKnown ? 'Loading recent changes…' : 'No workspace changes yet.'}
         </p>
       )}
       {shown.map((item) => (

@@ -3,7 +3,7 @@ import { CaretDown } from '../../foundation/icons';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { PasswordPromptDialog } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
-import { useCreateOrganization } from '../../workspace-kit/client';
+import { createOrganization } from '../../workspace-kit/client';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
 import { CreateWorkspaceDialog } from './CreateWorkspaceDialog';
 import { DeletionAnimation } from './DeletionAnimation';
@@ -16,7 +16,6 @@ import { WorkspaceSwitcherMenu } from './WorkspaceSwitcherMenu';
 export function WorkspaceSwitcherButton() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const { canUpdateOrganization, isOwner } = useWorkspacePermissions();
-  const createOrganization = useCreateOrganization();
   const deletion = useWorkspaceDeletion();
   const [isCreating, setIsCreating] = useState(false);
   const [editedId, setEditedId] = useState<string | null>(null);

@@ -1,4 +1,5 @@
 import { type ReactElement, useState } from 'react';
+import { isWorkspaceRole } from '../../../shared/roles';
 import type { Organization } from '../../../shared/workspace-records';
 import { Add, Delete, Edit, Settings } from '../../foundation/icons';
 import {
@@ -17,7 +18,6 @@ import {
   Tabs,
 } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
-import { isWorkspaceRole } from '../../workspace-kit/permissions';
 import { useInvitationAnswers } from './useInvitationAnswers';
 import { WorkspaceInvitationCard } from './WorkspaceInvitationCard';
 import styles from './WorkspaceSwitcherMenu.module.css';

@@ -33,15 +33,22 @@ export interface AddMembersFlowProps
 
 const stepsOf = { organization: InvitationStep, subgroup: SubgroupSteps, chat: ChatMembersStep };
 
-function currentScope({ type, entity_id }: AddMembersFlowProps): string {
-  const orgId = type === 'chat' ? '' : useSelectedWorkspaceStore.getState().organization?.id;
-  return [useUserStore.getState().user_id, orgId, entity_id].join(':');
+type Target = Pick<AddMembersFlowProps, 'type' | 'entity_id'>;
+
+/** Another user or workspace ends what was begun; a chat belongs to none. */
+function scopeOf({ type, entity_id }: Target, userId: string | null, orgId: string | undefined): string {
+  return [userId, type === 'chat' ? '' : orgId, entity_id].join(':');
 }
+
+const currentScope = (target: Target) =>
+  scopeOf(target, useUserStore.getState().user_id, useSelectedWorkspaceStore.getState().organization?.id);
 
 export function AddMembersFlow(props: AddMembersFlowProps) {
   const { type, entity_id, children, hideTrigger = false } = props;
   const { mayAdd, blockedReason } = useAddPermission(props);
-  const scope = useUserStore(() => currentScope(props));
+  const userId = useUserStore((state) => state.user_id);
+  const orgId = useSelectedWorkspaceStore((state) => state.organization?.id);
+  const scope = scopeOf(props, userId, orgId);
   const [openScope, setOpenScope] = useState(!children && type !== 'organization' ? scope : null);
   if (openScope !== null && openScope !== scope) setOpenScope(null);
   const isOpen = openScope === scope;

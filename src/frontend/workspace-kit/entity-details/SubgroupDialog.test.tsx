@@ -19,6 +19,7 @@ it("refuses a blank name and another subgroup's, and saves the subgroup's own", 
   await press('Save');
   await screen.findByText('A team with the name "GALLEY" already exists in this organization.');
   typeName('crew ');
+  expect(screen.queryByText(/already exists/)).toBeNull();
   await press('Save');
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
   expect(bridge.calls('org:updateSubgroup')).toEqual([

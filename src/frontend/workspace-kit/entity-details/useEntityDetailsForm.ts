@@ -65,9 +65,14 @@ export function useEntityDetailsForm({
   const [prepared, setPrepared] = useState<PreparedAvatar | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
   const [ownError, setOwnError] = useState<string | null>(null);
+  // The owner's error is about what was submitted, not about what is typed now.
+  const [isErrorStale, setErrorStale] = useState(false);
   const preparing = useRef(false);
   const guard = useScopeGuard();
-  const change = (changed: Partial<typeof fields>) => setFields((held) => ({ ...held, ...changed }));
+  const change = (changed: Partial<typeof fields>) => {
+    setFields((held) => ({ ...held, ...changed }));
+    setErrorStale(true);
+  };
 
   const values = useMemo((): EntityDetailsValues => {
     const isImage = fields.avatar_type === 'image';
@@ -126,7 +131,7 @@ export function useEntityDetailsForm({
     isPreparing,
     /** The address of the picture to show, if there is one that may be shown. */
     pictureUrl: prepared?.previewUrl ?? workspacePictureUrl(initial.avatar_image),
-    error: ownError ?? outerError,
+    error: ownError ?? (isErrorStale ? null : outerError),
     /** Shown while typing; an empty field is not blamed. */
     nameError: name === '' ? null : ruleError,
     canSave: isComplete && !isPreparing && !isLoading,
@@ -137,6 +142,7 @@ export function useEntityDetailsForm({
     setAvatar: change as (changed: Partial<Omit<typeof fields, 'name'>>) => void,
     chooseImage: (file: File) => void chooseImage(file),
     save() {
+      setErrorStale(false);
       setOwnError(ruleError);
       if (!ruleError && !isPreparing && !isLoading) onSubmit(values, changesOf(values));
     },

@@ -1,8 +1,4 @@
-import {
-  isWorkspaceManagerRole,
-  subgroupCapabilities,
-  workspaceRoleCapabilities,
-} from '../../../shared/roles';
+import { subgroupCapabilities, workspaceRoleCapabilities } from '../../../shared/roles';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { usePageOnline } from '../../foundation/kit';
 import {
@@ -12,9 +8,6 @@ import {
 } from '../../foundation/stores';
 
 type WorkspaceId = string | null | undefined;
-
-export type WorkspacePermissionFlags = ReturnType<typeof useWorkspacePermissions>;
-export type SubgroupPermissionFlags = ReturnType<typeof useSubgroupPermissions>;
 
 const NO_ROLES: Readonly<Record<string, string>> = {};
 
@@ -37,23 +30,16 @@ export function useWorkspacePermissions() {
   const may = useWorkspaceSnapshot(orgId)?.capabilities ?? workspaceRoleCapabilities(null);
   return {
     canOnboardUser: may.canInviteMembers,
-    canOffboardUser: may.canInviteMembers,
     canCreateGroupChat: may.canOnboardChats,
     canImportGroupChat: may.canOnboardChats,
-    canRemoveGroupChat: may.canOnboardChats,
     canCreateSubgroup: may.canCreateSubgroup,
     canUpdateOrganization: may.canUpdateOrganization,
-    canDeleteOrganization: may.canDeleteOrganization,
     canManageContactVocabulary: may.canManageContactVocabulary,
-    canDeleteSubgroup: may.canCreateSubgroup,
-    canTransferOwnership: may.canDeleteOrganization,
-    canDesignateAdmin: may.canInviteMembers,
     myRole,
     isOwner: may.canDeleteOrganization,
     isAdmin: may.canUpdateOrganization && !may.canDeleteOrganization,
     permissionsLoading: roleChecking,
     permissionsOffline: !isOnline,
-    permissionsStale: roleChecking,
   };
 }
 
@@ -62,30 +48,16 @@ export function useSubgroupPermissions(subgroup?: Pick<Subgroup, 'id' | 'organiz
   const { myRole, permissionsLoading: roleChecking, permissionsOffline } = useWorkspacePermissions();
   const snapshot = useWorkspaceSnapshot(subgroup?.organizationId ?? '');
   const may = (subgroup && snapshot?.subgroupCapabilities[subgroup.id]) || subgroupCapabilities(null, null);
-  const isManager = !roleChecking && isWorkspaceManagerRole(myRole);
   // The rights of owners and admins do not depend on their roles in subgroups.
   const isLoading =
     roleChecking || (myRole === 'member' && areSubgroupRolesPending(subgroup?.organizationId));
   return {
-    canViewMembersList: Boolean(subgroup),
-    canViewChatsList: may.canAttachChats,
     canAddMember: may.canAddMembers,
-    canRemoveMember: may.canRemoveMembers,
-    canRemoveAdmin: isManager,
-    canBulkRemoveMember: may.canCreateBulkMembershipJob,
-    canBulkRemoveAdmin: isManager,
-    canPromoteToLead: may.canUpdateMemberRoles,
-    canDemoteFromLead: may.canUpdateMemberRoles,
     canCreateChat: may.canAttachChats,
     canImportChat: may.canAttachChats,
-    canRemoveChat: may.canAttachChats,
     canEditSubgroupInfo: may.canEditInfo,
     canDeleteSubgroup: may.canDelete,
-    isOrgOwner: myRole === 'owner',
-    isTeamLead: myRole === 'member' && snapshot?.subgroupRoles[subgroup?.id ?? ''] === 'team_lead',
-    canChangeSubgroupRoles: may.canUpdateMemberRoles,
     permissionsLoading: isLoading,
     permissionsOffline,
-    permissionsStale: isLoading,
   };
 }

@@ -18,7 +18,13 @@ export function ChatInfoDialog({ item, onClose, onNavigateToChat }: ChatInfoDial
     onNavigateToChat?.();
   };
   return (
-    <ModalDialog isOpen enableVerticalScroll title={chat.title} onClose={onClose}>
+    <ModalDialog
+      isOpen
+      enableVerticalScroll
+      title={chat.title}
+      description="Group information"
+      onClose={onClose}
+    >
       <GroupInfo
         chat={chat}
         hasAccess={hasAccess}

@@ -8,7 +8,13 @@ const UserProfileContainer = lazyScreen(
 
 export function MemberProfileDialog({ user, onClose }: { user: Td.user; onClose(): void }) {
   return (
-    <ModalDialog isOpen enableVerticalScroll title={memberDisplayName(user)} onClose={onClose}>
+    <ModalDialog
+      isOpen
+      enableVerticalScroll
+      title={memberDisplayName(user)}
+      description="Telegram profile"
+      onClose={onClose}
+    >
       <UserProfileContainer user={user} onClose={onClose} />
     </ModalDialog>
   );

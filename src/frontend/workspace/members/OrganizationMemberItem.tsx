@@ -1,6 +1,10 @@
 import { memo } from 'react';
 import type * as Td from 'tdlib-types';
-import { isWorkspaceManagerRole, teamLeadAssignmentBlocker } from '../../../shared/roles';
+import {
+  isWorkspaceManagerRole,
+  memberRoleAssignmentRules,
+  teamLeadAssignmentBlocker,
+} from '../../../shared/roles';
 import { Delete, LogOut, MinusCircleIcon } from '../../foundation/icons';
 import {
   type MembershipGridRow,
@@ -10,7 +14,6 @@ import {
   useUserStore,
 } from '../../foundation/stores';
 import type { BasicMenuItem } from '../../foundation/ui';
-import { getMemberRoleOptions } from '../../workspace-kit/permissions';
 import { BusyCardOverlay } from '../common';
 import { MemberCard } from './MemberCard';
 import { ownershipTransferBlocker } from './ownership';
@@ -58,7 +61,7 @@ export const OrganizationMemberItem = memo(function OrganizationMemberItem({
   if (!row) return null;
 
   const parties = { actorUserId, actorRole, targetUserId: userId, targetRole };
-  const { assignableRoles, canRemove } = getMemberRoleOptions(parties);
+  const { assignableRoles, canRemove } = memberRoleAssignmentRules(parties);
   const teamLeadReason = teamLeadAssignmentBlocker({
     ...parties,
     targetStatus: row.status,

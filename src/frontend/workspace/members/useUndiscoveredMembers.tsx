@@ -1,10 +1,10 @@
 import { useMemo, useState } from 'react';
+import { memberRoleAssignmentRules } from '../../../shared/roles';
 import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import { removeOrgMember } from '../../workspace-kit/client';
-import { getMemberRoleOptions } from '../../workspace-kit/permissions';
 import { BusyCardOverlay } from '../common';
 import { UndiscoveredUsersCard } from './MemberCard';
 import type { Attempt } from './memberCommands';
@@ -23,7 +23,7 @@ export function useUndiscoveredMembers(orgId: string, directory: MembershipDirec
       undiscoveredMembers.filter(
         ({ telegramUserId: targetUserId, role: targetRole }) =>
           targetUserId !== actorUserId &&
-          getMemberRoleOptions({ actorUserId, actorRole, targetUserId, targetRole }).canRemove,
+          memberRoleAssignmentRules({ actorUserId, actorRole, targetUserId, targetRole }).canRemove,
       ),
     [undiscoveredMembers, actorUserId, actorRole],
   );

@@ -8,7 +8,7 @@ import {
   useSelectedWorkspaceStore,
 } from '../../foundation/stores';
 import { EmptyState, PersistentView, Spinner, Tabs } from '../../foundation/ui';
-import { useCreateOrganization } from '../../workspace-kit/client';
+import { createOrganization } from '../../workspace-kit/client';
 import { OrganizationChatsTab } from '../chats';
 import { OrganizationMembersTab } from '../members';
 import { OverviewTab } from '../overview';
@@ -28,7 +28,6 @@ export function OrganizationDashboard() {
   const orgId = useSelectedWorkspaceStore((state) => state.organization?.id);
   const recoveryState = useSelectedWorkspaceStore((state) => state.recoveryState);
   const hasWorkspaces = useOrganizationsStore((state) => state.organizations.length > 0);
-  const createOrganization = useCreateOrganization();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a filter belongs to the workspace it was set in
   useLayoutEffect(() => useDashboardTabsStore.getState().clearAllHealthFilters(), [orgId]);

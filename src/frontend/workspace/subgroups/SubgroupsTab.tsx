@@ -123,8 +123,12 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
       ) : (
         <EmptyState
           icon="👥"
-          title="No subgroups found"
-          description="Organize your workspace by creating subgroups"
+          {...(isFiltered && subgroups.length > 0
+            ? { title: 'Every subgroup has a team lead' }
+            : {
+                title: 'No subgroups found',
+                description: 'Organize your workspace by creating subgroups',
+              })}
         />
       )}
       {isCreating && <SubgroupDialog open organizationId={orgId} onClose={() => setCreating(false)} />}

@@ -1,7 +1,8 @@
 import { guardSession, useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { type NamedAvatarDetails, saveNewOrganization } from './workspaceCommands';
 
-async function createAndSelect(form: string | NamedAvatarDetails): Promise<void> {
+/** Creates a workspace from a name or a form, and selects it once it is listed. */
+export async function createOrganization(form: string | NamedAvatarDetails): Promise<void> {
   const inSession = guardSession();
   const { name, ...avatar } = typeof form === 'string' ? { name: form } : form;
   const { orgId } = await saveNewOrganization(name, avatar);
@@ -16,9 +17,4 @@ async function createAndSelect(form: string | NamedAvatarDetails): Promise<void>
   };
   const unsubscribe: () => void = useOrganizationsStore.subscribe(selectIfListed);
   selectIfListed();
-}
-
-/** Returns a function that creates a workspace from a name or a form, and selects it once it is listed. */
-export function useCreateOrganization(): typeof createAndSelect {
-  return createAndSelect;
 }

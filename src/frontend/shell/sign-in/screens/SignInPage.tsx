@@ -64,7 +64,7 @@ export function SignInPage({ controller, blockedMessage }: SignInPageProps) {
             <div className={styles.column}>
               {!accountFormSteps.includes(stage.step) && <FormError>{flowError}</FormError>}
               {busy && !steadySteps.includes(stage.step) ? (
-                <SignInStatusPanel />
+                <SignInStatusPanel subtitle="This takes a few seconds." />
               ) : (
                 screenOf(state, controller)
               )}

@@ -42,7 +42,7 @@ export function createDashboardOverview(db: Db, membershipRevision: (orgId: stri
            count(*) FILTER (WHERE userId IS NULL) AS withoutSubgroup
          FROM memberships LEFT JOIN places ON userId = telegramUserId
          WHERE organizationId = @orgId AND entityType = 'organization' AND entityId = @orgId
-           AND status <> 'removed' AND invitationStatus IS NOT 'ignored'`,
+           AND status <> 'removed'`,
       )
       .get({ orgId }) as People;
   }

@@ -33,8 +33,6 @@ export interface Member {
   roleRank: number;
   elevatedRole: 'owner' | 'admin' | null;
   isInSubgroup: boolean;
-  /** Of the invitation to the workspace. */
-  hasDeclined: boolean;
   /** The Telegram client has seen the person. */
   isKnown: boolean;
   sortName: string;
@@ -183,7 +181,6 @@ type MemberRow = [
   elevatedRole: 'owner' | 'admin' | null,
   /** Null for somebody who is in no subgroup. */
   leadsTeam: number | null,
-  hasDeclined: number,
   isKnown: number,
   firstName: string | null,
   lastName: string | null,
@@ -207,7 +204,7 @@ function readMembers(
          (SELECT max(role = 'team_lead') FROM memberships
           WHERE telegramUserId = m.telegramUserId AND organizationId = m.organizationId
             AND entityType = 'subgroup' AND status = 'active'),
-         m.invitationStatus IS 'ignored', u.user_id IS NOT NULL, u.first_name, u.last_name, u.username
+         u.user_id IS NOT NULL, u.first_name, u.last_name, u.username
        FROM memberships AS m LEFT JOIN td_users AS u ON u.user_id = m.telegramUserId
        WHERE m.organizationId = ? AND m.entityType = ? AND m.entityId = ? AND m.status <> 'removed'
          AND ${condition}`,
@@ -215,18 +212,8 @@ function readMembers(
     .raw()
     .all(orgId, entityType, entityId, ...values) as MemberRow[];
   return rows.map((row) => {
-    const [
-      rowid,
-      telegramUserId,
-      role,
-      elevatedRole,
-      leadsTeam,
-      hasDeclined,
-      isKnown,
-      firstName,
-      lastName,
-      username,
-    ] = row;
+    const [rowid, telegramUserId, role, elevatedRole, leadsTeam, isKnown, firstName, lastName, username] =
+      row;
     return {
       rowid,
       telegramUserId,
@@ -234,7 +221,6 @@ function readMembers(
       elevatedRole,
       roleRank: roleRanks.get(listRole(entityType, role, elevatedRole, leadsTeam)) ?? UNKNOWN_ROLE_RANK,
       isInSubgroup: leadsTeam !== null,
-      hasDeclined: hasDeclined === 1,
       isKnown: isKnown === 1,
       sortName: foldText(`${firstName ?? ''} ${lastName ?? ''}`.trim()),
       username: foldText(username ?? ''),

@@ -38,8 +38,7 @@ export function queryMembershipPage(
   const collapses = request.collapseUndiscovered === true && !query;
   const matches = query ? likePattern(query) : null;
 
-  const isListed = (member: Member) =>
-    filter !== 'without_subgroup' || !(member.isInSubgroup || member.hasDeclined);
+  const isListed = (member: Member) => filter !== 'without_subgroup' || !member.isInSubgroup;
   const isOnPage = (member: Member) =>
     isListed(member) &&
     (!collapses || member.isKnown) &&

@@ -310,10 +310,10 @@ describe('workspaces and their parts', () => {
       insert('td_supergroups', { supergroup_id: String(number), status_raw: statusRaw });
     }
     expect(await ask('db:org:dashboard:overview', { orgId: 'org' })).toEqual({
-      people: { total: 3, owners: 1, admins: 1, teamLeads: 1, members: 0, pending: 1 }, // without who has declined
+      people: { total: 4, owners: 1, admins: 1, teamLeads: 1, members: 1, pending: 1 },
       chats: { total: 5, owners: 1, admins: 1, members: 1, notPart: 2 },
       subgrouping: { subgroups: 2, categorizedChats: 2, uncategorizedChats: 3 },
-      health: { nonAdminChats: 3, membersWithoutSubgroup: 1, subgroupIdsWithoutTeamLead: ['b'] },
+      health: { nonAdminChats: 3, membersWithoutSubgroup: 2, subgroupIdsWithoutTeamLead: ['b'] },
       revision: 0,
     });
   });

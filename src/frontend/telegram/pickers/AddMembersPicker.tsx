@@ -17,7 +17,7 @@ export interface AddMembersPickerProps extends PickerProps<MemberItem> {
   existingMemberIds?: ReadonlyArray<string | number | null | undefined>;
   /** Offers only these, in place of the user's contacts and whoever a search finds. */
   allowedUsers?: readonly MemberItem[];
-  /** `allowedUsers` are still being read. */
+  /** `allowedUsers` are still being read: those that are there can be picked, but not all at once. */
   isLoadingUsers?: boolean;
   initialSelectedMembers?: readonly MemberItem[];
 }
@@ -86,7 +86,7 @@ export function AddMembersPicker({
       availableItems={available}
       existingItems={existing}
       renderItem={renderMember}
-      onAddAll={() => add(available)}
+      onAddAll={isLoadingUsers ? undefined : () => add(available)}
       availableLabel="Available Members"
       selectedLabel="Selected Members"
       searchPlaceholder="Search members"

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { localDbClient } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
@@ -10,6 +10,21 @@ import { readChats, readMemberUsers } from '../picking';
 import type { StepProps } from './stepProps';
 
 const NONE: readonly never[] = [];
+const FIRST_MEMBERS = 60;
+
+/** A few members to begin with, as fast in a large workspace as in a small one. */
+async function loadFirstMembers(orgId: string): Promise<Td.user[]> {
+  const { items } = await localDbClient.memberships.listEntityCursor(
+    orgId,
+    'organization',
+    orgId,
+    null,
+    FIRST_MEMBERS,
+  );
+  return items.flatMap(({ invitationStatus, cachedUser }) =>
+    cachedUser && invitationStatus !== 'ignored' ? (cachedUser as Td.user) : [],
+  );
+}
 
 /** Those whose invitation is still pending count too. */
 async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
@@ -17,7 +32,11 @@ async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
     const rows = await localDbClient.memberships.list(orgId);
     return await readMemberUsers(
       rows.filter(
-        (row) => row.entityType === 'organization' && row.organizationId === orgId && row.status === 'active',
+        (row) =>
+          row.entityType === 'organization' &&
+          row.organizationId === orgId &&
+          row.status === 'active' &&
+          row.invitationStatus !== 'ignored',
       ),
     );
   } catch (error) {
@@ -45,7 +64,10 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
   const [step, setStep] = useState<'members' | 'chats'>('members');
   const [users, setUsers] = useState<MemberItem[]>([]);
   const [chosenChats, setChosenChats] = useState<Td.chat[]>([]);
-  const members = useFollow(orgId || null, { read: () => loadWorkspaceMembers(orgId) });
+  const first = useFollow(orgId || null, { read: () => loadFirstMembers(orgId) });
+  const all = useFollow(first.loading ? null : orgId, { read: () => loadWorkspaceMembers(orgId) });
+  // The first keep their places when the others come.
+  const members = useMemo(() => [...(first.value ?? NONE), ...(all.value ?? NONE)], [first.value, all.value]);
   const chats = useFollow(step === 'chats' ? subgroupId : null, {
     read: () => loadSubgroupChatChoices(orgId, subgroupId),
   });
@@ -91,8 +113,8 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
         description="Select workspace members to add to this subgroup"
         submitButtonLabel="Add Members"
         stepInfo={{ label: 'Step', current: 1, total: 2 }}
-        allowedUsers={members.value ?? NONE}
-        isLoadingUsers={members.loading}
+        allowedUsers={members}
+        isLoadingUsers={!all.value}
         initialSelectedMembers={users}
         onSubmit={submitAddMembers}
       />

@@ -5,6 +5,7 @@ import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { type ShownGroup, useGroupMembers } from '../group-data';
 import { EditMemberTagView } from './EditMemberTagView';
 import { GroupDialogs } from './GroupDialogs';
+import { linkifyDescription } from './GroupInfoView';
 
 const bridge = scriptBridge();
 const chat = { _: 'chat', id: -100, type: { _: 'chatTypeSupergroup', supergroup_id: 1 } } as Td.chat;
@@ -47,4 +48,14 @@ it('cannot switch the auto-delete timer off before the real chat was read', () =
   const group = { chat, isChatRead: false } as ShownGroup;
   renderInPage(<GroupDialogs group={group} open="auto_delete" onClose={() => {}} staysInSection />);
   expect(saveButton().disabled).toBe(true);
+});
+
+it.each([
+  ['See https://a.org/b. Then go.', ['https://a.org/b']],
+  ['(https://a.org/b) and https://a.org/c_(d), too', ['https://a.org/b', 'https://a.org/c_(d)']],
+  ['https://a.org/?q=1&r=2\nhttp://b.org/', ['https://a.org/?q=1&r=2', 'http://b.org/']],
+])('links the addresses in %j without the marks of the sentence', (text, links) => {
+  const { container } = renderInPage(<p>{linkifyDescription(text)}</p>);
+  expect(screen.getAllByRole('link').map((link) => link.getAttribute('href'))).toEqual(links);
+  expect(container.textContent).toBe(text);
 });

@@ -1,11 +1,10 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { errorMessage } from '../../../shared/error-text';
 import { AvatarTelegram, useTelegramFileUrl } from '../../foundation/avatars';
 import { Close, EditPhoto } from '../../foundation/icons';
 import { IMAGE_UPLOAD_HINT, useAsyncAction } from '../../foundation/kit';
 import { IconButton, ModalDialog } from '../../foundation/ui';
-import { invokeSetChatPhoto, TelegramRefusal } from '../../telegram/data';
+import { invokeSetChatPhoto, refusalSentence, TelegramRefusal } from '../../telegram/data';
 import { PanelHead } from '../panel';
 import styles from './groupInfo.module.css';
 
@@ -71,7 +70,7 @@ async function changeGroupPhoto(chatId: number): Promise<void> {
 function describePhotoError(error: unknown): string {
   const isRefused = error instanceof TelegramRefusal;
   console.error(`[ManageGroupView] setChatPhoto ${isRefused ? 'failed' : 'error'}:`, error);
-  return isRefused ? errorMessage(error) : 'Failed to update photo';
+  return isRefused ? refusalSentence(error) : 'Failed to update photo';
 }
 
 /** The group's picture, which a press replaces. The new one arrives with the chat's own update. */

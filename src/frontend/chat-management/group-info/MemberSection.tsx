@@ -9,7 +9,7 @@ import { invokeSearchChatMembers, invokeSetChatMemberStatus, lookupUser } from '
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { type GroupMember, type ShownGroup, userIdOfSender } from '../group-data';
-import { AdminRights, canRestrictMembersOf, RestrictUserDialog } from '../group-settings';
+import { AdminRights, canRestrictMembersOf, hasTitles, RestrictUserDialog } from '../group-settings';
 import { useFailureReport } from '../panel';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
@@ -100,7 +100,12 @@ function memberMenuItems(group: ShownGroup, member: GroupMember, onOpen: (dialog
   const items: { kind: MemberDialog['kind']; when: boolean; label: string; icon: ReactElement }[] = [
     { kind: 'profile', when: true, label: 'View profile', icon: <User /> },
     { kind: 'rights', when: capabilities.canPromote, label: rightsLabel, icon: <Admin /> },
-    { kind: 'tag', when: isOther && capabilities.canManageTags, label: 'Edit tag', icon: <Edit /> },
+    {
+      kind: 'tag',
+      when: isOther && capabilities.canManageTags && hasTitles(group.chat),
+      label: 'Edit tag',
+      icon: <Edit />,
+    },
     {
       kind: 'restriction',
       // A restriction takes an administrator's rights away. Until the administrators are known, anybody may be one.

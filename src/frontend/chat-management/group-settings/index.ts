@@ -2,6 +2,7 @@
 
 export { EditGroup, type GroupSettingsViewKey } from './EditGroup';
 export { AdminRights } from './members/AdminRights';
+export { hasTitles } from './members/adminStatus';
 export { RestrictUserDialog } from './members/RestrictUserDialog';
 export { canRestrictMembersOf } from './members/restrictions';
 export { permissionsCountLabel } from './permissions/permissions';

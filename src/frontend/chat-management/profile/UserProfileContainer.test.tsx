@@ -1,7 +1,7 @@
-import { act, fireEvent, screen } from '@testing-library/react';
+import { act, fireEvent, screen, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
-import { expect, it } from 'vitest';
-import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
+import { expect, it, vi } from 'vitest';
+import { currentPath, deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { UserInfoSection } from './UserInfoSection';
 import { UserProfileContainer } from './UserProfileContainer';
 
@@ -34,4 +34,19 @@ it('drops a late answer about the user before, and saves the contact who is show
   expect(bridge.telegramCalls('addContact')).toMatchObject([
     { user_id: 2, contact: { first_name: 'Bea', last_name: 'Stone' } },
   ]);
+});
+
+it('says so when no private chat can be made, and leaves the profile for the chat when one can', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const onClose = vi.fn();
+  renderInPage(<UserProfileContainer user={person(2, 'Bea')} onClose={onClose} />);
+  const message = screen.getByRole('button', { name: 'Message' });
+  fireEvent.click(message);
+  await screen.findByText("Couldn't open a chat with Bea");
+  expect(onClose).not.toHaveBeenCalled();
+
+  bridge.answerTelegram('createPrivateChat', { _: 'chat', id: 2 });
+  fireEvent.click(message);
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(currentPath()).toBe('/?chatId=2');
 });

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
-import { errorMessage } from '../../../shared/error-text';
-import { invokeOrThrow } from '../../telegram/data';
+import { invokeOrThrow, refusalSentence } from '../../telegram/data';
 import { OPENING_FLOW, reduceReport } from './reportFlow';
 
 /** One report from its first request on; another chat or other messages need a new owner. */
@@ -15,7 +14,7 @@ export function useReportFlow(chatId: number, messageIds: readonly number[]) {
       ...(text && { text }),
     }).then(
       (answer) => dispatch({ type: 'answered', answer, optionId }),
-      (error) => dispatch({ type: 'failed', message: errorMessage(error) || 'Failed to submit report' }),
+      (error) => dispatch({ type: 'failed', message: refusalSentence(error) || 'Failed to submit report' }),
     );
   };
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
-import { useAsyncAction } from '../../foundation/kit';
-import { Dialog, FieldInput } from '../../foundation/ui';
+import { Dialog, FieldInput, useHold } from '../../foundation/ui';
+import { useTelegramAction } from '../../telegram/dialogs';
 import { TOPIC_NAME_MAX_LENGTH } from './topicRules';
 
 interface ManageTopicDialogProps {
@@ -14,17 +14,23 @@ interface ManageTopicDialogProps {
 export function ManageTopicDialog({ topic, onRename, onClose }: ManageTopicDialogProps) {
   const [name, setName] = useState(topic.name ?? '');
   const trimmed = name.trim();
-  const saving = useAsyncAction(
+  const saving = useTelegramAction(
     async () => {
       if (trimmed !== topic.name && !(await onRename(trimmed))) throw new Error('The topic was not renamed');
     },
-    { describeError: "Couldn't rename the topic. Try again.", onSuccess: onClose },
+    {
+      done: 'Topic renamed',
+      failed: 'Manage topic',
+      describeError: () => "Couldn't rename the topic. Try again.",
+      onSuccess: onClose,
+    },
   );
+  const isHeld = useHold(saving.busy);
 
   return (
     <Dialog
       isOpen
-      holdWhileBusy
+      holdWhileBusy={isHeld}
       size="sm"
       title="Manage topic"
       onClose={onClose}

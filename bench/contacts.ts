@@ -5,7 +5,7 @@ import { type Backend, createBackend } from '../sandbox/backend';
 import { ask } from '../sandbox/backend/client';
 import { generateWorld } from '../sandbox/world';
 import { contactOperationDocuments } from '../src/domains/contacts/backend/documents';
-import { ContactsGraphqlGateway } from '../src/domains/contacts/backend/gateway';
+import { type ContactsClient, ContactsGraphqlGateway } from '../src/domains/contacts/backend/gateway';
 import { createContactRepositories } from '../src/domains/contacts/persistence';
 import {
   contactSelectSql,
@@ -64,6 +64,12 @@ export async function run(): Promise<BenchResult[]> {
       limited(load, median(loads) / baseline, 'x', 1.5, baseline),
       ...measurePages(db),
       limited(
+        `longest pause of the event loop while ${count} contacts are loaded anew for changed rights`,
+        await pauseOfReload(backend, db),
+        'ms',
+        50,
+      ),
+      limited(
         `longest pause of the event loop while ${count} contacts are audited`,
         median(pauses),
         'ms',
@@ -104,6 +110,35 @@ async function timeOfLoad(backend: Backend, db: Db): Promise<number> {
     throw new Error('The contacts were not synced');
   }
   return ms;
+}
+
+/** The backend's answers are recorded first: in this process its own work would pass for the program's. */
+async function pauseOfReload(backend: Backend, db: Db): Promise<number> {
+  const answers = new Map<string, Record<string, unknown>>();
+  const client = {
+    async request(document: string, variables: Record<string, unknown>) {
+      const key = JSON.stringify([document, variables]);
+      const known =
+        answers.get(key) ?? (await ask(backend, { telegramUserId: viewerId }, document, variables)).data;
+      answers.set(key, known!);
+      return known;
+    },
+  } as ContactsClient;
+  const sync = new ContactSyncCoordinator({
+    ...createContactRepositories(() => db),
+    api: new ContactsGraphqlGateway(client),
+    emitter: { emitDbChanged() {} },
+    clock: systemClock,
+  });
+  const reload = () => {
+    db.exec("UPDATE workspace_contacts SET policy_revision = '', capabilities_json = NULL");
+    sync.markPermissionsStale(viewerId, organizationId, 'BENCH');
+    return sync.runContacts(organizationId, viewerId, new SyncCancelToken(), () => true);
+  };
+  await reload();
+  const pauses: number[] = [];
+  for (let round = 0; round < ROUNDS; round++) pauses.push(await longestPause(reload));
+  return median(pauses);
 }
 
 /** The same requests and the same rows, with no stage and no guard in between. */

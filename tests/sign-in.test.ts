@@ -152,6 +152,7 @@ it('asks for the password when the session was revoked, and resets a forgotten o
   outside.backend.signIn.revokeSessions();
   outside.backend.expireTokens();
   outside.backend.dropSockets();
+  await sees('Your session has expired. Please sign in again.');
   await button('Forgot password?').click();
   await button('Send reset code').click();
   await field('Reset code').fill('x');

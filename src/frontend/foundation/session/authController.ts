@@ -81,6 +81,7 @@ export function createAuthController(): AuthController {
     identityEpoch.raise();
     set({
       isAuthenticated: false,
+      hasSessionEnded: false,
       isVerified: false,
       linkedTelegramId: null,
       isLoading: get().isStarting,
@@ -151,7 +152,7 @@ export function createAuthController(): AuthController {
       const { accountSwitchBlockedMessage, isAuthenticated } = get();
       if (!isCurrent() || accountSwitchBlockedMessage || Boolean(held) === isAuthenticated) return;
       if (held) await adoptIdentity(held.linkedTelegramId);
-      else dropIdentity();
+      else dropIdentity({ hasSessionEnded: true });
     },
 
     setTelegramAuthenticated: (isTelegramAuthenticated) => set({ isTelegramAuthenticated }),

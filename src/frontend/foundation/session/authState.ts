@@ -7,6 +7,8 @@ export type AccountCleanup = { busy: true; error: null } | { busy: false; error:
 export interface AuthState {
   /** The device holds a session of a Zulvo account. */
   isAuthenticated: boolean;
+  /** The session ended by itself while it was in use, and nobody has signed in since. */
+  hasSessionEnded: boolean;
   /** The link between the Zulvo account and the Telegram account has been confirmed in this run. */
   isVerified: boolean;
   /** Telegram is authorised on this device. */
@@ -47,6 +49,7 @@ export const signedOut = { isAuthenticated: false, isVerified: false, isTelegram
 
 export const initialAuthState: AuthState = {
   ...signedOut,
+  hasSessionEnded: false,
   isLoading: true,
   isStarting: true,
   verificationPath: paths.telegramSignIn,

@@ -126,7 +126,7 @@ describe('opening the account’s session', () => {
     await expect.poll(() => bridge.calls('account:establish')).toHaveLength(1);
     pool.hasSession = false;
     await act(() => getIdToken({ forceRefresh: true }));
-    await reaches({ isAuthenticated: false, isVerified: false, isLoading: false });
+    await reaches({ isAuthenticated: false, hasSessionEnded: true, isVerified: false, isLoading: false });
   });
 
   it('blocks the page and leaves the account when the device holds another', async () => {

@@ -56,7 +56,10 @@ export class AccountStage {
       const { isAuthenticated, isVerified, linkedTelegramId } = auth.getState();
       if (!isAuthenticated) {
         const form = await this.chooseForm();
-        if (isCurrent()) this.flow.show(form);
+        if (isCurrent()) {
+          const { hasSessionEnded } = auth.getState();
+          set({ stage: form, flowError: hasSessionEnded ? AUTH_ERROR_MESSAGES.sign_in_required : null });
+        }
       } else if (linkedTelegramId === String(me.id)) {
         await this.confirmLink(linkedTelegramId);
         if (isCurrent()) auth.setVerified(true);

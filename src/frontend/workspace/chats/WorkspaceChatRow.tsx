@@ -143,11 +143,6 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
             ) : (
               knownType && <RoleTag variant={knownType} />
             )}
-            {chat.last_message && (
-              <span className={styles.time}>
-                <ListDate date={chat.last_message.date} />
-              </span>
-            )}
           </div>
           <div className={styles.row}>
             {alert || (
@@ -155,6 +150,11 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
                 {preview.isDraft && <span className={styles.draft}>Draft: </span>}
                 {preview.text}
               </p>
+            )}
+            {chat.last_message && (
+              <span className={styles.time}>
+                <ListDate date={chat.last_message.date} />
+              </span>
             )}
             {Boolean(item.unreadCount) && <Badge size="sm">{item.unreadCount}</Badge>}
           </div>

@@ -6,5 +6,5 @@ export { HealthFilterPill } from './HealthFilterPill';
 export { TabToolbar } from './TabToolbar';
 export { useEndReachedLoader } from './useEndReachedLoader';
 export { useSearchField } from './useSearchField';
-export { useWorkspaceLoading } from './useWorkspaceLoading';
+export { UNKNOWN_FIGURE, useWorkspaceLoading } from './useWorkspaceLoading';
 export { useWorkspaceRead } from './useWorkspaceRead';

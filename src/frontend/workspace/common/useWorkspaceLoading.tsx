@@ -3,6 +3,9 @@ import { useAsyncAction } from '../../foundation/kit';
 import { useWorkspaceSnapshot } from '../../foundation/stores';
 import { Button, EmptyState } from '../../foundation/ui';
 
+/** Stands for a figure that is not known yet. */
+export const UNKNOWN_FIGURE = '–';
+
 /** Whether the workspace's members, chats and subgroups are known yet, and what to show when they cannot be loaded. */
 export function useWorkspaceLoading(orgId: string) {
   const snapshot = useWorkspaceSnapshot(orgId);

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { classNames } from '../../foundation/ui';
+import { UNKNOWN_FIGURE } from '../common';
 import { type Arc, type ChartSegment, donutArcs, gaugeArcs } from './chartArcs';
 import styles from './overview.module.css';
 
@@ -18,9 +19,6 @@ const GAUGE = { path: 'M8 50a42 42 0 0 1 84 0', length: 1 };
 
 const labelOf = ({ value, label, singularLabel = label }: Omit<ChartSegment, 'color'>) =>
   value === 1 ? singularLabel : label;
-
-/** Stands for a figure that is not known yet. */
-export const UNKNOWN_FIGURE = '–';
 
 export function OverviewStatCard({
   isKnown,

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { type BasicMenuItem, RoleTag } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
-import { Card, CardMenu } from '../common';
+import { Card, CardMenu, UNKNOWN_FIGURE } from '../common';
 import styles from './subgroups.module.css';
 import type { Figure } from './useSubgroupFigures';
 
@@ -50,7 +50,7 @@ export function Figures({ figures }: { figures: readonly Figure[] }) {
     <p className={styles.figures}>
       {figures.map(({ count, noun }) => (
         <span key={noun}>
-          <b>{count.toLocaleString()}</b> {noun}
+          <b>{count?.toLocaleString() ?? UNKNOWN_FIGURE}</b> {noun}
         </span>
       ))}
     </p>

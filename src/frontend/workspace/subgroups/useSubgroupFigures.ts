@@ -2,18 +2,22 @@ import { useMemo } from 'react';
 import { useContactCountsBySubgroup } from '../../contacts/model';
 import { localDbClient } from '../../foundation/clients';
 import { activeGroupChatsOf, useOrganizationsStore } from '../../foundation/stores';
-import { useWorkspaceRead } from '../common';
+import { useWorkspaceLoading, useWorkspaceRead } from '../common';
 
 const REREAD_DELAY_MS = 150;
 
 /** How much of something a subgroup has. */
 export interface Figure {
-  count: number;
+  /** Null while it is not known. */
+  count: number | null;
   /** "member" or "members", as the count demands. */
   noun: string;
 }
 
-const figure = (noun: string, count = 0): Figure => ({ count, noun: count === 1 ? noun : `${noun}s` });
+const figure = (noun: string, count: number | null = 0): Figure => ({
+  count,
+  noun: count === 1 ? noun : `${noun}s`,
+});
 
 /** Returns the lookup of a subgroup's members, group chats and contacts. */
 export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figure[] {
@@ -27,6 +31,7 @@ export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figur
       return new Map(rows.map(({ entityId, count }) => [entityId, count]));
     },
   });
+  const { isKnown } = useWorkspaceLoading(orgId);
   const groupChats = useOrganizationsStore((state) => state.groupChats);
   const chats = useMemo(() => {
     const counts = new Map<string | null, number>();
@@ -36,8 +41,8 @@ export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figur
   }, [groupChats, orgId]);
   const contacts = useContactCountsBySubgroup(orgId);
   return (id) => [
-    figure('member', members?.get(id)),
-    figure('group chat', chats.get(id)),
+    figure('member', isKnown && members ? members.get(id) : null),
+    figure('group chat', isKnown ? chats.get(id) : null),
     figure('contact', contacts.get(id)),
   ];
 }

@@ -1,56 +1,44 @@
 import { type AttachmentKind, fileKindFromPath, fileNameOf } from '../../shared/attachment-kinds';
 import type { Td } from '../../telegram/mirror';
+import type { SendRequest } from '../../telegram/requests';
 
-/** Sends one request to Telegram. */
-export type TdInvoke = (method: string, params?: Record<string, unknown>) => Promise<unknown>;
+type Content = Td.InputMessageContent$Input;
 
 const LARGEST_ALBUM = 10;
 
 interface KindRule {
   /** Kinds of the same album can be sent together; null is always sent alone. */
   album: 'media' | 'audio' | 'document' | null;
-  /** The content, but for its file and its caption. */
-  content: Record<string, unknown>;
+  contentOf(file: Td.InputFile$Input, caption: Td.formattedText, path: string): Content;
 }
 
-const visual = {
-  thumbnail: null,
-  added_sticker_file_ids: [],
-  width: 0,
-  height: 0,
-  show_caption_above_media: false,
-  has_spoiler: false,
-};
-
-/** By the name of the content's field that holds the file. */
-const kinds = {
+const kinds: Record<AttachmentKind, KindRule> = {
   photo: {
     album: 'media',
-    content: { _: 'inputMessagePhoto', ...visual, self_destruct_type: null },
+    contentOf: (photo, caption) => ({ _: 'inputMessagePhoto', photo, caption }),
   },
   animation: {
     album: null,
-    content: { _: 'inputMessageAnimation', ...visual, duration: 0 },
+    contentOf: (animation, caption) => ({ _: 'inputMessageAnimation', animation, caption }),
   },
   video: {
     album: 'media',
-    content: {
-      _: 'inputMessageVideo',
-      ...visual,
-      duration: 0,
-      supports_streaming: true,
-      self_destruct_type: null,
-    },
+    contentOf: (video, caption) => ({ _: 'inputMessageVideo', video, caption, supports_streaming: true }),
   },
   audio: {
     album: 'audio',
-    content: { _: 'inputMessageAudio', album_cover_thumbnail: null, duration: 0, performer: '' },
+    contentOf: (audio, caption, path) => ({
+      _: 'inputMessageAudio',
+      audio,
+      caption,
+      title: fileNameOf(path).replace(/\.[^.]*$/, ''),
+    }),
   },
   document: {
     album: 'document',
-    content: { _: 'inputMessageDocument', thumbnail: null, disable_content_type_detection: false },
+    contentOf: (document, caption) => ({ _: 'inputMessageDocument', document, caption }),
   },
-} satisfies Record<AttachmentKind, KindRule>;
+};
 
 const noCaption: Td.formattedText = { _: 'formattedText', text: '', entities: [] };
 
@@ -84,27 +72,16 @@ export function groupCampaignAttachments(paths: readonly string[]): string[][] {
   return groups;
 }
 
-function buildCampaignMessageContent(path: string, caption: Td.formattedText): object {
-  const kind = fileKindFromPath(path);
-  return {
-    ...kinds[kind].content,
-    ...(kind === 'audio' && { title: fileNameOf(path).replace(/\.[^.]*$/, '') }),
-    [kind]: { _: 'inputFileLocal', path },
-    caption,
-  };
-}
-
 /** Sends one content as a message, several as an album. */
-export function sendContents(tdInvoke: TdInvoke, chatId: number, contents: object[]): Promise<unknown> {
-  const destination = { chat_id: chatId, reply_to: null, options: null };
+export function sendContents(tdInvoke: SendRequest, chat_id: number, contents: Content[]): Promise<unknown> {
   return contents.length > 1
-    ? tdInvoke('sendMessageAlbum', { ...destination, input_message_contents: contents })
-    : tdInvoke('sendMessage', { ...destination, reply_markup: null, input_message_content: contents[0] });
+    ? tdInvoke('sendMessageAlbum', { chat_id, input_message_contents: contents })
+    : tdInvoke('sendMessage', { chat_id, input_message_content: contents[0] });
 }
 
 /** The caption goes on the very first attachment. */
 export async function sendAttachments(
-  tdInvoke: TdInvoke,
+  tdInvoke: SendRequest,
   chatId: number,
   paths: readonly string[],
   caption: Td.formattedText,
@@ -112,7 +89,11 @@ export async function sendAttachments(
   let sent = 0;
   for (const group of groupCampaignAttachments(paths)) {
     const contents = group.map((path, index) =>
-      buildCampaignMessageContent(path, sent + index === 0 ? caption : noCaption),
+      kinds[fileKindFromPath(path)].contentOf(
+        { _: 'inputFileLocal', path },
+        sent + index === 0 ? caption : noCaption,
+        path,
+      ),
     );
     try {
       await sendContents(tdInvoke, chatId, contents);

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { ManualClock } from '../../shared/concurrency';
 import type { BulkProgressEvent } from '../../shared/events';
+import { checked } from '../../telegram/requests';
 import { createBulkMessagingDispatch } from '.';
 import { groupCampaignAttachments } from './attachments';
 import type { BulkMessageRecipient, BulkMessageRequest } from './recipient';
@@ -45,11 +46,11 @@ describe('a campaign', () => {
       broadcasts: { broadcastBulkProgress: (event) => void events.push(event) },
       files: { isPathAllowedForPage: async (path) => path !== '/etc/passwd' },
     });
-    async function tdInvoke(name: string, params: Record<string, unknown> = {}) {
+    const tdInvoke = checked(async (name, params = {}) => {
       if (!name.startsWith('send')) return { id: params.user_id ?? (params.username === 'ann' ? 77 : 1000) };
       const failure = failures[sent.push(params) - 1];
       if (failure) throw new Error(failure);
-    }
+    });
     const dispatched = dispatch({ method, params: { templateBody: 'Hi {name}', ...request }, tdInvoke });
     const answer = dispatched.handled && dispatched.result.catch((error: Error) => error.message);
     await clock.advance(60_000);

@@ -4,8 +4,8 @@
 import type { FileAccessGuard } from '../../core/files';
 import { codedError } from '../../shared/coded-error';
 import type { BulkMessagingDispatch } from '../../telegram/gate/tdlib-gate';
+import type { SendRequest } from '../../telegram/requests';
 import type { ProgressServices } from '../bulk';
-import type { TdInvoke } from './attachments';
 import type { BulkMessageRequest } from './recipient';
 import { previewBulkMessage, sendBulkMessages } from './sender';
 
@@ -13,7 +13,7 @@ export interface CampaignServices extends ProgressServices {
   files: Pick<FileAccessGuard, 'isPathAllowedForPage'>;
 }
 
-type Operation = (tdInvoke: TdInvoke, request: BulkMessageRequest) => Promise<object>;
+type Operation = (tdInvoke: SendRequest, request: BulkMessageRequest) => Promise<object>;
 
 export function createBulkMessagingDispatch(services: CampaignServices): BulkMessagingDispatch {
   const operations = new Map<string, Operation>([
@@ -21,7 +21,7 @@ export function createBulkMessagingDispatch(services: CampaignServices): BulkMes
     ['bulkMessaging.send', (tdInvoke, request) => sendBulkMessages(services, tdInvoke, request)],
   ]);
 
-  async function run(operation: Operation, tdInvoke: TdInvoke, request: BulkMessageRequest) {
+  async function run(operation: Operation, tdInvoke: SendRequest, request: BulkMessageRequest) {
     const { attachedFilePaths, attachedFilePath } = request;
     for (const path of [...(attachedFilePaths ?? []), ...(attachedFilePath ? [attachedFilePath] : [])]) {
       if (!(await services.files.isPathAllowedForPage(path))) throw codedError('LOCAL_FILE_NOT_ALLOWED');

@@ -1,5 +1,6 @@
 import type { Td } from '../../telegram/mirror';
-import { sendAttachments, sendContents, type TdInvoke } from './attachments';
+import type { SendRequest } from '../../telegram/requests';
+import { sendAttachments, sendContents } from './attachments';
 import { renderMessageTemplate } from './template';
 
 export interface BulkMessageRecipient {
@@ -29,35 +30,26 @@ export interface BulkMessageRequest {
   launchContext?: { organizationId?: string };
 }
 
-/** The id of the user or chat that a request answers. */
-export async function askForId(
-  tdInvoke: TdInvoke,
-  method: string,
-  params?: Record<string, unknown>,
-): Promise<number | undefined> {
-  return ((await tdInvoke(method, params)) as { id?: number } | null)?.id;
-}
-
-export const openPrivateChat = (tdInvoke: TdInvoke, userId: string | number) =>
-  askForId(tdInvoke, 'createPrivateChat', { user_id: Number(userId), force: false });
+export const openPrivateChat = async (tdInvoke: SendRequest, userId: string | number) =>
+  (await tdInvoke('createPrivateChat', { user_id: Number(userId), force: false })).id;
 
 /** The chat in which the recipient is written to, by the surest thing that is known of them. */
 export async function resolveRecipientChat(
-  tdInvoke: TdInvoke,
+  tdInvoke: SendRequest,
   recipient: BulkMessageRecipient,
 ): Promise<number> {
   const { kind, chatId, userId, phoneNumber, variables, matchCandidates } = recipient;
   if (kind === 'chat' && chatId) return Number(chatId);
   let found = userId ? await openPrivateChat(tdInvoke, userId) : undefined;
   if (!found && phoneNumber) {
-    const ownerId = await askForId(tdInvoke, 'searchUserByPhoneNumber', { phone_number: phoneNumber });
-    if (!ownerId) throw new Error('No Telegram user found for that identifier.');
-    found = await openPrivateChat(tdInvoke, ownerId);
+    const { id } = await tdInvoke('searchUserByPhoneNumber', { phone_number: phoneNumber });
+    if (!id) throw new Error('No Telegram user found for that identifier.');
+    found = await openPrivateChat(tdInvoke, id);
   }
   const username =
     variables?.username?.trim() || matchCandidates?.find(({ label }) => label === 'username')?.value.trim();
   if (!found && username) {
-    found = await askForId(tdInvoke, 'searchPublicChat', { username: username.replace(/^@+/, '') });
+    found = (await tdInvoke('searchPublicChat', { username: username.replace(/^@+/, '') })).id;
   }
   if (!found) throw new Error('Unable to resolve a chat for this recipient.');
   return found;
@@ -65,7 +57,7 @@ export async function resolveRecipientChat(
 
 /** Sends the message, as it reads for the recipient, to the chat. */
 export async function sendCampaignContent(
-  tdInvoke: TdInvoke,
+  tdInvoke: SendRequest,
   chatId: number,
   { templateBody, templateEntities, attachedFilePaths, attachedFilePath }: BulkMessageRequest,
   recipient: BulkMessageRecipient,
@@ -73,7 +65,5 @@ export async function sendCampaignContent(
   const text = renderMessageTemplate(templateBody, templateEntities ?? [], recipient.variables ?? {});
   const paths = attachedFilePaths?.length ? attachedFilePaths : attachedFilePath && [attachedFilePath];
   if (paths) return sendAttachments(tdInvoke, chatId, paths, text);
-  await sendContents(tdInvoke, chatId, [
-    { _: 'inputMessageText', text, link_preview_options: null, clear_draft: false },
-  ]);
+  await sendContents(tdInvoke, chatId, [{ _: 'inputMessageText', text }]);
 }

@@ -1,10 +1,10 @@
 import { delay } from '../../shared/concurrency';
 import { telegramFailure } from '../../shared/telegram-failures';
+import type { SendRequest } from '../../telegram/requests';
 import { bulkJobClientId, type ProgressServices, startProgress } from '../bulk';
 import { randomIntBetween } from '../ids';
-import { PartialAttachmentSendError, type TdInvoke } from './attachments';
+import { PartialAttachmentSendError } from './attachments';
 import {
-  askForId,
   type BulkMessageRecipient,
   type BulkMessageRequest,
   openPrivateChat,
@@ -39,11 +39,11 @@ const isRateLimitError = (error: unknown): boolean =>
   ['rate_limited', 'account_restricted'].includes(telegramFailure(error));
 
 /** Sends the message, as it reads for one recipient, to the user's own Saved Messages. */
-export async function previewBulkMessage(tdInvoke: TdInvoke, request: BulkMessageRequest) {
+export async function previewBulkMessage(tdInvoke: SendRequest, request: BulkMessageRequest) {
   const { recipients, sampleRecipientId } = request;
   const sample = sampleRecipientId ? recipients.find(({ id }) => id === sampleRecipientId) : recipients[0];
   if (!sample) throw new Error('Pick a sample recipient before previewing.');
-  const ownId = await askForId(tdInvoke, 'getMe');
+  const { id: ownId } = await tdInvoke('getMe');
   if (!ownId) throw new Error('Saved Messages preview is not available yet.');
   const chatId = await openPrivateChat(tdInvoke, ownId);
   if (!chatId) throw new Error('Unable to open Saved Messages.');
@@ -54,7 +54,7 @@ export async function previewBulkMessage(tdInvoke: TdInvoke, request: BulkMessag
 /** Sends the message to one recipient after another; only a rate limit stops it before the last. */
 export async function sendBulkMessages(
   services: ProgressServices,
-  tdInvoke: TdInvoke,
+  tdInvoke: SendRequest,
   request: BulkMessageRequest,
 ): Promise<{ results: BulkMessageResult[] }> {
   const { recipients } = request;
@@ -94,7 +94,7 @@ export async function sendBulkMessages(
 }
 
 async function sendTo(
-  tdInvoke: TdInvoke,
+  tdInvoke: SendRequest,
   request: BulkMessageRequest,
   recipient: BulkMessageRecipient,
 ): Promise<{ outcome: Outcome; stopReason?: string }> {

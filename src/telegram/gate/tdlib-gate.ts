@@ -6,6 +6,7 @@ import { isRecord } from '../../shared/records';
 import type { TdlibAnswer, TdlibFailure, TdlibRefusalCode, TdlibRequest } from '../../shared/telegram-gate';
 import type { MessagingService } from '../messaging';
 import type { TelegramObject } from '../port';
+import type { SendRequest } from '../requests';
 import type { TelegramRuntime } from '../runtime';
 import { type FollowUpServices, followUp } from './follow-ups';
 import { assertLocalFilesAllowed, namesLocalFiles } from './local-files';
@@ -61,7 +62,7 @@ const campaignMethods = new Set(['bulkMessaging.preview', 'bulkMessaging.send'])
 export type BulkMessagingDispatch = (request: {
   method: string;
   params: unknown;
-  tdInvoke(method: string, params?: Fields): Promise<unknown>;
+  tdInvoke: SendRequest;
 }) => { handled: false } | { handled: true; result: Promise<object> };
 
 export interface TdlibGateOptions extends Omit<FollowUpServices, 'send'> {

@@ -8,14 +8,6 @@ export const MAX_USERS_PER_READ = 600;
 
 const projection = () => window.zulvo.chats.projection;
 
-interface TopicHistoryRequest {
-  chatId: number | string;
-  forumTopicId: number | string;
-  fromMessageId: number | string;
-  offset: number;
-  limit: number;
-}
-
 /** Reads of Telegram's mirror, membership jobs and forum topics. */
 export const chatProjectionClient = {
   ...forward(projection, [
@@ -70,12 +62,4 @@ export const chatProjectionClient = {
       'deleteForumTopic',
     ],
   ),
-  getForumTopicHistory: ({ chatId, forumTopicId, fromMessageId, offset, limit }: TopicHistoryRequest) =>
-    window.zulvo.chats.legacy.invoke('getForumTopicHistory', {
-      chat_id: chatId,
-      forum_topic_id: forumTopicId,
-      from_message_id: fromMessageId,
-      offset,
-      limit,
-    }),
 };

@@ -80,6 +80,25 @@ describe('the owner of a workspace', () => {
     });
   });
 
+  it('follows the phone, and keeps a bio that was refused', async () => {
+    const field = (label: string) => app.page.getByLabel(label, { exact: true });
+    await openSection('Profile');
+    await app.invoke('tdlib-invoke', { method: 'setName', params: { first_name: 'Augusta', last_name: '' } });
+    await expect.poll(() => field('First name').inputValue()).toBe('Augusta');
+    await field('Last name').fill('King');
+    await field('Last name').press('Enter');
+    await expect
+      .poll(() => app.telegram.requests('setName').at(-1))
+      .toMatchObject({ first_name: 'Augusta', last_name: 'King' });
+
+    app.telegram.fail('setBio', { code: 429, message: 'Too Many Requests: retry after 5' });
+    await field('Bio').fill('Sailor');
+    await openSection('General');
+    await openSection('Profile');
+    await text('Failed to save. Try again.').waitFor();
+    expect(await field('Bio').inputValue()).toBe('Sailor');
+  });
+
   it('confirms a recovery address with the code that was mailed to it', async () => {
     const { signIn } = app.backend;
     const badge = app.page.getByRole('img', { name: 'Action needed' }).last();

@@ -1,7 +1,8 @@
-import { useAsyncAction, useFollow } from '../../foundation/kit';
+import { useFollow } from '../../foundation/kit';
 import { logged } from '../../foundation/observability';
 import { Dialog } from '../../foundation/ui';
 import { invokeGetChatFolder } from '../../telegram/data';
+import { ReadFailure } from '../panel';
 import { FolderEditorDialog } from './FolderEditorDialog';
 
 interface FolderEditorProps {
@@ -17,19 +18,11 @@ export function FolderEditor({ folderId, onCreated, onEdited, onClose }: FolderE
   const { value, loading, error, refresh } = useFollow(folderId, {
     read: () => logged('Error loading folder for edit:', () => invokeGetChatFolder(Number(folderId))),
   });
-  const retry = useAsyncAction(refresh);
   if (error) {
     return (
-      <Dialog
-        isOpen
-        size="sm"
-        title="Edit Folder"
-        error="The folder could not be loaded."
-        busy={retry.busy}
-        submitLabel="Try again"
-        onSubmit={retry.run}
-        onClose={onClose}
-      />
+      <Dialog isOpen size="sm" title="Edit Folder" onClose={onClose}>
+        <ReadFailure onRetry={refresh} />
+      </Dialog>
     );
   }
   return (

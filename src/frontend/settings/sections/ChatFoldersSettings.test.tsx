@@ -36,8 +36,8 @@ it('says that a folder could not be read, and reads it again', async () => {
   bridge.answerTelegram('getChatFolder', { error: 'Timeout' });
   renderInPage(<ChatFoldersSettings />);
   await userEvent.click(await screen.findByRole('button', { name: /^Work/ }));
-  await screen.findByText('The folder could not be loaded.');
+  const retry = await screen.findByRole('button', { name: 'Try again' });
   bridge.answerTelegram('getChatFolder', { name: { text: { text: 'Work' } }, included_chat_ids: [7] });
-  await userEvent.click(screen.getByRole('button', { name: 'Try again' }));
+  await userEvent.click(retry);
   expect(await screen.findByLabelText('Folder name')).toHaveProperty('value', 'Work');
 });

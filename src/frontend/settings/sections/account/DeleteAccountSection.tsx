@@ -13,6 +13,7 @@ import {
   Alert,
   Button,
   Checkbox,
+  classNames,
   Dialog,
   PasswordInput,
   SettingsCard,
@@ -52,18 +53,8 @@ export function DeleteAccountSection() {
           icon={<Delete size={18} />}
           label="Delete your Zulvo account"
           description="Zulvo account info will be removed. Workspace membership and Telegram data will remain on the server. This device will be signed out and Zulvo will close."
-        >
-          <Button variant="danger" disabled={!mayDelete} onClick={() => setIsOpen(true)}>
-            Delete account
-          </Button>
-        </SettingsRow>
+        />
       </SettingsCard>
-      {error && <Alert severity="error">{error}</Alert>}
-      {checking && !error && (
-        <p role="status" className={styles.note}>
-          Checking account eligibility…
-        </p>
-      )}
       {blocking.length > 0 && (
         <SettingsCard footnote="In order to delete your account, you must first transfer ownership of all workspaces that you own.">
           {blocking.map(({ id, name }) => (
@@ -71,6 +62,17 @@ export function DeleteAccountSection() {
           ))}
         </SettingsCard>
       )}
+      {error && <Alert severity="error">{error}</Alert>}
+      <div className={classNames(styles.line, styles.wrapping)}>
+        <Button variant="danger" disabled={!mayDelete} onClick={() => setIsOpen(true)}>
+          Delete account
+        </Button>
+        {checking && !error && (
+          <span role="status" className={styles.note}>
+            Checking account eligibility…
+          </span>
+        )}
+      </div>
       {isOpen && (
         <DeleteAccountDialog
           mayDelete={mayDelete}

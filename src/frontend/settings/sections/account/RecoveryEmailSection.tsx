@@ -32,7 +32,7 @@ interface Step {
 }
 
 export function RecoveryEmailSection() {
-  const { email, isVerified, isLoaded, refresh } = useRecoveryEmailStore();
+  const { email, isVerified, isLoaded, isLoading, refresh } = useRecoveryEmailStore();
   const loading = useFollow('email', { read: refresh }); // another device may have changed it
   const [typed, setTyped] = useState<string | null>(null);
   const [code, setCode] = useState('');
@@ -56,7 +56,7 @@ export function RecoveryEmailSection() {
     }
     setNotice({ severity: 'success', text: success });
   });
-  const busy = step.busy || loading.loading || !isLoaded;
+  const busy = step.busy || isLoading || !isLoaded;
   const save = () =>
     isValidEmail(address)
       ? step.run({

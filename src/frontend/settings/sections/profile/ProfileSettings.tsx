@@ -144,7 +144,7 @@ function Identity({ user, name }: { user: Td.user; name: string }) {
         ref={chooser}
         hidden
         type="file"
-        accept="image/jpeg,image/jpg,image/png"
+        accept="image/jpeg,image/jpg,image/png,image/webp"
         onChange={({ target }) => {
           const file = target.files?.[0];
           target.value = ''; // so that the same file can be chosen again

@@ -30,6 +30,8 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
   const emptyText = isLoading ? 'Loading Telegram contacts…' : 'No new contacts found.';
   const submitLabel = items.length > 0 ? `Import ${formatCount(items.length, 'Contact')}` : TITLE;
 
+  const progress = model.online ? (model.progress ?? 'Importing…') : 'Waiting for the connection…';
+
   const renderPerson = (person: Person) => (
     <MemberRow
       className={styles.person}
@@ -95,7 +97,7 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
           availableCountIncomplete={model.countIncomplete}
           virtualizeAvailableItems
           onSubmit={() => void flow.submit(onClose)}
-          submitButtonLabel={model.saving ? (model.progress ?? 'Importing…') : submitLabel}
+          submitButtonLabel={model.saving ? progress : submitLabel}
           isSubmitDisabled={!model.canSubmit}
           availableEmptyMessage={accessDenied ? 'Contacts unavailable for this workspace.' : emptyText}
           selectedEmptyMessage="Click people on the left to add them"

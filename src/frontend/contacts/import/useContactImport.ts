@@ -47,6 +47,7 @@ export function useContactImport(organizationId: string, presentation: ContactIm
       flow.cancelAddAll();
       setSearch(text);
     },
+    online,
     accessDenied: access === 'denied',
     canSubmit: online && allowsImport(presentation) && isSettled(state),
     countIncomplete: state.reading !== null || awaitsSearch || state.readiness !== 'ready',

@@ -48,6 +48,8 @@ export function AddSubgroupContactsDialog({
     setChecked(new Set([...checked, ...contacts.map(({ id }) => id)]));
   const submitLabel = selected.length > 0 ? `Add ${formatCount(selected.length, 'Contact')}` : 'Add Contacts';
 
+  const busyLabel = online ? 'Adding…' : 'Waiting for the connection…';
+
   function add(): void {
     setAsking(false);
     adding.run(selected.map(({ id }) => id));
@@ -94,7 +96,7 @@ export function AddSubgroupContactsDialog({
         onRemoveAll={() => setChecked(new Set())}
         selectionError={adding.error}
         onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
-        submitButtonLabel={adding.busy ? 'Adding…' : submitLabel}
+        submitButtonLabel={adding.busy ? busyLabel : submitLabel}
         isSubmitDisabled={adding.busy || !online || selected.length === 0}
         availableEmptyMessage={
           candidates.length === 0

@@ -260,6 +260,22 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   await draft().toBe('only here');
 });
 
+it('leaves a topic that a colleague deletes', async () => {
+  const { chatId } = outside.world.telegram.forums[0]!;
+  const topics = pane().getByRole('navigation', { name: 'Topics' });
+  const { items } = await app.invoke('td:listForumTopics', { chatId });
+  const { messageThreadId, name } = items.find((topic) => !topic.isGeneral && topic.name !== 'Regatta')!;
+  await topics.getByRole('button', { name: name! }).first().click();
+  await button('Topic options').getByText(`# ${name}`).waitFor();
+  const { creatorId } = outside.world.chats.find(({ id }) => id === chatId)!;
+  app.telegram.as(creatorId).deletesTopic(chatId, Number(messageThreadId));
+  await button('Topic options').waitFor({ state: 'hidden' });
+  await topics
+    .getByRole('button', { name: /Regatta/ })
+    .first()
+    .click();
+});
+
 it('renames the open topic, and deletes it', async () => {
   const topics = pane().getByRole('navigation', { name: 'Topics' });
   await button('Topic options').click();
@@ -330,6 +346,42 @@ it('comments under a channel post', async () => {
     topic_id: { _: 'messageTopicThread' },
   });
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
+});
+
+it('lets the reader stay among older comments, and closes them before the chat', async () => {
+  const { groupId } = outside.world.telegram.discussions[0]!;
+  const discussion = pane().getByRole('region', { name: 'Discussion' });
+  await discussion.getByRole('button', { name: 'Back' }).click();
+  const comments = pane().getByRole('button', { name: /^\d+ comments$/i });
+  await comments.first().click();
+  const field = discussion.getByPlaceholder('Comment...');
+  const scroller = discussion.locator('div:has(> div > article)');
+  await scroller.waitFor();
+  const distanceToEnd = () =>
+    scroller.evaluate((list) => Math.round(list.scrollHeight - list.clientHeight - list.scrollTop));
+  await expect.poll(distanceToEnd).toBe(0);
+
+  await field.fill('A first word');
+  await app.page.keyboard.press('Enter');
+  await lastRequest('sendMessage').toMatchObject({
+    input_message_content: { text: { text: 'A first word' } },
+  });
+  const { message_id: replyTo } = app.telegram.requests('sendMessage').at(-1)!.reply_to as {
+    message_id: number;
+  };
+  await scroller.evaluate((list) => list.scrollTo({ top: 0 }));
+  const writerId = outside.world.chats
+    .find(({ id }) => id === groupId)!
+    .memberIds.find((id) => id !== outside.world.userId)!;
+  const comment = app.telegram.as(writerId).send(groupId, 'Another view', { replyTo });
+  await discussion.getByText('Another view').waitFor({ state: 'attached' });
+  app.telegram.as(writerId).deletes(groupId, [comment.id]);
+  await discussion.getByText('Another view').waitFor({ state: 'detached' });
+  expect(await scroller.evaluate((list) => list.scrollTop)).toBe(0);
+
+  await field.press('Escape');
+  await discussion.waitFor({ state: 'hidden' });
+  await pane().getByLabel('Messages', { exact: true }).waitFor();
 });
 
 it('keeps a draft in its chat through a switch, a notification, an edit, a reload, a restart and a power cut', async () => {

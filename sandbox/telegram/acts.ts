@@ -32,6 +32,7 @@ export interface Acts {
   adds(chatId: Id, userId: Id): void;
   removes(chatId: Id, userId: Id): void;
   renames(chatId: Id, title: string): void;
+  deletesTopic(chatId: Id, topicId: number): void;
   /** Turns a basic group into a supergroup; answers the new chat's id. */
   upgrades(chatId: Id): number;
   /** Lets people join only once an administrator has approved them. */
@@ -157,6 +158,11 @@ export function actsOf(account: Account, personId: Id): Acts {
       const chat = chatOf(chatId);
       requireAdmin(chat);
       account.rename(chat, title, userId);
+    },
+    deletesTopic(chatId, topicId) {
+      const chat = chatOf(chatId);
+      requireAdmin(chat);
+      account.topics.remove(chat, account.topics.get(chat, topicId));
     },
     upgrades(chatId) {
       const chat = chatOf(chatId);

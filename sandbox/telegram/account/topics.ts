@@ -72,6 +72,20 @@ export class Topics {
     return topic;
   }
 
+  /** Devices are told only that its messages are gone. */
+  remove(chat: Chat, { info: { forum_topic_id: id } }: Topic): void {
+    if (id === generalTopicId) throw invalid("General topic can't be deleted");
+    const messages = chat.history.page(
+      { fromId: 0, offset: 0, limit: chat.history.size },
+      this.messagesOf(id),
+    );
+    this.of(chat).delete(id);
+    this.account.mail.delete(
+      chat,
+      messages.map((message) => message.id),
+    );
+  }
+
   tellInfo({ info }: Topic): void {
     this.account.emit({ _: 'updateForumTopicInfo', info });
   }

@@ -184,16 +184,8 @@ export const topicRequests = {
     const { chat, topic } = findTopic(device, request);
     requireManager(chat, topic);
     const { account } = device;
-    const { forum_topic_id } = topic.info;
-    if (forum_topic_id === generalTopicId) throw invalid("General topic can't be deleted");
-    const isHere = account.topics.messagesOf(forum_topic_id);
-    const messages = chat.history.page({ fromId: 0, offset: 0, limit: chat.history.size }, isHere);
-    account.topics.of(chat).delete(forum_topic_id);
+    account.topics.remove(chat, topic);
     account.log(chat.group, { _: 'chatEventForumTopicDeleted', topic_info: topic.info });
-    account.mail.delete(
-      chat,
-      messages.map(({ id }) => id),
-    );
     return ok;
   },
 } satisfies Handlers;

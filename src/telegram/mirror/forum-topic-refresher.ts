@@ -1,6 +1,6 @@
 import { type Clock, systemClock } from '../../shared/concurrency';
 import { logFailure } from '../../shared/log-record';
-import { floodWaitDelayMs } from '../../shared/telegram-failures';
+import { floodWaitDelayMs, telegramErrorText } from '../../shared/telegram-failures';
 import type { ForumTopicActivity } from './forum-topic-activity';
 import { type ForumTopic, topicIdOfInfo } from './forum-topics-repository';
 import { idText, type Td } from './td';
@@ -12,6 +12,9 @@ const longestDebounceMs = 2_000;
 
 /** After a fetch, updates of the same topic mostly repeat what was fetched; so long they start no other, in milliseconds. */
 const holdOffMs = 1_500;
+
+/** How Telegram answers for a topic that somebody has deleted, of which it tells nothing else. */
+const deletedTopic = /^(TOPIC[ _])?(NOT FOUND|DELETED|ID_INVALID)$/i;
 
 /** Answers activity in forum topics by fetching the topic anew, once for each burst. */
 export interface ForumTopicRefresher {
@@ -26,6 +29,7 @@ export interface ForumTopicRefresherOptions {
   invoke: (request: Td.getForumTopic) => Promise<unknown>;
   /** Stores a fetched topic; `now` is in milliseconds. */
   upsertForumTopic: (chatId: string, topic: ForumTopic, now: number) => void;
+  deleteForumTopic: (chatId: string, topicId: string) => void;
   markForumTopicsChanged: (chatId: string) => void;
   debounceMs?: number;
   clock?: Clock;
@@ -34,6 +38,7 @@ export interface ForumTopicRefresherOptions {
 export function createForumTopicRefresher({
   invoke,
   upsertForumTopic,
+  deleteForumTopic,
   markForumTopicsChanged,
   debounceMs = defaultDebounceMs,
   clock = systemClock,
@@ -105,6 +110,12 @@ export function createForumTopicRefresher({
         markForumTopicsChanged(chatId);
       }
     } catch (error) {
+      if (stopped) return;
+      if (deletedTopic.test(telegramErrorText(error))) {
+        deleteForumTopic(chatId, topicId);
+        markForumTopicsChanged(chatId);
+        return;
+      }
       const waitMs = floodWaitDelayMs(error);
       if (waitMs !== null) {
         pausedUntil = clock.now() + waitMs;

@@ -30,15 +30,18 @@ describe('the refresher', () => {
   let readMarker: number;
   const invoke = vi.fn(async () => ({ info: { forum_topic_id: 2 }, last_read_inbox_message_id: readMarker }));
   const store = vi.fn();
+  const remove = vi.fn();
 
   beforeEach(() => {
     clock = new ManualClock(1_000);
     readMarker = 8;
     invoke.mockClear();
     store.mockClear();
+    remove.mockClear();
     refresher = createForumTopicRefresher({
       invoke,
       upsertForumTopic: store,
+      deleteForumTopic: remove,
       markForumTopicsChanged: () => {},
       clock,
     });
@@ -47,6 +50,16 @@ describe('the refresher', () => {
   const message = () => refresher.schedule({ chatId: '-1', topicId: '2', source: 'updateNewMessage' });
   const update = (lastReadInboxMessageId?: string) =>
     refresher.schedule({ chatId: '-1', topicId: '2', source: 'updateForumTopic', lastReadInboxMessageId });
+
+  test.each([
+    ['Not Found', 1],
+    ['Chat not found', 0],
+  ])('after the refusal "%s" it forgets a topic %i times', async (refusal, times) => {
+    invoke.mockRejectedValueOnce(new Error(refusal));
+    message();
+    await clock.advance(400);
+    expect(remove.mock.calls).toEqual(Array(times).fill(['-1', '2']));
+  });
 
   test('fetches a topic once for a burst of messages', async () => {
     for (let count = 0; count < 3; count++) {

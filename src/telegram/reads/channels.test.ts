@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { InvokeChannel, PayloadOf } from '../../core/bridge/contract';
 import { createTestCore, type TestCore } from '../../core/testing';
+import { createForumTopicsRepository } from '../mirror';
 import { mainList, position, privateChat, project } from '../mirror/testing';
 import { normalizeUserIdList, registerProjectionReadIpc } from './channels';
 
@@ -76,6 +77,18 @@ test('single records are answered, or null', async () => {
   expect(await ask('td:getUser')).toBeNull();
   expect(await ask('td:getSupergroup', { supergroupId: '9' })).toBeNull();
   expect(await ask('td:listForumTopics', { chatId: '5' })).toEqual({ items: [] });
+});
+
+test('whoever holds topics is sent only what has changed', async () => {
+  const topic = (id: number, name: string) => ({ info: { forum_topic_id: id, name } });
+  const topics = createForumTopicsRepository(core.db);
+  topics.replaceAllForChat('5', [topic(1, 'News'), topic(2, 'Rides'), topic(3, 'Old')], 100);
+  const known = { 1: 100, 2: 100, 3: 100 };
+  topics.upsertFromForumTopic('5', topic(2, 'Trips'), 200);
+  topics.deleteByKey('5', '3');
+  const answer = await ask('td:listForumTopics', { chatId: '5', known });
+  expect(answer).toMatchObject({ items: [{ name: 'Trips' }], order: expect.arrayContaining(['1', '2']) });
+  expect(answer).toMatchObject({ items: { length: 1 }, order: { length: 2 } });
 });
 
 test('folders are listed and forgotten', async () => {

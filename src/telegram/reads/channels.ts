@@ -111,9 +111,15 @@ export function registerProjectionReadIpc(options: ProjectionReadOptions): () =>
     registry.registerIpcHandler('td:getOrgChatSubgroupUnreadCounts', (_event, request) =>
       withFiles(createOrgChatPageRepository(getDb()).getOrgChatSubgroupUnreadCounts(request)),
     ),
-    registry.registerIpcHandler('td:listForumTopics', (_event, request) => ({
-      items: createForumTopicsRepository(getDb()).listByChatId(textOf(request?.chatId)),
-    })),
+    registry.registerIpcHandler('td:listForumTopics', (_event, request) => {
+      const items = createForumTopicsRepository(getDb()).listByChatId(textOf(request?.chatId));
+      const known = request?.known;
+      if (!known) return { items };
+      return {
+        items: items.filter(({ messageThreadId, updatedAt }) => known[messageThreadId] !== updatedAt),
+        order: items.map(({ messageThreadId }) => messageThreadId),
+      };
+    }),
   ];
   return undoAll(undo);
 }

@@ -167,6 +167,8 @@ export class MirrorBinding {
         accountStore.commit(db, () =>
           createForumTopicsRepository(db).upsertFromForumTopic(chatId, topic, now),
         ),
+      deleteForumTopic: (chatId, topicId) =>
+        accountStore.commit(db, () => createForumTopicsRepository(db).deleteByKey(chatId, topicId)),
       markForumTopicsChanged: changeBus.markForumTopicsChanged,
       clock,
     });

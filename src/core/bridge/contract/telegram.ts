@@ -57,6 +57,17 @@ interface Items<Item> {
   items: Item[];
 }
 
+interface TopicsRequest {
+  chatId: Id;
+  /** The `updatedAt` of the topics that the asker holds, by thread id: a forum may have hundreds, and changes often. */
+  known?: Readonly<Record<string, number>>;
+}
+
+/** All topics; to an asker who holds some, those that have changed, and in `order` the thread ids of all. */
+interface TopicsAnswer extends Items<ForumTopicRow> {
+  order?: string[];
+}
+
 /** Where a click on a notification leads. */
 export interface OpenChatTarget {
   chatId: number;
@@ -95,7 +106,7 @@ export interface TelegramInvokes {
   'td:getSupergroup': Channel<{ supergroupId: Id }, SupergroupRecord | null>;
   'td:getSupergroupFullInfo': Channel<{ supergroupId: Id }, SupergroupFullInfoRecord | null>;
   'td:getOrgChatPage': Channel<OrgChatPageRequest, OrgChatPage>;
-  'td:listForumTopics': Channel<{ chatId: Id }, Items<ForumTopicRow>>;
+  'td:listForumTopics': Channel<TopicsRequest, TopicsAnswer>;
   'td:getOrgChatSubgroupUnreadCounts': Channel<
     Pick<OrgChatPageRequest, 'orgId' | 'searchQuery' | 'membershipFilter'>,
     Items<SubgroupUnreadCount>

@@ -2,6 +2,7 @@ import { useScopeGuard } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import {
   type ChatInfoMenuOption,
   deleteGroup,
@@ -10,7 +11,6 @@ import {
 import { AutoDeleteTimerView, LeaveGroupView, useTelegramAction } from '../../telegram/dialogs';
 import { AddToFolderDialog } from '../folders';
 import type { ShownGroup } from '../group-data';
-import { useFailureReport } from '../panel';
 
 export type GroupDialogKey = ChatInfoMenuOption['id'];
 

@@ -15,17 +15,10 @@ import {
   Settings,
 } from '../../foundation/icons';
 import { BasicMenu, Button, ExternalLink, IconButton, SettingsCard, Skeleton } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import { setChatMuted } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX, publicAddress, type ShownGroup } from '../group-data';
-import {
-  CollapsibleText,
-  Panel,
-  PanelButtons,
-  PanelHead,
-  PanelInfoRow,
-  SharedMediaSection,
-  useFailureReport,
-} from '../panel';
+import { CollapsibleText, Panel, PanelButtons, PanelHead, PanelInfoRow, SharedMediaSection } from '../panel';
 import type { GroupDialogKey } from './GroupDialogs';
 import { GroupPhoto } from './GroupPhoto';
 import styles from './groupInfo.module.css';

@@ -2,10 +2,11 @@ import { useState } from 'react';
 import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import { workflow } from '../../telegram/data';
 import type { ShownGroup } from '../group-data';
 import type { GroupSettingsViewKey } from '../group-settings';
-import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER, useFailureReport } from '../panel';
+import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER } from '../panel';
 import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
 

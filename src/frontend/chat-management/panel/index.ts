@@ -4,4 +4,3 @@ export { Panel, PanelButtons, PanelHead, PanelInfoRow } from './Panel';
 export { SAMPLE_NAME_PLACEHOLDER } from './placeholders';
 export { ReadFailure } from './ReadFailure';
 export { SharedMediaSection } from './SharedMediaSection';
-export { type ReportFailure, useFailureReport } from './useFailureReport';

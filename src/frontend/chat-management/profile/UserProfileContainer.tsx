@@ -5,8 +5,9 @@ import { useScopeGuard } from '../../foundation/kit';
 import { openChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import { invokeCreatePrivateChat } from '../../telegram/data';
-import { SharedMediaSection, useFailureReport } from '../panel';
+import { SharedMediaSection } from '../panel';
 import { UserProfilePanel } from './UserProfilePanel';
 import { useUserProfile } from './useUserProfile';
 

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
+import { useFailureReport } from '../../telegram/content';
 import {
   invokeCreatePrivateChat,
   invokeOrThrow,
@@ -10,7 +11,6 @@ import {
   setChatMuted,
   TelegramRefusal,
 } from '../../telegram/data';
-import { useFailureReport } from '../panel';
 
 /** One user as Telegram knows them now, and what can be done about them. A failed action changes nothing. */
 export interface UserProfile {

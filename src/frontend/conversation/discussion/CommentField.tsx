@@ -28,7 +28,13 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   const sending = useAsyncAction(
     async ({ chat_id, message_thread_id, messages }: Td.messageThreadInfo) => {
       const isSameSession = guardSession();
-      await sendThreadReply(chat_id, message_thread_id, text.trim(), messages[0]?.id ?? message_thread_id);
+      // The first picture stands for an album.
+      await sendThreadReply(
+        chat_id,
+        message_thread_id,
+        text.trim(),
+        messages.at(-1)?.id ?? message_thread_id,
+      );
       if (isSameSession()) setText(draftKey, '');
     },
     {

@@ -1,18 +1,17 @@
-import { type UIEvent, useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
-import { Alert, IconButton } from '../../foundation/ui';
+import { Alert, IconButton, useEscape, usePersistentViewActive } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
+import { ReaderPlace } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { formatMessageTime } from '../../telegram/media';
 import { CommentField } from './CommentField';
-import { threadMessagePreview } from './comments';
+import { discussedPost, threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
 import { type ChannelPost, type Discussion, useDiscussion } from './useDiscussion';
-
-const NEAR_START_PX = 600;
 
 function commentCountText(count: number): string {
   if (count === 0) return 'No comments yet';
@@ -22,6 +21,7 @@ function commentCountText(count: number): string {
 /** Key it by the post. */
 export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose(): void }) {
   const { discussion, loadError, loadOlder } = useDiscussion(post);
+  useEscape(usePersistentViewActive() ? onClose : null);
   return (
     <section className={styles.view} aria-label="Discussion">
       <div className={styles.header}>
@@ -45,42 +45,68 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
 
 function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNearStart(): void }) {
   const myId = Number(useUserStore((state) => state.user_id));
-  const [rootPost] = thread.messages;
-  const end = useRef<HTMLDivElement>(null);
-  const lastId = comments.at(-1)?.id;
-  useEffect(() => {
-    if (lastId) end.current?.scrollIntoView({ behavior: 'smooth', block: 'nearest' });
-  }, [lastId]);
-
-  const lastTop = useRef(0);
-  function onScroll({ currentTarget: { scrollTop } }: UIEvent) {
-    // The first comments are scrolled past on the way to the last.
-    if (scrollTop < lastTop.current && scrollTop < NEAR_START_PX) onNearStart();
-    lastTop.current = scrollTop;
-  }
+  const rootPost = discussedPost(thread);
+  const last = comments.at(-1);
+  const scroll = useReadingPlace(
+    onNearStart,
+    last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
+  );
 
   return (
     // A comment can be neither answered nor edited here.
     <MessageContextMenuManager>
-      <div className={styles.comments} onScroll={onScroll}>
-        {rootPost && <RootPost message={rootPost} />}
-        <p className={styles.banner}>Discussion started</p>
-        {comments.length === 0 && (
-          <p className={styles.placeholder}>No comments yet. Be the first to comment!</p>
-        )}
-        {comments.map((comment) => (
-          <MessageRow
-            key={comment.id}
-            initialMessage={comment}
-            chat={chat}
-            isRead
-            isMyMessage={comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId}
-          />
-        ))}
-        <div ref={end} />
+      <div ref={scroll.scrollerRef} className={styles.comments} onScroll={scroll.onScroll}>
+        <div ref={scroll.contentRef}>
+          {rootPost && <RootPost message={rootPost} />}
+          <p className={styles.banner}>Discussion started</p>
+          {comments.length === 0 && (
+            <p className={styles.placeholder}>No comments yet. Be the first to comment!</p>
+          )}
+          {comments.map((comment) => (
+            <MessageRow
+              key={comment.id}
+              initialMessage={comment}
+              chat={chat}
+              isRead
+              isMyMessage={comment.sender_id._ === 'messageSenderUser' && comment.sender_id.user_id === myId}
+            />
+          ))}
+        </div>
       </div>
     </MessageContextMenuManager>
   );
+}
+
+/** Opens at the end, and stays there until the reader scrolls up; an own comment brings them back. */
+function useReadingPlace(onNearStart: () => void, sendingId: number | null) {
+  const scrollerRef = useRef<HTMLDivElement>(null);
+  const contentRef = useRef<HTMLDivElement>(null);
+  const [place] = useState(() => new ReaderPlace(true));
+
+  const keepAtEnd = useEffectEvent(() => {
+    const scroller = scrollerRef.current!;
+    if (!place.isPinned) return;
+    scroller.scrollTop = scroller.scrollHeight;
+    place.broughtToEnd(scroller);
+  });
+  useLayoutEffect(() => {
+    const observer = new ResizeObserver(() => keepAtEnd());
+    for (const element of [scrollerRef.current!, contentRef.current!]) observer.observe(element);
+    return () => observer.disconnect();
+  }, []);
+  useEffect(() => {
+    if (sendingId === null) return;
+    place.isPinned = true;
+    keepAtEnd();
+  }, [place, sendingId]);
+
+  function onScroll() {
+    const scroller = scrollerRef.current!;
+    place.scrolled(scroller, true);
+    if (place.look(scroller).isNearStart) onNearStart();
+  }
+
+  return { scrollerRef, contentRef, onScroll };
 }
 
 function RootPost({ message }: { message: Td.message }) {

@@ -27,7 +27,7 @@ it.each([
 
 it('reads comments page by page, as few as Telegram answers, and keeps what changes meanwhile', async () => {
   const all = Array.from({ length: 250 }, (_, index) => comment(index + 1));
-  bridge.answerTelegram('getMessageThread', { chat_id: 5, message_thread_id: 9_999 });
+  bridge.answerTelegram('getMessageThread', { chat_id: 5, message_thread_id: 9_999, messages: [] });
   bridge.answerTelegram('getChat', { id: 5 });
   bridge.answerTelegram('getMessageThreadHistory', ({ from_message_id: from }) => ({
     messages: all

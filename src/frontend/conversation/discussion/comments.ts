@@ -44,6 +44,11 @@ export function applyCommentUpdate(
   }
 }
 
+/** The post that is discussed. An album is one post: Telegram lists its pictures, the last first, and one has the words. */
+export function discussedPost({ messages }: Pick<Td.messageThreadInfo, 'messages'>): Td.message | undefined {
+  return messages.find((message) => messageTextOrCaption(message)) ?? messages.at(-1);
+}
+
 export function threadMessagePreview(message: Td.message): string {
   const { content } = message;
   if (content._ === 'messageText') return content.text?.text ?? '';

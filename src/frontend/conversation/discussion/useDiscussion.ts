@@ -142,5 +142,6 @@ async function readComments(
     newestFirst.push(...(older as Td.message[]));
   }
   // The group's copy of the post itself is none of them.
-  return newestFirst.filter(({ id }) => id !== thread.message_thread_id).reverse();
+  const postIds = [thread.message_thread_id, ...thread.messages.map(({ id }) => id)];
+  return newestFirst.filter(({ id }) => !postIds.includes(id)).reverse();
 }

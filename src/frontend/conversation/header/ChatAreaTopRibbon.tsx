@@ -52,8 +52,8 @@ export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: Cha
       {topic ? (
         <TopicMenuContainer
           key={topic.messageThreadId}
-          forum={forum}
           topic={topic}
+          ownStatus={forum.ownStatus}
           isChatMuted={isChatMuted(chat)}
           className={styles.titleButton}
           onOpenGroupInfo={onGroupInfoClick}

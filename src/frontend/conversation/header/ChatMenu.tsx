@@ -15,6 +15,7 @@ import {
 } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import {
   invokeSetChatNotificationSettings,
   isChatMuted,
@@ -24,7 +25,6 @@ import {
 import { LeaveGroupView, useDisableSharing } from '../../telegram/dialogs';
 import { CreateTopicDialog } from '../topics';
 import { ClearHistory, DeletePrivateChat } from './chatDialogs';
-import { useDetachedRequest } from './failures';
 import styles from './header.module.css';
 import { type ChatRibbonMenuOption, chatRibbonMenuOptions } from './menuOptions';
 
@@ -97,16 +97,14 @@ function useMenuOptions(chat: Td.chat): ChatRibbonMenuOption[] {
 }
 
 function useMuteItem(chat: Td.chat): Partial<BasicMenuItem> {
-  const detach = useDetachedRequest();
+  const report = useFailureReport();
   const muteFor = (seconds: number) =>
-    detach(
-      'Failed to set mute duration:',
-      invokeSetChatNotificationSettings(chat.id, { use_default_mute_for: false, mute_for: seconds }),
+    invokeSetChatNotificationSettings(chat.id, { use_default_mute_for: false, mute_for: seconds }).catch(
+      report('Failed to set mute duration:', "Couldn't change the notifications"),
     );
   const disableSound = () =>
-    detach(
-      'Failed to disable sound:',
-      invokeSetChatNotificationSettings(chat.id, { use_default_sound: false, sound_id: '0' }),
+    invokeSetChatNotificationSettings(chat.id, { use_default_sound: false, sound_id: '0' }).catch(
+      report('Failed to disable sound:', "Couldn't change the notifications"),
     );
 
   if (isChatMuted(chat))

@@ -5,6 +5,7 @@ import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { closeChat } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
+import { useFailureReport } from '../../telegram/content';
 import { deleteChatHistoryWithOptions, invokeSetChatMessageAutoDeleteTime } from '../../telegram/data';
 import {
   ClearHistoryDialog,
@@ -12,7 +13,6 @@ import {
   DeleteChatDialog,
   runDeletePrivateChatWorkflow,
 } from '../../telegram/dialogs';
-import { useDetachedRequest } from './failures';
 
 interface QuestionProps {
   chat: Td.chat;
@@ -22,7 +22,7 @@ interface QuestionProps {
 }
 
 export function ClearHistory({ chat, isBot, onClose }: QuestionProps) {
-  const detach = useDetachedRequest();
+  const report = useFailureReport();
   const isPrivate = chat.type._ === 'chatTypePrivate';
   return (
     <ClearHistoryDialog
@@ -34,13 +34,14 @@ export function ClearHistory({ chat, isBot, onClose }: QuestionProps) {
       onClose={onClose}
       onConfirm={(revoke) => {
         onClose();
-        detach(
-          'Failed to clear chat history:',
-          deleteChatHistoryWithOptions(chat.id, { remove_from_chat_list: false, revoke }),
+        deleteChatHistoryWithOptions(chat.id, { remove_from_chat_list: false, revoke }).catch(
+          report('Failed to clear chat history:', "Couldn't clear the history"),
         );
       }}
       onSetAutoDeleteTime={(seconds) =>
-        detach('Failed to set auto-delete time:', invokeSetChatMessageAutoDeleteTime(chat.id, seconds))
+        invokeSetChatMessageAutoDeleteTime(chat.id, seconds).catch(
+          report('Failed to set auto-delete time:', "Couldn't change the auto-delete timer"),
+        )
       }
     />
   );

@@ -1,15 +1,16 @@
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
-import { logFailure, logFailureAs } from '../../foundation/observability';
 import { classNames } from '../../foundation/ui';
 import {
+  groupIdsOf,
   groupOfChat,
   lookupBasicGroup,
   lookupSupergroup,
+  lookupSupergroupFullInfo,
   onProjectionChange,
+  useOnlineMemberCount,
   useOnlineStatus,
-  useTelegramUpdate,
   useTypingIndicator,
 } from '../../telegram/data';
 import styles from './header.module.css';
@@ -26,38 +27,28 @@ export function useChatStatusLine(chat: Td.chat): ReactNode {
   return <span className={classNames(styles.status, isOnline && styles.online)}>{statusText}</span>;
 }
 
-/** Null for a chat without members; empty until they have been counted. */
+/** Null for a chat without members; empty while their number is not known. */
 function useMembersText(chat: Td.chat): string | null {
   const group = groupOfChat(chat);
-  const { value: count } = useFollow<number | undefined>(group && chat.id, {
-    subscribe: ({ push }) =>
-      onProjectionChange({ ...group?.interest }, () => {
-        group
-          ?.read()
-          .then(
-            (row) => typeof row?.memberCount === 'number' && push(row.memberCount),
-            logFailureAs('[ChatAreaTopRibbon] member count error:'),
-          );
-      }),
-    read: () => fetchInitialCount(chat),
+  const { value: count } = useFollow(group && chat.id, {
+    subscribe: ({ refresh }) => onProjectionChange({ ...group?.interest }, refresh),
+    read: () => readMemberCount(chat),
   });
-  const [onlineCount, setOnlineCount] = useState(0);
-  useTelegramUpdate('updateChatOnlineMemberCount', { chatId: chat.id }, (update) =>
-    setOnlineCount(update.online_member_count),
-  );
+  const onlineCount = useOnlineMemberCount(chat.id);
 
   if (!group) return null;
-  if (count === undefined) return '';
+  if (!count) return '';
   const members = `${count.toLocaleString()} members`;
   return onlineCount > 0 ? `${members}, ${onlineCount.toLocaleString()} online` : members;
 }
 
-async function fetchInitialCount({ type }: Td.chat): Promise<number | undefined> {
-  try {
-    if (type._ === 'chatTypeBasicGroup') return (await lookupBasicGroup(type.basic_group_id)).member_count;
-    if (type._ === 'chatTypeSupergroup') return (await lookupSupergroup(type.supergroup_id)).member_count;
-  } catch (error) {
-    logFailure('[ChatAreaTopRibbon] fetchInitialCount error:', error);
-  }
-  return undefined;
+/** 0 when unknown: Telegram need not tell the size of a supergroup, but its full information has it. */
+async function readMemberCount(chat: Td.chat): Promise<number> {
+  const stored = (await groupOfChat(chat)?.read())?.memberCount;
+  if (stored) return stored;
+  const { supergroupId, basicGroupId } = groupIdsOf(chat);
+  if (basicGroupId) return (await lookupBasicGroup(basicGroupId)).member_count;
+  if (!supergroupId) return 0;
+  const { member_count: told } = await lookupSupergroup(supergroupId);
+  return told || (await lookupSupergroupFullInfo(supergroupId)).member_count;
 }

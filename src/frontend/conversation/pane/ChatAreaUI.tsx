@@ -63,14 +63,11 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
     chat && !openPost ? composerDraftKey(chat.id, selectedThreadId) : null,
   );
 
-  /** For what starts in a layer above the conversation and goes on in it. */
-  const inConversation =
-    <Args extends unknown[]>(action: (...args: Args) => unknown) =>
-    (...args: Args) => {
-      closePinned();
-      setOpenPost(null);
-      action(...args);
-    };
+  /** Before what starts in a layer above the conversation and goes on in it. */
+  function uncoverConversation() {
+    closePinned();
+    setOpenPost(null);
+  }
 
   const topicPicker = forum.topics.length > 0 && { forum, isChatMuted: isChatMuted(chat) };
   const isHistoryEmpty =
@@ -101,7 +98,10 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
           key={resetKey}
           chat={chat}
           messageThreadId={selectedThreadId}
-          onNavigate={inConversation(history.jumpToMessage)}
+          onNavigate={(...target) => {
+            uncoverConversation();
+            void history.jumpToMessage(...target);
+          }}
           onClose={toggleSearch}
         />
       )}
@@ -112,7 +112,12 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
           <div className={styles.body}>
             {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
             <div className={styles.column}>
-              <PinBar chatId={chatId} messageThreadId={selectedThreadId} onClick={openPinned} />
+              <PinBar
+                key={resetKey}
+                chatId={chatId}
+                messageThreadId={selectedThreadId}
+                onClick={openPinned}
+              />
               <OpenThreadContext value={setOpenPost}>
                 <MessageContextMenuManager
                   setSelectedReplyMessage={startReply}
@@ -153,15 +158,26 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
 
       {chat && isPinnedOpen && (
         <ModalDialog isOpen title="Pinned messages" onClose={closePinned}>
-          <OpenThreadContext value={inConversation(setOpenPost)}>
+          <OpenThreadContext
+            value={(post) => {
+              closePinned();
+              setOpenPost(post);
+            }}
+          >
             <PinnedMessages
               chat={chat}
               inlineKeyboardState={bots.inlineKeyboard}
               messageThreadId={selectedThreadId ?? undefined}
               isBotChat={isBotChat}
               onClose={closePinned}
-              onReply={inConversation(startReply)}
-              onEdit={inConversation(startEdit)}
+              onReply={(message) => {
+                uncoverConversation();
+                startReply(message);
+              }}
+              onEdit={(message) => {
+                uncoverConversation();
+                startEdit(message);
+              }}
             />
           </OpenThreadContext>
         </ModalDialog>

@@ -27,13 +27,7 @@ export const ChatConversationPane = memo(function ChatConversationPane({
 
   const forum = useForum(chatId);
   const history = useChatMessages(chatId, forum.selectedThreadId, initialChat, usePersistentViewActive());
-  const viewInTopic = useTopicMessageJump({
-    chatId,
-    selectedThreadId: forum.selectedThreadId,
-    isHistoryLoading: history.isMessageHistoryLoading,
-    onSelectTopic: forum.selectTopic,
-    onJumpToMessage: history.jumpToMessage,
-  });
+  const viewInTopic = useTopicMessageJump(forum, history.jumpToMessage);
 
   return (
     <div ref={containerRef} className={styles.container}>

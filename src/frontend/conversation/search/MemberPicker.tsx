@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { telegramFailure } from '../../../shared/telegram-failures';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { Close, Search } from '../../foundation/icons';
@@ -18,7 +19,7 @@ const TYPING_PAUSE_MS = 200;
 /** Takes the search field's place while the user chooses whose messages to search. */
 export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
   const [text, setText] = useState('');
-  const { members, isSearching } = useMemberSearch(chat, text);
+  const { members, failure, isSearching } = useMemberSearch(chat, text);
 
   return (
     <search
@@ -51,7 +52,12 @@ export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
           </button>
         ))}
         {isSearching && <p className={styles.hint}>Searching...</p>}
-        {!isSearching && text.trim() && members.length === 0 && (
+        {!isSearching && failure && (
+          <p className={styles.hint} role="alert">
+            {failure}
+          </p>
+        )}
+        {!isSearching && !failure && text.trim() && members.length === 0 && (
           <p className={styles.hint}>No members found</p>
         )}
       </div>
@@ -59,21 +65,34 @@ export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
   );
 }
 
-/** The earlier members stay until the new ones come, and when a search fails. */
+const describeFailure = (error: unknown): string =>
+  telegramFailure(error) === 'insufficient_rights'
+    ? 'Only administrators can search by member here'
+    : "Couldn't search the members";
+
+/** The earlier members stay until the new ones come, or until a search fails. */
 function useMemberSearch(chat: Td.chat, text: string) {
   const [members, setMembers] = useState<Td.user[]>([]);
+  const [failure, setFailure] = useState<string | null>(null);
   const [answeredText, setAnsweredText] = useState<string | null>(null);
   const search = useEffectEvent((asked: string) => searchMembers(chat, asked));
 
   useEffect(() => {
     let isCurrent = true;
     const timer = setTimeout(() => {
-      void search(text)
-        .then(
-          (found) => isCurrent && setMembers(found),
-          (error) => console.error('Member search failed:', error),
-        )
-        .then(() => isCurrent && setAnsweredText(text));
+      const answer = (found: Td.user[], problem: string | null) => {
+        if (!isCurrent) return;
+        setMembers(found);
+        setFailure(problem);
+        setAnsweredText(text);
+      };
+      search(text).then(
+        (found) => answer(found, null),
+        (error) => {
+          console.error('Member search failed:', error);
+          answer([], describeFailure(error));
+        },
+      );
     }, TYPING_PAUSE_MS);
     return () => {
       isCurrent = false;
@@ -81,5 +100,5 @@ function useMemberSearch(chat: Td.chat, text: string) {
     };
   }, [text]);
 
-  return { members, isSearching: answeredText !== text };
+  return { members, failure, isSearching: answeredText !== text };
 }

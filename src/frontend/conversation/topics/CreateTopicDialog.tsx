@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import { Check } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
+import { logged } from '../../foundation/observability';
 import { Dialog, FieldInput } from '../../foundation/ui';
+import { refusalSentence } from '../../telegram/data';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicIcon } from './TopicMarks';
 import { createTopic } from './topicActions';
@@ -12,9 +14,10 @@ import styles from './topics.module.css';
 export function CreateTopicDialog({ chatId, onClose }: { chatId: number; onClose(): void }) {
   const [name, setName] = useState('');
   const [color, setColor] = useState<number>(TOPIC_ICON_COLORS[0].value);
-  const creation = useAsyncAction(() => createTopic(chatId, name.trim(), color), {
-    onSuccess: (isCreated) => isCreated && onClose(),
-  });
+  const creation = useAsyncAction(
+    () => logged('Failed to create topic:', () => createTopic(chatId, name.trim(), color)),
+    { onSuccess: onClose, describeError: refusalSentence },
+  );
 
   return (
     <Dialog
@@ -27,6 +30,7 @@ export function CreateTopicDialog({ chatId, onClose }: { chatId: number; onClose
       busyLabel="Creating..."
       submitDisabled={!name.trim()}
       busy={creation.busy}
+      error={creation.error}
     >
       <div className={styles.nameField}>
         <TopicIcon color={color} />

@@ -1,13 +1,14 @@
 import { useState } from 'react';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
+import { logged } from '../../foundation/observability';
 import { Dialog, FieldInput, useHold } from '../../foundation/ui';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { TOPIC_NAME_MAX_LENGTH } from './topicRules';
 
 interface ManageTopicDialogProps {
   topic: ForumTopicRow;
-  /** Resolves to whether the topic was renamed. */
-  onRename(name: string): Promise<boolean>;
+  /** Fails when the topic was not renamed. */
+  onRename(name: string): Promise<unknown>;
   onClose(): void;
 }
 
@@ -16,7 +17,7 @@ export function ManageTopicDialog({ topic, onRename, onClose }: ManageTopicDialo
   const trimmed = name.trim();
   const saving = useTelegramAction(
     async () => {
-      if (trimmed !== topic.name && !(await onRename(trimmed))) throw new Error('The topic was not renamed');
+      if (trimmed !== topic.name) await logged('Failed to rename topic:', () => onRename(trimmed));
     },
     {
       done: 'Topic renamed',

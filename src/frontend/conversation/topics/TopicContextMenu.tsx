@@ -1,18 +1,12 @@
 import type { ReactElement } from 'react';
-import { Pin } from '../../foundation/icons';
 import { type BasicMenuItem, ContextMenu } from '../../foundation/ui';
 import { type TopicProps, useTopicMenu } from './useTopicMenu';
 
 /** The menu of a right click on a topic's tab or row. */
 export function TopicContextMenu({ children, ...props }: TopicProps & { children: ReactElement }) {
-  const { actions, capabilities, muteItem, closeItem, deleteItem, deleteConfirmation } = useTopicMenu(props);
-  const { isPinned } = props.topic;
+  const { capabilities, pinItem, muteItem, closeItem, deleteItem, deleteConfirmation } = useTopicMenu(props);
   const entries: Array<BasicMenuItem | false> = [
-    capabilities.canPin && {
-      label: isPinned ? 'Unpin' : 'Pin',
-      icon: <Pin size={18} />,
-      onClick: () => void actions.setPinned(!isPinned),
-    },
+    capabilities.canPin && pinItem,
     capabilities.canMute && { ...muteItem, label: `${muteItem.label} notifications` },
     capabilities.canClose && closeItem,
     capabilities.canDelete && { ...deleteItem, label: 'Delete', separatorBefore: true },

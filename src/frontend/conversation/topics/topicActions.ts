@@ -1,68 +1,57 @@
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
-import { logFailure } from '../../foundation/observability';
 import {
   clearTopicStateOverrideField,
-  invokeRaw,
-  isRefusal,
+  invokeOrThrow,
   MUTE_FOREVER_SECONDS,
   setTopicStateOverride,
   type TopicStateOverride,
+  throwIfRefused,
 } from '../../telegram/data';
 import { topicNotificationSettings, topicThreadId } from './topicRules';
 
-/** Each resolves to whether Telegram made the change, and never rejects. */
+/** Each throws when Telegram refuses the change. */
 export interface TopicActions {
-  setPinned(isPinned: boolean): Promise<boolean>;
-  setMuted(isMuted: boolean): Promise<boolean>;
-  setClosed(isClosed: boolean): Promise<boolean>;
-  rename(name: string): Promise<boolean>;
-  deleteTopic(): Promise<boolean>;
+  setPinned(isPinned: boolean): Promise<unknown>;
+  setMuted(isMuted: boolean): Promise<unknown>;
+  setClosed(isClosed: boolean): Promise<unknown>;
+  rename(name: string): Promise<unknown>;
+  deleteTopic(): Promise<unknown>;
 }
 
-/** Runs one request about a topic; a failure is logged under `label`. */
-async function attempt(label: string, write: () => Promise<unknown>): Promise<boolean> {
-  try {
-    const answer = await write();
-    if (isRefusal(answer)) throw new Error(answer.error);
-    return true;
-  } catch (error) {
-    logFailure(`Failed to ${label} topic:`, error);
-    return false;
-  }
+export async function createTopic(chatId: number, name: string, iconColor: number): Promise<void> {
+  const answer = await chatProjectionClient.createForumTopic({ chatId, name, iconColor });
+  throwIfRefused('createForumTopic', answer);
 }
 
-export function createTopic(chatId: number, name: string, iconColor: number): Promise<boolean> {
-  return attempt('create', () => chatProjectionClient.createForumTopic({ chatId, name, iconColor }));
-}
+export function topicActions(topic: ForumTopicRow): TopicActions {
+  const target = { chatId: Number(topic.chatId), messageThreadId: topicThreadId(topic) };
 
-export function topicActions(chatId: number, topic: ForumTopicRow): TopicActions {
-  const messageThreadId = topicThreadId(topic);
-  const target = { chatId, messageThreadId };
-
-  /** The topic's row shows `value` for as long as the write runs. */
-  async function runTopicWrite(
+  /** The topic's row shows the value for as long as the request runs. */
+  async function showing(
     field: keyof TopicStateOverride,
     value: boolean,
-    label: string,
-    write: () => Promise<unknown>,
-  ): Promise<boolean> {
-    setTopicStateOverride(chatId, messageThreadId, { [field]: value });
-    const succeeded = await attempt(label, write);
-    clearTopicStateOverrideField(chatId, messageThreadId, field);
-    return succeeded;
+    request: () => Promise<unknown>,
+  ): Promise<void> {
+    setTopicStateOverride(target.chatId, target.messageThreadId, { [field]: value });
+    try {
+      await request();
+    } finally {
+      clearTopicStateOverrideField(target.chatId, target.messageThreadId, field);
+    }
   }
 
   return {
     setPinned: (isPinned) =>
-      runTopicWrite('isPinned', isPinned, isPinned ? 'pin' : 'unpin', () =>
-        chatProjectionClient.toggleForumTopicIsPinned({ ...target, isPinned }),
-      ),
+      showing('isPinned', isPinned, async () => {
+        const answer = await chatProjectionClient.toggleForumTopicIsPinned({ ...target, isPinned });
+        throwIfRefused('toggleForumTopicIsPinned', answer);
+      }),
     setMuted: (isMuted) =>
-      runTopicWrite('isMuted', isMuted, isMuted ? 'mute' : 'unmute', () =>
-        invokeRaw('setForumTopicNotificationSettings', {
-          chat_id: chatId,
-          forum_topic_id: messageThreadId,
+      showing('isMuted', isMuted, () =>
+        invokeOrThrow('setForumTopicNotificationSettings', {
+          chat_id: target.chatId,
+          forum_topic_id: target.messageThreadId,
           notification_settings: {
             ...topicNotificationSettings(topic),
             _: 'chatNotificationSettings',
@@ -72,10 +61,13 @@ export function topicActions(chatId: number, topic: ForumTopicRow): TopicActions
         }),
       ),
     setClosed: (isClosed) =>
-      runTopicWrite('isClosed', isClosed, isClosed ? 'close' : 'reopen', () =>
-        chatProjectionClient.toggleForumTopicIsClosed({ ...target, isClosed }),
-      ),
-    rename: (name) => attempt('rename', () => chatProjectionClient.editForumTopic({ ...target, name })),
-    deleteTopic: () => attempt('delete', () => chatProjectionClient.deleteForumTopic(target)),
+      showing('isClosed', isClosed, async () => {
+        const answer = await chatProjectionClient.toggleForumTopicIsClosed({ ...target, isClosed });
+        throwIfRefused('toggleForumTopicIsClosed', answer);
+      }),
+    rename: async (name) =>
+      throwIfRefused('editForumTopic', await chatProjectionClient.editForumTopic({ ...target, name })),
+    deleteTopic: async () =>
+      throwIfRefused('deleteForumTopic', await chatProjectionClient.deleteForumTopic(target)),
   };
 }

@@ -14,12 +14,15 @@ import {
   topicThreadId,
 } from './topicRules';
 import styles from './topics.module.css';
+import type { Forum } from './useForum';
 import type { TopicProps } from './useTopicMenu';
 
-type PickerProps = Omit<TopicProps, 'topic'>;
+interface PickerProps {
+  forum: Forum;
+  isChatMuted: boolean;
+}
 
-export const TopicTabBar = memo(function TopicTabBar(props: PickerProps) {
-  const { selectedThreadId, selectTopic } = props.forum;
+export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: PickerProps) {
   return (
     <nav
       className={styles.tabBar}
@@ -30,59 +33,77 @@ export const TopicTabBar = memo(function TopicTabBar(props: PickerProps) {
       <button
         type="button"
         className={styles.tab}
-        aria-current={selectedThreadId === null}
-        onClick={() => selectTopic(null)}
+        aria-current={forum.selectedThreadId === null}
+        onClick={() => forum.selectTopic(null)}
       >
         <span aria-hidden="true">💬</span>
         All
       </button>
-      <TopicButtons {...props} className={styles.tab} Content={TabContent} />
+      {topicButtons(forum, { isChatMuted, className: styles.tab, Content: TabContent })}
     </nav>
   );
 });
 
-export const TopicList = memo(function TopicList(props: PickerProps) {
+export const TopicList = memo(function TopicList({ forum, isChatMuted }: PickerProps) {
   return (
     <nav className={styles.list} aria-label="Topics">
-      <TopicButtons {...props} className={styles.row} Content={RowContent} />
+      {topicButtons(forum, { isChatMuted, className: styles.row, Content: RowContent })}
     </nav>
   );
 });
 
-function TopicButtons({
-  className,
-  Content,
-  ...props
-}: PickerProps & { className?: string; Content: ComponentType<TopicProps> }) {
-  const { topics, selectedThreadId, selectTopic } = props.forum;
-  return topics
+interface TopicButtonProps extends TopicProps {
+  className?: string;
+  Content: ComponentType<Pick<TopicProps, 'topic' | 'isChatMuted'>>;
+  isSelected: boolean;
+  onSelect(threadId: number): void;
+}
+
+const topicButtons = (
+  { topics, ownStatus, selectedThreadId, selectTopic }: Forum,
+  look: Pick<TopicButtonProps, 'className' | 'Content' | 'isChatMuted'>,
+) =>
+  topics
     .filter((topic) => !(topic.isHidden && topic.isGeneral))
     .map((topic) => (
-      <TopicContextMenu key={`${topic.chatId}:${topic.messageThreadId}`} {...props} topic={topic}>
-        <button
-          type="button"
-          className={className}
-          aria-current={topicThreadId(topic) === selectedThreadId}
-          onClick={() => selectTopic(topicThreadId(topic))}
-        >
-          <Content {...props} topic={topic} />
-        </button>
-      </TopicContextMenu>
+      <TopicButton
+        key={`${topic.chatId}:${topic.messageThreadId}`}
+        {...look}
+        topic={topic}
+        ownStatus={ownStatus}
+        isSelected={topicThreadId(topic) === selectedThreadId}
+        onSelect={selectTopic}
+      />
     ));
-}
+
+/** Memoised: a forum may have hundreds of topics, and changes with every message. */
+const TopicButton = memo(function TopicButton(props: TopicButtonProps) {
+  const { topic, ownStatus, isChatMuted, className, Content, isSelected, onSelect } = props;
+  return (
+    <TopicContextMenu topic={topic} ownStatus={ownStatus} isChatMuted={isChatMuted}>
+      <button
+        type="button"
+        className={className}
+        aria-current={isSelected}
+        onClick={() => onSelect(topicThreadId(topic))}
+      >
+        <Content topic={topic} isChatMuted={isChatMuted} />
+      </button>
+    </TopicContextMenu>
+  );
+});
 
 /** A topic's draft changes at every keystroke; only what `select` returns causes a redraw. */
 function useDraftPreview<Shown>(
-  { forum, topic }: TopicProps,
+  topic: TopicProps['topic'],
   select: (preview: string | null) => Shown,
 ): Shown {
-  const key = composerDraftKey(forum.chatId, topicThreadId(topic));
+  const key = composerDraftKey(Number(topic.chatId), topicThreadId(topic));
   return useComposerDraftsStore(({ drafts }) => select(topicDraftPreview(topic, drafts[key])));
 }
 
-function TabContent(props: TopicProps) {
-  const { topic, isChatMuted } = props;
-  const hasDraft = useDraftPreview(props, (preview) => preview !== null);
+function TabContent({ topic, isChatMuted }: Pick<TopicProps, 'topic' | 'isChatMuted'>) {
+  const hasDraft = useDraftPreview(topic, (preview) => preview !== null);
   return (
     <>
       <span className={styles.hash} style={{ color: topicIconColorHex(topic.iconColor) }} aria-hidden="true">
@@ -95,9 +116,8 @@ function TabContent(props: TopicProps) {
   );
 }
 
-function RowContent(props: TopicProps) {
-  const { topic, isChatMuted } = props;
-  const draft = useDraftPreview(props, (preview) => preview);
+function RowContent({ topic, isChatMuted }: Pick<TopicProps, 'topic' | 'isChatMuted'>) {
+  const draft = useDraftPreview(topic, (preview) => preview);
   const time = useClock(() => formatTopicTime(topic.lastMessageDate));
   return (
     <>

@@ -28,8 +28,14 @@ export const TOPIC_NAME_MAX_LENGTH = 128;
 const UNWORDED_DRAFT = '(Draft Message)';
 
 /** The mirror holds a whole topic or, before that was read, only its information. */
-const storedTopic = (topic: ForumTopicRow) =>
-  parseRawJson<Partial<Td.forumTopic> & { _: string; is_outgoing?: boolean }>(topic.rawJson);
+type StoredTopic = Partial<Td.forumTopic> & { _: string; is_outgoing?: boolean };
+const storedTopics = new WeakMap<ForumTopicRow, StoredTopic | null>();
+
+/** Parsed once for each row: a forum may have hundreds, and is asked about them at every keystroke. */
+function storedTopic(topic: ForumTopicRow): StoredTopic | null {
+  if (!storedTopics.has(topic)) storedTopics.set(topic, parseRawJson<StoredTopic>(topic.rawJson));
+  return storedTopics.get(topic) ?? null;
+}
 
 export const topicThreadId = (topic: ForumTopicRow) => Number(topic.messageThreadId);
 export const topicName = (topic: ForumTopicRow) => topic.name || 'Untitled';

@@ -19,8 +19,6 @@ export interface Forum {
   selectedThreadId: number | null;
   selectedTopic: ForumTopicRow | null;
   selectTopic(threadId: number | null): void;
-  /** Returns to the "All" view if that topic is the open one. */
-  leaveTopic(threadId: number): void;
 }
 
 export function useForum(chatId: number): Forum {
@@ -30,35 +28,30 @@ export function useForum(chatId: number): Forum {
 
   const [choice, setChoice] = useState({ chatId, threadId: null as number | null });
   if (choice.chatId !== chatId) setChoice({ chatId, threadId: null });
-  const selectedThreadId = isForum && choice.chatId === chatId ? choice.threadId : null;
-
   const selectTopic = useCallback((threadId: number | null) => setChoice({ chatId, threadId }), [chatId]);
-  const leaveTopic = useCallback(
-    (threadId: number) =>
-      setChoice((last) =>
-        last.chatId === chatId && last.threadId === threadId ? { chatId, threadId: null } : last,
-      ),
-    [chatId],
-  );
+  const chosenThreadId = isForum && choice.chatId === chatId ? choice.threadId : null;
 
-  return useMemo(
-    () => ({
+  return useMemo(() => {
+    const selectedTopic = topics.find((topic) => topicThreadId(topic) === chosenThreadId) ?? null;
+    // Every forum has a topic, so without any they are not known yet. A topic that is gone leaves the "All" view.
+    const isGone = topics.length > 0 && selectedTopic === null;
+    return {
       chatId,
       isForum,
-      hasForumTabs: supergroup ? Boolean(supergroup.has_forum_tabs) : true,
+      hasForumTabs: supergroup?.has_forum_tabs ?? true,
       ownStatus: supergroup?.status ?? null,
       topics,
-      selectedThreadId,
-      selectedTopic: topics.find((topic) => topicThreadId(topic) === selectedThreadId) ?? null,
+      selectedThreadId: isGone ? null : chosenThreadId,
+      selectedTopic,
       selectTopic,
-      leaveTopic,
-    }),
-    [chatId, isForum, supergroup, topics, selectedThreadId, selectTopic, leaveTopic],
-  );
+    };
+  }, [chatId, isForum, supergroup, topics, chosenThreadId, selectTopic]);
 }
 
+type ForumFacts = Pick<Td.supergroup, 'is_forum' | 'has_forum_tabs' | 'status'>;
+
 /** Null for any other kind of chat, and until it has been read. */
-function useSupergroupOfChat(chatId: number): Td.supergroup | null {
+function useSupergroupOfChat(chatId: number): ForumFacts | null {
   const { value: supergroupId } = useFollow(chatId, {
     subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: chatId }, refresh),
     async read() {
@@ -66,11 +59,16 @@ function useSupergroupOfChat(chatId: number): Td.supergroup | null {
       return summary?.chatType === 'chatTypeSupergroup' ? summary.chatTypeMeta?.supergroupId : undefined;
     },
   });
-  // Followed as text, so that an unchanged record redraws nothing.
-  const { value: rawJson } = useFollow(supergroupId, {
+  // Followed as text, so that a record in which nothing of this has changed redraws nothing.
+  const { value: facts } = useFollow(supergroupId, {
     subscribe: ({ refresh }) => onProjectionChange({ supergroupsChanged: String(supergroupId) }, refresh),
-    read: async () =>
-      (await chatProjectionClient.getSupergroup({ supergroupId: String(supergroupId) }))?.rawJson,
+    async read() {
+      const row = await chatProjectionClient.getSupergroup({ supergroupId: String(supergroupId) });
+      const supergroup = parseRawJson<Td.supergroup>(row?.rawJson);
+      if (!supergroup) return null;
+      const { is_forum, has_forum_tabs = false, status } = supergroup;
+      return JSON.stringify({ is_forum, has_forum_tabs, status } satisfies ForumFacts);
+    },
   });
-  return useMemo(() => parseRawJson<Td.supergroup>(rawJson), [rawJson]);
+  return useMemo(() => (facts ? JSON.parse(facts) : null), [facts]);
 }

@@ -1,38 +1,46 @@
 import { useState } from 'react';
+import type * as Td from 'tdlib-types';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
-import { Delete, Lock, NotificationOff, NotificationOn } from '../../foundation/icons';
+import { Delete, Lock, NotificationOff, NotificationOn, Pin } from '../../foundation/icons';
 import { type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
+import { useFailureReport } from '../../telegram/content';
 import { topicActions } from './topicActions';
-import { isTopicMuted, isTopicOutgoing, topicCapabilities, topicThreadId } from './topicRules';
-import type { Forum } from './useForum';
+import { isTopicMuted, isTopicOutgoing, topicCapabilities } from './topicRules';
 
 export interface TopicProps {
-  forum: Forum;
   topic: ForumTopicRow;
+  /** The user's own standing in the group; null until it is known. */
+  ownStatus: Td.ChatMemberStatus | null;
   /** A topic without settings of its own follows its chat. */
   isChatMuted: boolean;
 }
 
 /** What a topic's two menus share: the user's rights, the common entries and the question before a deletion. */
-export function useTopicMenu({ forum, topic, isChatMuted }: TopicProps) {
+export function useTopicMenu({ topic, ownStatus, isChatMuted }: TopicProps) {
   const [isConfirmingDelete, setIsConfirmingDelete] = useState(false);
-  const actions = topicActions(forum.chatId, topic);
+  const report = useFailureReport();
+  const actions = topicActions(topic);
   const isMuted = isTopicMuted(topic, isChatMuted);
+  const isPinned = topic.isPinned === 1;
+  const isClosed = topic.isClosed === 1;
 
-  async function deleteTopic() {
-    setIsConfirmingDelete(false);
-    if (await actions.deleteTopic()) forum.leaveTopic(topicThreadId(topic));
-  }
+  const change = (verb: string, request: Promise<unknown>) =>
+    void request.catch(report(`Failed to ${verb} topic:`, `Couldn't ${verb} the topic`));
 
+  const pinItem: BasicMenuItem = {
+    label: isPinned ? 'Unpin' : 'Pin',
+    icon: <Pin size={18} />,
+    onClick: () => change(isPinned ? 'unpin' : 'pin', actions.setPinned(!isPinned)),
+  };
   const muteItem: BasicMenuItem = {
     label: isMuted ? 'Unmute' : 'Mute',
     icon: isMuted ? <NotificationOn size={18} /> : <NotificationOff size={18} />,
-    onClick: () => void actions.setMuted(!isMuted),
+    onClick: () => change(isMuted ? 'unmute' : 'mute', actions.setMuted(!isMuted)),
   };
   const closeItem: BasicMenuItem = {
-    label: topic.isClosed ? 'Reopen topic' : 'Close topic',
+    label: isClosed ? 'Reopen topic' : 'Close topic',
     icon: <Lock size={18} />,
-    onClick: () => void actions.setClosed(!topic.isClosed),
+    onClick: () => change(isClosed ? 'reopen' : 'close', actions.setClosed(!isClosed)),
   };
   const deleteItem: BasicMenuItem = {
     label: 'Delete topic',
@@ -43,10 +51,11 @@ export function useTopicMenu({ forum, topic, isChatMuted }: TopicProps) {
 
   return {
     actions,
-    capabilities: topicCapabilities(forum.ownStatus, {
+    capabilities: topicCapabilities(ownStatus, {
       isGeneral: topic.isGeneral === 1,
       isOutgoing: isTopicOutgoing(topic),
     }),
+    pinItem,
     muteItem,
     closeItem,
     deleteItem,
@@ -62,7 +71,10 @@ export function useTopicMenu({ forum, topic, isChatMuted }: TopicProps) {
         }
         confirmLabel="Delete"
         confirmVariant="danger"
-        onConfirm={() => void deleteTopic()}
+        onConfirm={() => {
+          setIsConfirmingDelete(false);
+          change('delete', actions.deleteTopic());
+        }}
         onClose={() => setIsConfirmingDelete(false)}
       />
     ),

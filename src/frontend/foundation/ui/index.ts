@@ -92,6 +92,7 @@ export { Chip } from './tags/Chip';
 export { RoleTag, type RoleTagProps, type RoleTagVariant, roleTagLabels } from './tags/RoleTag';
 export { TagPicker, type TagPickerProps } from './tags/TagPicker';
 export { type TagPickerOption, tagTintForName } from './tags/tagOptions';
+export { useEscape } from './useEscape';
 export { PersistentView, type PersistentViewProps, usePersistentViewActive } from './views/PersistentView';
 export { PAGE_CONTAINER_ID, useIsNarrowerThan } from './views/useIsNarrowerThan';
 export {

@@ -53,3 +53,4 @@ export {
   type SendRights,
   slowModeDelayExpiresIn,
 } from './sendRights';
+export { type ReportFailure, useFailureReport } from './useFailureReport';

@@ -27,6 +27,7 @@ export * from './messages/messageRules';
 export * from './messages/sentMessageIds';
 export * from './messages/useQuotedMessage';
 export * from './messages/visibleMessageWatches';
+export * from './presence/onlineMembers';
 export * from './presence/onlineStatus';
 export * from './presence/typing';
 export * from './topics/forumTopicsCache';

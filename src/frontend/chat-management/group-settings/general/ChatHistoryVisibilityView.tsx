@@ -1,6 +1,6 @@
 import { RadioGroup } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { groupIdsOf, invokeToggleSupergroupIsAllHistoryAvailable } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';

@@ -1,6 +1,6 @@
 import { RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { workflow } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
 import { followUpgrade } from '../frame/followUpgrade';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';

@@ -1,7 +1,7 @@
 import { useContext, useState } from 'react';
 import { ToastContext } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { invokeRevokeChatInviteLink } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
 import type { SettingsViewProps } from '../frame/settingsView';
 
 export interface LinkActions {

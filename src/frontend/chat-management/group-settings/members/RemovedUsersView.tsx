@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import { useFollow } from '../../../foundation/kit';
 import { Button } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { invokeSetChatMemberStatus } from '../../../telegram/data';
-import { ReadFailure, useFailureReport } from '../../panel';
+import { ReadFailure } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import type { MemberListViewProps } from './ExceptionsView';

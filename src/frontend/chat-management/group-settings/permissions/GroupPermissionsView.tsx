@@ -1,7 +1,7 @@
 import { Info } from '../../../foundation/icons';
 import { SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { workflow } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
 import { PresetButtons, Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';

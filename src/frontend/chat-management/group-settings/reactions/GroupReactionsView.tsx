@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Button, RadioGroup, type RadioOption, SettingsCard } from '../../../foundation/ui';
+import { useFailureReport } from '../../../telegram/content';
 import { invokeSetChatAvailableReactions } from '../../../telegram/data';
-import { useFailureReport } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';

@@ -1,6 +1,6 @@
-import { useEffect } from 'react';
 import { formatMediaDuration } from '../../../foundation/format';
 import { Send } from '../../../foundation/icons';
+import { useEscape } from '../../../foundation/ui';
 import styles from './ComposerView.module.css';
 
 interface RecordingRowProps {
@@ -12,14 +12,8 @@ interface RecordingRowProps {
 
 /** Stands in the editor's place while a voice note is recorded. */
 export function RecordingRow({ duration, onCancel, onSend }: RecordingRowProps) {
-  // An Escape that nobody takes would close the chat, and the recording with it.
-  useEffect(() => {
-    const keepEscape = (event: KeyboardEvent) => {
-      if (event.key === 'Escape') event.preventDefault();
-    };
-    document.addEventListener('keydown', keepEscape);
-    return () => document.removeEventListener('keydown', keepEscape);
-  }, []);
+  // Closing the chat would throw the recording away.
+  useEscape(() => {});
 
   return (
     <div className={styles.recordingRow}>

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect, useState } from 'react';
+import { type RefObject, useState } from 'react';
+import { useEscape } from '../../../foundation/ui';
 import type { RichTextAreaHandle } from '../editor';
 
 type Popup = 'picker' | 'commands';
@@ -6,19 +7,11 @@ type Popup = 'picker' | 'commands';
 /** The one popup that is open above the composer. */
 export function usePopup(editor: RefObject<RichTextAreaHandle | null>) {
   const [open, setOpen] = useState<Popup | null>(null);
-
-  // Heard on the document: the buttons that open these take no focus, and an Escape that nobody takes closes the chat.
-  useEffect(() => {
-    if (!open) return;
-    const closeOnEscape = (event: KeyboardEvent) => {
-      if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
-      event.preventDefault();
-      setOpen(null);
-      editor.current?.focus();
-    };
-    document.addEventListener('keydown', closeOnEscape);
-    return () => document.removeEventListener('keydown', closeOnEscape);
-  }, [open, editor]);
+  const dismiss = () => {
+    setOpen(null);
+    editor.current?.focus();
+  };
+  useEscape(open && dismiss);
 
   return {
     open,

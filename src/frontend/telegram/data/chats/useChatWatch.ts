@@ -1,7 +1,9 @@
 import { useEffect } from 'react';
+import { useOnlineMemberUpdates } from '../presence/onlineMembers';
 
 /** Tells the main process that the chat is on screen: it opens the chat in Telegram and guards protected content. */
 export function useChatWatch(chatId: number | null | undefined, enabled = true, protect = true): void {
+  useOnlineMemberUpdates((enabled && chatId) || null);
   useEffect(() => {
     if (!chatId || !enabled) return;
     const view = window.zulvo.window;

@@ -60,3 +60,20 @@ it('caches no answer that comes after a sign-out', async () => {
   });
   expect([result.current.topics, getCachedForumTopics(1)]).toEqual([[], undefined]);
 });
+
+it('asks only for what has changed, and keeps the identity of the other rows', async () => {
+  const rides = { ...topic, messageThreadId: '5', updatedAt: 1 };
+  const news = { ...topic, updatedAt: 1 };
+  bridge.answer('td:listForumTopics', {
+    items: [news, rides, { ...topic, messageThreadId: '6', updatedAt: 1 }],
+  });
+  const { result } = renderHook(() => useForumTopics(7, true));
+  await waitFor(() => expect(result.current.topics).toHaveLength(3));
+
+  const trips = { ...rides, name: 'Trips', updatedAt: 2 };
+  bridge.answer('td:listForumTopics', { items: [trips, { ...news, updatedAt: 2 }], order: ['5', '4'] });
+  bridge.emit('td:changed', { forumTopicsChanged: ['7'] });
+  await waitFor(() => expect(result.current.topics).toEqual([trips, news]));
+  expect(result.current.topics[1]).toBe(news);
+  expect(bridge.calls('td:listForumTopics').at(-1)?.known).toEqual({ 4: 1, 5: 1, 6: 1 });
+});

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
+import { sameFields, sameItems } from '../../../../shared/equality';
 import type { ForumTopicRow } from '../../../../shared/telegram-records';
 import { chatProjectionClient } from '../../../foundation/clients';
 import { follow } from '../../../foundation/kit';
@@ -25,13 +26,6 @@ const SHOWN_FIELDS = [
   'rawJson',
 ] as const;
 
-function sameTopicList(a: readonly ForumTopicRow[], b: readonly ForumTopicRow[]): boolean {
-  return (
-    a.length === b.length &&
-    a.every((row, at) => SHOWN_FIELDS.every((field) => row[field] === b[at]?.[field]))
-  );
-}
-
 /** Has the main process load a forum's topics and reports each new list; returns a function that stops. */
 function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => void): () => void {
   const { lookup } = window.zulvo.chats;
@@ -39,20 +33,33 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
   // Without the watch the mirror's topics still show, and a watch also ends with its session.
   lookup.watchTopics({ subscriptionId, chatId }).catch(() => {});
 
+  let topics: ForumTopicRow[] = getCachedForumTopics(chatId) ?? NO_TOPICS;
+  const known = new Map(topics.map((row) => [row.messageThreadId, row.updatedAt]));
   let isFirstAnswer = true;
   const follower = follow(
     {
       subscribe: ({ refresh }) =>
         onProjectionChange({ forumTopicsChanged: chatId, chatsChanged: chatId }, refresh),
-      read: () => chatProjectionClient.listForumTopics({ chatId: String(chatId) }),
+      read: () =>
+        chatProjectionClient.listForumTopics({ chatId: String(chatId), known: Object.fromEntries(known) }),
     },
-    ({ items }) => {
+    ({ items, order = items.map((row) => row.messageThreadId) }) => {
       // An empty first answer may only mean that the watch has not filled the mirror yet.
-      const isPremature = isFirstAnswer && items.length === 0;
+      const isPremature = isFirstAnswer && order.length === 0;
       isFirstAnswer = false;
       if (isPremature) return;
-      putCachedForumTopics(chatId, items);
-      onTopics(items);
+
+      const rows = new Map(topics.map((row) => [row.messageThreadId, row]));
+      for (const row of items) {
+        known.set(row.messageThreadId, row.updatedAt);
+        // An unchanged row keeps its identity, so that it is not drawn again.
+        if (!sameFields(rows.get(row.messageThreadId), row, SHOWN_FIELDS)) rows.set(row.messageThreadId, row);
+      }
+      const next = order.flatMap((threadId) => rows.get(threadId) ?? []);
+      if (sameItems(next, topics)) return;
+      topics = next;
+      putCachedForumTopics(chatId, topics);
+      onTopics(topics);
     },
   );
   return () => {
@@ -75,9 +82,7 @@ export function useForumTopics(
   useEffect(() => {
     if (!forumId) return;
     return followTopics(forumId, (rows) =>
-      setShown((last) =>
-        last.forumId !== forumId || sameTopicList(last.rows, rows) ? last : { forumId, rows },
-      ),
+      setShown((last) => (last.forumId === forumId ? { forumId, rows } : last)),
     );
   }, [forumId]);
 

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import { Check } from '../../foundation/icons';
-import { useAsyncAction } from '../../foundation/kit';
 import { logged } from '../../foundation/observability';
 import { Dialog, FieldInput } from '../../foundation/ui';
-import { refusalSentence } from '../../telegram/data';
+import { useTelegramAction } from '../../telegram/dialogs';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { TopicIcon } from './TopicMarks';
 import { createTopic } from './topicActions';
@@ -14,9 +13,9 @@ import styles from './topics.module.css';
 export function CreateTopicDialog({ chatId, onClose }: { chatId: number; onClose(): void }) {
   const [name, setName] = useState('');
   const [color, setColor] = useState<number>(TOPIC_ICON_COLORS[0].value);
-  const creation = useAsyncAction(
+  const creation = useTelegramAction(
     () => logged('Failed to create topic:', () => createTopic(chatId, name.trim(), color)),
-    { onSuccess: onClose, describeError: refusalSentence },
+    { failed: "Couldn't create the topic", onSuccess: onClose },
   );
 
   return (

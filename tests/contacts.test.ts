@@ -18,6 +18,11 @@ const stored = () => app.backend.contacts.of(organizationId).visibleTo(outside.w
 const search = (text: string) =>
   app.page.getByPlaceholder('Search contacts by name or username...').fill(text);
 
+const colleague = () =>
+  outside.world.workspaces[0]!.members.find(
+    ({ role, invitation }) => role !== 'owner' && invitation === 'accepted',
+  )!;
+
 const hasOneMatch = (text: string) => stored().filter(({ name }) => name.includes(text)).length === 1;
 
 /**
@@ -94,7 +99,7 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     )!.id;
   });
 
-  it('is named and labelled', async () => {
+  it('is named and labelled, while a colleague changes the workspace and the next look at it fails', async () => {
     const { name } = contact()!;
     await search(name);
     await expect
@@ -103,6 +108,16 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await button(`Actions for ${name}`).click();
     await press(app.page.getByRole('menuitem', { name: 'Edit fields' }));
     await app.page.getByLabel('First name').fill('Zenobia');
+    app.backend.fail('SyncContacts', { kind: 'http', status: 503 }, 1);
+    await app.backend.act(colleague().telegramUserId, 'addContactNote', {
+      input: {
+        organizationId,
+        contactId: stored()[0]!.id,
+        body: 'About somebody else',
+        visibility: 'shared',
+      },
+    });
+    await app.page.getByTitle('Contact permissions are refreshing').first().waitFor();
     await app.page.getByLabel('Last name').fill('Quill');
     await press(button('Company'));
     await app.page.getByLabel('Search or create company').fill('Inkworks');
@@ -126,10 +141,7 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await press(button('Post'));
     await app.page.getByRole('article').getByText('Met at the fair').waitFor();
 
-    const colleague = outside.world.workspaces[0]!.members.find(
-      ({ role, invitation }) => role !== 'owner' && invitation === 'accepted',
-    )!;
-    await app.backend.act(colleague.telegramUserId, 'addContactNote', {
+    await app.backend.act(colleague().telegramUserId, 'addContactNote', {
       input: { organizationId, contactId, body: 'Prefers mornings', visibility: 'shared' },
     });
     await sees('Prefers mornings');

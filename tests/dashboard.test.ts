@@ -222,7 +222,7 @@ it('creates one chat for a subgroup, though its onboarding fails at first', asyn
     Number.POSITIVE_INFINITY,
   );
   await button('Create').click();
-  await sees('Failed to create group chat. Please try again.');
+  await sees('“Harvest fair” was made in Telegram, but is not in the workspace yet.');
   mend();
 
   await button('Create').click();

@@ -45,13 +45,11 @@ async function showList(guide: Guide): Promise<void> {
 
 async function showFolderEditor(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
-  await button('Expand folders').click(); // the small pictures have collapsed the rail
   await page.locator('[data-folder-id]').first().click({ button: 'right' });
   await menuItem(guide, 'Delete Folder').click();
   await show('folder-delete');
   await page.keyboard.press('Escape');
 
-  await button('Expand folders').click();
   await button('Create folder').click();
   await page.getByLabel('Folder name').fill('Helpers');
   await show('folder');

@@ -66,10 +66,10 @@ async function group(guide: Guide): Promise<void> {
   });
   await showDialog(guide, 'View group info', 'group-info');
   await showDialog(guide, 'Clear history', 'clear-history');
-  await showDialog(guide, /^Delete.* group$/, 'leave');
+  await showDialog(guide, 'Leave group', 'leave');
   for (const [entry, step, name] of [
     ['Clear history', 'Enable Auto-Delete', 'auto-delete'],
-    [/^Delete.* group$/, 'Appoint Another Owner', 'appoint-owner'],
+    ['Leave group', 'Appoint Another Owner', 'appoint-owner'],
   ] as const) {
     await press(guide, 'More options');
     await pick(guide, entry);

@@ -233,6 +233,18 @@ describe('a group', () => {
       ['getChat', 'setSupergroupUsername', 'toggleChatHasProtectedContent'],
     ],
     [
+      'keeps what the command does not name',
+      supergroup(false),
+      { kind: 'groupType', chatId: -5, isPublic: true, protectedContent: true },
+      ['getChat', 'toggleChatHasProtectedContent'],
+    ],
+    [
+      'keeps its permissions when only the slow mode changes',
+      supergroup(false),
+      { kind: 'groupPermissions', chatId: -5, slowMode: 10 },
+      ['getChat', 'setChatSlowModeDelay'],
+    ],
+    [
       'that is basic has no slow mode',
       basicGroup,
       { kind: 'groupPermissions', chatId: -5, permissions, slowMode: 10 },

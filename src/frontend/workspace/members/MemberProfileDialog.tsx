@@ -6,7 +6,14 @@ const UserProfileContainer = lazyScreen(
   async () => (await import('../../chat-management/profile')).UserProfileContainer,
 );
 
-export function MemberProfileDialog({ user, onClose }: { user: Td.user; onClose(): void }) {
+interface MemberProfileDialogProps {
+  user: Td.user;
+  onClose(): void;
+  /** "Message" has opened a chat, which the screen around the dialog may cover. */
+  onNavigateToChat?: () => void;
+}
+
+export function MemberProfileDialog({ user, onClose, onNavigateToChat }: MemberProfileDialogProps) {
   return (
     <ModalDialog
       isOpen
@@ -15,7 +22,7 @@ export function MemberProfileDialog({ user, onClose }: { user: Td.user; onClose(
       description="Telegram profile"
       onClose={onClose}
     >
-      <UserProfileContainer user={user} onClose={onClose} />
+      <UserProfileContainer user={user} onClose={onClose} onMessageClick={onNavigateToChat} />
     </ModalDialog>
   );
 }

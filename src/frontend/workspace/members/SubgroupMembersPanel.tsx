@@ -110,7 +110,13 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
           />
         )}
       />
-      {profile && <MemberProfileDialog user={profile} onClose={() => setProfile(null)} />}
+      {profile && (
+        <MemberProfileDialog
+          user={profile}
+          onClose={() => setProfile(null)}
+          onNavigateToChat={onNavigateToChat}
+        />
+      )}
       {leaverId && (
         <ConfirmDialog
           isOpen

@@ -89,6 +89,8 @@ export interface ChatListFilters {
   /** Selects the view of one workspace: its chats, members and contacts. */
   workspaceId?: string;
   category?: ChatCategory;
+  /** This chat counts as unread though it was read, so that its row stays while the user has it open. */
+  openChatId?: string;
   /** Acts in a workspace only: members are internal, contacts external, chats as they were onboarded. */
   classification?: 'internal' | 'external' | 'shared';
   /** Acts in a workspace only: null asks for what is in no subgroup. */

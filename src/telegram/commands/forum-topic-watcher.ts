@@ -4,7 +4,7 @@ import type { Db } from '../../services/sqlite';
 import { codedError } from '../../shared/coded-error';
 import { type Clock, Epoch, SingleFlight, systemClock } from '../../shared/concurrency';
 import type { TdChangeSet } from '../../shared/events';
-import { createForumTopicsRepository, idText } from '../mirror';
+import { chatListKeyOf, createForumTopicsRepository, idText, parseChatListKey } from '../mirror';
 import { PageService } from '../page-service';
 import type { PrimeForumTopicsResult, TelegramRuntime } from '../runtime';
 import { showsChange } from './topic-changes';
@@ -71,6 +71,13 @@ export class ForumTopicWatcher extends PageService {
   /** Fetches all topics of the chat into the mirror, once for all who ask meanwhile. */
   refresh(chatId: string): Promise<PrimeForumTopicsResult> {
     return this.loads.run(chatId, () => this.options.runtime.entities.primeForumTopics({ chatId }));
+  }
+
+  /** After a chat list was marked as read: Telegram tells so of its forums, not of their topics. */
+  async refreshUnread(chatList: unknown): Promise<void> {
+    const list = parseChatListKey(chatListKeyOf(chatList));
+    const forums = createForumTopicsRepository(this.options.getDb()).unreadForumsOf(list);
+    for (const chatId of forums) await this.refresh(chatId);
   }
 
   /** Looks again at what is waited for, and fetches the topics of watched chats that have lost theirs. */

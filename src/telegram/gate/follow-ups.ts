@@ -8,7 +8,7 @@ type Fields = Record<string, unknown>;
 
 export interface FollowUpServices {
   reader: Pick<TelegramEntityReader, 'readEntity' | 'forgetAdministrators'>;
-  topics: Pick<ForumTopicWatcher, 'reconcile'>;
+  topics: Pick<ForumTopicWatcher, 'reconcile' | 'refreshUnread'>;
   send: SendRequest;
 }
 
@@ -38,6 +38,11 @@ const followUps: readonly FollowUp[] = [
     warning: 'topic.projection_recovery_failed',
     follows: (method) => forumTopicMutationMethods.has(method),
     run: ({ topics }, method, fields, answer) => topics.reconcile(method, fields, answer),
+  },
+  {
+    warning: 'topic.projection_refresh_failed',
+    follows: (method) => method === 'readChatList',
+    run: ({ topics }, _method, { chat_list }) => topics.refreshUnread(chat_list),
   },
   {
     warning: 'Failed to clear marked-unread state after opening chat:',

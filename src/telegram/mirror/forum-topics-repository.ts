@@ -1,6 +1,7 @@
 import { type Db, prepared, transaction } from '../../services/sqlite';
 import { parseRecord } from '../../shared/records';
 import type { ForumTopicRow } from '../../shared/telegram-records';
+import type { StoredChatList } from './chat-lists';
 import { orderToInteger } from './chat-positions-repository';
 import { idText, type Loose, type Td } from './td';
 import { type ColumnValue, upsertInto } from './writes';
@@ -30,6 +31,8 @@ export interface ForumTopicsRepository {
   listByChatId(chatId: string): ForumTopicRow[];
   /** The topics whose stored last message is one of these. */
   idsEndingWith(chatId: string, messageIds: readonly number[]): string[];
+  /** The forums of a chat list that have topics with unread messages. */
+  unreadForumsOf(list: StoredChatList): string[];
   deleteByKey(chatId: string, topicId: string): void;
   deleteByChatId(chatId: string): void;
 }
@@ -92,6 +95,12 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     db,
     `SELECT message_thread_id AS topicId FROM td_forum_topics
      WHERE chat_id = ? AND json_extract(raw_json, '$.last_message.id') IN (SELECT value FROM json_each(?))`,
+  );
+  const readUnreadForums = prepared<{ chatId: string }>(
+    db,
+    `SELECT DISTINCT t.chat_id AS chatId
+     FROM td_forum_topics t JOIN td_chat_positions p ON p.chat_id = t.chat_id
+     WHERE t.unread_count > 0 AND p.list_kind = @listKind AND p.folder_id = @folderId`,
   );
   const removeOne = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?');
   const removeChat = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ?');
@@ -156,6 +165,7 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     listByChatId: (chatId) => readChat.all(chatId),
     idsEndingWith: (chatId, messageIds) =>
       readEnding.all(chatId, JSON.stringify(messageIds)).map(({ topicId }) => topicId),
+    unreadForumsOf: (list) => readUnreadForums.all(list).map(({ chatId }) => chatId),
     deleteByKey(chatId, topicId) {
       removeOne.run(chatId, topicId);
     },

@@ -67,6 +67,7 @@ export function readChatList(
         ...parseChatListKey(request.listKey),
         ...searchPatterns(request.query ?? ''),
         ...cursorParameters(request.cursor),
+        openChatId: request.filters?.openChatId,
         among: among && JSON.stringify(among),
         limit: request.limit,
       },

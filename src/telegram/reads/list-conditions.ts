@@ -39,7 +39,7 @@ const categoryConditions = new Map<string | undefined, Condition>([
   [
     'unread',
     {
-      sql: `(c.is_marked_as_unread = 1 OR COALESCE(${topicsUnreadCount}, c.unread_count, 0) > 0)`,
+      sql: `(c.chat_id = @openChatId OR c.is_marked_as_unread = 1 OR COALESCE(${topicsUnreadCount}, c.unread_count, 0) > 0)`,
       joins: ['supergroup'],
     },
   ],

@@ -80,6 +80,7 @@ function parametersOf({ listKey, filters, query, cursor, limit }: RowsRequest, v
     workspaceId: filters?.workspaceId,
     subgroupId: filters?.subgroupId ?? null,
     classification: filters?.classification,
+    openChatId: filters?.openChatId,
     viewerId,
     ...searchPatterns(query ?? ''),
     ...cursorParameters(cursor),

@@ -78,33 +78,29 @@ class GlobalSearch {
     const local = lists.searchTelegramLocalChats({ query, listKey, limit });
     for (const found of withGroups(this.db, local)) this.addChat(found, 'local_projection');
 
-    await this.addFound('td_known_local', this.send('searchChats', { query, limit }));
-    if (includeRecentlyFound !== false) {
-      await this.addFound(
+    // All are asked at once, and what they find is added in this order.
+    const searches: [EntitySearchSource, Promise<number[]>, EntityMatchReason?][] = [
+      ['td_known_local', idsOf(this.send('searchChats', { query, limit }))],
+    ];
+    if (includeRecentlyFound !== false)
+      searches.push([
         'td_recently_found',
-        this.send('searchRecentlyFoundChats', { query, limit }),
+        idsOf(this.send('searchRecentlyFoundChats', { query, limit })),
         'recent',
+      ]);
+    if (includeGlobal !== false)
+      searches.push(
+        ['td_known_server', idsOf(this.send('searchChatsOnServer', { query, limit }))],
+        ['td_public', idsOf(this.send('searchPublicChats', { query }))],
       );
-    }
+    for (const [source, chatIds, reason] of searches)
+      for (const found of await resolveChats(this.db, this.send, await chatIds))
+        this.addChat(found, source, reason);
     if (includeGlobal !== false) {
-      await this.addFound('td_known_server', this.send('searchChatsOnServer', { query, limit }));
-      await this.addFound('td_public', this.send('searchPublicChats', { query }));
       await this.addNamedChat(typedUsername(query));
       if (admits(this.request.kind, 'private')) await this.addStrangers();
     }
     return [...this.chats.values(), ...this.users.values()].sort(byRank).slice(0, answerFactor * limit);
-  }
-
-  /** Adds what Telegram answers; a search that fails finds nothing, and the others still count. */
-  private async addFound(
-    source: EntitySearchSource,
-    answer: Promise<{ chat_ids?: number[] }>,
-    reason?: EntityMatchReason,
-  ): Promise<void> {
-    const { chat_ids = [] } = await answer.catch(() => ({ chat_ids: [] }));
-    for (const found of await resolveChats(this.db, this.send, chat_ids)) {
-      this.addChat(found, source, reason);
-    }
   }
 
   private async addNamedChat(username: string): Promise<void> {
@@ -168,6 +164,13 @@ class GlobalSearch {
     keepBest(this.users, item.userId, { ...item, rank: userSearchScore(item) });
   }
 }
+
+/** A search that fails finds nothing, and the others still count. */
+const idsOf = (answer: Promise<{ chat_ids?: number[] }>): Promise<number[]> =>
+  answer.then(
+    ({ chat_ids = [] }) => chat_ids,
+    () => [],
+  );
 
 /** An id keeps the place of its first find. */
 function keepBest<Item extends { rank: number }>(items: Map<string, Item>, id: string, item: Item): void {

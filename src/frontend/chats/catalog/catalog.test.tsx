@@ -1,19 +1,15 @@
 import { act, renderHook } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { TdChangeSet } from '../../../shared/events';
 import type { ChatListPage } from '../../../shared/telegram-records';
 import { SignedIn } from '../../foundation/session/testing';
-import { runResets } from '../../foundation/stores';
 import { type Deferred, deferred, type Sample, scriptBridge } from '../../foundation/testing';
-import { useChatCatalog, useChatCatalogStore } from '.';
+import { type ChatCatalogOptions, useChatCatalog } from '.';
 import { changesRows } from './changes';
 
 const bridge = scriptBridge();
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
-
-const state = useChatCatalogStore.getState;
-const shown = () => state().chatIds.join('');
-const summary = (chatId: string, title = 'Chat') => ({ chatId, title, positions: [] });
 
 const change = (fields: Partial<TdChangeSet>): TdChangeSet => ({
   chatsChanged: [],
@@ -29,137 +25,89 @@ const change = (fields: Partial<TdChangeSet>): TdChangeSet => ({
   ...fields,
 });
 
-/** Holds the reads of a channel; the returned function answers the nth with one chat a digit. */
-function holdReads(channel: 'td:listChats' | 'td:getChatSummaries' = 'td:listChats') {
+/** Chats in the order of their ids, the highest first; the answers come when the test gives them. */
+function showList(initialProps: ChatCatalogOptions = { listKey: 'main' }) {
   const reads: Deferred<Sample<ChatListPage>>[] = [];
-  bridge.answer(channel, () => {
+  bridge.answer('td:listChats', () => {
     reads.push(deferred());
     return reads.at(-1)!.promise;
   });
-  return (nth: number, ids: string, { more = false, title = 'Chat' } = {}) =>
-    act(async () =>
-      reads[nth]!.resolve({
-        items: [...ids].map((id) => summary(id, title)),
-        nextCursor: more ? { chatId: ids.at(-1) } : null,
+  const { result, rerender } = renderHook(useChatCatalog, { initialProps, wrapper: SignedIn });
+  return {
+    result,
+    rerender,
+    calls: () => bridge.calls('td:listChats').map(({ among, listKey }) => among?.join('') ?? listKey),
+    titles: () => result.current.chats.map(({ id, title }) => `${id}${title}`).join(' '),
+    answer: (nth: number, ids: string, title = '') =>
+      act(async () =>
+        reads[nth]!.resolve({
+          items: [...ids].map((chatId) => ({ chatId, title, positions: [] })),
+          nextCursor: null,
+        }),
+      ),
+    announce: (...changes: Partial<TdChangeSet>[]) =>
+      act(async () => {
+        for (const fields of changes) bridge.emit('td:changed', change(fields));
+        await vi.advanceTimersByTimeAsync(50);
       }),
-    );
+  };
 }
 
-it('drops the answer for a list that was left, and refreshes once after the first page', async () => {
-  const answer = holdReads();
-  void state().loadInitial('main');
-  void state().loadInitial('archive');
-  await state().refreshList();
-  await state().refreshList();
-  await answer(0, '12');
-  expect([shown(), state().isLoadingInitial]).toEqual(['', true]);
-  await answer(1, '3');
-  await answer(2, '43');
-  expect([shown(), bridge.calls('td:listChats').length]).toEqual(['43', 3]);
+it('drops the answer for a list that was left', async () => {
+  const list = showList();
+  list.rerender({ listKey: 'archive' });
+  await list.answer(0, '12');
+  expect([list.titles(), list.result.current.isLoadingInitial]).toEqual(['', true]);
+  await list.answer(1, '3');
+  expect([list.titles(), list.result.current.isLoadingInitial]).toEqual(['3', false]);
 });
 
-it('leaves the rows to a next page that overtakes a refresh', async () => {
-  const answer = holdReads();
-  void state().loadInitial('main');
-  await answer(0, '12', { more: true });
-  void state().refreshList();
-  void state().loadMore();
-  void state().loadMore();
-  await answer(2, '23');
-  await answer(1, '12', { title: 'Renamed' });
-  expect([shown(), state().chatSummaryById[1]?.title, state().isLoadingMore]).toEqual([
-    '123',
-    'Renamed',
-    false,
-  ]);
-  expect(bridge.calls('td:listChats')).toHaveLength(3);
-});
-
-it('loses no change of a chat whose read another one supersedes', async () => {
-  const answer = holdReads('td:getChatSummaries');
-  void state().refreshVisible([1]);
-  void state().refreshVisible([2]);
-  await answer(1, '21');
-  void state().refreshVisible([3]);
-  expect(bridge.calls('td:getChatSummaries').map(({ chatIds }) => chatIds.join(''))).toEqual([
-    '1',
-    '21',
-    '3',
-  ]);
-});
-
-it('takes no answer after a sign-out', async () => {
-  const answer = holdReads();
-  void state().loadInitial('archive');
-  runResets('telegram');
-  await answer(0, '12');
-  expect(state()).toMatchObject({ currentListKey: 'main', chatIds: [], isLoadingInitial: false });
-});
-
-it('passes a failure on, unless the account is merely not active yet', async () => {
-  bridge.fail('td:listChats', 'ACCOUNT_IDENTITY_PENDING');
-  await state().loadInitial();
-  bridge.fail('td:listChats', 'disk full');
-  await expect(state().loadInitial()).rejects.toThrow('disk full');
-  expect(state().isLoadingInitial).toBe(false);
+it('logs a failure, unless the account is merely not active yet', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  for (const message of ['ACCOUNT_IDENTITY_PENDING', 'disk full']) {
+    bridge.fail('td:listChats', message);
+    const { unmount } = renderHook(useChatCatalog, { initialProps: { listKey: 'main' }, wrapper: SignedIn });
+    await act(async () => {});
+    unmount();
+  }
+  expect(warn.mock.calls).toEqual([['[td:catalog] projection read failed', new Error('disk full')]]);
 });
 
 it.each([
-  [{ listsChanged: ['main'] }, {}, true],
-  [{ listsChanged: ['archive'], chatsChanged: ['1'] }, { category: 'all' }, false],
-  [{ chatsChanged: ['1'] }, { category: 'channels' }, true],
-  [{ chatsChanged: ['1'] }, { workspaceId: 'w' }, true],
-  [{ usersChanged: ['1'] }, { category: 'bots' }, true],
-  [{ unreadCountsChanged: true }, { category: 'unread' }, true],
-  [{ unreadCountsChanged: true }, { category: 'all' }, false],
+  [{ listsChanged: ['main'] }, 'all', true],
+  [{ listsChanged: ['archive'], chatsChanged: ['1'] }, 'all', false],
+  [{ chatsChanged: ['1'] }, 'channels', true],
+  [{ usersChanged: ['1'] }, 'bots', true],
+  [{ unreadCountsChanged: true }, 'unread', true],
+  [{ unreadCountsChanged: true }, 'all', false],
 ] satisfies [Partial<TdChangeSet>, Parameters<typeof changesRows>[2], boolean][])(
   '%j under %j may move rows: %s',
-  (fields, filters, moves) => {
-    expect(changesRows(change(fields), 'main', filters)).toBe(moves);
+  (fields, category, moves) => {
+    expect(changesRows(change(fields), 'main', category)).toBe(moves);
   },
 );
 
-it('reads the visible chats of a burst of changes once, and keeps the other rows', async () => {
-  vi.useFakeTimers();
-  const answer = holdReads();
-  bridge.answer('td:getChatSummaries', ({ chatIds }) => ({
-    items: chatIds.map((id) => summary(String(id), 'Renamed')),
-  }));
-  const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper: SignedIn });
-  await answer(0, '1234');
-  const before = result.current.chats;
+it('reads the visible chats of a burst of changes once, and the others when they come into view', async () => {
+  const list = showList();
+  await list.answer(0, '4321');
+  const before = list.result.current.chats;
 
-  result.current.setVisibleChatIds([1, 2, 3]);
-  for (const chatId of ['1', '4', '2']) bridge.emit('td:changed', change({ chatsChanged: [chatId] }));
-  await act(() => vi.advanceTimersByTimeAsync(50));
-  expect(bridge.calls('td:getChatSummaries')).toEqual([{ chatIds: ['1', '2'] }]);
-  expect(result.current.chats.map((chat, at) => chat === before[at] || chat.title)).toEqual([
-    'Renamed',
-    'Renamed',
-    true,
-    true,
-  ]);
+  act(() => list.result.current.setVisibleChatIds([4, 3, 2]));
+  await list.announce({ chatsChanged: ['4'] }, { chatsChanged: ['1'] }, { forumTopicsChanged: ['2'] });
+  await list.answer(1, '42', '!');
+  expect([list.titles(), list.calls()]).toEqual(['4! 3 2! 1', ['main', '42']]);
+  expect(list.result.current.chats[1]).toBe(before[1]);
+
+  act(() => list.result.current.setVisibleChatIds([2, 1]));
+  await list.answer(2, '1', '!');
+  expect([list.titles(), list.calls()]).toEqual(['4! 3 2! 1!', ['main', '42', '1']]);
 });
 
-it('lets a slow refresh finish under a stream of changes, and re-reads a changed row when it comes into view', async () => {
-  vi.useFakeTimers();
-  const answer = holdReads();
-  bridge.answer('td:getChatSummaries', { items: [summary('1', 'Renamed')] });
-  const { result } = renderHook(() => useChatCatalog({ listKey: 'main' }), { wrapper: SignedIn });
-  const announce = (fields: Partial<TdChangeSet>) =>
-    act(async () => {
-      bridge.emit('td:changed', change(fields));
-      await vi.advanceTimersByTimeAsync(50);
-    });
-  await answer(0, '12');
-
-  await announce({ listsChanged: ['main'] });
-  await announce({ listsChanged: ['main'], chatsChanged: ['1'] });
-  await answer(1, '21');
-  expect(shown()).toBe('21');
-  await announce({});
-  await answer(2, '21');
-
-  await act(async () => result.current.setVisibleChatIds([1]));
-  expect(result.current.chats[1]?.title).toBe('Renamed');
+it('lets a slow read finish under a stream of changes', async () => {
+  const list = showList();
+  await list.answer(0, '21');
+  for (const chatId of ['1', '2', '1'])
+    await list.announce({ listsChanged: ['main'], chatsChanged: [chatId] });
+  await list.answer(1, '1', '!');
+  expect([list.titles(), list.calls()]).toEqual(['2 1!', ['main', '1', '21']]);
 });

@@ -4,8 +4,7 @@ import { createRandom, type Random } from '../../../../sandbox/world/random';
 import type { Db } from '../../../services/sqlite';
 import { openTestDatabase } from '../../../services/sqlite/testing';
 import { ManualClock } from '../../../shared/concurrency';
-import type { TdChangeSet } from '../../../shared/events';
-import type { ChatListFilters, ChatListKey } from '../../../shared/telegram-records';
+import type { ChatCategory, ChatListKey, ChatSummary } from '../../../shared/telegram-records';
 import { createTdChangeBus } from '../../../telegram/mirror';
 import {
   archiveList,
@@ -19,9 +18,8 @@ import {
   textMessage,
 } from '../../../telegram/mirror/testing';
 import { createChatListQueries } from '../../../telegram/reads/chat-list-queries';
-import { fetchChatListWindow } from '../../foundation/clients';
 import { scriptBridge } from '../../foundation/testing';
-import { useChatCatalogStore } from '.';
+import { ChatCatalog } from './chatCatalog';
 
 const CHATS = 600;
 const ROUNDS = 25;
@@ -30,7 +28,6 @@ const LISTS = [mainList, archiveList, folderList(1)];
 const CHAT_IDS = Array.from({ length: CHATS }, (_, at) => (at % 3 ? at + 1 : supergroupChatId(at + 1)));
 
 const bridge = scriptBridge();
-const state = useChatCatalogStore.getState;
 let db: Db;
 beforeEach(() => {
   db = openTestDatabase();
@@ -71,8 +68,8 @@ function someUpdate(random: Random): object {
 /** A filled mirror whose reads are made, and answered or failed, only when the test says so. */
 function createMirror(random: Random) {
   const queries = createChatListQueries(db);
-  const announced: TdChangeSet[] = [];
-  const changeBus = createTdChangeBus((change) => announced.push(change), new ManualClock());
+  const clock = new ManualClock();
+  const changeBus = createTdChangeBus((change) => bridge.emit('td:changed', change), clock);
   const waiting: Array<(fails: boolean) => void> = [];
   const later = <Answer>(read: () => Answer) =>
     new Promise<Answer>((resolve, reject) =>
@@ -86,26 +83,38 @@ function createMirror(random: Random) {
     CHAT_IDS.flatMap((id) => [someChat(random, id), someUser(random, Math.abs(id))]),
   );
   bridge.answer('td:listChats', (request) => later(() => queries.listChats(request)));
-  bridge.answer('td:getChatSummaries', (request) => later(() => queries.getChatSummaries(request)));
 
   const step = async (fails = false) => {
     waiting.splice(random.between(0, waiting.length - 1), 1)[0]?.(fails);
     await new Promise(setImmediate);
   };
+  const readAll = (listKey: ChatListKey, category: ChatCategory) => {
+    const items: ChatSummary[] = [];
+    let cursor = null;
+    do {
+      const page = queries.listChats({ listKey, filters: { category }, cursor, limit: 200 });
+      items.push(...page.items);
+      cursor = page.nextCursor;
+    } while (cursor);
+    return items;
+  };
   return {
-    announced,
+    clock,
+    readAll,
     step,
-    announce: changeBus.flushNow,
     apply: (update: object) => project(db, [update], { changeBus }),
-    async finish<Result>(work: Promise<Result>): Promise<Result> {
+    announce: () => clock.advance(1000),
+    async finish(): Promise<void> {
       do await step();
       while (waiting.length > 0);
-      return work;
     },
   };
 }
 
-it.each<[ChatListKey, ChatListFilters['category'], number]>([
+const rowsOf = (catalog: ChatCatalog) => catalog.list.getState().rows;
+const idsOf = (catalog: ChatCatalog) => rowsOf(catalog).map(({ chatId }) => chatId);
+
+it.each<[ChatListKey, ChatCategory, number]>([
   ['main', 'all', 1],
   ['main', 'all', 2],
   ['main', 'unread', 3],
@@ -116,53 +125,72 @@ it.each<[ChatListKey, ChatListFilters['category'], number]>([
 ])('keeps %s (%s) as a new read would give it, seed %i', async (listKey, category, seed) => {
   const random = createRandom(seed);
   const mirror = createMirror(random);
-  const filters = { category };
   const list = LISTS[['main', 'archive', 'folder:1'].indexOf(listKey)];
-  const unlessBusy = (error: Error) => expect(error.message).toBe('busy');
-  let applying = Promise.resolve();
-  const deliver = () => {
-    mirror.announce();
-    for (const change of mirror.announced.splice(0))
-      applying = applying.then(() =>
-        state().applyChangedEvent(change, random.sample(state().chatIds, 20)).catch(unlessBusy),
-      );
-  };
+  const catalog = new ChatCatalog(listKey, category, mirror.clock);
   const steps = [
     () => mirror.apply(someUpdate(random)),
     () => mirror.apply(someUpdate(random)),
-    deliver,
+    mirror.announce,
     () => mirror.step(random.chance(0.1)),
     () => mirror.step(),
-    () => random.chance(0.1) && void state().loadMore().catch(unlessBusy),
+    () => random.chance(0.1) && void catalog.loadMore().catch(() => {}),
+    () => catalog.setInView(random.sample(idsOf(catalog), 20)),
   ];
 
-  await mirror.finish(state().loadInitial(listKey, filters));
+  const leave = catalog.follow();
+  await mirror.finish();
   for (let round = 0; round < ROUNDS; round++) {
     for (let step = 0; step < STEPS_PER_ROUND; step++) await random.pick(steps)();
     // What a failed read has lost comes with the list's next change.
     mirror.apply({ _: 'updateChatPosition', chat_id: 2, position: somePosition(random, list) });
-    deliver();
-    await mirror.finish(applying);
+    await mirror.announce();
+    await mirror.finish();
 
-    const { chatIds, chatSummaryById, nextCursor } = state();
-    const { items } = await mirror.finish(fetchChatListWindow(listKey, CHATS, filters));
-    expect(chatIds.map((chatId) => chatSummaryById[chatId])).toEqual(items.slice(0, chatIds.length));
-    const next = nextCursor && createChatListQueries(db).listChats({ listKey, filters, cursor: nextCursor });
-    expect(next?.items[0]?.chatId).toBe(items[chatIds.length]?.chatId);
+    const all = mirror.readAll(listKey, category);
+    expect(rowsOf(catalog)).toEqual(all.slice(0, rowsOf(catalog).length));
+    expect(catalog.list.getState().hasMore || rowsOf(catalog).length === all.length).toBe(true);
   }
   expect(bridge.calls('td:listChats').filter(({ among }) => among).length).toBeGreaterThan(ROUNDS);
+  leave();
 });
 
 it('reads one row for one message, however many are loaded', async () => {
   const mirror = createMirror(createRandom(1));
-  await mirror.finish(state().loadInitial('main'));
-  while (state().nextCursor) await mirror.finish(state().loadMore());
-  const [chatId, earlierReads] = [state().chatIds.at(-1), bridge.calls('td:listChats').length];
+  const catalog = new ChatCatalog('main', 'all', mirror.clock);
+  const leave = catalog.follow();
+  await mirror.finish();
+  while (catalog.list.getState().hasMore) {
+    void catalog.loadMore();
+    await mirror.finish();
+  }
+  const [chatId, earlierReads] = [idsOf(catalog).at(-1), bridge.calls('td:listChats').length];
 
   const top = position(mainList, String(2n ** 63n - 1n), true);
   mirror.apply({ _: 'updateChatPosition', chat_id: Number(chatId), position: top });
-  mirror.announce();
-  await mirror.finish(state().applyChangedEvent(mirror.announced[0]!, []));
-  expect(state().chatIds[0]).toBe(chatId);
+  await mirror.announce();
+  await mirror.finish();
+  expect(idsOf(catalog)[0]).toBe(chatId);
   expect(bridge.calls('td:listChats').slice(earlierReads)).toMatchObject([{ among: [chatId] }]);
+  leave();
+});
+
+it('keeps the open chat among the unread ones until another is opened', async () => {
+  const mirror = createMirror(createRandom(1));
+  const catalog = new ChatCatalog('main', 'unread', mirror.clock);
+  const leave = catalog.follow();
+  await mirror.finish();
+  const before = idsOf(catalog);
+  const [, read, next] = before;
+
+  catalog.setOpenChat(read);
+  for (const _ of ['updateChatReadInbox', 'updateChatIsMarkedAsUnread'])
+    mirror.apply({ _, chat_id: Number(read), unread_count: 0, is_marked_as_unread: false });
+  await mirror.announce();
+  await mirror.finish();
+  expect([idsOf(catalog), rowsOf(catalog)[1]?.unreadCount]).toEqual([before, 0]);
+
+  catalog.setOpenChat(next);
+  await mirror.finish();
+  expect(idsOf(catalog)).toEqual(before.filter((chatId) => chatId !== read));
+  leave();
 });

@@ -1,4 +1,4 @@
-/** The one chat list that the chat panel shows, read page by page from Telegram's mirror and kept current. */
-export { type ChatCatalogState, useChatCatalogStore } from './chatCatalogStore';
+/** One chat list of Telegram's mirror, read page by page and kept current. */
 export { chatOfSummary } from './chatOfSummary';
-export { type ChatCatalog, type ChatCatalogOptions, useChatCatalog } from './useChatCatalog';
+export { readPinnedChatIds } from './pinnedChats';
+export { type CatalogChats, type ChatCatalogOptions, useChatCatalog } from './useChatCatalog';

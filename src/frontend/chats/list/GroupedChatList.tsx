@@ -19,6 +19,8 @@ import { useRowFocus } from './useRowFocus';
 
 export interface GroupedChatListProps {
   groups: readonly ChatGroup[];
+  /** Search results stand in the list's place; it keeps its own for their end. */
+  isCovered?: boolean;
   selectedChatId?: number | null;
   selectedChatList?: Td.ChatList;
   onSelect(chatId: number, chat: Td.chat): void;
@@ -33,11 +35,10 @@ export interface GroupedChatListProps {
   onVisibleChatIdsChanged?(chatIds: number[]): void;
 }
 
-const ROW_SHIFT_PX: Record<ListDensity, number> = { comfortable: 80, compact: ROW_HEIGHT_PX.compact };
-
 /** Draws only the rows in view, and loads pages as they come near. */
 export function GroupedChatList({
   groups,
+  isCovered = false,
   selectedChatId,
   selectedChatList = MAIN_LIST,
   onSelect,
@@ -86,7 +87,7 @@ export function GroupedChatList({
         {...(section.group === draggableGroup && {
           ...reorder.rowHandlers,
           isDragged: row.id === reorder.draggedId,
-          dragShift: reorder.displacementOf(row.id) * ROW_SHIFT_PX[density],
+          dragShift: reorder.displacementOf(row.id) * ROW_HEIGHT_PX[density],
         })}
       />
     );
@@ -104,7 +105,13 @@ export function GroupedChatList({
   };
 
   return (
-    <section aria-label="Chats" className={styles.list} {...frameProps} onDragLeave={reorder.onListDragLeave}>
+    <section
+      aria-label="Chats"
+      className={styles.list}
+      inert={isCovered}
+      {...frameProps}
+      onDragLeave={reorder.onListDragLeave}
+    >
       {hasHeaders ? (
         <GroupedVirtuoso
           {...listProps}

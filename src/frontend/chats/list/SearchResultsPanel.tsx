@@ -7,7 +7,7 @@ import { chatOfSummary } from '../catalog';
 import { ChatListItemBase, type ListDensity, PersonResultRow } from '../row';
 import styles from './ChatList.module.css';
 import { moveFocusByArrows } from './rowKeys';
-import type { SearchSections } from './shownChats';
+import type { SearchSections } from './searchSections';
 
 interface SearchResultsPanelProps extends SearchSections {
   selectedChatId?: number | null;
@@ -17,7 +17,7 @@ interface SearchResultsPanelProps extends SearchSections {
   onSearchResultSelect?(item: TelegramEntitySearchItem): Promise<void> | void;
 }
 
-/** More than a search finds. While it runs, every loaded chat counts as a match, and those may be thousands. */
+/** More than a search finds. Until it has, a short text may be in the titles of thousands of loaded chats. */
 const MAX_LOCAL_ROWS = 50;
 
 export function SearchResultsPanel({

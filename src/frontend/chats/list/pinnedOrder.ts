@@ -1,7 +1,7 @@
-import type { ChatListCursor, ChatListKey, ChatListPage } from '../../../shared/telegram-records';
-import { readChatListPage } from '../../foundation/clients';
+import type { ChatListKey } from '../../../shared/telegram-records';
 import { chatListFromKey } from '../../telegram/content';
 import { setPinnedChatsOfList } from '../../telegram/data';
+import { readPinnedChatIds } from '../catalog';
 
 export function movePin(pinnedIds: readonly number[], from: number, to: number): number[] {
   const moved = [...pinnedIds];
@@ -22,21 +22,8 @@ export function permutePins(allIds: readonly number[], shownIds: readonly number
   return allIds.map((id) => (shownIds.includes(id) ? (queue.shift() ?? id) : id));
 }
 
-async function readPinnedIds(listKey: ChatListKey): Promise<number[]> {
-  const ids: number[] = [];
-  let cursor: ChatListCursor | null = null;
-  do {
-    const page: ChatListPage = await readChatListPage(listKey, undefined, cursor);
-    for (const { chatId, positions } of page.items)
-      if (positions.some((position) => position.listKey === listKey && position.isPinned))
-        ids.push(Number(chatId));
-    cursor = page.nextCursor;
-  } while (cursor?.isPinned);
-  return ids;
-}
-
 /** Telegram replaces a list's pins as a whole, so those that a category hides are read and sent too. */
 export async function reorderPinnedChats(listKey: ChatListKey, shownIds: readonly number[]): Promise<void> {
-  const allIds = await readPinnedIds(listKey);
+  const allIds = await readPinnedChatIds(listKey);
   if (allIds.length > 1) await setPinnedChatsOfList(chatListFromKey(listKey), permutePins(allIds, shownIds));
 }

@@ -16,6 +16,7 @@ interface WorkspaceGroupedChatsOptions {
   subgroups: readonly { id: string; name: string }[];
   /** Another value reloads what is loaded. */
   membershipRevision?: unknown;
+  openChatId?: number | null;
 }
 
 const CHANGE_BATCH_MS = 100;
@@ -29,6 +30,7 @@ export function useWorkspaceGroupedChats({
   filters: { category, classification, workspaceId },
   subgroups,
   membershipRevision,
+  openChatId,
 }: WorkspaceGroupedChatsOptions): ChatGroup[] {
   const isLive = enabled && Boolean(workspaceId);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a list that was not followed starts from nothing.
@@ -47,7 +49,7 @@ export function useWorkspaceGroupedChats({
         listsChanged: listKey,
         usersChanged: CATEGORIES_OF_PEOPLE.includes(category ?? 'all'),
         unreadCountsChanged: isUnread,
-        forumTopicsChanged: isUnread,
+        forumTopicsChanged: true,
         supergroupsChanged: isUnread,
       },
       () => timer.schedule(),
@@ -58,6 +60,8 @@ export function useWorkspaceGroupedChats({
       sections.stop();
     };
   }, [isLive, sections, listKey, category]);
+
+  useEffect(() => sections.setOpenChat(openChatId ? String(openChatId) : undefined), [sections, openChatId]);
 
   const subgroupIds = subgroups.map(({ id }) => id).join();
   // biome-ignore lint/correctness/useExhaustiveDependencies: other subgroups or memberships mean other rows.

@@ -44,6 +44,7 @@ export class WorkspaceSections {
   readonly store = createStore<WorkspaceSectionsState>(() => ({ pages: {}, counts: null }));
   private readonly lists = new Map<string, PagedList<TelegramEntitySearchItem, ChatListCursor>>();
   private counts: Follower | null = null;
+  private openChatId: string | undefined;
 
   constructor(private readonly scope: WorkspaceScope) {}
 
@@ -66,6 +67,16 @@ export class WorkspaceSections {
     await Promise.all([counts, ...[...this.lists.values()].map((list) => list.reload())]);
   }
 
+  /** Among the unread chats, the open one keeps its row until another is opened. */
+  setOpenChat(chatId: string | undefined): void {
+    const former = this.openChatId;
+    const isListed = [...this.lists.values()].some((list) =>
+      list.getState().rows.some((row) => row.entityType === 'chat' && row.chatId === chatId),
+    );
+    this.openChatId = isListed ? chatId : undefined;
+    if (this.scope.filters.category === 'unread' && former && former !== this.openChatId) void this.reload();
+  }
+
   /** Forgets the sections, and drops the answers that are on their way. */
   stop(): void {
     this.counts?.dispose();
@@ -77,14 +88,12 @@ export class WorkspaceSections {
 
   private createList(sectionId: string): PagedList<TelegramEntitySearchItem, ChatListCursor> {
     const { grouped, listKey } = this.scope;
-    const filters = {
-      ...this.scope.filters,
-      ...(grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId }),
-    };
+    const subgroup = grouped && { subgroupId: sectionId === UNGROUPED_ID ? null : sectionId };
     const list = new PagedList<TelegramEntitySearchItem, ChatListCursor>({
       pageSize: chatListPageSize,
       keyOf: workspaceRowKey,
-      async readPage(cursor, limit) {
+      readPage: async (cursor, limit) => {
+        const filters = { ...this.filters(), ...subgroup };
         const page = await chatProjectionClient.listChats({ listKey, filters, cursor, limit });
         return { rows: rowsOf(page), nextCursor: page.nextCursor };
       },
@@ -96,8 +105,13 @@ export class WorkspaceSections {
     return list;
   }
 
+  private filters(): ChatListFilters {
+    return { ...this.scope.filters, openChatId: this.openChatId };
+  }
+
   private async readCounts(): Promise<Record<string, number>> {
-    const { grouped, listKey, filters } = this.scope;
+    const { grouped, listKey } = this.scope;
+    const filters = this.filters();
     if (!grouped) return { [WORKSPACE_ID]: 1 };
     const { items } = await chatProjectionClient.getWorkspaceSubgroupCounts({ listKey, filters });
     return Object.fromEntries(items.map(({ subgroupId, count }) => [subgroupId ?? UNGROUPED_ID, count]));

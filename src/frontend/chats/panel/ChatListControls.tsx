@@ -30,7 +30,7 @@ interface ChatListControlsProps {
   scope: ScopeControls;
   density: ListDensity;
   onDensityChange(density: ListDensity): void;
-  onCreateChat?(kind: NewChatKind): void;
+  onCreateChat(kind: NewChatKind): void;
 }
 
 const ICON_PX = 18;
@@ -108,22 +108,20 @@ export const ChatListControls = memo(function ChatListControls({
         {scope.workspaceScopeAvailable && <ScopeSections scope={scope} />}
       </Popover>
 
-      {onCreateChat && (
-        <BasicMenu
-          ariaLabel="Create new chat"
-          align="start"
-          className={styles.create}
-          icon={<Edit size={ICON_PX} />}
-          menuItems={[
-            { label: 'New Group', icon: <GroupChat size={ICON_PX} />, onClick: () => onCreateChat('group') },
-            {
-              label: 'New Channel',
-              icon: <Channel size={ICON_PX} />,
-              onClick: () => onCreateChat('channel'),
-            },
-          ]}
-        />
-      )}
+      <BasicMenu
+        ariaLabel="Create new chat"
+        align="start"
+        className={styles.create}
+        icon={<Edit size={ICON_PX} />}
+        menuItems={[
+          { label: 'New Group', icon: <GroupChat size={ICON_PX} />, onClick: () => onCreateChat('group') },
+          {
+            label: 'New Channel',
+            icon: <Channel size={ICON_PX} />,
+            onClick: () => onCreateChat('channel'),
+          },
+        ]}
+      />
 
       <fieldset aria-label="List density" className={styles.densities}>
         {DENSITIES.map(([value, title, Icon]) => (

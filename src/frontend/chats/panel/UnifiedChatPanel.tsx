@@ -1,21 +1,22 @@
-import { type KeyboardEvent, memo, useRef } from 'react';
+import { type KeyboardEvent, lazy, memo, Suspense, useRef, useState } from 'react';
 import { type ResizablePanelBinding, SearchBar, useResizablePanel } from '../../foundation/ui';
 import { ChatListFiltered } from '../list';
+import { ChatListActions } from '../row';
 import { ChatListControls, type NewChatKind } from './ChatListControls';
 import type { ChatCategory } from './categories';
 import styles from './UnifiedChatPanel.module.css';
 import { type ChatPanelSelection, useUnifiedChatPanel } from './useUnifiedChatPanel';
 
+const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
+
 interface UnifiedChatPanelProps extends ChatPanelSelection {
   onCategorySelect(category: ChatCategory): void;
-  onCreateChat?(kind: NewChatKind): void;
   /** The panel fills its column and cannot be resized. */
   isSinglePane?: boolean;
 }
 
 export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   onCategorySelect,
-  onCreateChat,
   isSinglePane = false,
   ...selection
 }: UnifiedChatPanelProps) {
@@ -23,6 +24,15 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   const size = useResizablePanel({ storageKey: 'zulvo.chatPanelWidth' });
   const root = useRef<HTMLDivElement>(null);
   const { selectedCategory, selectedFolderId } = selection;
+  const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
+
+  /** Whoever does not see the new chat makes it twice. */
+  const leaveWhatHides = (kind: NewChatKind) => {
+    panel.setSearchQuery('');
+    panel.scope.setWorkspaceOnly(false);
+    const ownView = kind === 'group' ? 'group_chats' : 'channels';
+    if (selectedCategory !== ownView) onCategorySelect('all');
+  };
 
   const onSearchKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
@@ -51,14 +61,26 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
           scope={panel.scope}
           density={panel.density}
           onDensityChange={panel.setDensity}
-          onCreateChat={onCreateChat}
+          onCreateChat={setNewChatKind}
         />
         {panel.searchLoading && (
           <div role="progressbar" aria-label="Searching" className={styles.searching} />
         )}
       </div>
-      {/* Another list starts at its top. */}
-      <ChatListFiltered key={panel.listId} {...panel.list} />
+      <div className={styles.list}>
+        {/* Another list starts at its top. */}
+        <ChatListFiltered key={panel.listId} {...panel.list} />
+      </div>
+      <ChatListActions />
+      {newChatKind && (
+        <Suspense>
+          <NewChatDialog
+            kind={newChatKind}
+            onCreated={() => leaveWhatHides(newChatKind)}
+            onClose={() => setNewChatKind(null)}
+          />
+        </Suspense>
+      )}
       {!isSinglePane && <ResizeGrip size={size} />}
     </div>
   );

@@ -2,14 +2,14 @@ import { useCallback, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
 import { useDebouncedValue, useScopeGuard } from '../../foundation/kit';
-import { useChatFoldersStore } from '../../foundation/stores';
+import { logFailure } from '../../foundation/observability';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { chatListFromKey } from '../../telegram/content';
 import { invokeCreatePrivateChat } from '../../telegram/data';
 import { useEntitySearch } from '../../telegram/pickers';
 import { chatOfSummary, useChatCatalog } from '../catalog';
 import { type ChatListFilteredProps, reorderPinnedChats, useWorkspaceGroupedChats } from '../list';
-import type { ListDensity } from '../row';
+import { type ListDensity, showListFailure } from '../row';
 import { listKeyOf, mirrorCategoryOf, type SelectedCategory } from './categories';
 import { useWorkspaceScope } from './useWorkspaceScope';
 
@@ -46,14 +46,16 @@ export function useUnifiedChatPanel({
 
   const listKey = listKeyOf(selectedFolderId, selectedCategory);
   const selectedChatList = useMemo(() => chatListFromKey(listKey), [listKey]);
-  const selectedFolder = useChatFoldersStore((state) =>
-    selectedFolderId === null ? null : state.folders.get(selectedFolderId),
-  );
   const classification = workspaceId && scope.classification !== 'all' ? scope.classification : undefined;
   const filters = { category: mirrorCategoryOf(selectedCategory), classification, workspaceId };
   const listId = [workspaceId, listKey, filters.category, classification].join(':');
 
-  const catalog = useChatCatalog({ listKey, filters, enabled: !workspaceId });
+  const catalog = useChatCatalog({
+    listKey,
+    category: filters.category,
+    enabled: !workspaceId,
+    openChatId: selectedChatId,
+  });
   const workspaceGroups = useWorkspaceGroupedChats({
     enabled: isActive,
     grouped: scope.groupBySubgroup,
@@ -61,6 +63,7 @@ export function useUnifiedChatPanel({
     filters,
     subgroups,
     membershipRevision,
+    openChatId: selectedChatId,
   });
   const search = useEntitySearch({
     query,
@@ -85,30 +88,27 @@ export function useUnifiedChatPanel({
   );
   const onPinnedPositionChange = useCallback(
     (chatIds: number[]) => {
-      reorderPinnedChats(listKey, chatIds).catch((error) =>
-        console.error('Failed to reorder pinned chats:', error),
-      );
+      reorderPinnedChats(listKey, chatIds).catch((error) => {
+        logFailure('Failed to reorder pinned chats:', error);
+        showListFailure('Failed to reorder pinned chats.');
+      });
     },
     [listKey],
   );
 
-  const canLoadMore = isActive && catalog.hasMore && !catalog.isLoadingInitial && !catalog.isLoadingMore;
   const list: ChatListFilteredProps = {
     chats: workspaceId ? NO_CHATS : catalog.chats,
     isLoading: catalog.isLoadingInitial,
     subgroupGroups: workspaceId ? workspaceGroups : null,
-    projectionFiltered: true,
     selectedChatId,
     selectedChatList,
-    selectedFolder,
-    selectedCategory,
     density,
-    isSearchMode: query.trim() !== '',
-    searchResults: search.results,
+    searchText: searchQuery,
+    searchResults: query.trim() === searchQuery.trim() ? search.results : null,
     handleChatSelect: onChatSelected,
     onSearchResultSelect,
     onPinnedPositionChange,
-    onEndReached: canLoadMore ? catalog.loadMore : undefined,
+    onEndReached: isActive && catalog.canLoadMore ? catalog.loadMore : undefined,
     onVisibleChatIdsChanged: catalog.setVisibleChatIds,
   };
   return {

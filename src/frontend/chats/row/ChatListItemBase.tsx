@@ -2,20 +2,17 @@ import { type DragEvent, memo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useDraftAttachments } from '../../foundation/stores';
 import { draftOrLastMessagePreview } from '../../telegram/content';
-import { ChatRowActions } from './ChatRowActions';
 import { ChatTile } from './ChatTile';
 import { CHAT_DRAG_TYPE, startChatDrag } from './chatDrag';
+import { type ChatMenuSubject, useChatMenuStore } from './chatMenuStore';
 import { isPinnedInList } from './chatOrder';
 import type { ListDensity } from './chatTraits';
 import styles from './Row.module.css';
-import { usePointMenu } from './usePointMenu';
+import { takeMenuPoint } from './usePointMenu';
 
-export interface ChatListItemProps {
-  chat: Td.chat;
+export interface ChatListItemProps extends ChatMenuSubject {
   /** 0 for none. */
   selectedChatId: number;
-  /** The list that the row is shown in; its pin is that list's. */
-  chatList: Td.ChatList;
   handleChatSelect(chatId: number, chat: Td.chat): void;
   onChatDragStart?(chat: Td.chat): void;
   onChatDragEnd?(): void;
@@ -27,8 +24,6 @@ export interface ChatListItemProps {
   isDragged?: boolean;
   /** Pixels by which the row has moved aside. */
   dragShift?: number;
-  hideArchive?: boolean;
-  hideAddToFolder?: boolean;
   disableContextMenu?: boolean;
   subtitle?: string;
   density?: ListDensity;
@@ -51,9 +46,7 @@ export const ChatListItemBase = memo(function ChatListItemBase({
   subtitle,
   density = 'comfortable',
 }: ChatListItemProps) {
-  const { menu, open: openMenu, close: closeMenu } = usePointMenu<null>();
-  // Most rows are only scrolled past; the menu's hooks and dialogs exist from its first opening on.
-  const [hasActions, setHasActions] = useState(false);
+  const isMenuOpen = useChatMenuStore(({ menu }) => menu?.chat.id === chat.id);
   const [isDragging, setIsDragging] = useState(false);
   const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
   const isPinned = isPinnedInList(chat, chatList);
@@ -79,15 +72,15 @@ export const ChatListItemBase = memo(function ChatListItemBase({
         data-list-row
         data-chat-id={chat.id}
         data-density={density}
-        data-menu-open={menu ? '' : undefined}
+        data-menu-open={isMenuOpen || undefined}
         data-dragging={isDragging || undefined}
         data-lifted={isDragged || undefined}
         data-shifted={dragShift !== 0 || undefined}
         onClick={() => handleChatSelect(chat.id, chat)}
         onContextMenu={(event) => {
-          if (disableContextMenu) return event.preventDefault();
-          setHasActions(true);
-          openMenu(event, null);
+          const point = takeMenuPoint(event);
+          if (disableContextMenu) return;
+          useChatMenuStore.setState({ menu: { point, chat, chatList, hideArchive, hideAddToFolder } });
         }}
         onKeyDown={(event) => {
           if (!isPinned || !event.altKey || (event.key !== 'ArrowUp' && event.key !== 'ArrowDown')) return;
@@ -113,16 +106,6 @@ export const ChatListItemBase = memo(function ChatListItemBase({
           density={density}
         />
       </button>
-      {hasActions && (
-        <ChatRowActions
-          chat={chat}
-          chatList={chatList}
-          menuPoint={menu?.point ?? null}
-          onMenuClose={closeMenu}
-          hideArchive={hideArchive}
-          hideAddToFolder={hideAddToFolder}
-        />
-      )}
     </div>
   );
 });

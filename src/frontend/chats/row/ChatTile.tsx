@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type * as Td from 'tdlib-types';
-import { AvatarTelegram } from '../../foundation/avatars';
+import { AvatarTelegram, fetchSenderUser, getCachedSenderUser } from '../../foundation/avatars';
 import {
   Bot,
   Channel,
@@ -12,13 +12,13 @@ import {
   NotificationOff,
   Pin,
 } from '../../foundation/icons';
+import { useFollow } from '../../foundation/kit';
 import { useOnlineStatus, useTypingIndicator } from '../../telegram/data';
 import { ListDate } from '../../telegram/media';
 import { PremiumBadge } from '../../telegram/preferences';
 import { type DeliveryStatus, messageDeliveryStatus } from '../../telegram/sending';
 import styles from './ChatTile.module.css';
-import { chatKindOf, type ListDensity } from './chatTraits';
-import { usePartner, useTileState } from './useTileState';
+import { chatKindOf, isMuted, isUnread, type ListDensity } from './chatTraits';
 
 export interface ChatTileProps {
   chat: Td.chat;
@@ -47,6 +47,13 @@ function ChatDeliveryStatusIcon({ status, size }: { status: DeliveryStatus; size
   );
 }
 
+/** The other user of a private chat, once known. */
+function usePartner({ type }: Td.chat): Td.user | undefined {
+  const userId = type._ === 'chatTypePrivate' ? type.user_id : 0;
+  const { value } = useFollow(userId || null, { read: () => fetchSenderUser(userId) });
+  return value ?? getCachedSenderUser(userId);
+}
+
 /** What a chat's row shows. */
 export const ChatTile = memo(function ChatTile({
   chat,
@@ -56,7 +63,7 @@ export const ChatTile = memo(function ChatTile({
   isPinned = false,
   density = 'comfortable',
 }: ChatTileProps) {
-  const { unreadCount, isMarkedAsUnread, lastReadOutboxId, isMuted } = useTileState(chat);
+  const { unread_count: unreadCount, is_marked_as_unread: isMarkedAsUnread } = chat;
   const partner = usePartner(chat);
   const isCompact = density === 'compact';
   const { isOnline } = useOnlineStatus(isCompact ? null : chat);
@@ -66,11 +73,10 @@ export const ChatTile = memo(function ChatTile({
   const kind = chatKindOf(chat);
   const KindIcon = partner?.type._ === 'userTypeBot' ? Bot : KIND_ICONS[kind];
   const last = chat.last_message;
-  const isUnread = unreadCount > 0 || isMarkedAsUnread;
 
   const status = last?.is_outgoing && kind !== 'channel' && !isDraft && (
     <ChatDeliveryStatusIcon
-      status={messageDeliveryStatus(last, last.id <= lastReadOutboxId)}
+      status={messageDeliveryStatus(last, last.id <= chat.last_read_outbox_message_id)}
       size={sizes.status}
     />
   );
@@ -81,7 +87,7 @@ export const ChatTile = memo(function ChatTile({
   );
   const marks = (
     <>
-      {isMuted && <NotificationOff size={sizes.mark} role="img" aria-label="Muted" />}
+      {isMuted(chat) && <NotificationOff size={sizes.mark} role="img" aria-label="Muted" />}
       {isPinned && <Pin size={sizes.mark} role="img" aria-label="Pinned" />}
     </>
   );
@@ -96,8 +102,8 @@ export const ChatTile = memo(function ChatTile({
     <span
       className={styles.tile}
       data-density={density}
-      data-muted={isMuted || undefined}
-      data-unread={(isUnread && !isMuted) || undefined}
+      data-muted={isMuted(chat) || undefined}
+      data-unread={(isUnread(chat) && !isMuted(chat)) || undefined}
     >
       <span className={styles.avatar} aria-hidden="true">
         <AvatarTelegram chat={chat} size={sizes.avatar} />
@@ -106,7 +112,9 @@ export const ChatTile = memo(function ChatTile({
       <span className={styles.lines}>
         <span className={styles.line}>
           {KindIcon && <KindIcon size={sizes.kind} className={styles.kind} />}
-          <bdi className={styles.title}>{chat.title}</bdi>
+          <bdi className={styles.title} title={chat.title}>
+            {chat.title}
+          </bdi>
           {!isCompact && <PremiumBadge user={partner} size={16} />}
           {isCompact && marks}
           {isCompact && isDraft && <Edit size={14} className={styles.draft} role="img" aria-label="Draft" />}

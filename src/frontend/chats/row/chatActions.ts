@@ -1,7 +1,7 @@
 // What a row's menu asks of Telegram. The list itself changes only when the mirror does.
 import type * as Td from 'tdlib-types';
-import type { ChatSummary } from '../../../shared/telegram-records';
-import { invokeOrThrow, isStoredBot } from '../../telegram/data';
+import { invokeOrThrow, markTopicsRead } from '../../telegram/data';
+import { isForum } from './chatTraits';
 
 export async function moveChatToArchive(chatId: number, toArchive: boolean): Promise<void> {
   await invokeOrThrow('addChatToList', {
@@ -10,23 +10,15 @@ export async function moveChatToArchive(chatId: number, toArchive: boolean): Pro
   });
 }
 
-export function countPinnedMainChats(summariesById: Record<string, ChatSummary>): number {
-  return Object.values(summariesById).filter(({ positions }) =>
-    positions.some(({ listKey, isPinned }) => listKey === 'main' && isPinned === 1),
-  ).length;
-}
-
 export const setMarkedAsUnread = (chatId: number, isMarked: boolean) =>
   invokeOrThrow('toggleChatIsMarkedAsUnread', { chat_id: chatId, is_marked_as_unread: isMarked });
 
-export async function markChatRead({
-  id,
-  is_marked_as_unread,
-  unread_count,
-  last_message,
-}: Td.chat): Promise<void> {
+export async function markChatRead(chat: Td.chat): Promise<void> {
+  const { id, is_marked_as_unread, unread_count, last_message } = chat;
   if (is_marked_as_unread) await setMarkedAsUnread(id, false);
-  if (unread_count > 0 && last_message)
+  if (unread_count === 0) return;
+  if (isForum(chat)) await markTopicsRead(id);
+  else if (last_message)
     await invokeOrThrow('viewMessages', { chat_id: id, message_ids: [last_message.id], force_read: true });
 }
 

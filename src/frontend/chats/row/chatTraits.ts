@@ -12,3 +12,8 @@ export function chatKindOf({ type }: Pick<Td.chat, 'type'>): ChatKind {
 }
 
 export const isMuted = (chat: Td.chat) => chat.notification_settings.mute_for > 0;
+
+export const isUnread = (chat: Td.chat) => chat.unread_count > 0 || chat.is_marked_as_unread;
+
+/** The mirror's summaries tell it with the chat's type. */
+export const isForum = ({ type }: Td.chat) => 'is_forum' in type && Boolean(type.is_forum);

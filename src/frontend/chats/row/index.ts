@@ -1,7 +1,9 @@
 /** One row of a chat list: a chat with its menu and its drag, or a person. */
 
+export { ChatListActions } from './ChatListActions';
 export { ChatListItemBase, type ChatListItemProps } from './ChatListItemBase';
 export { type ChatDragPayload, readChatDrag } from './chatDrag';
+export { showListFailure } from './chatMenuStore';
 export { isPinnedInList, MAIN_LIST, sortChatsByListPosition } from './chatOrder';
 export { type ChatKind, chatKindOf, type ListDensity, ROW_HEIGHT_PX } from './chatTraits';
 export { PersonResultRow } from './PersonResultRow';

@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 import type { ChatSummary } from '../../../shared/telegram-records';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { chatFromSummary } from '../../telegram/content';
-import { ChatListItemBase, MAIN_LIST, sortChatsByListPosition } from '.';
+import { ChatListActions, ChatListItemBase, MAIN_LIST, sortChatsByListPosition } from '.';
 
 const bridge = scriptBridge();
 
@@ -18,7 +18,10 @@ const chatOf = (fields: object) =>
 
 async function choose(label: string, chat: Td.chat, chatList = MAIN_LIST) {
   renderInPage(
-    <ChatListItemBase chat={chat} chatList={chatList} selectedChatId={0} handleChatSelect={() => {}} />,
+    <>
+      <ChatListItemBase chat={chat} chatList={chatList} selectedChatId={0} handleChatSelect={() => {}} />
+      <ChatListActions />
+    </>,
   );
   fireEvent.contextMenu(screen.getByRole('button', { name: /Garden/ }));
   fireEvent.click(await screen.findByRole('menuitem', { name: label }));

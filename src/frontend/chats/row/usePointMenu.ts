@@ -1,22 +1,26 @@
 import { type MouseEvent, useState } from 'react';
 
+/** Where a context menu opens, in pixels of the window. */
+export interface MenuPoint {
+  x: number;
+  y: number;
+}
+
 const POINTER_OFFSET_PX = { x: 2, y: -6 };
 
-interface OpenMenu<Subject> {
-  point: { x: number; y: number };
-  subject: Subject;
+/** Takes the place of the browser's own menu. */
+export function takeMenuPoint(event: MouseEvent<HTMLElement>): MenuPoint {
+  event.preventDefault();
+  return { x: event.clientX + POINTER_OFFSET_PX.x, y: event.clientY + POINTER_OFFSET_PX.y };
 }
 
 /** The state of a context menu about something. */
 export function usePointMenu<Subject>() {
-  const [menu, setMenu] = useState<OpenMenu<Subject> | null>(null);
+  const [menu, setMenu] = useState<{ point: MenuPoint; subject: Subject } | null>(null);
   return {
     menu,
-    open(event: MouseEvent<HTMLElement>, subject: Subject) {
-      event.preventDefault();
-      const point = { x: event.clientX + POINTER_OFFSET_PX.x, y: event.clientY + POINTER_OFFSET_PX.y };
-      setMenu({ point, subject });
-    },
+    open: (event: MouseEvent<HTMLElement>, subject: Subject) =>
+      setMenu({ point: takeMenuPoint(event), subject }),
     close: () => setMenu(null),
   };
 }

@@ -1,13 +1,11 @@
-import { lazy, memo, Suspense, useState } from 'react';
+import { memo } from 'react';
 import { Message } from '../../foundation/icons';
 import { EmptyState, lazyScreen, Snackbar } from '../../foundation/ui';
 import { FolderRibbonVertical } from '../folder-rail';
-import { type NewChatKind, UnifiedChatPanel } from '../panel';
+import { UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
 import { useMainChatViewState } from './useMainChatViewState';
 import { usePaneFocus } from './usePaneFocus';
-
-const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialog')).NewChatDialog }));
 
 const NOTICE_MS = 3000;
 
@@ -17,7 +15,6 @@ const ChatConversationPane = lazyScreen(
 
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
-  const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
   const { selectedChatId, notification } = view;
   const { listColumn, chatArea } = usePaneFocus(view.showChatList);
 
@@ -42,7 +39,6 @@ export const MainChatView = memo(function MainChatView() {
           isSinglePane={view.isSinglePane}
           onCategorySelect={view.handleViewSelect}
           onChatSelected={view.handleChatSelected}
-          onCreateChat={setNewChatKind}
         />
       </div>
       {view.showChatArea && selectedChatId ? (
@@ -66,11 +62,6 @@ export const MainChatView = memo(function MainChatView() {
             title="Select a chat to start messaging"
           />
         )
-      )}
-      {newChatKind && (
-        <Suspense>
-          <NewChatDialog kind={newChatKind} onClose={() => setNewChatKind(null)} />
-        </Suspense>
       )}
       {notification && (
         <Snackbar

@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 import type * as Td from 'tdlib-types';
 import { CLEAR_CHAT, navigate, paths } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
-import type { Severity } from '../../foundation/ui';
+import { type Severity, usePersistentViewActive } from '../../foundation/ui';
 import { includeChatInFolder } from '../../telegram/data';
 import type { ChatDrop } from '../folder-rail';
 import type { ChatCategory, SelectedCategory } from '../panel';
@@ -65,14 +65,16 @@ export function useMainChatViewState() {
     } else if (link && Number.isFinite(Number(link))) selectChat(Number(link));
   }, [location, selectChat]);
 
+  const isShown = usePersistentViewActive();
   useEffect(() => {
+    if (!isShown) return;
     const closeOnEscape = (event: KeyboardEvent) => {
       // A dialog or a menu that has taken the key has prevented its default.
       if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) selectChat(null);
     };
     window.addEventListener('keydown', closeOnEscape);
     return () => window.removeEventListener('keydown', closeOnEscape);
-  }, [selectChat]);
+  }, [selectChat, isShown]);
 
   const handlers = useMemo(() => {
     const showList = (selectedFolderId: number | null, selectedCategory: SelectedCategory) => {

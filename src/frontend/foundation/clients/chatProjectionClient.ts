@@ -3,6 +3,10 @@ import { sliceInto } from '../../../shared/slices';
 import type { UserSummary } from '../../../shared/telegram-records';
 import { forward } from './forward';
 
+/** Rows of a page of a chat list. */
+export const chatListPageSize = 50;
+/** The main process answers no more rows of a list at once. */
+export const MAX_PAGE_ROWS = 200;
 /** The main process refuses a read of more users. */
 export const MAX_USERS_PER_READ = 600;
 

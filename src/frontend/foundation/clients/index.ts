@@ -2,14 +2,10 @@
 export { isAccountIdentityPending, isAccountSwitchRequired } from './accountErrors';
 export {
   chatListPageSize,
-  fetchChatListWindow,
+  chatProjectionClient,
   MAX_PAGE_ROWS,
-  mergeChatSummaries,
-  readChatListPage,
-  sameChatOrderEntry,
-  sameIdList,
-} from './chatListPages';
-export { chatProjectionClient, MAX_USERS_PER_READ } from './chatProjectionClient';
+  MAX_USERS_PER_READ,
+} from './chatProjectionClient';
 export { forward } from './forward';
 export {
   localDbClient,

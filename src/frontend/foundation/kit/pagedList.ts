@@ -13,6 +13,11 @@ export interface PagedListOptions<Row, Cursor> {
   /** Reads up to `limit` rows; the cursor of the first page is null. */
   readPage(cursor: Cursor | null, limit: number): Promise<Page<Row, Cursor>>;
   keyOf(row: Row): string | number;
+  /**
+   * For `refresh`: brings the held rows up to date by reading only what has changed. `end` is where the next page
+   * starts. When it fails, the rows stay.
+   */
+  readChanges?(rows: readonly Row[], end: Cursor | null): Promise<readonly Row[]>;
   pageSize: number;
   /** The most that a reload may ask for at once; `pageSize` by default. */
   maxPageSize?: number;
@@ -49,6 +54,7 @@ export class PagedList<Row, Cursor = string> {
   private cursor: Cursor | null = null;
   private running: Promise<void> | undefined;
   private wantsMore = false;
+  private wantsRefresh = false;
   /** The least number of rows that the waiting reload must bring; null when none waits. */
   private wantsReload: number | null = null;
   private readonly guard = new ScopeGuard();
@@ -75,6 +81,12 @@ export class PagedList<Row, Cursor = string> {
     return this.run();
   };
 
+  /** Brings the held rows up to date with `readChanges`, in turn with the pages. */
+  refresh = (): Promise<void> => {
+    this.wantsRefresh = true;
+    return this.run();
+  };
+
   /** Changes the held rows, for a change that is known without reading. */
   update = (change: (rows: readonly Row[]) => readonly Row[]): void => {
     const rows = change(this.state.rows);
@@ -94,6 +106,7 @@ export class PagedList<Row, Cursor = string> {
     this.cursor = null;
     this.running = undefined;
     this.wantsMore = false;
+    this.wantsRefresh = false;
     this.wantsReload = null;
     this.set(emptyState);
   };
@@ -104,7 +117,7 @@ export class PagedList<Row, Cursor = string> {
       if (this.running !== running) return;
       this.running = undefined;
       if (this.state.pending) return this.clear(); // the user signed out meanwhile
-      return this.wantsMore || this.wantsReload !== null ? this.run() : undefined;
+      return this.wantsMore || this.wantsRefresh || this.wantsReload !== null ? this.run() : undefined;
     });
     this.running = running;
     return running;
@@ -113,6 +126,8 @@ export class PagedList<Row, Cursor = string> {
   /** Reads what was asked for last: a reload before the next page, since it moves the cursor. */
   private async readRequested(isCurrent: () => boolean): Promise<void> {
     const { loaded, hasMore, rows } = this.state;
+    if (this.wantsRefresh && loaded && this.wantsReload === null) return this.serveRefresh(isCurrent);
+    this.wantsRefresh = false;
     const fromStart = this.wantsReload !== null || !loaded;
     const held = Math.min(rows.length, this.options.maxReloadRows ?? rows.length);
     const wanted = fromStart ? Math.max(held, this.wantsReload ?? 0, 1) : 1;
@@ -134,6 +149,16 @@ export class PagedList<Row, Cursor = string> {
       });
     } catch (error) {
       if (isCurrent()) this.set({ pending: null, error });
+    }
+  }
+
+  private async serveRefresh(isCurrent: () => boolean): Promise<void> {
+    this.wantsRefresh = false;
+    try {
+      const next = await this.options.readChanges?.(this.state.rows, this.cursor);
+      if (next && isCurrent()) this.update(() => this.merge(next));
+    } catch (error) {
+      if (isCurrent()) this.set({ error });
     }
   }
 

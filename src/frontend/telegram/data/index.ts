@@ -31,6 +31,7 @@ export * from './presence/onlineMembers';
 export * from './presence/onlineStatus';
 export * from './presence/typing';
 export * from './topics/forumTopicsCache';
+export * from './topics/markTopicsRead';
 export * from './topics/topicStateOverrides';
 export * from './topics/useForumTopics';
 export * from './updates/projectionChanges';

@@ -1,12 +1,14 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
 import type {
   ChatListFilters,
+  ChatSummary,
   TelegramEntitySearchItem,
   TelegramEntitySearchRequest,
 } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
-import { useFollow } from '../../foundation/kit';
+import { type FollowHandle, type FollowSource, useFollow } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { onProjectionChange } from '../data';
 
 export interface EntitySearchOptions
@@ -18,9 +20,9 @@ export interface EntitySearchOptions
 }
 
 export interface EntitySearch {
-  /** Null until this very search has an answer; they stay while it is repeated. Empty after a failure. */
+  /** Null until this very search has an answer; they stay while it is repeated. After a failure, what this device knows. */
   results: TelegramEntitySearchItem[] | null;
-  /** The first answer to this search is on its way. */
+  /** There may be more: the first whole answer is on its way. */
   isLoading: boolean;
   error: Error | null;
 }
@@ -51,6 +53,8 @@ function requestOf(options: EntitySearchOptions): TelegramEntitySearchRequest | 
   };
 }
 
+type Found = TelegramEntitySearchItem[];
+
 /** Calls back soon after a change that may alter the answer of a local search; returns a function that stops. */
 function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRequest, refresh: () => void) {
   const category = filters?.category ?? 'all';
@@ -62,7 +66,7 @@ function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRe
       chatsChanged: true,
       usersChanged: category === 'bots' || listsPeople,
       unreadCountsChanged: category === 'unread',
-      forumTopicsChanged: category === 'unread',
+      forumTopicsChanged: true,
     },
     () => timer.schedule(),
   );
@@ -72,27 +76,99 @@ function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRe
   };
 }
 
-/** Searches people, groups and channels. A search among local chats only is kept current. */
+/** The found chats with newer summaries. A chat that was in the user's lists and is in none any more was deleted or left. */
+function withSummaries(found: Found, summaries: readonly ChatSummary[]): Found {
+  const byId = new Map(summaries.map((summary) => [summary.chatId, summary]));
+  return found.flatMap((item) => {
+    const chat = item.entityType === 'chat' && byId.get(item.chatId);
+    if (!chat) return item;
+    const isGone = item.chat.positions.length > 0 && chat.positions.length === 0;
+    return isGone ? [] : { ...item, chat };
+  });
+}
+
+/** Keeps the found chats as the mirror has them without another search; returns a function that stops. */
+function followFound(readFound: () => Found, { patch }: FollowHandle<Found>): () => void {
+  const changed = new Set<string>();
+  const timer = new CoalescingTimer(systemClock, REFRESH_DELAY_MS, () => {
+    const chatIds = readFound().flatMap((item) =>
+      item.entityType === 'chat' && changed.has(item.chatId) ? item.chatId : [],
+    );
+    changed.clear();
+    if (chatIds.length === 0) return;
+    chatProjectionClient
+      .getChatSummaries({ chatIds })
+      .then(
+        ({ items }) => patch((found) => withSummaries(found, items)),
+        logFailureAs('Found chats could not be read again'),
+      );
+  });
+  const unsubscribe = onProjectionChange(
+    { chatsChanged: true, forumTopicsChanged: true },
+    ({ chatsChanged, forumTopicsChanged }) => {
+      for (const chatId of [...chatsChanged, ...forumTopicsChanged]) changed.add(chatId);
+      timer.schedule();
+    },
+  );
+  return () => {
+    unsubscribe();
+    timer.cancel();
+  };
+}
+
+function useSearch(request: TelegramEntitySearchRequest | null, isRepeated: boolean) {
+  const held = useRef<Found>([]);
+  const source: FollowSource<Found> = {
+    subscribe: (handle) =>
+      request && isRepeated
+        ? onResultsOutdated(request, handle.refresh)
+        : followFound(() => held.current, handle),
+    read: async () => (request ? (await chatProjectionClient.searchTelegramEntities(request)).items : []),
+  };
+  const search = useFollow(request && JSON.stringify(request), source);
+  useEffect(() => {
+    held.current = search.value ?? [];
+  }, [search.value]);
+  return search;
+}
+
+const idOf = (item: TelegramEntitySearchItem) =>
+  item.entityType === 'chat' ? `chat:${item.chatId}` : `user:${item.userId}`;
+
+/** What was shown first keeps its place before what has come later. */
+function joinFinds(local: Found | undefined, all: Found | undefined): Found | null {
+  if (!local || !all) return all ?? local ?? null;
+  const isShown = new Set(local.map(idOf));
+  return [
+    ...all.filter((item) => isShown.has(idOf(item))),
+    ...all.filter((item) => !isShown.has(idOf(item))),
+  ];
+}
+
+/** Searches people, groups and channels. What this device knows is answered at once, Telegram's finds follow. */
 export function useEntitySearch(options: EntitySearchOptions): EntitySearch {
   const request = requestOf(options);
-  const { value, loading, error, refresh } = useFollow(request && JSON.stringify(request), {
-    subscribe:
-      request?.includeGlobal === false ? (handle) => onResultsOutdated(request, handle.refresh) : undefined,
-    read: async () => (request ? (await chatProjectionClient.searchTelegramEntities(request)).items : []),
-  });
+  const asksTelegram = request?.includeGlobal === true;
+  const all = useSearch(request, !asksTelegram);
+  const local = useSearch(
+    asksTelegram ? { ...request, includeGlobal: false, includeRecentlyFound: false } : null,
+    false,
+  );
 
   const { refreshKey } = options;
   const searchedFor = useRef(refreshKey);
+  const { refresh } = all;
   useEffect(() => {
     if (Object.is(searchedFor.current, refreshKey)) return;
     searchedFor.current = refreshKey;
     void refresh();
   }, [refreshKey, refresh]);
 
-  if (error === undefined) return { results: value ?? null, isLoading: loading, error: null };
+  const found = useMemo(() => joinFinds(local.value, all.value), [local.value, all.value]);
+  if (all.error === undefined) return { results: found, isLoading: all.loading, error: null };
   return {
-    results: NO_RESULTS,
+    results: local.value ?? NO_RESULTS,
     isLoading: false,
-    error: error instanceof Error ? error : new Error('Search failed'),
+    error: all.error instanceof Error ? all.error : new Error('Search failed'),
   };
 }

@@ -1,6 +1,6 @@
 import { invokeOrThrow, readDefaultAutoDeleteTime } from '../../telegram/data';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
-import type { NewChatKind } from '../panel';
+import type { NewChatKind } from './ChatListControls';
 
 async function createGroup(title: string) {
   const message_auto_delete_time = await readDefaultAutoDeleteTime();
@@ -25,8 +25,14 @@ const KINDS = {
   channel: { title: 'New Channel', description: 'Create a new channel', create: createChannel },
 };
 
+interface NewChatDialogProps {
+  kind: NewChatKind;
+  onCreated(): void;
+  onClose(): void;
+}
+
 /** Creates a group or a channel of the user's own, outside any workspace. */
-export function NewChatDialog({ kind, onClose }: { kind: NewChatKind; onClose(): void }) {
+export function NewChatDialog({ kind, onCreated, onClose }: NewChatDialogProps) {
   const { title, description, create } = KINDS[kind];
   return (
     <CreateGroupChatDialog
@@ -37,6 +43,7 @@ export function NewChatDialog({ kind, onClose }: { kind: NewChatKind; onClose():
       onCreate={async (name, about) => {
         const chatId = await create(name, about);
         if (!chatId) throw new Error('Chat creation returned no identity');
+        onCreated();
         return { chatId };
       }}
       onClose={onClose}

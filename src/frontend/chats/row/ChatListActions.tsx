@@ -1,5 +1,4 @@
-import { lazy, Suspense, useState } from 'react';
-import type * as Td from 'tdlib-types';
+import { lazy, Suspense } from 'react';
 import { errorMessage } from '../../../shared/error-text';
 import {
   Archive,
@@ -13,7 +12,8 @@ import {
   NotificationOn,
   Pin,
 } from '../../foundation/icons';
-import { useChatFoldersStore } from '../../foundation/stores';
+import { logFailure } from '../../foundation/observability';
+import { useChatFoldersStore, useUserStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem, Snackbar } from '../../foundation/ui';
 import {
   excludeChatFromFolder,
@@ -22,24 +22,16 @@ import {
   setChatMuted,
 } from '../../telegram/data';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
-import { useChatCatalogStore } from '../catalog';
-import { countPinnedMainChats, markChatRead, moveChatToArchive, setMarkedAsUnread } from './chatActions';
+import { readPinnedChatIds } from '../catalog';
+import { markChatRead, moveChatToArchive, setMarkedAsUnread } from './chatActions';
+import { type ChatMenuSubject, showListFailure, useChatMenuStore } from './chatMenuStore';
 import { isInList, isPinnedInList } from './chatOrder';
-import { chatKindOf, isMuted } from './chatTraits';
+import { chatKindOf, isMuted, isUnread } from './chatTraits';
+import type { MenuPoint } from './usePointMenu';
 
 const RemoveChatDialog = lazy(async () => ({
   default: (await import('./RemoveChatDialog')).RemoveChatDialog,
 }));
-
-interface ChatRowActionsProps {
-  chat: Td.chat;
-  chatList: Td.ChatList;
-  /** Where the menu is open; null while it is closed. */
-  menuPoint: { x: number; y: number } | null;
-  onMenuClose(): void;
-  hideArchive?: boolean;
-  hideAddToFolder?: boolean;
-}
 
 const ICON_PX = 18;
 const TOAST_MS = 6000;
@@ -52,38 +44,66 @@ function folderFailureText(error: unknown): string {
     : message || 'An error occurred while updating the folder.';
 }
 
-/** A row's context menu, with the dialogs and the error toast that it leads to. */
-export function ChatRowActions({
+function attempt(request: Promise<unknown>, describe: string | ((error: unknown) => string)): void {
+  request.catch((error) => {
+    logFailure('A change from the chat list failed', error);
+    showListFailure(typeof describe === 'string' ? describe : describe(error));
+  });
+}
+
+/** The context menu of the chat list's rows, with the questions and the error notice that it leads to. */
+export function ChatListActions() {
+  const { menu, removing, failure } = useChatMenuStore();
+  return (
+    <>
+      {menu && <ChatMenu {...menu} />}
+      {removing && (
+        <Suspense>
+          <RemoveChatDialog
+            key={removing.id}
+            chat={removing}
+            onClose={() => useChatMenuStore.setState({ removing: null })}
+            onError={showListFailure}
+          />
+        </Suspense>
+      )}
+      <Snackbar
+        key={failure}
+        isOpen={failure !== null}
+        severity="error"
+        duration={TOAST_MS}
+        dismissLabel="Dismiss error"
+        onClose={() => useChatMenuStore.setState({ failure: null })}
+      >
+        {failure}
+      </Snackbar>
+    </>
+  );
+}
+
+function ChatMenu({
   chat,
   chatList,
-  menuPoint,
-  onMenuClose,
   hideArchive,
   hideAddToFolder,
-}: ChatRowActionsProps) {
+  point,
+}: ChatMenuSubject & { point: MenuPoint }) {
   const folders = useChatFoldersStore((state) => state.folders);
   const pinLimit = usePremiumLimit('pinnedChats').max;
-  const [toast, setToast] = useState<string | null>(null);
-  const [isRemoving, setIsRemoving] = useState(false);
+  const ownId = useUserStore((state) => state.user_id);
 
   const kind = chatKindOf(chat);
   const archived = isInList(chat, { _: 'chatListArchive' });
   const pinned = isPinnedInList(chat, chatList);
   const muted = isMuted(chat);
-  const unread = chat.unread_count > 0 || chat.is_marked_as_unread;
+  const unread = isUnread(chat);
+  const isSavedMessages = kind === 'private' && String(chat.id) === ownId;
 
-  const attempt = (request: Promise<unknown>, logText: string, describe?: (error: unknown) => string) => {
-    request.catch((error) => {
-      console.error(logText, error);
-      if (describe) setToast(describe(error));
-    });
-  };
-
-  const togglePin = () => {
+  const togglePin = async () => {
     const needsPlace = !pinned && chatList._ === 'chatListMain';
-    if (needsPlace && countPinnedMainChats(useChatCatalogStore.getState().chatSummaryById) >= pinLimit)
+    if (needsPlace && (await readPinnedChatIds('main')).length >= pinLimit)
       usePremiumPromptStore.getState().show('pinnedChats');
-    else attempt(invokeToggleChatIsPinned(chatList, chat.id, !pinned), 'Failed to toggle pin:');
+    else await invokeToggleChatIsPinned(chatList, chat.id, !pinned);
   };
 
   const folderItems = [...folders].map(([folderId, folder]): BasicMenuItem => {
@@ -94,7 +114,6 @@ export function ChatRowActions({
       onClick: () =>
         attempt(
           isInside ? excludeChatFromFolder(folderId, chat) : includeChatInFolder(chat.id, folderId),
-          'Error with folder action:',
           folderFailureText,
         ),
     };
@@ -105,21 +124,33 @@ export function ChatRowActions({
       label: archived ? 'Unarchive' : 'Archive',
       icon: <Archive size={ICON_PX} />,
       onClick: () =>
-        attempt(moveChatToArchive(chat.id, !archived), 'Failed to toggle archive:', () =>
+        attempt(
+          moveChatToArchive(chat.id, !archived),
           archived ? 'Failed to unarchive chat.' : 'Failed to archive chat.',
         ),
     },
-    { label: pinned ? 'Unpin' : 'Pin', icon: <Pin size={ICON_PX} />, onClick: togglePin },
+    {
+      label: pinned ? 'Unpin' : 'Pin',
+      icon: <Pin size={ICON_PX} />,
+      onClick: () => attempt(togglePin(), pinned ? 'Failed to unpin chat.' : 'Failed to pin chat.'),
+    },
     {
       label: muted ? 'Unmute notifications' : 'Mute notifications',
       icon: muted ? <NotificationOn size={ICON_PX} /> : <NotificationOff size={ICON_PX} />,
-      onClick: () => attempt(setChatMuted(chat.id, !muted), 'Failed to toggle mute:'),
+      onClick: () =>
+        attempt(
+          setChatMuted(chat.id, !muted),
+          muted ? 'Failed to unmute notifications.' : 'Failed to mute notifications.',
+        ),
     },
     {
       label: unread ? 'Mark as read' : 'Mark as unread',
       icon: unread ? <CircleCheck size={ICON_PX} /> : <Message size={ICON_PX} />,
       onClick: () =>
-        attempt(unread ? markChatRead(chat) : setMarkedAsUnread(chat.id, true), 'Failed to toggle unread:'),
+        attempt(
+          unread ? markChatRead(chat) : setMarkedAsUnread(chat.id, true),
+          unread ? 'Failed to mark chat as read.' : 'Failed to mark chat as unread.',
+        ),
     },
     !hideAddToFolder && {
       label: 'Add to folder',
@@ -127,39 +158,21 @@ export function ChatRowActions({
       separatorBefore: true,
       children: folderItems.length > 0 ? folderItems : [{ label: 'No folders available', disabled: true }],
     },
-    {
+    !isSavedMessages && {
       label: REMOVE_LABELS[kind],
       icon: kind === 'private' ? <Delete size={ICON_PX} /> : <LogOut size={ICON_PX} />,
       separatorBefore: true,
       destructive: true,
-      onClick: () => setIsRemoving(true),
+      onClick: () => useChatMenuStore.setState({ removing: chat }),
     },
   ];
 
   return (
-    <>
-      {menuPoint && (
-        <BasicMenu
-          open
-          anchorPoint={menuPoint}
-          menuItems={items.filter((item) => item !== false)}
-          onOpenChange={(open) => !open && onMenuClose()}
-        />
-      )}
-      {isRemoving && (
-        <Suspense>
-          <RemoveChatDialog chat={chat} onClose={() => setIsRemoving(false)} onError={setToast} />
-        </Suspense>
-      )}
-      <Snackbar
-        isOpen={toast !== null}
-        severity="error"
-        duration={TOAST_MS}
-        dismissLabel="Dismiss error"
-        onClose={() => setToast(null)}
-      >
-        {toast}
-      </Snackbar>
-    </>
+    <BasicMenu
+      open
+      anchorPoint={point}
+      menuItems={items.filter((item) => item !== false)}
+      onOpenChange={(open) => !open && useChatMenuStore.setState({ menu: null })}
+    />
   );
 }

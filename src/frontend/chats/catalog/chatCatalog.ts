@@ -1,0 +1,153 @@
+import { type Clock, CoalescingTimer, systemClock } from '../../../shared/concurrency';
+import type { TdChangeSet } from '../../../shared/events';
+import { sliceInto } from '../../../shared/slices';
+import type {
+  ChatCategory,
+  ChatListCursor,
+  ChatListFilters,
+  ChatListKey,
+  ChatSummary,
+} from '../../../shared/telegram-records';
+import {
+  chatListPageSize,
+  chatProjectionClient,
+  isAccountIdentityPending,
+  MAX_PAGE_ROWS,
+} from '../../foundation/clients';
+import { PagedList } from '../../foundation/kit';
+import { onProjectionChange } from '../../telegram/data';
+import { changesRows, chatsNamedBy } from './changes';
+import { arrangeRows } from './rowPlaces';
+
+const CHANGE_BATCH_MS = 50;
+
+/** Nothing is lost while the account is not active: the list is loaded when it is. */
+function logFailure(error: unknown): void {
+  if (error && !isAccountIdentityPending(error)) console.warn('[td:catalog] projection read failed', error);
+}
+
+/**
+ * The chats of one list of the mirror, from its top as far as they were scrolled to. A change costs a read of the chats
+ * that it names, however many are loaded; those out of view wait until they are seen, unless rows may have moved.
+ */
+export class ChatCatalog {
+  readonly list = new PagedList<ChatSummary, ChatListCursor>({
+    pageSize: chatListPageSize,
+    maxPageSize: MAX_PAGE_ROWS,
+    keyOf: ({ chatId }) => chatId,
+    readPage: (cursor, limit) => this.readPage(cursor, limit),
+    readChanges: (rows, end) => this.readChanges(rows, end),
+  });
+  /** The chats that have changed since they were read. */
+  private readonly changed = new Set<string>();
+  /** One of them, or a chat that was not named, may have entered, left or moved in the list. */
+  private mayHaveMoved = false;
+  /** A read has failed, so that the list is read again from its top at the next change. */
+  private hasFailed = false;
+  private inView: readonly string[] = [];
+  private openChatId: string | undefined;
+
+  constructor(
+    private readonly listKey: ChatListKey,
+    private readonly category?: ChatCategory,
+    private readonly clock: Clock = systemClock,
+  ) {}
+
+  /** Loads the list and keeps it current; returns a function that ends this and forgets the chats. */
+  follow(): () => void {
+    const timer = new CoalescingTimer(this.clock, CHANGE_BATCH_MS, () => this.catchUp());
+    const unsubscribe = onProjectionChange('all', (change) => {
+      this.note(change);
+      timer.schedule();
+    });
+    void this.list.loadMore().then(() => logFailure(this.list.getState().error));
+    return () => {
+      unsubscribe();
+      timer.cancel();
+      this.list.clear();
+    };
+  }
+
+  async loadMore(): Promise<void> {
+    await this.list.loadMore();
+    const { error } = this.list.getState();
+    if (error) throw error;
+  }
+
+  setInView(chatIds: readonly string[]): void {
+    this.inView = chatIds;
+    if (this.outdated().length > 0) void this.list.refresh();
+  }
+
+  /** Among the unread chats, the open one keeps its row until another is opened. */
+  setOpenChat(chatId: string | undefined): void {
+    const former = this.openChatId;
+    this.openChatId = this.list.getState().rows.some((row) => row.chatId === chatId) ? chatId : undefined;
+    if (this.category !== 'unread' || !former || former === this.openChatId) return;
+    this.changed.add(former);
+    this.mayHaveMoved = true;
+    this.catchUp();
+  }
+
+  private note(change: TdChangeSet): void {
+    for (const chatId of chatsNamedBy(change, this.category)) this.changed.add(chatId);
+    this.mayHaveMoved ||= changesRows(change, this.listKey, this.category);
+  }
+
+  /** The changed chats that are to be read now. */
+  private outdated(): string[] {
+    return this.mayHaveMoved ? [...this.changed] : this.inView.filter((chatId) => this.changed.has(chatId));
+  }
+
+  private catchUp(): void {
+    const count = this.outdated().length;
+    const { rows } = this.list.getState();
+    const isPageCheaper = count > Math.max(rows.length, chatListPageSize);
+    if (this.hasFailed || isPageCheaper || (this.mayHaveMoved && count === 0))
+      void this.list.reload().then(() => logFailure(this.list.getState().error));
+    else if (count > 0) void this.list.refresh();
+  }
+
+  private async readPage(cursor: ChatListCursor | null, limit: number) {
+    if (!cursor) this.forgetChanges();
+    try {
+      const { listKey, filters } = this;
+      const page = await chatProjectionClient.listChats({ listKey, filters, limit, cursor });
+      return { rows: page.items, nextCursor: page.nextCursor };
+    } catch (error) {
+      this.hasFailed = true;
+      throw error;
+    }
+  }
+
+  private async readChanges(rows: readonly ChatSummary[], end: ChatListCursor | null) {
+    const { listKey, filters } = this;
+    const outdated = new Set(this.outdated());
+    for (const chatId of outdated) this.changed.delete(chatId);
+    this.mayHaveMoved = false;
+    try {
+      const pages = sliceInto([...outdated], MAX_PAGE_ROWS).map((among) =>
+        chatProjectionClient.listChats({ listKey, filters, among, limit: among.length }),
+      );
+      const listed = (await Promise.all(pages)).flatMap(({ items }) => items);
+      const unchanged = rows.filter(({ chatId }) => !outdated.has(chatId));
+      return arrangeRows([...unchanged, ...listed], listKey, end);
+    } catch (error) {
+      this.hasFailed = true;
+      logFailure(error);
+      return rows;
+    }
+  }
+
+  /** A read from the top covers whatever has changed before it. */
+  private forgetChanges(): void {
+    this.changed.clear();
+    this.mayHaveMoved = false;
+    this.hasFailed = false;
+  }
+
+  private get filters(): ChatListFilters | undefined {
+    const { category = 'all', openChatId } = this;
+    return category === 'all' ? undefined : { category, openChatId };
+  }
+}

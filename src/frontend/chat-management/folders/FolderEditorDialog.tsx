@@ -15,7 +15,9 @@ import {
   type ChoiceMode,
   checkFolderForm,
   choiceSize,
+  countCharacters,
   FOLDER_NAME_MAX_LENGTH,
+  type FolderForm,
   folderOfForm,
   formOfFolder,
   withChoice,
@@ -97,6 +99,12 @@ export function FolderEditorDialog({
   );
 
   const isHeld = useHold(save.busy);
+  /** What was wrong may be right now. */
+  const change = (next: FolderForm) => {
+    setForm(next);
+    setNameError(undefined);
+    save.setError(null);
+  };
 
   const submit = () => {
     if (mode === 'edit' && !read) return save.setError('Folder data is still loading. Please wait a moment.');
@@ -125,12 +133,11 @@ export function FolderEditorDialog({
           fullWidth
           label="Folder name"
           value={form.name}
-          maxLength={FOLDER_NAME_MAX_LENGTH}
-          counter={`${form.name.length}/${FOLDER_NAME_MAX_LENGTH} characters`}
+          counter={`${countCharacters(form.name)}/${FOLDER_NAME_MAX_LENGTH} characters`}
           error={nameError}
           disabled={save.busy}
           readOnly={isLoadingFolderData}
-          onChange={(event) => setForm({ ...form, name: event.target.value })}
+          onChange={(event) => change({ ...form, name: event.target.value })}
         />
         {CARDS.map(({ side, heading, counted, button }) => (
           <section key={side} className={styles.card}>
@@ -161,7 +168,7 @@ export function FolderEditorDialog({
           mode={side}
           open={openPicker === side}
           saved={form[side]}
-          onSave={(choice) => setForm(withChoice(form, side, choice))}
+          onSave={(choice) => change(withChoice(form, side, choice))}
           onClose={() => setOpenPicker(null)}
         />
       ))}

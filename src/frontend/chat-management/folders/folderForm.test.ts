@@ -38,3 +38,9 @@ it('counts pinned chats as chosen, but not exclusions', () => {
     form: 'Please choose at least one chat for this folder',
   });
 });
+
+it('takes a name of twelve characters, though some of them are two units of a string', () => {
+  const form = formOfFolder({ ...plain, included_chat_ids: [1] });
+  expect(checkFolderForm({ ...form, name: '🌻'.repeat(12) })).toBeNull();
+  expect(checkFolderForm({ ...form, name: '🌻'.repeat(13) })).toHaveProperty('name');
+});

@@ -2,6 +2,9 @@ import type * as Td from 'tdlib-types';
 
 export const FOLDER_NAME_MAX_LENGTH = 12;
 
+/** As Telegram counts them: most emoji are one character, though two units of a string. */
+export const countCharacters = (text: string) => [...text].length;
+
 export type ChoiceMode = 'include' | 'exclude';
 
 /** The types of chats that a folder can take in or keep out, each with its flag in Telegram's folder. */
@@ -55,7 +58,8 @@ export function withChoice(form: FolderForm, mode: ChoiceMode, choice: FolderCho
 
 export function checkFolderForm(form: FolderForm): { name?: string; form?: string } | null {
   if (!form.name.trim()) return { name: 'Folder name is required' };
-  if (form.name.length > FOLDER_NAME_MAX_LENGTH) return { name: 'Folder name must be 12 characters or less' };
+  if (countCharacters(form.name.trim()) > FOLDER_NAME_MAX_LENGTH)
+    return { name: 'Folder name must be 12 characters or less' };
   if (choiceSize(form.include) === 0) return { form: 'Please choose at least one chat for this folder' };
   return null;
 }

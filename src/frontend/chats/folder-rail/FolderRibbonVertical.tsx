@@ -1,6 +1,7 @@
 import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
 import { CircleCheck, Delete, Edit } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
+import { logFailure, logFailureAs, logged } from '../../foundation/observability';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
 import {
@@ -9,7 +10,8 @@ import {
   useChatFolders,
   useFolderUnreadCounts,
 } from '../../telegram/data';
-import { usePointMenu } from '../row';
+import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
+import { showListFailure, usePointMenu } from '../row';
 import { FolderRibbonUI, type RailFolder } from './FolderRibbonUI';
 import { useRailExpansion } from './useRailExpansion';
 
@@ -34,14 +36,13 @@ interface FolderRibbonVerticalProps {
 
 const ICON_PX = 18;
 
-const logAs = (text: string) => (error: unknown) => console.error(text, error);
-
 export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   selectedFolderId,
   onFolderSelect,
   onChatDrop,
 }: FolderRibbonVerticalProps) {
   const { folders, reloadFolders } = useChatFolders();
+  const folderLimit = usePremiumLimit('folders').max;
   const unread = useFolderUnreadCounts([...folders.keys()]);
   const expansion = useRailExpansion();
   const { menu, open: openMenu, close: closeMenu } = usePointMenu<RailFolder>();
@@ -67,17 +68,21 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   }, [createdId, onFolderSelect]);
 
   const marking = useAsyncAction((folderId: number) =>
-    markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch(
-      logAs('Error marking folder as read:'),
-    ),
+    markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch((error) => {
+      logFailure('Error marking folder as read:', error);
+      showListFailure('Failed to mark folder as read.');
+    }),
   );
   const deletion = useAsyncAction(
-    (folderId: number) =>
-      deleteChatFolder(folderId).then(
-        () => useChatFoldersStore.getState().removeFolder(folderId),
-        logAs('Error deleting folder:'),
-      ),
-    { onSuccess: () => setPendingDelete(null) },
+    async (folderId: number) => {
+      await logged('Error deleting folder:', () => deleteChatFolder(folderId));
+      useChatFoldersStore.getState().removeFolder(folderId);
+    },
+    {
+      scope: pendingDelete,
+      onSuccess: () => setPendingDelete(null),
+      describeError: 'Failed to delete folder. Please try again.',
+    },
   );
 
   const menuItemsOf = (folder: RailFolder): BasicMenuItem[] => {
@@ -118,6 +123,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         onSelect={onFolderSelect}
         onFolderMenu={openMenu}
         onCreateFolder={() => {
+          if (folders.size >= folderLimit) return usePremiumPromptStore.getState().show('folders');
           foldersBeforeCreation.current = folders;
           setEditor({ folderId: null });
         }}
@@ -144,9 +150,11 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
             folderId={editor.folderId}
             onCreated={() => {
               setAwaitsCreated(true);
-              reloadFolders().catch(logAs('Failed to refresh folders after create:'));
+              reloadFolders().catch(logFailureAs('Failed to refresh folders after create:'));
             }}
-            onEdited={() => void reloadFolders().catch(logAs('Failed to refresh folders after edit:'))}
+            onEdited={() =>
+              void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))
+            }
             onClose={() => setEditor(null)}
           />
         </Suspense>
@@ -164,6 +172,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
           confirmLabel="Delete"
           confirmVariant="danger"
           isConfirming={deletion.busy}
+          error={deletion.error}
           onConfirm={() => deletion.run(pendingDelete.id)}
           onClose={() => setPendingDelete(null)}
         />

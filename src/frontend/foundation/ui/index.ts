@@ -23,6 +23,7 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
+export { useFocusSuccession } from './focus/useFocusSuccession';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';

@@ -1,4 +1,4 @@
-import { fireEvent, render, renderHook, screen } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { deferred, passTime, scriptBridge } from '../../foundation/testing';
 import { AddMembersPicker } from './AddMembersPicker';
@@ -36,27 +36,54 @@ describe('the search', () => {
     [{ listKey: 'archive' }, true],
   ])('with %j stays local and follows changes: %s', async (options, isLocal) => {
     search(options);
-    bridge.emit('td:changed', { chatsChanged: ['1'] });
+    const changed = (chatId: string) =>
+      bridge.emit('td:changed', { chatsChanged: [chatId], forumTopicsChanged: [] });
+    changed('1');
     await passTime(99);
-    bridge.emit('td:changed', { chatsChanged: ['2'] });
-    expect(searches()).toMatchObject([
-      { query: 'ann', includeGlobal: !isLocal, includeRecentlyFound: !isLocal },
-    ]);
+    changed('2');
+    const local = { query: 'ann', includeGlobal: false, includeRecentlyFound: false };
+    const whole = { query: 'ann', includeGlobal: true, includeRecentlyFound: true };
+    expect(searches()).toMatchObject(isLocal ? [local] : [whole, local]);
     await passTime(500);
-    expect(searches()).toHaveLength(isLocal ? 2 : 1);
+    expect(searches()).toHaveLength(2);
   });
 
   it('keeps its results while it is repeated, but not for another query, and has none after a failure', async () => {
     const { result, rerender } = search({});
     await passTime();
     rerender({ refreshKey: 1 });
-    expect([searches().length, result.current.results]).toEqual([2, [{ chatId: 'ann' }]]);
+    expect([searches().length, result.current.results]).toEqual([3, [{ chatId: 'ann' }]]);
 
     bridge.fail('td:searchTelegramEntities', 'closed');
     rerender({ refreshKey: 1, query: 'bob' });
     expect(result.current).toMatchObject({ results: null, isLoading: true });
     await passTime();
     expect(result.current).toMatchObject({ results: [], isLoading: false, error: { message: 'closed' } });
+  });
+
+  it('answers what this device knows at once, adds what Telegram finds, and keeps the found chats current', async () => {
+    const find = (chatId: string, fields = {}) => ({
+      entityType: 'chat' as const,
+      chatId,
+      chat: { chatId, isMuted: 0 as const, positions: [{ listKey: 'main' as const }], ...fields },
+    });
+    const whole = deferred<{ items: ReturnType<typeof find>[] }>();
+    bridge.answer('td:searchTelegramEntities', ({ includeGlobal }) =>
+      includeGlobal ? whole.promise : { items: [find('1'), find('2')] },
+    );
+    const { result } = search({});
+    await passTime();
+    expect(result.current).toMatchObject({ results: [{ chatId: '1' }, { chatId: '2' }], isLoading: true });
+    await act(async () => whole.resolve({ items: ['3', '2', '1'].map((chatId) => find(chatId)) }));
+    expect(result.current.results?.map((item) => 'chatId' in item && item.chatId)).toEqual(['2', '1', '3']);
+
+    bridge.answer('td:getChatSummaries', {
+      items: [find('1', { isMuted: 1 }).chat, find('2', { positions: [] }).chat],
+    });
+    bridge.emit('td:changed', { chatsChanged: ['1', '2', '9'], forumTopicsChanged: [] });
+    await passTime(100);
+    expect(result.current.results).toMatchObject([{ chat: { isMuted: 1 } }, { chatId: '3' }]);
+    expect(searches()).toHaveLength(2);
   });
 });
 

@@ -1,10 +1,10 @@
-import { type DragEvent, memo, useState } from 'react';
+import { type DragEvent, memo, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useDraftAttachments } from '../../foundation/stores';
 import { draftOrLastMessagePreview } from '../../telegram/content';
 import { ChatTile } from './ChatTile';
 import { CHAT_DRAG_TYPE, startChatDrag } from './chatDrag';
-import { type ChatMenuSubject, useChatMenuStore } from './chatMenuStore';
+import { type ChatMenuSubject, updateMenuChat, useChatMenuStore } from './chatMenuStore';
 import { isPinnedInList } from './chatOrder';
 import type { ListDensity } from './chatTraits';
 import styles from './Row.module.css';
@@ -47,6 +47,9 @@ export const ChatListItemBase = memo(function ChatListItemBase({
   density = 'comfortable',
 }: ChatListItemProps) {
   const isMenuOpen = useChatMenuStore(({ menu }) => menu?.chat.id === chat.id);
+  useEffect(() => {
+    if (isMenuOpen) updateMenuChat(chat);
+  }, [isMenuOpen, chat]);
   const [isDragging, setIsDragging] = useState(false);
   const preview = draftOrLastMessagePreview(chat, useDraftAttachments(chat.id));
   const isPinned = isPinnedInList(chat, chatList);

@@ -29,6 +29,11 @@ export const useChatMenuStore = createStore<ChatMenuState>('telegram', () => ({
   failure: null,
 }));
 
+/** Shows an open menu's chat as its row has it now. */
+export function updateMenuChat(chat: Td.chat): void {
+  useChatMenuStore.setState(({ menu }) => (menu?.chat.id === chat.id ? { menu: { ...menu, chat } } : {}));
+}
+
 export function showListFailure(failure: string): void {
   useChatMenuStore.setState({ failure });
 }

@@ -1,4 +1,5 @@
 import { lazy, Suspense } from 'react';
+import type * as Td from 'tdlib-types';
 import { errorMessage } from '../../../shared/error-text';
 import {
   Archive,
@@ -29,9 +30,17 @@ import { isInList, isPinnedInList } from './chatOrder';
 import { chatKindOf, isMuted, isUnread } from './chatTraits';
 import type { MenuPoint } from './usePointMenu';
 
-const RemoveChatDialog = lazy(async () => ({
-  default: (await import('./RemoveChatDialog')).RemoveChatDialog,
-}));
+const RemovalQuestion = lazy(async () => {
+  const { DeletePrivateChatDialog, LeaveGroupView } = await import('../../telegram/dialogs');
+  return {
+    default: (props: { chat: Td.chat; onClose(): void }) =>
+      chatKindOf(props.chat) === 'private' ? (
+        <DeletePrivateChatDialog {...props} />
+      ) : (
+        <LeaveGroupView {...props} />
+      ),
+  };
+});
 
 const ICON_PX = 18;
 const TOAST_MS = 6000;
@@ -59,11 +68,10 @@ export function ChatListActions() {
       {menu && <ChatMenu {...menu} />}
       {removing && (
         <Suspense>
-          <RemoveChatDialog
+          <RemovalQuestion
             key={removing.id}
             chat={removing}
             onClose={() => useChatMenuStore.setState({ removing: null })}
-            onError={showListFailure}
           />
         </Suspense>
       )}

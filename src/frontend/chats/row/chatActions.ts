@@ -21,7 +21,3 @@ export async function markChatRead(chat: Td.chat): Promise<void> {
   else if (last_message)
     await invokeOrThrow('viewMessages', { chat_id: id, message_ids: [last_message.id], force_read: true });
 }
-
-export async function isChatWithBot({ type }: Td.chat): Promise<boolean> {
-  return type._ === 'chatTypePrivate' && isStoredBot(type.user_id);
-}

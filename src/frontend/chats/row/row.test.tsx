@@ -57,14 +57,17 @@ it('says so when archiving is refused', async () => {
 it('keeps a question whose row is pushed out of the view', async () => {
   const props = { chatList: MAIN_LIST, selectedChatId: 0, handleChatSelect: () => {} };
   const chat = chatOf({ chatId: '7', chatType: 'chatTypePrivate', chatTypeMeta: { userId: 7 } });
-  const { rerender } = renderInPage([
-    <ChatListItemBase key="row" {...props} chat={chat} />,
-    <ChatListActions key="actions" />,
-  ]);
+  const list = (isDrawn: boolean) => (
+    <>
+      {isDrawn && <ChatListItemBase {...props} chat={chat} />}
+      <ChatListActions />
+    </>
+  );
+  const { rerender } = renderInPage(list(true));
   fireEvent.contextMenu(screen.getByRole('button', { name: /Garden/ }));
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Delete chat' }));
   const question = await screen.findByRole('dialog');
-  rerender([<ChatListActions key="actions" />]);
+  rerender(list(false));
   expect(screen.queryByRole('button', { name: /Garden/ })).toBeNull();
   expect(question.isConnected).toBe(true);
 });

@@ -22,9 +22,9 @@ import {
   MUTE_FOREVER_SECONDS,
   useOwnChatStatus,
 } from '../../telegram/data';
-import { LeaveGroupView, useDisableSharing } from '../../telegram/dialogs';
+import { DeletePrivateChatDialog, LeaveGroupView, useDisableSharing } from '../../telegram/dialogs';
 import { CreateTopicDialog } from '../topics';
-import { ClearHistory, DeletePrivateChat } from './chatDialogs';
+import { ClearHistory } from './ClearHistory';
 import styles from './header.module.css';
 import { type ChatRibbonMenuOption, chatRibbonMenuOptions } from './menuOptions';
 
@@ -84,7 +84,7 @@ export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupC
       />
       {dialog === 'topic' && <CreateTopicDialog chatId={chat.id} onClose={question.onClose} />}
       {dialog === 'clear' && <ClearHistory {...question} />}
-      {dialog === 'delete' && <DeletePrivateChat {...question} />}
+      {dialog === 'delete' && <DeletePrivateChatDialog chat={chat} onClose={question.onClose} />}
       {dialog === 'leave' && <LeaveGroupView chat={chat} onClose={question.onClose} />}
     </>
   );

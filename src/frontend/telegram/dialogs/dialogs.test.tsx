@@ -5,13 +5,9 @@ import { describe, expect, it, vi } from 'vitest';
 import { useUserStore } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
 import { usePremiumPromptStore } from '../preferences';
-import {
-  ClearHistoryDialog,
-  DeleteChatDialog,
-  LeaveGroupView,
-  runDeletePrivateChatWorkflow,
-  useDisableSharing,
-} from '.';
+import { ClearHistoryDialog, LeaveGroupView, useDisableSharing } from '.';
+import { DeleteChatDialog } from './DeleteChatDialog';
+import { runDeletePrivateChatWorkflow } from './deletePrivateChat';
 
 const bridge = scriptBridge();
 

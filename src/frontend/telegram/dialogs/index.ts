@@ -1,8 +1,7 @@
 /** The questions before a chat is cleared, deleted or left, its timer and sharing switch, and the Premium prompt. */
 export { AutoDeleteTimerView, type AutoDeleteTimerViewProps } from './AutoDeleteTimerView';
 export { ClearHistoryDialog, type ClearHistoryDialogProps } from './ClearHistoryDialog';
-export { DeleteChatDialog, type DeleteChatDialogProps } from './DeleteChatDialog';
-export { type DeleteChatChoice, runDeletePrivateChatWorkflow } from './deletePrivateChat';
+export { DeletePrivateChatDialog } from './DeletePrivateChatDialog';
 export { LeaveGroupView, type LeaveGroupViewProps } from './LeaveGroupView';
 export { PremiumFeatureDialog } from './PremiumFeatureDialog';
 export { type DisableSharingOption, useDisableSharing } from './useDisableSharing';

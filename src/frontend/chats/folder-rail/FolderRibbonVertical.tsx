@@ -152,9 +152,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
               setAwaitsCreated(true);
               reloadFolders().catch(logFailureAs('Failed to refresh folders after create:'));
             }}
-            onEdited={() =>
-              void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))
-            }
+            onEdited={() => void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))}
             onClose={() => setEditor(null)}
           />
         </Suspense>

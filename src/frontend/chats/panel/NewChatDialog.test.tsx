@@ -17,7 +17,7 @@ it.each([
     bridge.answerTelegram('createNewBasicGroupChat', { chat_id: -7 });
     bridge.answerTelegram('createNewSupergroupChat', { id: -7 });
     const onClose = vi.fn();
-    renderInPage(<NewChatDialog kind={kind} onClose={onClose} />);
+    renderInPage(<NewChatDialog onCreated={() => {}} kind={kind} onClose={onClose} />);
     fireEvent.change(await screen.findByLabelText('Name'), { target: { value: 'Bees' } });
     await press('Next');
     await press(/^Create\b/);

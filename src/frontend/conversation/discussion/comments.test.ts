@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
 import { scriptBridge } from '../../foundation/testing';
-import { applyCommentUpdate, type CommentUpdate } from './comments';
+import { applyCommentUpdate, type CommentUpdate, discussedPost } from './comments';
 import { useDiscussion } from './useDiscussion';
 
 const bridge = scriptBridge();
@@ -23,6 +23,14 @@ it.each([
 ])('applies %s', (_name, update, ids) => {
   const comments = applyCommentUpdate([comment(1), comment(2)], update as CommentUpdate, thread);
   expect(comments.map(({ id }) => id)).toEqual(ids);
+});
+
+it('takes the words of an album for the post, and its first picture where none has any', () => {
+  const picture = (id: number, text = '') =>
+    ({ id, content: { _: 'messagePhoto', caption: { text } } }) as Td.message;
+  expect(discussedPost({ messages: [picture(3), picture(2), picture(1, 'Look')] })?.id).toBe(1);
+  expect(discussedPost({ messages: [picture(3, 'Look'), picture(2), picture(1)] })?.id).toBe(3);
+  expect(discussedPost({ messages: [picture(3), picture(2)] })?.id).toBe(2);
 });
 
 it('reads comments page by page, as few as Telegram answers, and keeps what changes meanwhile', async () => {

@@ -1,0 +1,43 @@
+import { fireEvent, screen } from '@testing-library/react';
+import type * as Td from 'tdlib-types';
+import { expect, it } from 'vitest';
+import type { ForumTopicRow } from '../../../shared/telegram-records';
+import { renderInPage, scriptBridge } from '../../foundation/testing';
+import { CreateTopicDialog } from './CreateTopicDialog';
+import { TopicTabBar } from './topicPickers';
+import type { Forum } from './useForum';
+
+const bridge = scriptBridge();
+const news = { chatId: '5', messageThreadId: '4', name: 'News', isPinned: 0, isClosed: 0 } as ForumTopicRow;
+const forum: Forum = {
+  chatId: 5,
+  isForum: true,
+  hasForumTabs: true,
+  ownStatus: { _: 'chatMemberStatusCreator' } as Td.ChatMemberStatus,
+  topics: [news],
+  selectedThreadId: null,
+  selectedTopic: null,
+  selectTopic() {},
+};
+
+it.each([
+  ['Pin', 'toggleForumTopicIsPinned', "Couldn't pin the topic"],
+  ['Mute notifications', 'setForumTopicNotificationSettings', "Couldn't mute the topic"],
+  ['Close topic', 'toggleForumTopicIsClosed', "Couldn't close the topic"],
+] as const)('says so when "%s" is refused', async (entry, method, sentence) => {
+  bridge.answerTelegram(method, { error: 'Not just now' });
+  renderInPage(<TopicTabBar forum={forum} isChatMuted={false} />);
+  fireEvent.contextMenu(screen.getByRole('button', { name: /News/ }));
+  fireEvent.click(await screen.findByRole('menuitem', { name: entry }));
+  await screen.findByText(sentence);
+  await screen.findByText('Not just now');
+});
+
+it('keeps a refused topic in its dialog, with the reason', async () => {
+  bridge.answerTelegram('createForumTopic', { error: 'Not just now' });
+  renderInPage(<CreateTopicDialog chatId={5} onClose={() => expect.unreachable()} />);
+  fireEvent.change(screen.getByLabelText('Topic Name'), { target: { value: 'Rides' } });
+  fireEvent.click(screen.getByRole('button', { name: 'Create' }));
+  await screen.findByText('Not just now');
+  expect((screen.getByLabelText('Topic Name') as HTMLInputElement).value).toBe('Rides');
+});

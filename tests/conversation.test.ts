@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
@@ -61,6 +61,16 @@ const confirm = (name: string | RegExp) =>
   app.page.getByRole('dialog').getByRole('button', { name, exact: true }).click();
 const ask = <Answer>(method: string, params: Record<string, unknown>) =>
   app.invoke('tdlib-invoke', { method, params }) as Promise<Answer>;
+
+/** Whether the browser has written these words among what the page stores, in either of its encodings. */
+function isOnDisk(words: string): boolean {
+  const storage = join(app.profile, 'browser/Default/Local Storage/leveldb');
+  const files = readdirSync(storage).filter((name) => name.endsWith('.log'));
+  return files.some((name) => {
+    const bytes = readFileSync(join(storage, name));
+    return bytes.includes(words) || bytes.includes(words, 0, 'utf16le');
+  });
+}
 
 async function send(text: string): Promise<void> {
   await editor().click();
@@ -430,7 +440,10 @@ it('keeps a draft in its chat through a switch, a notification, an edit, a reloa
   await app.page.locator(`[data-chat-id="${showcase}"]`).first().click();
   await draft().toBe('half a thought');
   await expect.poll(() => editor().evaluate((field) => field === document.activeElement)).toBe(true);
-  await app.page.keyboard.type(', cut off in the middle of');
+  await app.page.keyboard.type(', cut off in the');
+  // The browser writes what the page stores once a second.
+  await expect.poll(() => isOnDisk('cut off in the'), { timeout: 10_000 }).toBe(true);
+  await app.page.keyboard.type(' middle of');
   await app.kill();
   await launch();
   await open(showcase);

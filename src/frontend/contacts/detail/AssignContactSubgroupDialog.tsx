@@ -5,7 +5,7 @@ import { Dialog, RadioGroup, SearchBar } from '../../foundation/ui';
 import { describeContactError, type NamedItem } from '../model';
 import styles from './dialogs.module.css';
 
-/** Stands among the subgroups for being in none. */
+/** The list entry for "in no subgroup". */
 export const NO_SUBGROUP: NamedItem = { id: 'none', name: 'No subgroup' };
 
 export function subgroupIdOf(choice: string): string | null {
@@ -29,10 +29,10 @@ const WORDING = {
 
 interface AssignContactSubgroupDialogProps {
   contact: ContactRecord;
-  /** All of the workspace; the contact's capabilities decide which are offered. */
+  /** All subgroups of the workspace; the contact's capabilities decide which are offered. */
   subgroups: readonly NamedItem[];
   onClose(): void;
-  /** Null takes the contact out of its subgroup. A failure is shown in the dialog. */
+  /** Null removes the contact from its subgroup. A failure is shown in the dialog. */
   onAssign(subgroupId: string | null): Promise<unknown>;
 }
 
@@ -44,7 +44,7 @@ export function AssignContactSubgroupDialog({
 }: AssignContactSubgroupDialogProps) {
   const currentId = contact.subgroupId;
   const currentChoice = currentId ?? NO_SUBGROUP.id;
-  // Until the user has chosen, the selection follows the contact, which a colleague may move.
+  // Until the user chooses, the selection follows the contact's subgroup, which a colleague may change.
   const [chosen, setChosen] = useState<string | null>(null);
   const choice = chosen ?? currentChoice;
   const [search, setSearch] = useState('');

@@ -4,7 +4,7 @@ import { classNames } from '../../foundation/ui';
 import { usePrivateChats } from '../model';
 import styles from './ContactDetailDrawer.module.css';
 
-/** What the viewer and the contact have sent each other; nothing without a private chat. */
+/** The media that the viewer and the contact have exchanged; renders nothing without a private chat. */
 export function ContactMediaSection({ contact, dimmed }: { contact: ContactRecord; dimmed: boolean }) {
   const { telegramUserId } = contact;
   if (!usePrivateChats([telegramUserId]).has(telegramUserId)) return null;

@@ -22,7 +22,7 @@ import {
   type NoteDraft,
 } from './useContactNotes';
 
-/** From this many notes on, the composer shows how near the limit is. */
+/** From this many notes on, the composer shows the count against the limit. */
 const SHOW_COUNT_FROM = 15;
 const VISIBILITIES = [
   { value: 'shared', label: 'Shared' },

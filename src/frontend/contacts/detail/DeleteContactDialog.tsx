@@ -17,7 +17,7 @@ export function deleteContactQuestion(contact: ContactRecord) {
   } as const;
 }
 
-/** The list that offered the deletion may be old, so the right is checked once more. */
+/** The list may be outdated, so the permission is checked again before deleting. */
 async function deleteIfStillAllowed(contact: ContactRecord): Promise<void> {
   const current = await contactsClient.read(scopeOf(contact));
   if (current?.capabilityFreshness !== 'fresh' || !current.viewerCapabilities.canDeleteFromWorkspace)

@@ -10,16 +10,16 @@ import { editsBetween, type ListEdits, NO_LIST_EDITS, withEdits } from './drafts
 import { PeopleList } from './PeopleList';
 
 interface ManageContactAccessDialogProps {
-  /** With everybody who is included. */
+  /** Its `includedPeople` must be complete. */
   contact: ContactRecord;
   members: readonly AccessMember[];
   membersReady: boolean;
   onClose(): void;
-  /** Null when the change took the viewer's own access away. */
+  /** Null when the change removed the viewer's own access. */
   onChanged(contact: ContactRecord | null): void;
 }
 
-/** The people to be granted access: those who have it now, but for those whom the user has added and removed. */
+/** The people to grant access to: those who have it now, with the user's additions and removals applied. */
 function useChosenPeople(granted: readonly { id: string }[]) {
   const [edits, setEdits] = useState<ListEdits<{ id: string }>>(NO_LIST_EDITS);
   const chosen = withEdits(granted, edits);

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 
-/** Up to this many rows are drawn at once; a large workspace has thousands. */
+/** Longer lists are virtualized; a large workspace has thousands of members. */
 const PLAIN_ROWS = 50;
 const MAX_HEIGHT = 'min(340px, 38vh)';
 

@@ -21,7 +21,7 @@ interface Candidate {
   knowsContact: boolean;
 }
 
-/** Those who know the contact come first. */
+/** Colleagues who know the contact come first. */
 async function loadTransferCandidates(contact: ContactRecord): Promise<Candidate[]> {
   if (!getContactCapabilities(contact, true).canTransferOwnership)
     throw new Error('contact_ownership_transfer_not_allowed');
@@ -76,7 +76,8 @@ export function TransferContactOwnershipDialog({
       },
     },
   );
-  // A transfer's own effect takes the viewer's right away before its answer arrives; that is no failure.
+  // A transfer removes the viewer's permission before its response arrives; the list's error is ignored
+  // meanwhile.
   const error = transfer.error ?? (list.error && !transfer.busy ? describeContactError(list.error) : null);
 
   return (

@@ -8,11 +8,11 @@ export interface AccessMember {
   name: string;
   /** Only an accepted member can be given access; "unavailable" is an included person who is no known member. */
   membershipState: 'accepted' | 'pending' | 'unavailable';
-  /** Present when the person is included now. */
+  /** Set when the person has access now. */
   entry: ContactAccessEntry | undefined;
 }
 
-/** Whom a contact concerns in its workspace. */
+/** The workspace's members, and the people who have access to the contact. */
 export interface ContactPeople {
   members: readonly ContactDetailMember[];
   included: ContactAccessEntry[];
@@ -48,7 +48,7 @@ export function buildContactAccessMembers(
     .sort((a, b) => rank(a) - rank(b) || compareNames(a.name, b.name));
 }
 
-/** The viewer cannot take this person's access away. */
+/** Whether the viewer cannot remove this person's access. */
 export function keepsAccess(entry: ContactAccessEntry): boolean {
   return (
     entry.isRecordOwner ||

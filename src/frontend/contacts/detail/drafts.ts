@@ -5,7 +5,7 @@ import type {
 } from '../../../shared/contact-records';
 import type { ContactChanges } from '../../../shared/contact-requests';
 
-/** Where a contact keeps its labels of each type. */
+/** The contact's fields that hold its labels of each type. */
 export const LABEL_FIELDS = {
   company: { title: 'Company', labels: 'companies', ids: 'companyOptionIds' },
   position: { title: 'Position', labels: 'positions', ids: 'positionOptionIds' },
@@ -28,7 +28,7 @@ export interface ContactDraft {
   subgroupId: string | null;
 }
 
-/** What the user has added to a list and removed from it. The rest of the list stays what others make of it. */
+/** The user's additions to a list and removals from it. All other items follow the stored list. */
 export interface ListEdits<Item extends { id: string }> {
   added: readonly Item[];
   removedIds: readonly string[];
@@ -54,7 +54,7 @@ export function withEdits<Item extends { id: string }>(
   return [...without(held, removedIds), ...without(added, idsOf(held))];
 }
 
-/** What the user has changed; a field that is absent follows the contact. */
+/** The user's changes; an absent field follows the contact. */
 export type ContactEdit = Partial<
   Omit<ContactDraft, ContactAttributeType> & Record<ContactAttributeType, ListEdits<DraftLabel>>
 >;
@@ -71,7 +71,7 @@ export function draftOf(contact: ContactRecord, edit: ContactEdit = {}): Contact
   };
 }
 
-/** Only what differs from the contact. */
+/** Returns only the fields that differ from the contact. */
 export function changesOf(draft: ContactDraft, contact: ContactRecord): ContactChanges {
   const stored = draftOf(contact);
   const changes: ContactChanges = {};
@@ -86,7 +86,7 @@ export function changesOf(draft: ContactDraft, contact: ContactRecord): ContactC
   return changes;
 }
 
-/** The labels without the deleted ones and with their current names; an older record never overwrites a newer. */
+/** Drops deleted labels and updates the names of the others; an older record never overwrites a newer one. */
 export function refreshLabels<Label extends DraftLabel>(
   labels: readonly Label[],
   records: readonly ContactAttributeOption[],

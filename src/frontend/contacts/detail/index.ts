@@ -1,4 +1,4 @@
-/** One contact: its drawer, the dialogs that change it, and the pill and menu that stand for it in lists. */
+/** One contact: its drawer, the dialogs that change it, and its pill and menu in lists. */
 export { AssignContactSubgroupDialog } from './AssignContactSubgroupDialog';
 export { ContactDetailDrawer } from './ContactDetailDrawer';
 export { ContactStatePill } from './ContactStatePill';

@@ -1,4 +1,4 @@
-/** What a contact is opened for. */
+/** Why a contact is opened. */
 export type ContactIntent =
   'view' | 'edit_fields' | 'manage_access' | 'transfer_ownership' | 'delete_from_workspace';
 

@@ -7,7 +7,7 @@ import type { ContactIntent } from './intents';
 /** A menu entry, and whether it is offered. */
 export type MenuEntry = BasicMenuItem & { when: boolean };
 
-/** One icon for one action, in a row's menu and in the drawer's. */
+/** Shared by the row menu and the drawer menu, so that an action has the same icon in both. */
 export const menuIcons = {
   edit: <Edit />,
   open: <User />,
@@ -27,7 +27,7 @@ interface RowMenuOptions {
   contact: ContactRecord;
   online: boolean;
   onOpen(intent: ContactIntent): void;
-  /** Given in a subgroup's list. */
+  /** Set only in a subgroup's list. */
   subgroup?: { onRemove(): void };
   onAssignSubgroup(): void;
 }

@@ -24,21 +24,21 @@ import { useLabelOptions } from './useLabelOptions';
 import { useOperations } from './useOperations';
 
 export interface ContactDetailProps {
-  /** The host owns the record, and keys the drawer by its id. */
+  /** The parent owns the record, and must key the drawer by its id. */
   contact: ContactRecord;
   initialIntent?: ContactIntent;
-  /** Grows with every opening, so that the same intent can be applied again. */
+  /** Increases with every opening, so that the same intent can be applied again. */
   intentRequestId?: number;
   currentUserId: string | null;
   subgroups: readonly NamedItem[];
   onClose(): void;
-  /** The changed record; null when the contact is gone for this user. */
+  /** Receives the changed record, or null when the user can no longer see the contact. */
   onChanged(contact: ContactRecord | null): void;
 }
 
 export type ContactDetail = ReturnType<typeof useContactDetail>;
 
-/** Everybody who is included, for a viewer who may know; otherwise those whom the record names. */
+/** Everyone with access if the viewer may read the full list; otherwise the people named in the record. */
 function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
   const { accessRev, policyRevision } = contact;
   const { value } = useFollow(
@@ -50,7 +50,7 @@ function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
   return { included: value ?? contact.includedPeople, isComplete: !canReadAll || value !== undefined };
 }
 
-/** Asks before the user leaves words behind that were neither saved nor sent. */
+/** Asks for confirmation before unsaved or unsent text is discarded. */
 function useLeaving(hasUnsaved: boolean) {
   const [held, setHeld] = useState<(() => void) | null>(null);
   const ask = (action: () => void) => setHeld(() => action);
@@ -81,7 +81,7 @@ export function useContactDetail({
   const [activeTab, setActiveTab] = useState<'profile' | 'notes'>('profile');
   const [dialog, setDialog] = useState<DrawerDialog | null>(null);
   const operations = useOperations();
-  // A question shows its own failure only, and leaves none behind.
+  // Each dialog shows only its own error, so the message is cleared when a dialog opens or closes.
   const showDialog = (next: DrawerDialog | null) => {
     operations.setMessage(null);
     setDialog(next);
@@ -111,7 +111,7 @@ export function useContactDetail({
 
   const { included, isComplete } = useIncludedPeople(contact, capabilities.canManageIncludedPeople);
   const members = watch.snapshot?.members ?? [];
-  // A workspace has thousands of members, and only the access dialog lists them.
+  // A workspace has thousands of members, and only the access dialog lists them all.
   const names = useUserDisplayNames(
     [
       ...[...included, ...(dialog?.kind === 'access' ? members : [])].map((person) => person.telegramUserId),
@@ -139,7 +139,6 @@ export function useContactDetail({
     capabilities,
     busy: operations.busy,
     message: operations.message,
-    /** Nothing can be changed at this moment. */
     isLocked: operations.busy || capabilities.offline,
     permissionDisabledReason: disabledReason(capabilities, 'Reconnect to use this action'),
     activeTab,

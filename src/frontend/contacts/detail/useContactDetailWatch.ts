@@ -29,7 +29,7 @@ export function useContactDetailWatch(organizationId: string, contactId: string,
     }
 
     function unwatch(): void {
-      // A watch that cannot be ended has ended with its account.
+      // Unwatching fails only when the account has been closed, which has ended the watch already.
       if (subscription.current) contacts.unwatchDetail(subscription.current).catch(() => {});
       subscription.current = null;
     }

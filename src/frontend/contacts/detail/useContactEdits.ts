@@ -25,7 +25,8 @@ export function useContactEdits(
   onChanged: (contact: ContactRecord) => void,
 ) {
   const [touched, setTouched] = useState<ContactEdit | null>(null);
-  // While the rights are being refreshed nobody knows that they are gone, and the words stay.
+  // Edits are dropped only once the loss of the permission is confirmed, not while permissions are
+  // refreshing.
   if (touched && freshness === 'fresh' && !canEditFields) setTouched(null);
   const latestContact = useLatest(contact);
   const draft = draftOf(contact, touched ?? {});
@@ -43,7 +44,7 @@ export function useContactEdits(
       if (position) edit.position = editsBetween(stored.position, position);
       setTouched((held) => held && { ...held, ...edit });
     },
-    /** Brings labels that the user has added up to date. */
+    /** Updates the labels that the user has added. */
     reviseLabels: (type: ContactAttributeType, revise: (labels: readonly DraftLabel[]) => DraftLabel[]) =>
       setTouched((held) => {
         const edit = held?.[type];

@@ -24,7 +24,7 @@ export function isValidNote({ body }: NoteDraft): boolean {
   return length > 0 && length <= MAX_NOTE_CODE_POINTS;
 }
 
-/** The notes, the composer and the note being edited. A refused note keeps its words. */
+/** The notes, the composer and the note being edited. When a note is refused, its text is kept. */
 export function useContactNotes(
   contact: ContactRecord,
   watch: { snapshot: ContactDetailSnapshot | null; retry(): void },
@@ -35,7 +35,7 @@ export function useContactNotes(
   const latestSnapshot = useLatest(snapshot);
   const [composed, setComposed] = useState(EMPTY_NOTE);
   const [edited, setEdited] = useState<(NoteDraft & { noteId: string }) | null>(null);
-  // What an answer or a retry has told stands until the next snapshot.
+  // The notes returned by a command, or kept by a retry, are shown until the next snapshot arrives.
   const [interim, setInterim] = useState<{
     over: ContactDetailSnapshot | null;
     payload: ContactNotesPayload | null;
@@ -44,7 +44,7 @@ export function useContactNotes(
   const payload = hasInterim ? interim.payload : (snapshot?.notes.payload ?? null);
 
   const original = payload?.items.find(({ id }) => id === edited?.noteId);
-  // Somebody else has deleted the note under the user's hands: the words stay, as a new one.
+  // A colleague has deleted the note being edited: its text moves to the composer, as a new note.
   if (edited && payload && !original) {
     const body = [composed.body, edited.body].filter((text) => text.trim()).join('\n');
     setComposed({ body, visibility: edited.visibility });
@@ -72,7 +72,7 @@ export function useContactNotes(
     refreshing: snapshot?.refreshing ?? false,
     /** Why the notes could not be loaded. */
     failure: snapshot?.recoveryError && !hasInterim ? describeContactError(snapshot.recoveryError) : null,
-    /** Words that closing the drawer would lose. */
+    /** Whether closing the drawer would lose text. */
     hasUnsent: composed.body.trim() !== '' || isRewritten,
     retry() {
       setInterim({ over: snapshot, payload });
@@ -84,7 +84,7 @@ export function useContactNotes(
     setEdited,
     async addNote() {
       if (!isValidNote(composed)) return;
-      // Words typed while the note was on its way are not part of it, and stay.
+      // Text typed while the note was being sent is not part of it, and stays in the composer.
       await send(
         () => window.zulvo.contacts.addNote(inputOf(composed)),
         () => setComposed((now) => (now === composed ? EMPTY_NOTE : now)),

@@ -11,19 +11,19 @@ import type { ContactEdits } from './useContactEdits';
 import type { Operations } from './useOperations';
 
 const PAGE_SIZE = 50;
-/** The most that the main process reads at once. */
+/** The most options that the main process returns at once. */
 const MAX_PAGE_SIZE = 200;
 const MAX_LABELS = 10;
 const OPTION_TABLES = ['contact_attribute_options', 'contact_attribute_projection_state'];
 
 interface Offer {
-  /** What the options were searched for. */
+  /** The search that the options belong to. */
   search: string;
   options: readonly ContactAttributeOption[];
   nextToken: string | null;
 }
 
-/** A rename (with a name) or a deletion (without) that waits for the user's confirmation. */
+/** A rename (with a name) or a deletion (without one) that waits for the user's confirmation. */
 interface OptionAction {
   option: ContactAttributeOption;
   name?: string;
@@ -56,7 +56,7 @@ export function useLabelOptions(
   const changeOptions = (type: ContactAttributeType, change: (held: Offer['options']) => Offer['options']) =>
     setOffers((held) => ({ ...held, [type]: { ...held[type], options: change(held[type].options) } }));
 
-  /** Reads what is searched for: its next page, or all anew, as deep as it was read. */
+  /** Loads the next page of the search, or reloads as many options as were loaded before. */
   async function readOffer(type: ContactAttributeType, append = false): Promise<void> {
     const isLatest = reads[type].beginLatest();
     const search = searches.current[type];
@@ -133,7 +133,7 @@ export function useLabelOptions(
       return null;
     });
     isActionRunning.current = false;
-    // An action that fails stays pending, so that its dialog shows the failure and can try again.
+    // A failed action stays pending, so that its dialog shows the error and can try again.
     const pending = next === undefined ? action : next;
     setOptionAction(pending);
     return pending === null;
@@ -155,7 +155,7 @@ export function useLabelOptions(
     },
     loadAttributeOptions(type: ContactAttributeType, search: string, append = false): void {
       searches.current[type] = search;
-      // A failed search leaves the options that were offered.
+      // When a search fails, the previous options stay.
       readOffer(type, append).catch(() => {});
     },
     createAttribute: (type: ContactAttributeType, name: string) =>

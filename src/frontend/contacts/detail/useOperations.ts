@@ -2,14 +2,15 @@ import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
 import { describeContactError } from '../model';
 
-/** The one busy flag and the one message that all operations of a drawer share. */
+/** The busy flag and the message that all operations of a drawer share. */
 export interface Operations {
   busy: boolean;
   message: string | null;
   setMessage(message: string | null): void;
   /**
-   * Returns what the work returns. Never fails: a failure becomes the message, and returns undefined. `isOpen` tells
-   * whether the drawer is still there.
+   * Returns the work's result. Never rejects: a failure sets the message and returns undefined. `isOpen`
+   * tells
+   * whether the drawer is still open.
    */
   perform<Result>(work: (isOpen: () => boolean) => Promise<Result>): Promise<Result | undefined>;
 }

@@ -46,7 +46,7 @@ export function useContactImportAvailability(
       isOpen = false;
       unsubscribe();
       setShown(null);
-      // A watch that cannot be ended now ends with the window.
+      // If unwatching fails, the watch ends when the window closes.
       contacts.unwatchImport(subscriptionId).catch(() => {});
     };
   }, [organizationId, viewerId, enabled]);

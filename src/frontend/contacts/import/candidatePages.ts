@@ -1,4 +1,4 @@
-/** Reading the people on offer without ever mixing pages of different revisions. */
+/** Reads the import candidates without mixing pages of different revisions. */
 import type {
   ImportCandidate,
   PeopleDirectoryCursor,
@@ -12,7 +12,7 @@ export const INCOMPLETE_DATA = 'Contact import data is incomplete. Please retry.
 
 export type CandidatePage = PeopleDirectoryPage<ImportCandidate>;
 
-/** What the user is told when a reading cannot be finished. */
+/** The messages for a read that cannot be completed. */
 interface FailureTexts {
   notReady: string;
   repeatedCursor: string;
@@ -56,13 +56,15 @@ interface Reading {
   search: string;
   failures: FailureTexts;
   isCurrent(): boolean;
-  /** A first page that was read already. */
+  /** The first page, if it has been read already. */
   firstPage?: CandidatePage;
-  /** Sees the people read so far; true ends the reading early. */
+  /** Receives the candidates read so far; returning true stops the read early. */
   isEnough?(items: readonly ImportCandidate[]): boolean;
 }
 
-/** All pages of one revision, starting over when it changes. Returns null once the reading is no longer wanted. */
+/**
+ * Reads all pages of one revision, and starts over when it changes. Returns null once `isCurrent` is false.
+ */
 export async function readCandidates(
   reading: Reading,
 ): Promise<{ items: ImportCandidate[]; revision: string } | null> {
@@ -86,7 +88,7 @@ export async function readCandidates(
   throw new Error(failures.keepsChanging);
 }
 
-/** The current records of those of the people who are still on offer. */
+/** Returns the current records of those people who are still candidates. */
 export async function recheckContactEligibility(
   organizationId: string,
   userIds: ReadonlySet<string>,

@@ -18,26 +18,29 @@ import {
 
 export type SharingMode = NonNullable<ContactImportEntry['sharingMode']>;
 
-/** A person in the picker; those who are selected have a sharing mode. */
+/** A person in the picker; selected people have a sharing mode. */
 export type Person = ImportCandidate & { sharingMode?: SharingMode };
 
 export interface ImportState {
   candidates: readonly ImportCandidate[];
   /** By Telegram user id, in the order of selection. */
   selection: ReadonlyMap<string, Person>;
-  /** What `candidates` were read for; null before the first load. */
+  /** The revision and search that `candidates` belong to; null before the first load. */
   loaded: { revision: string; search: string } | null;
-  /** The candidates cannot be relied on until they are read again. */
+  /** The candidates are outdated until they are loaded again. */
   stale: boolean;
   readiness: PeopleReadiness;
-  /** "refreshing" is a load behind a list that is shown already. */
+  /** "refreshing" is a load while the previous list is still shown. */
   reading: 'loading' | 'refreshing' | null;
   isAddingAll: boolean;
   saving: boolean;
   progress: string | null;
   notice: string | null;
   error: string | null;
-  /** Apart from `error`, so that the reload which every import causes does not wipe out who failed. */
+  /**
+   * Separate from `error`, because every import causes a reload, which would clear the names of those who
+   * failed.
+   */
   importError: string | null;
 }
 
@@ -60,7 +63,7 @@ export function allowsImport(availability: ContactImportAvailability | null): bo
   return availability?.access === 'allowed' && availability.canImport && availability.canSubmit;
 }
 
-/** Whether the people can be imported as they are shown. */
+/** Whether the list is up to date, so that the people shown can be imported. */
 export function isSettled(state: ImportState): boolean {
   return (
     !state.saving &&
@@ -84,7 +87,10 @@ function toEntry({
   return { telegramUserId, name, ...names, username, isBot, sharingMode };
 }
 
-/** One opening of the import dialog: keeps the people and the selection in step with what may be imported. */
+/**
+ * The state of one open import dialog: keeps the candidates and the selection in line with what may be
+ * imported.
+ */
 export class ContactImport {
   readonly store = createStore(() => INITIAL);
   private readonly loads = new ScopeGuard();
@@ -120,12 +126,12 @@ export class ContactImport {
     await this.load();
   }
 
-  /** Whatever is on its way changes nothing any more. */
+  /** Discards the results of all requests in flight. */
   stop(): void {
     for (const guard of [this.loads, this.addAllRuns, this.commands]) guard.leave();
   }
 
-  /** Does again what has failed: the import, or the reading of the people. */
+  /** Retries what has failed: the import, or loading the candidates. */
   async retry(onDone: () => void): Promise<void> {
     const isImportShown = this.state.importError && !this.state.error && !this.availability?.error;
     if (isImportShown && this.canImport) return this.submit(onDone);
@@ -142,7 +148,7 @@ export class ContactImport {
   private async load(): Promise<void> {
     const isCurrent = this.loads.beginLatest();
     const { loaded, saving } = this.state;
-    // Each batch of an import changes the candidates; they are read once, after the last.
+    // Each batch of an import changes the candidates; they are reloaded once, after the last batch.
     if (saving) return;
     if (!allowsImport(this.availability))
       return this.set({ stale: true, reading: loaded ? null : 'loading' });
@@ -220,7 +226,7 @@ export class ContactImport {
     this.select((selection) => selection.clear());
   }
 
-  /** Sets one selected person's mode, or everybody's. */
+  /** Sets the sharing mode of one selected person, or of all. */
   setSharing(sharingMode: SharingMode, userId?: string): void {
     this.select((selection) => {
       for (const [id, person] of selection)
@@ -228,7 +234,7 @@ export class ContactImport {
     });
   }
 
-  /** Selects everybody who matches the search, provided that they are still the people shown. */
+  /** Selects everybody who matches the search, provided that the list has not changed since it was shown. */
   async addAll(): Promise<void> {
     const { organizationId, search } = this;
     const { loaded } = this.state;
@@ -251,7 +257,7 @@ export class ContactImport {
     this.set({ isAddingAll: false });
   }
 
-  /** Imports the selection; those who fail stay selected. `onDone` is called when there are none. */
+  /** Imports the selection. People who fail stay selected; `onDone` is called when nobody failed. */
   async submit(onDone: () => void): Promise<void> {
     if (!this.canImport) return;
     const isCurrent = this.commands.begin();

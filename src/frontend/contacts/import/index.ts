@@ -1,3 +1,3 @@
-/** Importing the user's Telegram people as contacts of a workspace. */
+/** Imports people whom the user knows on Telegram as contacts of a workspace. */
 export { contactImportGate, useContactImportAvailability } from './availability';
 export { ImportContactsDialog } from './ImportContactsDialog';

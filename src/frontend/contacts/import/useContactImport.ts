@@ -6,7 +6,7 @@ import { allowsImport, ContactImport, isSettled } from './contactImport';
 
 const SEARCH_DELAY_MS = 250;
 
-/** Binds one import to its dialog. The dialog must be keyed by workspace and user. */
+/** Connects an import to its dialog. The dialog must be keyed by workspace and user. */
 export function useContactImport(organizationId: string, presentation: ContactImportAvailability | null) {
   const [flow] = useState(() => new ContactImport(organizationId));
   const state = useStore(flow.store);
@@ -34,7 +34,8 @@ export function useContactImport(organizationId: string, presentation: ContactIm
     [candidates, selection],
   );
 
-  // A search that has settled is drawn once before its load begins; a press on that picture would be lost.
+  // Also true for the one render between the end of the debounce and the start of its load, when a click
+  // would be lost.
   const awaitsSearch =
     search.trim() !== debouncedSearch || (state.loaded?.search !== debouncedSearch && !state.error);
 

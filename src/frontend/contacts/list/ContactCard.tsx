@@ -1,4 +1,4 @@
-/** A subgroup's contact, as a row or as a card. The name's button stretches over the whole of either. */
+/** A subgroup's contact, as a row or as a card. The name's button covers the whole row or card. */
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import type { BasicMenuItem } from '../../foundation/ui';

@@ -2,7 +2,7 @@ import { AssignContactSubgroupDialog, ContactDetailDrawer, DeleteContactDialog }
 import { contactsClient } from '../model';
 import type { ContactList } from './useContactList';
 
-/** What a list opens over itself for one contact. */
+/** The drawer and dialogs that a list opens for one contact. */
 export function ContactOverlays({ list }: { list: ContactList }) {
   const { opened, subgroups, close, changed } = list;
   if (!opened) return null;

@@ -10,7 +10,7 @@ import styles from './lists.module.css';
 import { NoContacts } from './rowParts';
 import { type ContactsPageModel, useContactsPage } from './useContactsPage';
 
-/** The dashboard's Contacts tab. It reads and listens only while `active`. */
+/** The dashboard's Contacts tab. It loads and follows changes only while `active`. */
 export function ContactsPage({ active = true }: { active?: boolean }) {
   const organizationId = useSelectedWorkspaceStore((state) => state.organization?.id);
   const userId = useUserStore((state) => state.user_id);
@@ -23,7 +23,7 @@ export function ContactsPage({ active = true }: { active?: boolean }) {
 function WorkspaceContacts({ organizationId, active }: { organizationId: string; active: boolean }) {
   const page = useContactsPage(organizationId, active);
   const [importOpen, setImportOpen] = useState(false);
-  // The check goes through every contact, so the first rows do not queue behind it.
+  // The availability check reads every contact, so it starts only after the first rows have loaded.
   const isWatching = (active && page.hasAnswered) || importOpen;
   const availability = useContactImportAvailability(organizationId, page.currentUserId, isWatching);
   const gate = contactImportGate(availability, page.online);

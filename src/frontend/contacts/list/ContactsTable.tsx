@@ -14,7 +14,7 @@ import { KnownBy, LabelSummary, MessageButton, RowMenu, type RowProps } from './
 import type { ContactsPageModel } from './useContactsPage';
 
 const ROW_HEIGHT_PX = 56;
-/** The next page is asked for this many rows before the end is shown. */
+/** The next page is loaded this many rows before the end is reached. */
 const PREFETCH_ROWS = 10;
 const COLUMNS = [
   { title: 'Name', width: '22%' },
@@ -46,7 +46,7 @@ export function ContactsTable({ page }: { page: ContactsPageModel }) {
   const loadAhead = () => {
     if (canLoadMore && lastShown.current >= contacts.length - PREFETCH_ROWS) loadMore();
   };
-  // Not only scrolling brings the end near: a reading that has ended may have left the user there.
+  // The user may already be near the end when a page has loaded, without scrolling any further.
   // biome-ignore lint/correctness/useExhaustiveDependencies: what the end depends on
   useEffect(() => loadAhead(), [canLoadMore, contacts.length]);
 

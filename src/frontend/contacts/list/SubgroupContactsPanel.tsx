@@ -10,9 +10,9 @@ import { type ContactSubgroup, useSubgroupContacts } from './useSubgroupContacts
 
 export interface SubgroupContactsPanelProps {
   subgroup: ContactSubgroup;
-  /** Cards in place of rows. */
+  /** Shows cards instead of rows. */
   expanded?: boolean;
-  /** The side panel has the "Add Contacts" button, and so owns whether the dialog is open. */
+  /** Whether the add dialog is open. The side panel controls this, since it has the "Add Contacts" button. */
   externalAddOpen?: boolean;
   onExternalAddClose?(): void;
   canManage?: boolean;

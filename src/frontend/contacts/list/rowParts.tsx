@@ -1,4 +1,4 @@
-/** The small things that a contact's table row, list row and card have in common. */
+/** The parts that a contact's table row, list row and card share. */
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarStack } from '../../foundation/avatars';
 import { Message } from '../../foundation/icons';
@@ -27,7 +27,7 @@ export function NoContacts({
   return <EmptyState icon="👤" title="No contacts found" description={description} />;
 }
 
-/** The first label by name, and how many more there are, which a long name never pushes out of sight. */
+/** The first label's name and the number of the others, which stays visible however long the name is. */
 export function LabelSummary({
   labels,
   empty = 'Not set',

@@ -12,14 +12,14 @@ import {
   useUserDisplayNames,
 } from '../model';
 
-/** Whatever changes a contact as a list shows it. */
+/** The tables whose changes affect a contact's row. */
 export const CONTACT_TABLES = ['workspace_contacts', 'contact_projection_state', 'contact_attribute_options'];
 
-/** What a list has opened over itself for one contact. */
+/** The contact that is open over the list, and what it was opened for. */
 interface Opening {
   contactId: string;
   purpose: ContactIntent | 'move';
-  /** Grows with every opening. */
+  /** Increases with every opening. */
   requestId: number;
 }
 
@@ -32,7 +32,7 @@ interface ContactListOptions {
 
 export type ContactList = ReturnType<typeof useContactList>;
 
-/** What both lists have in common around their rows: names, menus, and the contact that is opened or being moved. */
+/** What both lists share: names, menus, and the contact that is open or being moved. */
 export function useContactList({ organizationId, rows, belongs = () => true }: ContactListOptions) {
   const userId = useUserStore((state) => state.user_id);
   const currentUserId = userId ? String(userId) : null;
@@ -67,7 +67,7 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
     setOpening({ contactId, purpose, requestId: openings.current });
   }
 
-  /** Takes the opened contact as a change has left it; null when it is gone. The rows are read again by themselves. */
+  /** Updates the open contact after a change; null closes it. The rows reload by themselves. */
   function changed(record: ContactRecord | null): void {
     if (record && belongs(record)) pushOpened.current?.(record);
     else setOpening(null);

@@ -11,7 +11,7 @@ import { contactsClient, describeContactError, onTablesChanged, usePrivateChats 
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
 const PAGE_SIZE = 50;
-/** The most that the main process reads at once. */
+/** The most contacts that the main process returns at once. */
 const MAX_PAGE_SIZE = 200;
 const SEARCH_DELAY_MS = 250;
 
@@ -21,7 +21,7 @@ export type ContactsPageModel = ReturnType<typeof useContactsPage>;
 export function useContactsPage(organizationId: string, active: boolean) {
   const [search, setSearch] = useState('');
   const debouncedSearch = useDebouncedValue(search.trim(), SEARCH_DELAY_MS);
-  // Until the first copy is complete, a short or empty list would be a guess.
+  // Until the first sync is complete, a short or empty list may be missing contacts.
   const [isComplete, setComplete] = useState(true);
   const isActive = useLatest(active);
   const hasMissedChange = useRef(false);
@@ -64,7 +64,7 @@ export function useContactsPage(organizationId: string, active: boolean) {
     debouncedSearch,
     loading: pages.loading || !isComplete,
     loadingMore: pages.pending === 'more',
-    /** The first read has ended, either way. */
+    /** The first load has ended, successfully or not. */
     hasAnswered: !pages.loading,
     error: messaging.error ?? (pages.error ? describeContactError(pages.error) : null),
     retry() {

@@ -36,11 +36,11 @@ export function useSubgroupContacts(
     rows: rows.value ?? NO_ROWS,
     belongs: (contact) => contact.subgroupId === id,
   });
-  // Apart from the error of a load, because every change causes a load, which would wipe out its own report.
+  // Separate from the load error, because every change triggers a load, which would clear the message.
   const [report, setReport] = useState<string | null>(null);
   const guard = useScopeGuard();
 
-  // Read once for each opening: the people on offer do not change under the user's hands.
+  // Read once per opening, so that the candidates do not change while the user is choosing.
   const candidates = useFollow(addOpen ? id : null, {
     async read() {
       setReport(null);
@@ -74,7 +74,7 @@ export function useSubgroupContacts(
     { scope: addOpen, describeError: describeContactError, onSuccess: onAddClose },
   );
 
-  /** Runs a command of a row; its failure is shown over the list. */
+  /** Runs a row's command; a failure is shown above the list. */
   function run(command: Promise<unknown>): void {
     setReport(null);
     command.catch((error) => setReport(describeContactError(error)));

@@ -27,7 +27,7 @@ export function isContactUnreachable({ kind }: ContactAccessState): boolean {
   return kind === 'deleted' || kind === 'blocked';
 }
 
-/** The colleagues who have this person among their own Telegram people. */
+/** The colleagues who know this person on Telegram. */
 export function knownByUserIds(contact: ContactRecord): string[] {
   return (
     contact.knownByUserIds ??

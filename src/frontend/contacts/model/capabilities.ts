@@ -11,7 +11,7 @@ export interface ContactCapabilityState extends ContactCapabilities {
   freshness: ContactRecord['capabilityFreshness'];
   refreshing: boolean;
   missing: boolean;
-  /** Nothing may be changed now: the page is offline, or the capabilities cannot be relied on. */
+  /** Nothing can be changed now: the page is offline, or the capabilities may be outdated. */
   offline: boolean;
 }
 
@@ -35,7 +35,7 @@ export function useContactCapabilities(contact: ContactRecord | null): ContactCa
   return getContactCapabilities(contact, usePageOnline());
 }
 
-/** The hover text of an action that cannot be used now. */
+/** The tooltip of a disabled action. */
 export function disabledReason(
   capabilities: ContactCapabilityState,
   offlineText: string,

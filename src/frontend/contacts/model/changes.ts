@@ -1,6 +1,9 @@
 import { subscribeDbChanged } from '../../foundation/clients';
 
-/** Listens for changes that name one of the tables, in this workspace or the whole account. Returns its undo. */
+/**
+ * Calls back when one of the tables changes, in this workspace or account-wide. Returns the unsubscribe
+ * function.
+ */
 export function onTablesChanged(
   organizationId: string,
   watched: readonly string[],

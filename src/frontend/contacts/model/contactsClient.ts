@@ -33,9 +33,9 @@ export const fetchAllWorkspaceContacts = (organizationId: string) => readAllPage
 export const fetchSubgroupContacts = (organizationId: string, subgroupId: string) =>
   readAllPages({ organizationId, subgroupId });
 
-/** A discarded answer means that the change was made but carries no usable record, so the contact is read again. */
+/** "Discarded" means that the change was made but returned no usable record, so the contact is read again. */
 function readAfterDiscard(contact: ContactRecord): Promise<ContactRecord | null> {
-  // A failed read must not turn a change that was made into an error; the next change event brings the record.
+  // A failed read must not report a completed change as failed; the next change event brings the record.
   return service()
     .get(scopeOf(contact))
     .catch(() => contact);
@@ -78,7 +78,7 @@ export const contactsClient = {
   removeMyAccess: (contact: ContactRecord) => service().removeMyAccess(scopeOf(contact)),
   delete: (contact: ContactRecord) => service().delete(scopeOf(contact)),
 
-  /** Goes to the private chat with a user, unless the view was left meanwhile. Fails when Telegram refuses. */
+  /** Opens the private chat with a user, unless the view was left meanwhile. Fails when Telegram refuses. */
   async openPrivateChat(telegramUserId: string, isCurrent: () => boolean): Promise<void> {
     const chat = await invokeRaw('createPrivateChat', { user_id: Number(telegramUserId), force: false });
     if (isRefusal(chat) || !chat?.id) throw new Error('Could not open the chat. Try again.');

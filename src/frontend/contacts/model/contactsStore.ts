@@ -5,7 +5,7 @@ import { useFollow } from '../../foundation/kit';
 import { createStore, useUserStore } from '../../foundation/stores';
 import { fetchAllWorkspaceContacts } from './contactsClient';
 
-/** Changes this close together cost the counts one read, in milliseconds. */
+/** Changes within this time, in milliseconds, cause a single read of the counts. */
 const BURST_MS = 150;
 const CONTACT_TABLES = [
   'workspace_contacts',
@@ -16,11 +16,14 @@ const CONTACT_TABLES = [
 const NO_COUNTS: ReadonlyMap<string, number> = new Map();
 
 interface WorkspaceContactsState {
-  /** By workspace: its read, whether finished or in flight. */
+  /** By workspace id; a read may be finished or in flight. */
   reads: Readonly<Record<string, Promise<ContactRecord[]> | undefined>>;
   /** All contacts of a workspace; callers share one read until something changes. */
   ensureAll(organizationId: string): Promise<ContactRecord[]>;
-  /** Forgets one workspace, or all. A read in flight still reaches those who wait for it. */
+  /**
+   * Drops the cache of one workspace, or of all. Callers waiting for a read in flight still receive its
+   * result.
+   */
   invalidate(organizationId?: string): void;
 }
 
@@ -47,7 +50,7 @@ function concernsContacts(tables: readonly string[] | undefined): boolean {
 
 let isInstalled = false;
 
-/** The listeners last as long as the cache does: for the page's life. */
+/** The listeners are never removed: the cache lives as long as the page. */
 function installContactsCacheInvalidation(): void {
   if (isInstalled) return;
   isInstalled = true;
@@ -60,7 +63,7 @@ function installContactsCacheInvalidation(): void {
   });
 }
 
-/** How many contacts each subgroup has; empty while that is not known. */
+/** How many contacts each subgroup has; empty until that is known. */
 export function useContactCountsBySubgroup(organizationId: string | null): ReadonlyMap<string, number> {
   const viewerId = useUserStore((state) => state.user_id);
   const { value, error } = useFollow(organizationId && `${organizationId}:${viewerId}`, {

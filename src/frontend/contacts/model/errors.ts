@@ -1,7 +1,7 @@
 import { errorMessage } from '../../../shared/error-text';
 import { formatCount } from '../../foundation/format';
 
-/** Tried in order: a code that contains another comes before it. */
+/** Checked in order: a code that contains another must come before it. */
 const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string])[] = [
   ['CONTACT_ATTRIBUTE_NAME_CONFLICT', 'An option with this name already exists. Choose another name.'],
   ['CONTACT_ATTRIBUTE_UPDATE_REQUIRED', 'Update Zulvo to manage this option safely.'],
@@ -53,7 +53,7 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
 const CONNECTION_FAILURE = /NetworkError|Failed to fetch|ENOTFOUND|ECONN|Invalid JSON response|^OFFLINE$/i;
 const NAMED_PEOPLE = 3;
 
-/** One sentence for the user. A message without a known code is shown as it is. */
+/** A sentence for the user. A message without a known code is shown as it is. */
 export function describeContactError(failure: unknown): string {
   const text = errorMessage(failure);
   if (CONNECTION_FAILURE.test(text))
@@ -69,7 +69,7 @@ export function nameSome(names: readonly string[]): string {
   return others > 0 ? `${named} and ${formatCount(others, 'other')}` : named;
 }
 
-/** A sentence for each reason, led by the people whom it concerns. */
+/** One sentence for each reason, starting with the names of the people affected. */
 export function describeFailures(
   failures: readonly { key: string; error: string }[],
   nameByKey: ReadonlyMap<string, string>,

@@ -1,4 +1,4 @@
-/** What Telegram knows about contacts and colleagues. A failed lookup leaves the previous value. */
+/** What Telegram knows about contacts and colleagues. When a lookup fails, the previous value stays. */
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { ContactRecord } from '../../../shared/contact-records';
@@ -17,7 +17,7 @@ function displayName({ firstName, lastName, username }: UserSummary): string | n
   return joinNames(firstName, lastName) || username || null;
 }
 
-/** Unknown users are left out, and so are those without a name unless `nameless` stands for them. */
+/** Omits unknown users, and users without a name unless `nameless` is given to stand in for it. */
 export async function readDisplayNames(userIds: readonly string[], nameless?: string): Promise<NameMap> {
   const names = new Map<string, string>();
   for (const user of await chatProjectionClient.getUsers({ userIds })) {
@@ -27,7 +27,9 @@ export async function readDisplayNames(userIds: readonly string[], nameless?: st
   return names;
 }
 
-/** Follows facts by id. Those of the previous ids stay until the new ones are read, so that rows do not flicker. */
+/**
+ * Loads facts by id. The previous ids' facts stay until the new ones are loaded, so that rows do not flicker.
+ */
 function useFactsById<Fact>(
   ids: readonly string[],
   sourceOf: (ids: string[]) => FollowSource<ReadonlyMap<string, Fact>>,
@@ -54,7 +56,7 @@ export function useTelegramUsernames(userIds: readonly string[]) {
       return new Map(users.map((user) => [user.userId, user.username]));
     },
   }));
-  /** The contact with the username that Telegram has now. */
+  /** Returns the contact with its current Telegram username. */
   const displayContact = useCallback(
     (contact: ContactRecord): ContactRecord => {
       const username = usernames.get(contact.telegramUserId);
@@ -66,7 +68,7 @@ export function useTelegramUsernames(userIds: readonly string[]) {
   return { displayContact, knownUserIds };
 }
 
-/** The private chats by user id, which is also their chat id. */
+/** The private chats by user id, which equals the chat id. */
 export function usePrivateChats(userIds: readonly string[]): ReadonlyMap<string, ChatSummary> {
   return useFactsById<ChatSummary>(userIds, (ids) => ({
     subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: ids }, refresh),

@@ -8,7 +8,7 @@ export interface NamedItem {
 
 export type NameMap = ReadonlyMap<string, string>;
 
-/** Stands for a colleague whose name is not known. */
+/** Shown for a colleague whose name is not known. */
 export const WORKSPACE_MEMBER = 'Workspace member';
 
 export function namesById(items: readonly NamedItem[]): NameMap {

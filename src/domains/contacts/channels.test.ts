@@ -146,7 +146,7 @@ describe('mutations', () => {
     expect(await status()).toBe('REPAIRING');
     await runSync();
 
-    // Nobody waits for this reconcile: its failure after a sign-out must not go unhandled.
+    // The reconcile runs in the background: its rejection after a sign-out must still be handled.
     supervisor.reconcileOrganizationIfActive.mockRejectedValue(new Error('ACCOUNT_IDENTITY_PENDING'));
     await expect(
       ask('contacts:setAttributeOptions', { ...scope, type: 'company', optionIds: ['x'] }),

@@ -46,7 +46,7 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
   ]);
 }
 
-/** The rights are being loaded anew: nobody can say yet what they allow. */
+/** The rights are being reloaded, so they can't be checked yet. */
 const RIGHTS_UNSETTLED = 'CONTACT_PERMISSIONS_REFRESHING';
 
 function registerWorkflows(services: ContactChannelServices, service: ContactsService): () => void {
@@ -55,7 +55,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   const contacts = repositories.workspaceContactRepository;
   const runner = new ContactWorkflowRunner(clock);
 
-  /** An assignment of many takes long: each contact is checked against the rights that hold when its turn comes. */
+  /** A large assignment takes long, so each contact is checked just before it is sent. */
   function assertAssignable(viewerId: string, { organizationId, contactId, subgroupId }: SubgroupChoice) {
     const contact = contacts.get(viewerId, organizationId, contactId);
     if (contact?.capabilityFreshness === 'refreshing') throw codedError(RIGHTS_UNSETTLED);

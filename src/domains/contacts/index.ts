@@ -5,8 +5,9 @@
  *     const engine = createSyncEngine({ …, createContactSync: contacts.createContactSync }); // keeps the copy current
  *     const dispose = contacts.registerChannels({ … });
  *
- * `backend` speaks GraphQL, `persistence` holds the copy, `sync` keeps it in step, `service` answers the page one
- * request at a time, `workflows` run what takes many, `watches` push changes, `people` lists whom one can import.
+ * `backend` sends the GraphQL requests, `persistence` stores the copy, `sync` keeps it current, `service`
+ * handles the page's single requests, `workflows` run those that take several, `watches` push changes,
+ * `people` lists who can be imported.
  */
 import type { AccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
@@ -30,7 +31,10 @@ export interface ContactsDomainOptions {
 export interface ContactsDomain {
   /** For the sync engine, which decides when the contacts are brought up to date. */
   createContactSync: CreateContactSync;
-  /** Puts all channels of the contacts and the people directory into service; returns a function that ends them. */
+  /**
+   * Registers the channels of the contacts and the people
+   * directory; returns a function that unregisters them.
+   */
   registerChannels(
     services: Omit<ContactChannelServices, keyof ContactsDomainOptions | 'repositories'>,
   ): () => void;
@@ -38,7 +42,7 @@ export interface ContactsDomain {
 
 export function createContactsDomain(options: ContactsDomainOptions): ContactsDomain {
   const { getDb, account, clock } = options;
-  // The repositories are synchronous, so an account that is active when they get the database stays so to the commit.
+  // The repositories are synchronous, so an account that is active when they start still is when they commit.
   const repositories = createContactRepositories(() => account.accountStore.read(getDb(), (db) => db));
   return {
     createContactSync: (gql, emitter) =>

@@ -10,7 +10,7 @@ import { queryImportCandidates } from './import-candidates';
 
 const POLL_MS = 1_000;
 
-/** A page that was told that the candidates of a workspace are still loading. */
+/** A page that got only some of a workspace's candidates because the rest were still loading. */
 interface Waiting {
   page: ShellContents;
   viewerId: string;
@@ -29,7 +29,7 @@ export function registerImportReadinessPoller(services: ContactChannelServices):
       return queryImportCandidates(getDb(), viewerId, query, runtime.ensurePeopleProjection()).readiness;
     } catch (error) {
       logEvent('warn', 'contacts.import_readiness_unreadable', { errorName: errorName(error) });
-      return 'partial'; // ends the wait; the page's next request meets the failure itself
+      return 'partial'; // ends the wait; the page's next request will report the failure
     }
   }
 

@@ -16,7 +16,7 @@ import { loadChatSummariesByIds } from '../../../telegram/reads';
 const DEFAULT_PAGE_SIZE = 50;
 const MAX_PAGE_SIZE = 100;
 
-/** Narrows the directory, and names what else its pages depend on. */
+/** Narrows the directory, and names the other data that its pages depend on. */
 export interface DirectoryScope {
   scope?: string;
   revision?: string;
@@ -53,7 +53,7 @@ function peopleSql(predicate: string): string {
 /** What the directory shows of a person, as one text. */
 const personLine = 'json_array(user_id, name, username, is_bot, chat_id, photo_id)';
 
-/** Tells whether changes in Telegram touch the directory. Most don't: a message moves a chat, but no person. */
+/** Tells whether changes in Telegram affect the directory. Most don't: a new message changes no person. */
 export class DirectoryChanges {
   private lines: Map<string, string> | null = null;
 

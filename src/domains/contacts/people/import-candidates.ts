@@ -22,7 +22,10 @@ const presenceSql = `
       LEFT JOIN workspace_contact_viewer_overlays overlay
         ON (overlay.viewer_id, overlay.organization_id, overlay.contact_id) = (@viewerId, @workspaceId, visible.contact_id))`;
 
-/** The people of the directory who are no members of the workspace, each with what keeps them from being imported. */
+/**
+ * The people of the directory who are not in the workspace, each
+ * with what prevents their import, if anything.
+ */
 export function queryImportCandidates(
   db: Db,
   viewerId: string,

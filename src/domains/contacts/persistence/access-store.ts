@@ -23,7 +23,7 @@ export interface AccessSnapshot extends ListDigest {
 export interface ContactAccessStore {
   /** Null unless a verified list of this access revision is stored. */
   readAccess(...args: [...ContactKey, accessRev: string]): ContactAccessEntry[] | null;
-  /** For the end of every fetch, however it has ended. */
+  /** Called after every fetch, successful or not. */
   clearAccessStage(snapshotId: string): void;
   stageAccessPage(snapshotId: string, ...args: [...ContactKey, entries: readonly ContactAccessEntry[]]): void;
   /** Replaces the stored list by the staged one; fails unless that is what was announced and is still current. */

@@ -62,7 +62,7 @@ const overlayUpsertSql = upsertSql(
 );
 
 const childTables = ['workspace_contact_subgroups', 'workspace_contact_attribute_assignments'];
-/** What tells of a contact; the other tables only keep revisions, by which late events are recognised. */
+/** The tables with the contact's data; the others only keep revisions, to recognise late events. */
 const contentTables = ['workspace_contacts', ...childTables, ...cacheTables];
 
 const labelKinds = [
@@ -133,7 +133,7 @@ function writeBundle(db: Db, key: ContactKey, bundle: ContactProjectionBundle): 
   writeSharedChildren(db, key, sharedCore);
 }
 
-/** A core that was sent to the whole workspace says nothing of the viewer's rights: the stored ones stay. */
+/** A core that was sent to the whole workspace doesn't include the viewer's rights: the stored ones stay. */
 function writeBareCore(
   db: Db,
   key: ContactKey,
@@ -166,7 +166,7 @@ function writeCore(db: Db, row: ContactCoreRow): boolean {
   return prepared(db, contactCoreUpsertSql).run(row).changes > 0;
 }
 
-/** In a new row the other path starts at the empty revision, which every later write passes. */
+/** In a new row the other path starts at the empty revision, which is lower than any other. */
 function writeAccessPath(
   db: Db,
   key: ContactKey,

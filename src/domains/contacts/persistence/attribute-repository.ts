@@ -50,7 +50,7 @@ export interface ContactAttributeRepository extends ProjectionStates {
   /** Write labels ahead of the cursor; a stored label of a higher revision stays. */
   applyMutation(viewerId: string, organizationId: string, option: ContactAttributeOption): void;
   applyLiveBatch(viewerId: string, organizationId: string, options: Options): void;
-  /** Rises with each of those writes, so that an audit can tell that the rows have moved under it. */
+  /** Increases with each of those writes, so that an audit can tell that the rows changed while it ran. */
   liveWriteCount(): number;
   listPage(request: AttributePageRequest): AttributeOptionPage;
   /** Finds archived labels too, but no deleted ones. */

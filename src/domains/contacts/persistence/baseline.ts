@@ -18,8 +18,9 @@ export interface ContactBaseline {
     bundles: readonly ContactProjectionBundle[],
   ): void;
   /**
-   * Bring the contacts to what was staged: first those go that are no more, then the staged ones come in. Each call
-   * does a little of it, so that nobody waits long; returns false when nothing is left to do.
+   * Make the contacts match what was staged: the first removes those that are gone, the
+   * second writes the staged ones. Each call does one small slice, to keep the program
+   * responsive; returns false when nothing is left to do.
    */
   dropUnstaged(snapshotId: string, viewerId: string, organizationId: string): boolean;
   mergeStaged(snapshotId: string, viewerId: string, organizationId: string): boolean;
@@ -31,7 +32,7 @@ export interface ContactBaseline {
   ): void;
 }
 
-/** Contacts that are written at one go: a few milliseconds. */
+/** The contacts written in one transaction, which takes a few milliseconds. */
 const SLICE_SIZE = 100;
 const MIXED_SNAPSHOT = 'CONTACT_POLICY_REVISION_MIXED_SNAPSHOT';
 
@@ -56,8 +57,9 @@ const inSlice = (where = 'TRUE') => `viewer_id = @viewerId AND organization_id =
   AND contact_id IN (SELECT contact_id FROM ${stage} WHERE ${ofSlice} AND ${where})`;
 
 /**
- * Brings the rows of a slice to what was staged, and writes only those that differ. `columns` gives the expression of
- * each column beside the contact's key, `stamps` that of a time of writing, which makes no difference by itself.
+ * Updates the rows of a slice to what was staged, writing only those that differ.
+ * `columns` gives the expression of each column except the contact's key; `stamps` those
+ * of the write times, which are ignored in the comparison.
  */
 function mergeSql(
   table: string,

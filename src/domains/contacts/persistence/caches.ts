@@ -1,4 +1,4 @@
-/** The notes, timeline and included people that are fetched on demand. None of them outlives its contact. */
+/** The notes, timeline and included people that are fetched on demand. Deleted with their contact. */
 import { type Db, prepared } from '../../../services/sqlite';
 import { type ContactKey, ofContact, ofWorkspace } from './rows';
 

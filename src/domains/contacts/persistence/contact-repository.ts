@@ -21,7 +21,10 @@ export interface WorkspaceContactRepository
     ContactListReads,
     ContactNotesStore,
     ContactAccessStore {
-  /** Remembers whose contacts are held; returns true when they were somebody else's and were purged, labels included. */
+  /**
+   * Records the viewer whose contacts are stored; returns true when
+   * another viewer's were purged, labels included.
+   */
   activateViewer(viewerId: string): boolean;
   /** Applies a catch-up page and moves the cursor; fails, applying nothing, when the policy has changed. */
   applyChanges(
@@ -32,8 +35,8 @@ export interface WorkspaceContactRepository
     policyRevision: string,
   ): void;
   /**
-   * Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair instead.
-   * With `knownOnly`, events are passed over unless the stored revisions can tell whether they are late.
+   * Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair
+   * instead. With `knownOnly`, events are skipped unless the stored revisions can tell whether they are late.
    */
   applyLiveBatch(
     viewerId: string,
@@ -41,7 +44,7 @@ export interface WorkspaceContactRepository
     events: readonly ContactProjectionEvent[],
     options?: { knownOnly?: boolean },
   ): Set<ContactChangeKind>;
-  /** Rises with every live batch, so that an audit can tell that the rows have moved under it. */
+  /** Increases with every live batch, so that an audit can tell that the rows changed while it ran. */
   liveWriteCount(): number;
 }
 

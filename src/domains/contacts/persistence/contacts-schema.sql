@@ -228,7 +228,7 @@ CREATE TABLE contact_attribute_options (
   PRIMARY KEY (viewer_id, organization_id, type, option_id)
 );
 
--- One living label of a kind per name. Its violation tells that the local labels have to be loaded anew.
+-- One living label of a kind per name. A violation means that the local labels have to be reloaded.
 CREATE UNIQUE INDEX contact_attribute_options_by_name
   ON contact_attribute_options (viewer_id, organization_id, type, normalized_name)
   WHERE deleted = 0;

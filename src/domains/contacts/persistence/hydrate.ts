@@ -33,7 +33,7 @@ const assignmentsSql = `
 const subgroupsSql = `
   SELECT contact_id AS contactId, subgroup_id AS subgroupId, rev AS subgroupRev
   FROM workspace_contact_subgroups WHERE ${ofContacts}`;
-/** Only lists that were verified under the present rights: whoever has lost the right to them sees none. */
+/** Only lists that were verified under the current rights: a viewer who has lost the right sees none. */
 const peopleSql = `${accessSelectSql} WHERE ${ofContacts} AND EXISTS (
     SELECT 1 FROM workspace_contact_access_state list
       JOIN workspace_contacts USING (viewer_id, organization_id, contact_id, access_rev)
@@ -93,7 +93,7 @@ export function hydrateContacts(
   });
 }
 
-/** Has the labels loaded anew when a contact names one that is not stored. */
+/** Requests a reload of the labels when a contact names one that is not stored. */
 function flagMissingAttributeReference(
   db: Db,
   viewerId: string,
@@ -119,7 +119,10 @@ function assignedOption(row: AssignmentRow, organizationId: string): ContactAttr
   return option;
 }
 
-/** After a failed refresh the last known rights stand, to be confirmed: not knowing is not the same as having none. */
+/**
+ * After a failed refresh the last known rights are kept, marked as
+ * unconfirmed: unknown rights are not the same as none.
+ */
 function freshnessOf(row: ContactRow, state?: ContactProjectionState): ContactRecord['capabilityFreshness'] {
   if (!state || state.status === 'UNINITIALIZED') return 'missing';
   if (state.status !== 'SYNCED') return 'refreshing';

@@ -29,7 +29,7 @@ export interface ContactPageRequest {
 export interface ContactListReads {
   /** In the order of the normalized names. */
   listPage(request: ContactPageRequest): ContactListPage;
-  /** The same without counting all matches, for whoever walks through every page. */
+  /** The same without the total count, for callers that read every page. */
   listItems(request: ContactPageRequest): Pick<ContactListPage, 'items' | 'nextCursor'>;
   get(...key: ContactKey): ContactRecord | null;
   stats(viewerId: string, organizationId: string): ContactStats;

@@ -19,7 +19,10 @@ export interface ContactAttributeProjectionState {
 /** A row of `contact_projection_state`. */
 export interface ContactProjectionState extends ContactAttributeProjectionState {
   policy_revision: string | null;
-  /** Raised by every baseline start: an answer asked for under an earlier one belongs to a copy that is gone. */
+  /**
+   * Increased when a baseline starts: the answer to a request made
+   * under an earlier epoch belongs to a replaced copy.
+   */
   projection_epoch: number;
 }
 

@@ -35,7 +35,7 @@ export function upsertSql(
     DO UPDATE SET ${columns.map((name) => `${name} = excluded.${name}`).join(', ')} WHERE ${guard}`;
 }
 
-/** The value of a stored JSON text; the fallback for no text, for damaged text and for null. */
+/** Parses a stored JSON text; returns the fallback when it is missing, damaged or null. */
 export function parseJsonOr<Value>(text: string | null | undefined, fallback: Value): Value {
   if (!text) return fallback;
   try {
@@ -49,7 +49,7 @@ export function jsonOrNull(value: object | null | undefined): string | null {
   return value ? JSON.stringify(value) : null;
 }
 
-/** What every read of contacts builds on; callers add their conditions and order. */
+/** The basis of every read of contacts; callers add their conditions and order. */
 export const contactSelectSql = `
   SELECT contact.*, overlay.viewer_access_json, overlay.private_notes_rev, overlay.overlay_rev,
     paths.workspace_granted, paths.workspace_rev, paths.viewer_granted, paths.viewer_rev
@@ -140,7 +140,7 @@ export function overlayToRow(viewerId: string, organizationId: string, overlay: 
   };
 }
 
-/** What a record takes from other tables than those of `contactSelectSql`. */
+/** The parts of a record from tables that `contactSelectSql` doesn't read. */
 export interface ContactChildren {
   companies?: ContactAttributeOption[];
   positions?: ContactAttributeOption[];
@@ -220,7 +220,10 @@ const listFields = [
 ] as const;
 const textFields = ['subgroupId', 'sharedNotesRev', 'privateNotesRev'] as const;
 
-/** Makes the lists lists and the optional texts texts or null; returns the same record when they already are. */
+/**
+ * Replaces missing lists by empty ones and missing texts by null; returns the
+ * same record when there is nothing to replace.
+ */
 function normalizeContactShape(record: ContactRecord): ContactRecord {
   const corrections: Partial<ContactRecord> = {};
   for (const field of listFields) if (!Array.isArray(record[field])) corrections[field] = [];

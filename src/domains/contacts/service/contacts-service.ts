@@ -15,7 +15,7 @@ import { ContactNotes } from './notes';
 import { contactQueries } from './queries';
 import { handleRefusal } from './refusals';
 
-/** The one entry for the reads and changes of contacts that the page asks for one at a time. */
+/** Handles the page's single reads and changes of contacts. */
 export class ContactsService {
   private readonly context: ServiceContext;
   private readonly notes: ContactNotes;

@@ -41,14 +41,14 @@ export class ServiceContext {
   /** Brings the workspace up to date without waiting for it. */
   startReconcile(organizationId: string): void {
     this.reconciliation.reconcileOrganizationIfActive(organizationId).catch((error) => {
-      // It fails only when the account has left; the failures of the sync end in its state.
+      // It rejects only when the account is no longer active; failures of the sync are recorded in its state.
       logEvent('debug', 'contacts.reconcile_refused', { errorName: errorName(error) });
     });
   }
 
   /**
-   * Applies what a mutation has answered. Returns false when it was answered under newer rights than the copy's, which
-   * then has to be loaded anew before it shows the change.
+   * Applies the answer to a mutation. Returns false when the answer belongs to newer rights than the copy,
+   * which then has to be reloaded before it shows the change.
    */
   applyAnswer(viewerId: string, organizationId: string, events: readonly ContactProjectionEvent[]): boolean {
     const applied = this.contacts.applyLiveBatch(viewerId, organizationId, events);

@@ -28,7 +28,7 @@ export async function fetchIncludedPeople(
     }
     context.announce(organizationId, 'workspace_contact_user_access', 'workspace_contact_access_state');
     const people = contacts.readAccess(...key, snapshot.accessRevision) ?? [];
-    // A list that is wrongly empty would, saved in the access dialog, take everybody's access away.
+    // If a list were wrongly empty, saving the access dialog would revoke everybody's access.
     if (people.length !== snapshot.count) throw codedError(MISMATCH);
     return people;
   } catch (error) {

@@ -1,4 +1,4 @@
-/** What the answer to each mutation does to the local copy, and what the caller is then told. */
+/** How the answer to each mutation changes the local copy, and what is returned to the caller. */
 
 import type {
   ContactAttributeOption,
@@ -107,7 +107,8 @@ function applyNoteChange(
   const state = contacts.getState(viewerId, organizationId);
   const isInStep = state?.status === 'SYNCED' && state.policy_revision === result.notes.policyRevision;
   if (!isInStep || !areNotesAtLeast(result.notes, contact)) {
-    // The note is saved, so this is no failure: the user would post it again. The detail watch fetches it later.
+    // The note is saved, so this must not be reported as a failure: the user would
+    // post it again. The detail watch fetches it later.
     context.announce(organizationId, 'workspace_contacts');
     context.startReconcile(organizationId);
     return { ...result, discarded: true };
@@ -123,8 +124,8 @@ function applyNoteChange(
 }
 
 /**
- * Stores a label that the backend has changed. One that was deleted there may still have its name here: that news is
- * late, and the change is no failure for it.
+ * Stores a label that the backend has changed. If a label deleted there still has the name here, the local
+ * labels are out of date, but the change has succeeded.
  */
 export function storeOption(
   context: ServiceContext,

@@ -47,7 +47,7 @@ export class ContactNotes {
     return state;
   }
 
-  /** Fetches the notes, or joins a fetch that its first caller still wants. */
+  /** Fetches the notes, or joins a running fetch that has not been cancelled. */
   refresh(viewerId: string, scope: ContactScope, isWanted: () => boolean): Promise<ContactNotesState> {
     const { organizationId, contactId } = scope;
     if (!this.context.contacts.get(viewerId, organizationId, contactId)) return Promise.resolve(missingNotes);
@@ -92,7 +92,7 @@ export class ContactNotes {
       }
       if (!contactIsGone.test(failure)) throw error;
     }
-    // The backend no longer knows the contact, and the projection has yet to learn that.
+    // The backend no longer knows the contact, but the projection still has it.
     context.startReconcile(organizationId);
     return missingNotes;
   }

@@ -14,7 +14,7 @@ export function decodeAttributeOptionCursor(token: unknown): AttributeOptionCurs
   return decodeCursor(token, ['normalizedName', 'optionId']);
 }
 
-/** Null, which reads the first page, for whatever is no record with a text in each of the fields. */
+/** Returns null, which reads the first page, unless the token holds a text for each of the fields. */
 function decodeCursor<Field extends string>(token: unknown, fields: Field[]): Record<Field, string> | null {
   if (typeof token !== 'string') return null;
   const cursor = parseRecord(Buffer.from(token, 'base64url').toString());

@@ -11,7 +11,9 @@ type Query<Key extends ContactQueryKey> = (
   args: ContactQueries[Key]['args'],
 ) => ContactQueries[Key]['answer'] | Promise<ContactQueries[Key]['answer']>;
 
-/** What the local copy can answer it answers, whatever its status; the rest is asked of the backend. */
+/**
+ * Queries are answered from the local copy where possible, whatever its status; the others go to the backend.
+ */
 export const contactQueries: { [Key in ContactQueryKey]: Query<Key> } = {
   list({ contacts }, viewerId, args) {
     const page = contacts.listPage({ ...args, viewerId, cursor: decodeContactCursor(args.nextToken) });
@@ -48,7 +50,7 @@ async function readTimelinePage(
     return { ...page, items };
   } catch (error) {
     if (args.nextToken) throw error;
-    // What was seen earlier stands in for a first page that cannot be had.
+    // The stored entries are shown when the first page can't be fetched.
     const items = contacts.readTimeline(viewerId, organizationId, contactId, args.limit || undefined);
     return { items, nextToken: null };
   }

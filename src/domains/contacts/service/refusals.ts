@@ -1,4 +1,6 @@
-/** Some refusals of the backend show that the local copy is out of date, or can be met in another way. */
+/**
+ * Some refusals of the backend show that the local copy is out of date, or can be resolved in another way.
+ */
 import { codedError } from '../../../shared/coded-error';
 import type { ContactAttributeOption } from '../../../shared/contact-records';
 import type { ContactMutationKey, ContactMutations } from '../../../shared/contact-requests';
@@ -11,7 +13,10 @@ type AnyInput = ContactMutations[ContactMutationKey]['input'];
 const MEMBERSHIP_STALE = 'CONTACT_INCLUDED_PEOPLE_MEMBERSHIP_STALE';
 const ASSIGNMENT_STALE = 'CONTACT_ATTRIBUTE_ASSIGNMENT_STALE';
 
-/** Starts the repair that a refusal calls for and fails; only a label that could be restored is answered. */
+/**
+ * Starts the repair that a refusal calls for, then throws;
+ * returns only when a deleted label could be restored.
+ */
 export async function handleRefusal(
   context: ServiceContext,
   viewerId: string,

@@ -20,7 +20,7 @@ const MAX_OPTIONS = 10_000;
 
 type Page = CatchUpPage<AttributeOptionEvent>;
 
-/** Keeps the company and position labels in step. */
+/** Keeps the company and position labels current. */
 export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAttributeOption, Page> {
   constructor(services: RunnerServices) {
     super(services, {
@@ -79,7 +79,7 @@ export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAt
     return cursorExpired.test(failure) ? 'CONTACT_ATTRIBUTE_CURSOR_EXPIRED' : null;
   }
 
-  /** The repair that it may request is left to the next run. */
+  /** If it requests a repair, the next run does it. */
   protected async audit(pass: Pass): Promise<void> {
     const { api, contactAttributeRepository: labels } = this.services;
     await this.verifyIntegrity(pass, {

@@ -50,8 +50,8 @@ export class ContactSyncCoordinator implements ContactSync {
       contactAttributeRepository.applyLiveBatch(viewerId, orgId, options);
       tables.push('contact_attribute_options');
     }
-    // A baseline keeps no trace of hidden contacts, so an event that it overtook looks like news. Unknown contacts
-    // are therefore left to the catch-up that follows every batch.
+    // A baseline stores nothing about hidden contacts, so an event older than the baseline can't be
+    // recognised as late. Unknown contacts are therefore left to the catch-up that follows every batch.
     const kinds = workspaceContactRepository.applyLiveBatch(viewerId, orgId, events, { knownOnly: true });
     if (kinds.has('notes')) tables.push('workspace_contact_notes');
     if (kinds.size > 0) tables.push('workspace_contact_timeline');

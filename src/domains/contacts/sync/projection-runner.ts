@@ -18,7 +18,7 @@ import type {
 
 const MAX_SNAPSHOT_PAGES = 10_000;
 const MAX_CATCH_UP_PAGES = 10_000;
-/** Rights may change once more while the contacts are loaded anew for a first change of them. */
+/** The rights may change again while the contacts are reloaded after a first change. */
 const MAX_REPAIRS = 2;
 const AUDIT_INTERVAL_MS = 15 * 60_000;
 
@@ -39,9 +39,9 @@ export interface Pass {
   signal: AbortSignal;
 }
 
-/** What tells one projection from the other, apart from its requests and writes. */
+/** The constants in which the two projections differ. */
 export interface ProjectionKind {
-  /** The beginning of its error codes. */
+  /** The prefix of its error codes. */
   code: string;
   /** The tables that it announces. */
   table: string;
@@ -52,7 +52,7 @@ export interface ProjectionKind {
   };
 }
 
-/** An opened snapshot: how its pages are fetched and staged, and how it becomes the projection. */
+/** An open snapshot: fetches and stages its pages, then replaces the projection. */
 export interface Snapshot<Item> {
   fetchPage(nextToken: string | null): Promise<SnapshotPage<Item>>;
   stage(items: Item[]): void;
@@ -60,8 +60,9 @@ export interface Snapshot<Item> {
 }
 
 /**
- * Keeps one projection in step with the backend: a baseline when one is due, a catch-up to the tip, and now and then
- * an audit. A catch-up that cannot continue is repaired within the run; every other failure is the caller's.
+ * Keeps one projection in sync with the backend: takes a baseline when one is due, catches up with the latest
+ * changes, and audits the rows from time to time. A catch-up that cannot continue is repaired within the run;
+ * every other failure is thrown.
  */
 export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> {
   private readonly lastIntegrityCheck = new Map<string, number>();
@@ -74,9 +75,9 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   protected abstract openSnapshot(pass: Pass): Promise<Snapshot<Item>>;
   protected abstract fetchChanges(pass: Pass, cursor: string | null): Promise<Page>;
   protected abstract applyChanges(pass: Pass, page: Page, cursor: string | null): void;
-  /** The repair code for a failed catch-up that a new baseline mends; null for any other failure. */
+  /** The repair code for a failed catch-up that a new baseline fixes; null for any other failure. */
   protected abstract repairCodeOf(failure: string): string | null;
-  /** Audits the projection, and does what this projection does about a difference. */
+  /** Audits the projection and handles a difference. */
   protected abstract audit(pass: Pass): Promise<void>;
   protected needsBaseline(state: ContactAttributeProjectionState | undefined): boolean {
     return !state?.initialized || state.status === 'REPAIRING' || state.status === 'BASELINE_LOADING';
@@ -119,8 +120,8 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
   }
 
   /**
-   * Compares the local rows with the backend's count and root, and requests a repair when they differ; returns
-   * whether it did. `objectionTo` may name a repair code before any row is read.
+   * Compares the local rows with the backend's count and root, and requests a repair when they differ;
+   * returns whether it did. `objectionTo` may return a repair code before any row is read.
    */
   protected async verifyIntegrity<Answer extends Audit>(
     pass: Pass,
@@ -213,7 +214,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     this.services.emitter.emitDbChanged({ orgId: organizationId, tables: [this.kind.stateTable] });
   }
 
-  /** What the freshness of every row depends on, events or no events. */
+  /** The state that the freshness of every row depends on, even when no events arrive. */
   private standingOf(pass: Pass): string {
     const state: Partial<ContactProjectionState> = this.stateOf(pass) ?? {};
     return JSON.stringify([state.status, state.initialized, state.policy_revision, state.projection_epoch]);

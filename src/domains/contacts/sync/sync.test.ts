@@ -31,7 +31,7 @@ function setUp() {
   const token = new SyncCancelToken();
   const asked: Key[] = [];
   const announced: string[] = [];
-  /** Answers that come before the usual ones: a value, or a function that gives or throws one. */
+  /** Answers that are used before the default ones: a value, or a function that returns or throws one. */
   const next: Partial<Record<Key, unknown[]>> = {};
   const api = new ContactsGraphqlGateway({
     async request<Data>(query: string) {

@@ -19,11 +19,11 @@ export interface ContactDetailScope extends ContactScope {
 export interface ContactDetailPresentation {
   members: ContactDetailMember[];
   membersReady: boolean;
-  /** Null while nobody can say whether the viewer may read them: those shown stay. */
+  /** Null while it is unknown whether the viewer may read them: those shown stay. */
   notes: ContactNotesState | null;
   /** The viewer is known to be allowed to read the notes. */
   canRefresh: boolean;
-  /** Changes whenever the notes must be judged anew. */
+  /** Changes whenever the notes may need a refresh. */
   freshnessKey: string;
 }
 
@@ -43,7 +43,7 @@ interface Listener {
 type NotesRefresh =
   | { is: 'due' | 'running' | 'done' }
   | { is: 'waiting'; cancel(): void }
-  /** Given up; the error is null when nobody was looking. */
+  /** Given up; the error is null when the notes were not visible. */
   | { is: 'failed'; error: string | null };
 
 const unavailable: ContactDetailPresentation = {
@@ -54,7 +54,10 @@ const unavailable: ContactDetailPresentation = {
   freshnessKey: 'unavailable',
 };
 
-/** Keeps the watchers of contacts informed; those of one contact share one snapshot and one refresh of its notes. */
+/**
+ * Pushes changes of contacts to their listeners; those of one contact
+ * share one snapshot and one refresh of its notes.
+ */
 export class ContactDetailWatcher {
   private readonly entries = new Map<string, WatchedContact>();
   private readonly entryOfListener = new Map<string, WatchedContact>();
@@ -62,7 +65,7 @@ export class ContactDetailWatcher {
 
   constructor(private readonly sources: DetailSources) {}
 
-  /** A listener watches one contact: an earlier watch under its key ends. */
+  /** A listener watches one contact at a time: this ends the earlier watch under its key. */
   watch(
     listenerKey: string,
     scope: ContactDetailScope,
@@ -117,7 +120,7 @@ function keyOf({ viewerId, organizationId, contactId }: ContactDetailScope): str
 
 class WatchedContact {
   private readonly listeners = new Map<string, Listener>();
-  /** Raised to disown a refresh that is still running. */
+  /** Increased to discard the result of a refresh that is still running. */
   private readonly generation = new Epoch();
   private snapshot: ContactDetailSnapshot | null = null;
   private freshnessKey: string | null = null;
@@ -230,7 +233,7 @@ class WatchedContact {
     this.update();
   }
 
-  /** While nobody sees the notes, a failure is neither retried nor shown. */
+  /** While the notes are not visible, a failure is neither retried nor shown. */
   private afterFailure(number: number, error: unknown): NotesRefresh {
     if (!this.isVisible) return { is: 'failed', error: null };
     const delayMs = RETRY_DELAYS_MS[number];
@@ -250,7 +253,7 @@ function isCurrent(notes: ContactNotesState | null): boolean {
   return notes?.status === 'fresh' || notes?.status === 'ahead';
 }
 
-/** While the members are being loaded anew, nobody who was shown disappears. */
+/** Keeps the members that were shown while the list is being reloaded. */
 function keepMembers(shown: ContactDetailMember[], read: ContactDetailMember[]): ContactDetailMember[] {
   return [...new Map([...shown, ...read].map((member) => [String(member.telegramUserId), member])).values()];
 }

@@ -9,7 +9,9 @@ import type { ContactImportState } from './import-watcher';
 
 type Access = ContactImportState['access'];
 
-/** Reads whether the presentation's viewer can import into the workspace, given how complete Telegram's people are. */
+/**
+ * Reads whether the viewer can import into the workspace, given how completely Telegram's people are loaded.
+ */
 export function readContactImportState(
   db: Db,
   organizationId: string,

@@ -19,11 +19,16 @@ interface Watch {
   snapshot: ContactImportAvailability | null;
 }
 
-/** Tells its watchers whether contacts can be imported, after every change and steadily while data is missing. */
+/**
+ * Tells its watchers whether contacts can be imported: after every
+ * change, and repeatedly while data is missing.
+ */
 export class ContactImportWatcher {
   private readonly watches = new Map<string, Watch>();
   private readonly lastStates = new Map<string, ContactImportState>();
-  /** Workspaces whose import has been submittable: their dialog stays open while the data is refreshed. */
+  /**
+   * Workspaces into which an import was possible before: their dialog stays open while the data is refreshed.
+   */
   private readonly initialized = new Set<string>();
   private readonly coalescing: CoalescingTimer;
   private readonly poll: CoalescingTimer;
@@ -96,7 +101,7 @@ export class ContactImportWatcher {
     this.watches.clear();
   }
 
-  /** A failed read keeps what was known. */
+  /** When the read fails, the last known state is kept. */
   private stateOf(organizationId: string): ContactImportState {
     try {
       return this.read(organizationId);

@@ -2,7 +2,7 @@ import { WatchRegistry } from '../../../core/ipc';
 import type { ShellContents } from '../../../platform/shell';
 import type { DbChangedEvent } from '../../../shared/events';
 
-/** Ties the watches of a watcher to their windows: each ends with its window, or when the page is loaded anew. */
+/** Ends each watch when its window is closed or its page is reloaded. */
 export class WindowWatches {
   private readonly registry: WatchRegistry<string>;
 

@@ -23,12 +23,12 @@ export type ContactWorkflowStep = {
   [Operation in StepOperation]: {
     operation: Operation;
     args: ContactMutations[Operation]['input'];
-    /** What stands for the step in the result: the people of a batch, a contact, or the name of a change. */
+    /** Identifies the step in the result: the people of a batch, a contact, or the name of a change. */
     keys: string[];
   };
 }[StepOperation];
 
-/** Fails with the code of the first thing that is wrong with the request, which comes from the page. */
+/** Validates the request, which comes from the page; throws the code of the first fault. */
 export function planSteps(request: ContactWorkflowRequest): ContactWorkflowStep[] {
   demand(isFilledText(request?.organizationId), 'INVALID_CONTACT_WORKFLOW');
   const { organizationId } = request;
@@ -48,7 +48,7 @@ function importSteps(organizationId: string, entries: ContactImportEntry[]): Con
   const isEntry = (entry: unknown) =>
     isRecord(entry) && isFilledText(entry.telegramUserId) && typeof entry.name === 'string';
   demand(isListOf(entries, isEntry), 'INVALID_CONTACT_IMPORT');
-  // A person named twice keeps the first place and the last values.
+  // A person who is listed twice keeps the first position and the last values.
   const people = [...new Map(entries.map((entry) => [entry.telegramUserId, entry])).values()];
   const steps: ContactWorkflowStep[] = [];
   for (let start = 0; start < people.length; start += IMPORT_BATCH_SIZE) {

@@ -13,16 +13,15 @@ import { retryDelayMs } from '../../../sync';
 import { type ContactWorkflowStep, planSteps } from './steps';
 
 const NOT_CONFIRMED = 'The imported record could not be refreshed. Confirm its state before retrying.';
-/** How long one interruption may hold a workflow up, in milliseconds. */
+/** How long one interruption may delay a workflow, in milliseconds. */
 const LONGEST_INTERRUPTION_MS = 5 * 60_000;
 
-/** Carries out one step; `check` fails once the workflow is no longer wanted. */
+/** Carries out one step; `check` throws once the workflow has been cancelled. */
 export type MutateStep = (step: ContactWorkflowStep, check: AssertCurrent) => Promise<ContactChangeResult>;
 
-/** What a workflow needs to be carried out. */
 export interface WorkflowHost {
   mutate: MutateStep;
-  /** True for a failure that passes by itself, after which the step is worth sending again. */
+  /** True for a temporary failure, after which the step can be sent again. */
   isPassing(error: unknown): boolean;
   /** Brings the local copy up to date and reads a contact from it. */
   readAgain(contactId: string): Promise<ContactRecord | null>;
@@ -44,20 +43,20 @@ export class ContactWorkflowRunner {
     );
   }
 
-  /** Lets running workflows fail at their next check; new ones do not wait for them. */
+  /** Makes running workflows fail at their next check; new ones do not wait for them. */
   reset(): void {
     this.commands.reset();
     this.lanes = new KeyedLanes();
   }
 }
 
-/** One workflow on its way. */
+/** One running workflow. */
 class Run {
   private readonly contacts = new Map<string, ContactRecord>();
   private readonly succeeded: string[] = [];
   private readonly failures: ContactWorkflowResult['failures'] = [];
   private completed = 0;
-  /** When the interruption began that has not ended yet. */
+  /** When the current interruption began; null without one. */
   private interruptedMs: number | null = null;
 
   constructor(
@@ -96,7 +95,7 @@ class Run {
     return { contacts: [...contacts.values()], succeeded, failures };
   }
 
-  /** Repeating a step does no harm, so one that an interruption has met is sent again until it has passed. */
+  /** Steps are idempotent, so an interrupted one is repeated until the interruption is over. */
   private async mutate(step: ContactWorkflowStep): Promise<ContactChangeResult> {
     for (let attempt = 0; ; attempt++) {
       try {
@@ -105,7 +104,7 @@ class Run {
         return result;
       } catch (error) {
         this.check();
-        // Whoever saves a form sits in front of it, and is told at once.
+        // The user is waiting in front of a form that is being saved, so its failure is reported at once.
         if (this.request.kind === 'save' || !this.host.isPassing(error)) throw error;
         this.interruptedMs ??= this.clock.now();
         if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS) throw error;
@@ -116,7 +115,8 @@ class Run {
   }
 
   private settle({ keys }: ContactWorkflowStep, { events }: ContactChangeResult): void {
-    // The answer names everybody whom the backend has imported; the local copy may be on its way to be replaced.
+    // The answer lists everybody whom the backend has imported; the
+    // local copy may be incomplete during a reload.
     const imported = new Set(
       events.map(({ bundle, sharedCore }) => (bundle?.sharedCore ?? sharedCore)?.telegramUserId),
     );

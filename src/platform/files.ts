@@ -34,7 +34,7 @@ export async function writeFileAtomic(
   await syncFolder(dirname(path));
 }
 
-/** Puts a copy of a file in a place, where an earlier file stays whole until the copy is. */
+/** Copies a file; an earlier file at the target stays intact until the copy is complete. */
 export async function copyFileAtomic(source: string, target: string): Promise<void> {
   const temporary = temporaryPath(target);
   try {

@@ -2,13 +2,13 @@ import type { Undo } from './shell';
 
 /**
  * Named events with any number of listeners each, called in the order in which they came.
- * A listener that fails keeps nobody else from hearing: its error surfaces as an uncaught one.
+ * A listener that throws does not stop the others: its error surfaces as an uncaught one.
  */
 export class Listeners<Events extends object> {
   private readonly byEvent = new Map<keyof Events, Set<(detail: never) => void>>();
 
   on<E extends keyof Events>(event: E, listener: (detail: Events[E]) => void): Undo {
-    // Wrapped, so that a function given twice is heard twice and undone one by one.
+    // Wrapped, so that a function added twice is called twice and removed one by one.
     const entry = (detail: Events[E]) => listener(detail);
     const listeners = this.byEvent.get(event) ?? new Set();
     this.byEvent.set(event, listeners.add(entry));

@@ -6,7 +6,9 @@ interface OneWayMessage {
   args: unknown[];
 }
 
-/** The main process's end of the message channel: who answers what, whatever carries the messages. */
+/**
+ * The main process's end of the message channel: finds the handler of each message, whatever the transport.
+ */
 export class MessageRouter {
   private readonly handlers = new Map<string, InvokeListener>();
   private readonly listeners = new Listeners<Record<string, OneWayMessage>>();
@@ -23,7 +25,7 @@ export class MessageRouter {
     on: (channel, listener) => this.listeners.on(channel, ({ event, args }) => listener(event, ...args)),
   };
 
-  /** Answers a request of the page; fails as its handler does. */
+  /** Runs the handler of a page's request; fails with the handler's error. */
   async invoke(event: ShellMessageEvent, channel: string, args: unknown[]): Promise<unknown> {
     const handler = this.handlers.get(channel);
     if (!handler) throw new Error(`No handler registered for '${channel}'`);

@@ -33,7 +33,7 @@ export class JsonSettingsFile<Settings extends object> {
     try {
       return JSON.parse(readFileSync(this.path, 'utf8'));
     } catch {
-      // Settings are never worth refusing to start for; the next change writes a whole file.
+      // Broken settings must not keep the program from starting; the next change writes a valid file.
       return undefined;
     }
   }

@@ -52,8 +52,8 @@ export interface ShellApp {
   /** Moves one of the two data folders; takes effect only before the shell is ready. */
   setPath(name: 'userData' | 'sessionData', path: string): void;
   /**
-   * Claims the profile folder for this process. Answers false when another process holds it; that process
-   * has then been told (`second-instance`) and this one must end without touching the profile.
+   * Claims the profile folder for this process. Returns false when another process holds it; that process
+   * has then been notified (`second-instance`) and this one must end without touching the profile.
    */
   claimProfile(): Promise<boolean>;
   /** Handles an installer's event given on the command line; true when this run was started for one. */
@@ -122,7 +122,7 @@ export interface ShellWindowOptions {
 
 export interface ShellWindows {
   /**
-   * Opens a window; it is answered without waiting for its page. The load begins in the next turn of the event
+   * Opens a window, and resolves without waiting for its page. The load begins in the next turn of the event
    * loop, so that the rules set on the new window hold from its first request.
    */
   create(options: ShellWindowOptions): Promise<ShellWindow>;
@@ -160,7 +160,7 @@ export interface ShellContents {
   on<E extends keyof ShellContentsEvents>(event: E, listener: (detail: ShellContentsEvents[E]) => void): Undo;
   /** Decides whether the page may navigate to a URL; without a rule it may not. */
   setNavigationRule(allow: (url: string) => boolean): void;
-  /** Hears of every request for a new window; none is ever opened. */
+  /** Called for every request for a new window; none is ever opened. */
   setNewWindowHandler(handler: (url: string) => void): void;
   /**
    * Decides which key presses are kept from the page. It is asked ahead for every key and every combination,
@@ -168,8 +168,8 @@ export interface ShellContents {
    */
   setKeyFilter(drop: (key: ShellKeyPress) => boolean): void;
   /**
-   * Makes the editing menu for a right click on editable content. A system that keeps its suggestions to itself asks
-   * only once, when the page begins to load.
+   * Makes the editing menu for a right click on editable content. A system that does not share its
+   * suggestions asks only once, when the page begins to load.
    */
   setEditMenu(build: (context: ShellEditContext) => ShellMenuItem[]): void;
   replaceMisspelling(word: string): void;
@@ -244,7 +244,7 @@ export interface ShellPermissionRequest {
 
 export interface ShellPermissionRules {
   request(request: ShellPermissionRequest): boolean;
-  /** A silent look whether something is allowed, without a user's request. */
+  /** A silent check whether something is allowed, without a user's request. */
   check(check: { permission: string; url: string; mediaType?: 'audio' | 'video' }): boolean;
   /** Access to USB, serial and like devices. */
   device(): boolean;
@@ -270,7 +270,7 @@ export interface ShellMessages {
   /** Answers the page's requests on a channel; a channel has one handler, a second one throws. */
   handle(channel: string, listener: InvokeListener): void;
   removeHandler(channel: string): void;
-  /** Hears one-way messages of the page. */
+  /** Listens to one-way messages of the page. */
   on(channel: string, listener: (event: ShellMessageEvent, ...args: unknown[]) => void): Undo;
 }
 
@@ -371,7 +371,7 @@ export interface ShellAttention {
 export type PowerEventType = 'suspend' | 'resume' | 'shutdown' | 'lock-screen' | 'unlock-screen';
 
 export interface ShellPower {
-  /** Hears the system's power and session events; systems that offer none never call. */
+  /** Listens to the system's power and session events; systems that offer none never call. */
   on(event: PowerEventType, listener: () => void): Undo;
 }
 

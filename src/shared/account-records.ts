@@ -1,4 +1,4 @@
-// The state of the account, and what comes of resetting it.
+// The account's state, and the results of resetting it.
 
 export type LockReason = 'identity-pending' | 'session-draining';
 
@@ -6,7 +6,7 @@ export type AccountLifecycleState =
   | { state: 'locked'; reason: LockReason }
   | { state: 'active' | 'blocked-mismatch' | 'resetting' | 'shutting-down' };
 
-/** Tells the page whether it may enter; the state with the highest revision holds. */
+/** Tells the page whether the user may enter; the state with the highest revision is the current one. */
 export interface AccountStartupState {
   revision: number;
   lifecycle: AccountLifecycleState;

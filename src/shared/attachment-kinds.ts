@@ -1,4 +1,4 @@
-/** As what a file is sent to Telegram. */
+/** How a file is sent to Telegram. */
 export type AttachmentKind = 'photo' | 'video' | 'animation' | 'audio' | 'document';
 
 const extensionsByKind: ReadonlyArray<readonly [AttachmentKind, readonly string[]]> = [
@@ -21,7 +21,7 @@ export function plainFileName(name: string | null | undefined): string {
   return name?.replace(/[\p{Cc}\p{Bidi_Control}\u2028\u2029]/gu, '') ?? '';
 }
 
-/** By the file's extension; what is not known goes as a document. */
+/** Chosen by the file's extension; a file with an unknown one is sent as a document. */
 export function fileKindFromPath(path: string): AttachmentKind {
   const extension = fileNameOf(path).split('.').at(-1)!.toLowerCase();
   return extensionsByKind.find(([, extensions]) => extensions.includes(extension))?.[0] ?? 'document';

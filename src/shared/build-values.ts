@@ -19,7 +19,10 @@ export interface BuildValues {
   overrides: ChannelBuildOverrides;
   /** The address that crash reports go to; empty switches them off. Never shown or logged. */
   crashReportDsn: string;
-  /** Whom the certificate names that signs the installers for Windows; an installer of anybody else is refused. */
+  /**
+   * The publisher in the certificate of the Windows installers; an installer signed by anybody else is
+   * refused.
+   */
   installerPublisher: string;
   /** The public map tile server, as "https://host/{z}/{x}/{y}.png". */
   mapTileUrl: string;

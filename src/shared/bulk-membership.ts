@@ -18,7 +18,7 @@ export interface BulkMembershipRequest {
   delayMs?: number;
   /** The greatest pause, in milliseconds. */
   maxDelayMs?: number;
-  /** How often a change that Telegram put off is tried again, at most 5 times. */
+  /** How often a change that Telegram has deferred is retried, at most 5 times. */
   retryLimit?: number;
   /** Earlier messages that a new member of a basic group gets to see. */
   forwardLimit?: number;
@@ -64,7 +64,7 @@ export interface BulkMembershipResult {
   failures: MembershipFailure[];
 }
 
-/** What the channels answer: the result, or why nothing was tried. */
+/** What the channels return: the result, or why nothing was tried. */
 export type BulkMembershipAnswer = BulkMembershipResult | { error: string };
 
 export interface MembershipProgress {

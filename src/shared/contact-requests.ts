@@ -1,4 +1,4 @@
-/** What the page asks of a workspace's contacts, and what it is answered. */
+/** The page's requests about a workspace's contacts, and their results. */
 import type {
   ContactAttributeOption,
   ContactAttributeType,
@@ -29,7 +29,7 @@ interface Paged {
   nextToken?: string | null;
 }
 
-/** How far the local copy that a page was read from is in step with the backend. */
+/** How far the local copy from which a page was read is in sync with the backend. */
 export interface ProjectionSummary {
   projectionRevision: string | null;
   /** False until the first full load has ended. */

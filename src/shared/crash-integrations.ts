@@ -4,7 +4,10 @@ interface Integration {
   processEvent?: (event: never, hint: never, client: never) => unknown;
 }
 
-/** The client drops an event that equals the one before it; of a message, such as a warning, each one is news. */
+/**
+ * The client drops an event that equals the one before it; repeated messages, such as warnings, must all be
+ * reported.
+ */
 export function keepRepeatedMessages<I extends Integration>(integration: I): I {
   const { name, processEvent } = integration;
   if (name !== 'Dedupe' || !processEvent) return integration;

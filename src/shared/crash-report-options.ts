@@ -8,7 +8,7 @@ export interface CrashReportOptions {
   release: string | undefined;
   environment: string;
   sendDefaultPii: false;
-  /** The same wish in the words of newer clients, which would else let the service note IP addresses. */
+  /** The same setting for newer clients; without it the service would record IP addresses. */
   dataCollection: {
     userInfo: false;
     cookies: false;
@@ -20,7 +20,7 @@ export interface CrashReportOptions {
   };
   /** The share of operations that are traced. */
   tracesSampleRate: number;
-  /** Traces leave as whole events: streamed ones would go past the scrubber. */
+  /** Traces are sent as whole events: streamed ones would bypass the scrubber. */
   traceLifecycle: 'static';
   initialScope: { tags: { channel: ReleaseChannel } };
 }

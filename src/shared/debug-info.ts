@@ -1,4 +1,4 @@
-/** What the program tells of itself for a support request. */
+/** What the program reports about itself for a support request. */
 export interface DebugInfo {
   appVersion: string;
   buildId: string;

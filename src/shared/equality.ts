@@ -1,4 +1,7 @@
-/** Comparisons that let unchanged values keep their identity, so that what shows them is not drawn again. */
+/**
+ * Comparisons that let unchanged values keep their identity, so that components showing them are not rendered
+ * again.
+ */
 
 /** True for the same value, or when both are present and identical in the named fields. */
 export function sameFields<Value extends object>(
@@ -23,7 +26,7 @@ export function sameEntries<Value>(a: Record<string, Value>, b: Record<string, V
   return keys.length === Object.keys(b).length && keys.every((key) => key in b && a[key] === b[key]);
 }
 
-/** Equal JSON texts; values that have none are equal only to themselves. */
+/** Compares the JSON texts; values that have none are equal only to themselves. */
 export function sameJson(a: unknown, b: unknown): boolean {
   try {
     return a === b || JSON.stringify(a) === JSON.stringify(b);

@@ -63,7 +63,7 @@ export interface BulkProgressEvent {
   errorMessage?: string;
 }
 
-/** What became of one workspace chat whose basic group has been upgraded. */
+/** The outcome for one workspace chat whose basic group has been upgraded. */
 export interface LegacyChatRepairOutcome {
   originalChatId: string;
   /** The supergroup's chat; absent when it was not found. */

@@ -7,10 +7,11 @@ export function foldText(text: string): string {
   return (
     text
       .normalize('NFKC')
-      // By way of upper case: "ß" meets "ss", and the Turkish dotless "ı" meets "i".
+      // Via upper case, so that "ß" equals "ss" and the Turkish dotless "ı" equals "i".
       .toUpperCase()
       .toLowerCase()
-      // Lower-casing writes a sigma by its place in the word, and the dot of "İ" as a letter of its own.
+      // Lower-casing picks the sigma by its position in the word, and turns the dot of "İ" into a character
+      // of its own.
       .replaceAll('ς', 'σ')
       .replaceAll('i\u0307', 'i')
   );

@@ -21,14 +21,14 @@ export interface LogRecord {
   /** Names one run of one process. */
   boot_id: string;
   message: string;
-  /** What holds for every record until it changes, such as the release channel. */
+  /** Fields that apply to every record until they change, such as the release channel. */
   context?: LogFields;
   details?: unknown[];
 }
 
 type LogCall = (...values: unknown[]) => void;
 
-/** Writes records of one process; everything handed in is scrubbed. */
+/** Writes records of one process; everything passed in is scrubbed. */
 export interface StructuredLogger {
   debug: LogCall;
   info: LogCall;
@@ -152,7 +152,7 @@ export function isLogLevel(value: unknown): value is LogLevel {
 }
 
 function fitsRecord(text: string): boolean {
-  // The length is never more than the bytes, and spares encoding a huge text.
+  // The length never exceeds the number of bytes; checking it first avoids encoding a huge text.
   return text.length <= maxRecordBytes && new TextEncoder().encode(text).length <= maxRecordBytes;
 }
 
@@ -207,13 +207,16 @@ export function logEvent(level: LogLevel, event: string, fields: LogFields = {})
   eventLogger?.[level](event, { event, ...fields });
 }
 
-/** Logs that something was lost or given up: the error's name and code, never its text, which may quote the user's. */
+/**
+ * Logs that something was lost or given up: the error's name and code, never its text, which may quote the
+ * user.
+ */
 export function logFailure(event: string, error: unknown, fields: LogFields = {}): void {
   const { error_name, error_code } = describeError(error);
   logEvent('warn', event, mergePresent({ error_name, error_code }, fields));
 }
 
-/** Ends a timed operation, one way or the other. */
+/** Ends a timed operation, as a success or a failure. */
 export interface OperationLogHandle {
   success(extra?: LogFields): void;
   error(error: unknown, extra?: LogFields): void;

@@ -1,4 +1,6 @@
-/** Membership changes that go on in the background, also after a restart, as slowly as Telegram wants them. */
+/**
+ * Membership changes that go on in the background, also after a restart, at the pace that Telegram allows.
+ */
 
 export type MembershipExecutionMode = 'bulk' | 'single';
 

@@ -53,7 +53,7 @@ export interface MembershipWorkflow {
   people: MembershipPeople;
   /** When the decision was made. */
   startedAt: number;
-  /** Since when the person of a removal had belonged: who has come back has joined anew. */
+  /** When the person to be removed had joined; a different date now means that they have rejoined. */
   joinedAt?: string | number | null;
   /** When the user took it off the reports; null while it is listed. */
   dismissedAt: number | null;

@@ -102,7 +102,7 @@ export function normalizeAutoDownloadSettings(value: unknown): AutoDownloadSetti
   };
 }
 
-/** What holds until the user has stored settings: Telegram's medium preset, without documents. */
+/** The default until the user has stored settings: Telegram's medium preset, without documents. */
 export function autoDownloadDefaultOf(presets: { medium: AutoDownloadSettings }): AutoDownloadSettings {
   return { ...presets.medium, max_other_file_size: 0 };
 }

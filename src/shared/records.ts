@@ -1,4 +1,4 @@
-/** A plain keyed value; lists and null are none. */
+/** True for a plain keyed object; false for lists and null. */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

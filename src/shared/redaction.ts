@@ -32,7 +32,7 @@ const quote = String.raw`\\{0,7}["']`;
 const quotedValue = String.raw`(${quote})[^]*?(?:(?<!\\)\1|$)`;
 const toEndOfLine = String.raw`[^\r\n]+`;
 
-// What these hold is made of several words and signs, so only a quoted name tells where the value ends.
+// The values of these headers contain spaces and separators, so their end is only known when they are quoted.
 const headerSecret = new RegExp(
   String.raw`(?:${quote})?\b(?:authorization|cookie)(?:${quote}\s*[:=]\s*${quotedValue}|(?:${quote})?\s*[:=]\s*${toEndOfLine})`,
   'gi',
@@ -45,7 +45,8 @@ const namedSecret = new RegExp(
 /** Applied in this order: a later rule sees what the earlier ones left. */
 const textRules: readonly [pattern: RegExp, replacement: string | ((match: string) => string)][] = [
   [/https?:\/\/[^\s<>"']+/gi, redactUrl],
-  // Takes each run whole, address or not: trying from every word in it would be quadratic on "1-2-3-…".
+  // Matches each run as a whole, address or not: trying from every word in it would be quadratic on
+  // "1-2-3-…".
   [
     /[\w.%+-]+(?:@[a-z\d.-]+\.[a-z]{2,}\b)?/gi,
     (run) => (run.includes('@') ? run.replace(/\w.*@.*/, redacted) : run),
@@ -351,7 +352,9 @@ function sanitizeSpan(span: Fields): Fields {
   return clean;
 }
 
-/** A request's span repeats the path of its address by itself, where the rules for addresses would not know it. */
+/**
+ * A request's span also carries the path without its host, which the rules for addresses do not recognise.
+ */
 function withoutBarePath(data: unknown): unknown {
   if (!isRecord(data)) return data;
   const { 'url.path': _path, ...others } = data;

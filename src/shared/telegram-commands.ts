@@ -14,7 +14,7 @@ export type TelegramWorkflowInput =
       rules?: Td.userPrivacySettingRules$Input;
     }
   | { kind: 'profilePhoto'; bytes: Uint8Array; fileName: string }
-  // What a group's commands do not name stays as it is.
+  // Fields that a group command leaves out stay unchanged.
   | { kind: 'groupInfo'; chatId: number; title?: string; description?: string }
   | {
       kind: 'groupPermissions';

@@ -11,7 +11,7 @@ export interface ChatHistoryRequest {
   limit?: number;
   /** A forum's topic; without one the chat's whole history is read. */
   messageThreadId?: number | null;
-  /** The chat that `fromMessageId` belongs to, where the page before had moved on into a basic group. */
+  /** The chat that `fromMessageId` belongs to, when the previous page had continued in a basic group. */
   sourceChatId?: number | null;
   /** Asks for `entity:historyProgress` events under this name. */
   progressId?: string;

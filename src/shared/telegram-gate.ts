@@ -12,7 +12,7 @@ export type TdlibRefusalCode =
   | 'ACCOUNT_IDENTITY_PENDING'
   | 'LOCAL_FILE_NOT_ALLOWED';
 
-/** A refusal of the program carries a code; one of Telegram, and every other failure, none. */
+/** A refusal by the program carries a code; a refusal by Telegram, or any other failure, does not. */
 export interface TdlibFailure {
   error: string;
   code?: TdlibRefusalCode;

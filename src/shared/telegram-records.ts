@@ -93,7 +93,7 @@ export interface ChatListFilters {
   openChatId?: string;
   /** Acts in a workspace only: members are internal, contacts external, chats as they were onboarded. */
   classification?: 'internal' | 'external' | 'shared';
-  /** Acts in a workspace only: null asks for what is in no subgroup. */
+  /** Applies to a workspace only: null asks for what is in no subgroup. */
   subgroupId?: string | null;
 }
 
@@ -173,7 +173,7 @@ export interface TelegramEntitySearchRequest {
   limit?: number;
   /** The list that the window shows. */
   listKey?: ChatListKey;
-  /** The kinds of chats that may be answered. */
+  /** The kinds of chats to return. */
   kind: ChatKind | 'both';
   filters?: ChatListFilters;
   /** Whether Telegram's servers are asked too; true by default, as the next one. */

@@ -1,7 +1,7 @@
 /** Web addresses, as people write them and as the program reads them. */
 
 const SCHEME = /^[a-z][a-z\d+.-]*:/i;
-/** "example.com:8080/x" begins like a scheme and has none. */
+/** "example.com:8080/x" looks as if it began with a scheme, but has none. */
 const HOST_AND_PORT = /^[^/?#\s:]+:\d+(?:$|[/?#])/;
 const LINK_PROTOCOLS: ReadonlySet<string> = new Set(['http:', 'https:', 'mailto:', 'tel:']);
 

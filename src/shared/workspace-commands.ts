@@ -1,4 +1,4 @@
-/** What the page sends to change a workspace, and what it is answered. */
+/** The page's requests to change a workspace, and their results. */
 import type { SubgroupRole, WorkspaceRole } from './roles';
 import type { GroupChatType, OrgPatchBatch, QuickLink } from './workspace-records';
 
@@ -267,7 +267,7 @@ export interface OrgNotificationReadState {
   unreadCount: number;
 }
 
-/** The backend's refusal of a new owner, and how it is put to the user. */
+/** The backend's refusal of a new owner, and the text that the user sees. */
 export const OWNERSHIP_TRANSFER_TARGET_INELIGIBLE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
 export const INELIGIBLE_OWNER_TEXT =
   'Ownership can only be transferred to an active member who has accepted their invitation.';

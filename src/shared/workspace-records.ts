@@ -119,7 +119,8 @@ export function isUserOrgPatchBatch(value: unknown): value is UserOrgPatchBatch 
   return Boolean(telegramUserId) && Array.isArray(events);
 }
 
-// ------------------------------------------------------------------------------------- what the page is answered
+// -------------------------------------------------------------------------------------- results sent to the
+// page
 
 /** Counts of people, chats and what needs attention in one workspace. */
 export interface DashboardOverview {

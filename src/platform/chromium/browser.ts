@@ -53,7 +53,7 @@ const flags = [
   '--disable-features=Translate,MediaRouter,AutofillServerCommunication,NetworkTimeServiceQuerying,OptimizationHints,EnableHangWatcher',
   // A message's tone sounds without a click before it, as in any program.
   '--autoplay-policy=no-user-gesture-required',
-  // Drafts and preferences lie in web storage, which would else reach the disk only many seconds later.
+  // Drafts and preferences lie in web storage, which would otherwise reach the disk only many seconds later.
   '--enable-aggressive-domstorage-flushing',
   // The browser keeps no secrets here, so it need not ask the user to open the system's keyring.
   '--password-store=basic',
@@ -61,7 +61,7 @@ const flags = [
 ];
 
 /**
- * What the browser looks up on its own account in spite of the flags. The hosts are named one by one: a rule for all
+ * Hosts that the browser contacts by itself despite the flags. The hosts are named one by one: a rule for all
  * others would also cut off the user's proxy, geolocation and the download of spelling dictionaries.
  */
 const unreachableHostRules = [
@@ -71,7 +71,10 @@ const unreachableHostRules = [
   'update.googleapis.com',
 ].map((host) => `MAP ${host} ~NOTFOUND`);
 
-/** For the browser and again for each window, which would else warn of the browser's flags in a bar over its page. */
+/**
+ * For the browser and again for each window, which would otherwise show a warning bar about the browser's
+ * flags.
+ */
 const sharedFlags = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])]; // root can have no sandbox
 
 const REFUSED = 2;
@@ -80,7 +83,7 @@ const EVERY_DOWNLOAD = 3;
 const preferences = {
   autofill: { credit_card_enabled: false, profile_enabled: false },
   credentials_enable_service: false,
-  // Files reach the disk through the program, which asks where to; a page must not put them there by itself.
+  // The program saves files and asks where to; a page must not start downloads by itself.
   download_restrictions: EVERY_DOWNLOAD,
   hardware: { screen_capture_enabled: false },
   // Zooming is remembered for each address and all pages of a program share theirs.
@@ -100,9 +103,9 @@ const preferences = {
   translate: { enabled: false },
 };
 
-/** A running browser without windows of its own accord. */
+/** A running browser that opens no windows by itself. */
 export class BrowserProcess {
-  /** Settles when the process has ended, however it came to that. */
+  /** Settles when the process has ended, for whatever reason. */
   readonly exited: Promise<BrowserExit>;
   readonly connection: ProtocolConnection;
   readonly pid: number;
@@ -175,7 +178,7 @@ export class BrowserProcess {
 
   /**
    * A second start of a browser hands its command line over to the running one, through a socket in the
-   * profile folder, and ends. Writing to that socket ourselves spares the start of a whole browser. Answers
+   * profile folder, and ends. Writing to that socket ourselves spares the start of a whole browser. Returns
    * false where that cannot be done.
    */
   private async handOver(args: string[]): Promise<boolean> {

@@ -23,19 +23,19 @@ export class BrowsingTraces {
     writeFileAtomicSync(this.carriedPath, entries, { mode: 0o600 });
   }
 
-  /** Does what an erasure has left to this start. */
+  /** Completes an erasure that was left to this start. */
   finishErasing(): void {
     if (existsSync(this.carriedPath)) this.erase();
   }
 
-  /** Only while the browser does not run. */
+  /** To be called only while the browser is not running. */
   erase(): void {
     // The storage that could not be carried stays: it may hold drafts.
     const kept = existsSync(this.carriedPath) ? [CARRIED_FILE] : ['Default', 'Local Storage'];
     try {
       removeAllBut(this.profileFolder(), kept);
     } catch (error) {
-      console.warn('The browser’s traces could not be erased:', error); // no reason to stay, or not to start
+      console.warn('The browser’s traces could not be erased:', error); // must block neither the quit nor the start
     }
   }
 
@@ -48,7 +48,7 @@ export class BrowsingTraces {
     }`;
   }
 
-  /** The page has its entries again. */
+  /** To be called once the page has its entries back. */
   restored(): void {
     rmSync(this.carriedPath, { force: true });
   }

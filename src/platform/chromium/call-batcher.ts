@@ -1,6 +1,6 @@
 /**
  * Sends calls to a page in their order, and those that come while the page is busy as one script. A call to an idle
- * page waits for nothing; a flood, such as the chats of a large account, costs one message for many.
+ * page is sent at once; a flood, such as the chats of a large account, is packed into few messages.
  */
 export class CallBatcher {
   private waiting = '';
@@ -19,7 +19,7 @@ export class CallBatcher {
     if (this.underWay === 0) this.flush();
   }
 
-  /** Sends what waits, so that it is not overtaken by a message that takes another way. */
+  /** Sends what waits, so that it is not overtaken by a message that is sent another way. */
   flush(): void {
     if (!this.waiting) return;
     const script = this.waiting;
@@ -28,6 +28,6 @@ export class CallBatcher {
     const next = () => {
       if (--this.underWay === 0) this.flush();
     };
-    this.run(script).then(next, next); // a page that is gone needs no more news
+    this.run(script).then(next, next); // a failure means that the page is gone
   }
 }

@@ -36,7 +36,7 @@ function tools(kind: 'text' | 'png'): Tool[] {
 async function feed([command, args]: Tool, content: Uint8Array | string): Promise<void> {
   // Their output stays unread: some of them live on in the background to serve the clipboard.
   const child = spawn(command, args, { stdio: ['pipe', 'ignore', 'ignore'], windowsHide: true });
-  child.stdin.on('error', () => {}); // told by the exit code
+  child.stdin.on('error', () => {}); // the exit code reports the failure
   child.stdin.end(content);
   const code = await new Promise((resolve, reject) => {
     child.once('error', reject);

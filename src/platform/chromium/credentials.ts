@@ -7,7 +7,9 @@ const TAG_BYTES = 16;
 /** The first byte of every sealed text, so that a later form can be told from this one. */
 const FORM = 1;
 
-/** Where the system keeps the one key; it answers nothing when there is none yet, and fails without a store. */
+/**
+ * The system's store for the one key; returns nothing when there is no key yet, and fails without a store.
+ */
 export interface KeyStore {
   read(): Promise<string | null | undefined>;
   write(key: string): Promise<void>;
@@ -49,11 +51,11 @@ export function createCredentials(store: KeyStore): ShellCredentials {
     return key;
   }
 
-  // One at a time: two first uses must not make two keys.
+  // One at a time, so that two first uses do not create two keys.
   let last: Promise<unknown> = Promise.resolve();
   function keyForSealing(): Promise<Buffer> {
     const next = last.then(async () => (await readKey()) ?? (await createKey()));
-    last = next.catch(() => {}); // its caller hears of it
+    last = next.catch(() => {}); // the caller handles the failure
     return next;
   }
 

@@ -53,7 +53,7 @@ export function connectDbus({ bus, name, path, ...rest }: DbusAddress): DbusServ
   if (!connections.has(socket)) {
     connections.set(socket, connection);
     connection.connection.stream.unref();
-    connection.connection.on('error', () => connections.delete(socket)); // the next call connects anew
+    connection.connection.on('error', () => connections.delete(socket)); // the next call connects again
   }
   const invoke = (message: object) =>
     new Promise<unknown>((resolve, reject) => {
@@ -86,7 +86,7 @@ export function connectDbus({ bus, name, path, ...rest }: DbusAddress): DbusServ
         member: 'AddMatch',
         signature: 's',
         body: [`type='signal',sender='${name}'`],
-      }).catch(() => {}); // then nothing is ever heard
+      }).catch(() => {}); // without the service there are no signals
       return () => connection.connection.removeListener('message', hear);
     },
   };

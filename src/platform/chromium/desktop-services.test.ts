@@ -73,7 +73,7 @@ describe.runIf(process.platform === 'linux' && hasCommand('dbus-daemon'))(
         ['default', 'Open'],
       ]);
 
-      // Asked again and again: the answer to `Notify` must have arrived before the click.
+      // Polled: the reply to `Notify` must have arrived before the click.
       await vi.waitFor(() => {
         services.sendSignal(path, name, 'ActionInvoked', 'us', [7, 'default']);
         expect(heard).toContain('click');

@@ -39,7 +39,7 @@ export async function installEditMenu(session: ProtocolSession, items: ShellMenu
   session.on('Runtime.bindingCalled', ({ name, payload }) => {
     const command = name === binding && known[Number(payload)];
     if (!command) return;
-    // As with a key of the user's: a page may not paste by itself.
+    // Sent as if the user had pressed a key: a page may not paste by itself.
     session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command.name] }).catch(() => {}); // closed meanwhile
   });
   await Promise.all([

@@ -26,7 +26,7 @@ import { ProcessMeter, pageMemoryKb, systemMemory } from './system';
 import { createUpdater } from './updater';
 import { ChromiumWindow } from './window';
 
-/** A browser that hangs closes no window; after this long the program ends without its consent. */
+/** A browser that hangs closes no window; after this time the program ends anyway. */
 const CLOSE_TIMEOUT_MS = 5_000;
 
 export interface ChromiumShellOptions {
@@ -132,7 +132,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
       });
       windows.push(opened);
       events.emit('window-created', opened.window);
-      // In the next turn, so that what the caller lays down for its new window holds from the first request.
+      // In the next turn, so that rules that the caller sets on its new window apply from the first request.
       setImmediate(() => opened.load());
       return opened.window;
     },
@@ -205,7 +205,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
       if (!releaseProfile) return;
       traces.finishErasing();
       // It starts while the program prepares itself, and is there when the first window is wanted.
-      pages.start().catch(() => {}); // whoever wants a window hears of it
+      pages.start().catch(() => {}); // reported to whoever opens a window
     },
     getPath,
     setPath: (name, path) => {
@@ -238,7 +238,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     },
   };
   if (!options.endProcess) {
-    // A session that ends, and a terminal, ask a program to end in this way.
+    // The signals by which an ending session or a terminal asks a program to end.
     for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => app.quit());
   }
 

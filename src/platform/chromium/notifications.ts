@@ -58,7 +58,7 @@ async function createDesktopPresenter(appName: string): Promise<Presenter | null
 
 export interface ChromiumNotifications {
   notifications: ShellNotifications;
-  /** What a page tells of a notification that it shows for us. */
+  /** Handles a page's report about a notification that it shows for us. */
   hear(signal: Extract<PageSignal, { type: 'notification' }>): void;
 }
 
@@ -78,7 +78,7 @@ export function createNotifications(
       shownByPages.set(id, events);
       await window.notify(id, content);
       return () => {
-        window.notify(id, { close: true }).catch(() => {}); // gone with its window
+        window.notify(id, { close: true }).catch(() => {}); // the window is closed
       };
     },
   };
@@ -99,7 +99,7 @@ export function createNotifications(
         return {
           on: (event, listener) => events.on(event, listener),
           close: () => {
-            shown.then((close) => close()).catch(() => {}); // never shown, which `failed` has told
+            shown.then((close) => close()).catch(() => {}); // never shown, as `failed` has reported
           },
         };
       },

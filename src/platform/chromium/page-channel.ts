@@ -109,7 +109,7 @@ export class PageChannel {
     return this.frames.get(this.mainFrameId)?.url ?? '';
   }
 
-  /** Pushes a message to the page; one that has not begun yet, or is going, does not hear it. */
+  /** Pushes a message to the page; a page that has not started yet, or is closing, does not receive it. */
   push(channel: string, payload: unknown): void {
     const context = this.mainContext();
     if (!context) return;
@@ -141,7 +141,7 @@ export class PageChannel {
     events.flush();
     const calls = this.callsFor(kind, key, text);
     const last = calls.pop()!;
-    for (const call of calls) this.evaluate(uniqueId, call).catch(() => {}); // told by the last piece
+    for (const call of calls) this.evaluate(uniqueId, call).catch(() => {}); // the last piece reports the failure
     return this.evaluate(uniqueId, last, kind === 'clipboard');
   }
 
@@ -214,7 +214,7 @@ export class PageChannel {
       kind = 'failure';
       text = nodeValues.encode(errorMessage(error));
     }
-    // Lost when the asking document is gone; then nobody waits any more.
+    // Fails only when the document that asked is gone, and its caller with it.
     await this.deliver(context, kind, id, text).catch(() => {});
   }
 

@@ -23,7 +23,7 @@ export function powerEventOf({ member, body }: Pick<DbusSignal, 'member' | 'body
   }
 }
 
-/** Hears the login service of Linux; elsewhere nothing tells a program without a window system of its own. */
+/** Listens to the login service of Linux; elsewhere only programs with native windows get such events. */
 export function createPower(): ShellPower {
   const events = new Listeners<Record<PowerEventType, undefined>>();
   let isListening = false;
@@ -36,7 +36,7 @@ export function createPower(): ShellPower {
       interface: `${LOGIN_SERVICE}.Manager`,
     });
     if (!login) return;
-    // Other people's sessions lock their screens too.
+    // Only this session counts: those of other users lock their screens too.
     const session = await login
       .call('GetSession', 's', process.env.XDG_SESSION_ID ?? 'auto')
       .catch(() => null);

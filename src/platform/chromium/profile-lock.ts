@@ -12,8 +12,8 @@ const TELL_TIMEOUT_MS = 2_000;
 const SOCKET_PATH_LIMIT = 100;
 
 /**
- * Claims a profile folder for this process and hears of later starts on it. Answers null when another process
- * holds the folder; that process has then been told.
+ * Claims a profile folder for this process and reports later starts on it. Returns null when another process
+ * holds the folder; that process has then been notified.
  *
  * The lock is an open SQLite transaction, since Node.js has no file locks of its own: the system drops it with
  * the process, so that no crash leaves one behind.
@@ -29,7 +29,7 @@ export async function claimProfile(folder: string, onSecondStart: () => void): P
     lock.close();
     const { code } = error as { code?: string };
     if (code === 'SQLITE_NOTADB') {
-      truncateSync(path); // damaged, it would keep the user out for ever; nothing is ever written into it
+      truncateSync(path); // a damaged file would lock the user out for ever; it never has content
       return claimProfile(folder, onSecondStart);
     }
     if (code !== 'SQLITE_BUSY') throw error;
@@ -48,13 +48,13 @@ async function listen(folder: string, onSecondStart: () => void): Promise<Server
   const path = socketPath(folder);
   if (process.platform !== 'win32') rmSync(path, { force: true });
   const server = createServer((socket) => {
-    socket.on('error', () => {}); // the other process has ended; it has said all it had to
+    socket.on('error', () => {}); // the other process has ended after its message
     socket.end();
     onSecondStart();
   });
   return new Promise((resolve) => {
     server.once('error', (error) => {
-      // The profile is safe all the same; a second start then ends without bringing this window forward.
+      // The profile is still locked; a second start then ends without bringing this window forward.
       console.error('Later starts of the program will not be heard', error);
       logFailure('app.second_start_unheard', error);
       resolve(null);
@@ -74,7 +74,7 @@ function tellHolder(folder: string): Promise<void> {
       resolve();
     };
     socket.setTimeout(TELL_TIMEOUT_MS, done);
-    socket.once('error', done); // it is about to end or to begin; either way there is nobody to tell
+    socket.once('error', done); // it is about to end or still starting, and cannot be notified
     socket.once('close', done);
     socket.resume();
   });

@@ -74,7 +74,8 @@ export class ProtocolConnection {
       createMessageSplitter((text) => this.receive(JSON.parse(text) as IncomingMessage)),
     );
     input.once('close', () => this.close());
-    // The browser may end at any moment; its end is told by the process, here a lost write means nothing more.
+    // The browser may end at any moment; its process reports that, so a failed write needs no further
+    // handling.
     output.on('error', () => this.close());
     input.on('error', () => this.close());
   }
@@ -90,7 +91,7 @@ export class ProtocolConnection {
     };
   }
 
-  /** Ends a page's conversation when its page is gone: nobody will answer there any more. */
+  /** Ends a page's conversation when the page is gone: its pending calls will get no reply. */
   endSession(sessionId: string): void {
     this.events.delete(sessionId);
     this.rejectPending((pending) => pending.sessionId === sessionId);
@@ -99,7 +100,7 @@ export class ProtocolConnection {
   private send<R>(sessionId: string | undefined, method: string, params: unknown): Promise<R> {
     if (this.closed) return Promise.reject(new SessionClosedError(`${method}: the browser has ended`));
     const id = ++this.lastId;
-    // One write for everything that is said in one turn.
+    // One write for all messages of one turn.
     if (this.outgoing.length === 0) queueMicrotask(() => this.flush());
     this.outgoing.push(JSON.stringify({ id, method, params, sessionId }));
     return new Promise<R>((resolve, reject) => {

@@ -10,7 +10,7 @@ import { aliasOf, type SessionRules } from './session-rules';
 
 /** A medium is sent in pieces of this size; the page asks for the next one when it needs it. */
 const RANGE_LIMIT_BYTES = 512 * 1024;
-/** What is asked for whole crosses the pipe whole; beyond this the browser would drop the message. */
+/** A body requested without a range crosses the pipe in one message; the browser would drop a longer one. */
 const WHOLE_LIMIT_BYTES = 64 * 1024 * 1024;
 
 const contentTypes: Record<string, string> = {
@@ -56,7 +56,7 @@ export class RequestGate {
         if (error instanceof SessionClosedError || isForgotten(error)) return;
         console.error(`The request for ${paused.request.url} failed`, error);
         logFailure('window.request_failed', error);
-        this.refuse(paused, 'Failed').catch(() => {}); // the page has lost interest meanwhile
+        this.refuse(paused, 'Failed').catch(() => {}); // the page has dropped the request meanwhile
       });
     });
   }
@@ -91,7 +91,8 @@ export class RequestGate {
       return url.startsWith('file:') ? this.refuse(paused, 'AccessDenied') : this.proceed(paused);
     }
     if (!isOwnFile) return this.refuse(paused, 'AccessDenied');
-    // The browser reads plain files by itself, and quickly. Modules it wants from a server, which we play.
+    // The browser reads plain files by itself, and quickly. It loads modules only from a server, so we serve
+    // them.
     return 'Origin' in headers ? this.serveFile(paused, path!) : this.proceed(paused);
   }
 

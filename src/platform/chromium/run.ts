@@ -20,7 +20,7 @@ export function run(
 ): Promise<RunResult> {
   return new Promise((resolve, reject) => {
     const child = spawn(command, args, { ...options, stdio: ['pipe', 'pipe', 'ignore'], windowsHide: true });
-    if (child.pid !== undefined) onStarted?.(child); // without one it has failed, which `error` tells
+    if (child.pid !== undefined) onStarted?.(child); // without one it has failed, which `error` reports
     let output = '';
     child.stdout.setEncoding('utf8').on('data', (chunk: string) => {
       output += chunk;
@@ -32,11 +32,11 @@ export function run(
   });
 }
 
-/** Runs a tool that shows a dialog. Nobody would hear its answer once the program has ended, so it ends too. */
+/** Runs a tool that shows a dialog. It ends with the program, since nothing could use its result later. */
 export const runDialog = (command: string, args: string[], options: Pick<RunOptions, 'env'> = {}) =>
   run(command, args, { ...options, onStarted: endWithProgram });
 
-/** However this process ends by itself, a process that it has started ends with it. */
+/** Ends the child process when this process exits. */
 export function endWithProgram(child: ChildProcess): void {
   const end = () => {
     child.kill('SIGKILL');

@@ -72,7 +72,7 @@ export class SessionRules {
       this.changed('spell-checker');
       return 'done';
     },
-    // The browser's own menu adds words; from outside its dictionary cannot be reached.
+    // Only the browser's own menu can add words to its dictionary.
     addToDictionary: () => 'unsupported',
   };
 
@@ -118,7 +118,7 @@ export class SessionRules {
     ]);
   }
 
-  /** Until the permissions are applied again. */
+  /** Holds until the permissions are applied again. */
   async allowClipboard(browser: ProtocolSession, pageUrl: string): Promise<void> {
     await setPermission(browser, pageUrl, { name: 'clipboard-write' }, true);
   }

@@ -141,12 +141,12 @@ export class ChromiumWindow {
       rules.applyPermissions(browser.connection.browser, this.pageUrl),
       this.setSize(this.options.width, this.options.height),
     ]);
-    // Only now: a page that is on its way does not wait for what is still being said about it.
+    // Last, since a page that is loading does not wait for rules that are still being set.
     const { errorText } = await session.send('Page.navigate', { url: this.pageUrl });
     if (errorText) this.reportFailure(errorText, this.pageUrl);
   }
 
-  /** What was carried over an erasure is back before the page's first script, and only that once. */
+  /** Restores what was kept across an erasure, once, before the page's first script runs. */
   private async restoreLocalStorage(): Promise<void> {
     const { session } = this.page;
     const { traces } = this.surroundings;
@@ -252,7 +252,7 @@ export class ChromiumWindow {
       setEditMenu: (build) => {
         this.buildEditMenu = build;
       },
-      replaceMisspelling: () => {}, // the browser keeps its suggestions to itself
+      replaceMisspelling: () => {}, // the browser does not share its suggestions
     };
   }
 

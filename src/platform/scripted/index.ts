@@ -1,5 +1,6 @@
 /**
- * The desktop in memory, for tests: everything of `DesktopShell`, with a test's hands on the other side.
+ * The desktop in memory, for tests: everything of `DesktopShell`, with a test in place of the user and the
+ * system.
  *
  *   const shell = createScriptedShell();
  *   shell.messages.handle('greet', (_event, name) => `Hello ${name}`);

@@ -21,7 +21,7 @@ import type {
   ShellWindow,
 } from '../shell';
 
-// Each of these stands alone, so that a shell with a real window can borrow it.
+// Each of these works alone, so that a shell with a real window can use it too.
 
 // -------------------------------------------------------------------------------------------------- dialogs
 

@@ -21,7 +21,7 @@ export interface SentMessage {
   payload: unknown;
 }
 
-/** A window together with the hands of a test on its page. */
+/** A window with a test's controls over its page. */
 export interface ScriptedWindow extends ShellWindow {
   readonly contents: ScriptedContents;
   readonly options: ShellWindowOptions;

@@ -85,7 +85,7 @@ async function readImageFile(path: string): Promise<Uint8Array> {
   }
 }
 
-/** An image file of any size as PNG, upright; of one that moves, its first picture. */
+/** An image file of any size as PNG, upright; of an animated one, its first frame. */
 export async function encodeAsPng(path: string): Promise<Uint8Array> {
   const { default: sharp } = await import('sharp');
   return sharp(path).autoOrient().png().toBuffer();

@@ -45,7 +45,7 @@ export function transaction<T>(db: Db, fn: () => T): T {
 
 /**
  * Runs the function so that what it commits is on the disk when it returns; otherwise a power cut may undo the last
- * commits, which only a cache can bear. SQLite refuses this inside a transaction.
+ * commits, which is acceptable only for a cache. SQLite refuses this inside a transaction.
  */
 export function durably<T>(db: Db, fn: () => T): T {
   db.pragma('synchronous = FULL');
@@ -56,7 +56,9 @@ export function durably<T>(db: Db, fn: () => T): T {
   }
 }
 
-/** Deleted rows stay readable in free pages and in the write-ahead log; this writes the file anew without them. */
+/**
+ * Deleted rows stay readable in free pages and in the write-ahead log; this rewrites the file without them.
+ */
 export function eraseDeletedRows(db: Db): void {
   db.exec('VACUUM');
   db.pragma('wal_checkpoint(TRUNCATE)');

@@ -22,12 +22,12 @@ interface OpenDatabase {
   path: string;
 }
 
-/** The program's one connection. Everybody borrows it through `getDb`; only `closeDatabase` closes it. */
+/** The program's one connection. Other modules get it through `getDb`; only `closeDatabase` closes it. */
 let currentDatabase: OpenDatabase | null = null;
 
 /**
  * Opens the profile's database, brings it to the current schema and returns its path. The database is a cache:
- * a corrupt file is moved aside and replaced by an empty one. Any other failure is the caller's.
+ * a corrupt file is moved aside and replaced by an empty one. Any other error is thrown.
  */
 export function openDatabase(options: DatabaseOptions): string {
   mkdirSync(options.profileFolder, { recursive: true });
@@ -107,7 +107,7 @@ function quarantineDatabaseFiles(path: string, reason: string, nowMs = Date.now(
   return moved;
 }
 
-/** Deletes the databases that were moved aside: they still hold what their account has left behind. */
+/** Deletes the databases that were moved aside: they still hold their account's data. */
 export function removeQuarantinedDatabases(profileFolder: string): void {
   for (const name of readdirSync(profileFolder)) {
     if (name.startsWith(databaseName) && name.includes(quarantineMark)) rmSync(join(profileFolder, name));

@@ -2,13 +2,13 @@ import type { Statement } from 'better-sqlite3';
 import { LruMap } from '../../shared/lru-map';
 import type { Db } from './connection';
 
-/** More than the program has fixed texts; what a request assembles may push older ones out. */
+/** More than the program's fixed statements; those assembled for a request may evict older ones. */
 const statementsPerConnection = 400;
 
 const statements = new WeakMap<Db, LruMap<string, Statement>>();
 
 /**
- * The statement of this text, compiled once a connection. Whoever calls `pluck` or `raw` on it does so for every
+ * The statement of this text, compiled once a connection. A call of `pluck` or `raw` on it applies to every
  * use of the same text.
  */
 export function prepared<Row = unknown>(db: Db, sql: string): Statement<unknown[], Row> {

@@ -1,8 +1,8 @@
-/** Time as the program sees it; tests hand in one that they turn by hand. */
+/** Time as the program sees it; tests pass one that they advance themselves. */
 export interface Clock {
   /** Milliseconds since the epoch. */
   now(): number;
-  /** Calls back once after `ms` milliseconds; the answer cancels it. */
+  /** Calls back once after `ms` milliseconds; the returned function cancels it. */
   after(ms: number, callback: () => void): () => void;
 }
 
@@ -50,7 +50,7 @@ export class ManualClock implements Clock {
     };
   }
 
-  /** The number of timers that still wait. */
+  /** The number of timers that have not fired yet. */
   get pending(): number {
     return this.timers.length;
   }

@@ -1,5 +1,5 @@
 /**
- * Tells late work that its time is over. A service raises the epoch on sign-out, account change or reset;
+ * Tells late work that it is obsolete. A service raises the epoch on sign-out, account change or reset;
  * what began earlier finds out at its next check.
  */
 export class Epoch {

@@ -6,7 +6,7 @@ export class KeyedLanes<Key = string> {
   run<T>(key: Key, task: () => T | Promise<T>): Promise<T> {
     const previous = this.tails.get(key) ?? Promise.resolve();
     const result = previous.then(task, task);
-    const tail = result.catch(() => {}); // the caller has the failure; the lane only needs to know that it ended
+    const tail = result.catch(() => {}); // the caller handles the failure; the lane only needs to know that it ended
     this.tails.set(key, tail);
     void tail.then(() => {
       if (this.tails.get(key) === tail) this.tails.delete(key);

@@ -2,7 +2,7 @@
 export class SingleFlight<Key = string, Result = unknown> {
   private readonly flights = new Map<Key, Promise<Result>>();
 
-  /** Starts the task, or answers the flight of the same key that has not settled yet. */
+  /** Starts the task, or returns the promise of the same key's task that has not settled yet. */
   run(key: Key, task: () => Promise<Result>): Promise<Result> {
     const known = this.flights.get(key);
     if (known) return known;
@@ -17,7 +17,7 @@ export class SingleFlight<Key = string, Result = unknown> {
     return this.flights.has(key);
   }
 
-  /** Lets later callers start anew; flights under way still answer those that joined them. */
+  /** Makes later callers start a new task; tasks under way still settle for the callers that joined them. */
   forget(): void {
     this.flights.clear();
   }

@@ -1,4 +1,7 @@
-/** Maps items with at most `limit` under way at once; the answers keep the items' order. Fails with the first failure. */
+/**
+ * Maps items with at most `limit` under way at once; the results keep the items' order. Fails with the first
+ * failure.
+ */
 export async function mapBounded<Item, Result>(
   items: readonly Item[],
   limit: number,
@@ -13,7 +16,7 @@ export async function mapBounded<Item, Result>(
       try {
         results[index] = await work(items[index] as Item, index);
       } catch (error) {
-        failed = true; // no further item is begun
+        failed = true; // no further item is started
         throw error;
       }
     }

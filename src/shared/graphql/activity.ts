@@ -26,7 +26,7 @@ const fragments = {
 }`,
 };
 
-/** The requests of a workspace's activity feed by what they are for, each with the root field of its answer. */
+/** The requests of a workspace's activity feed by purpose, each with the root field of its response. */
 export const activityOperations = {
   sync: {
     rootField: 'syncWorkspaceActivity',

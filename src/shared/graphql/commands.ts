@@ -42,7 +42,7 @@ function patchBatch(...records: string[]): string {
 
 const invitationInput = 'WorkspaceInvitationResponseInput';
 
-/** Mutations that answer an `OrgPatchBatch` with only the kinds of record that they change, by root field. */
+/** Mutations that return an `OrgPatchBatch` with only the kinds of record that they change, by root field. */
 export const narrowWorkspaceMutations = {
   addUsersToOrg: mutation('AddUsersToOrg', patchBatch(membership)),
   acceptWorkspaceInvitation: mutation('AcceptWorkspaceInvitation', patchBatch(membership), invitationInput),

@@ -19,7 +19,7 @@ const quickLinkFields = `id
     iconType
     iconValue`;
 
-/** What the workspace's records, changes and pages are selected by. */
+/** The selections for a workspace's records, changes and pages. */
 export const workspaceFragments: Fragments = {
   OrganizationFields: `fragment OrganizationFields on Organization {
   ${organizationFields}

@@ -3,7 +3,7 @@ import { workspaceFragments } from './fragments';
 
 const document = (operation: string) => completeDocument(operation, workspaceFragments);
 
-/** What keeps the local copy of the workspaces current. */
+/** The documents that keep the local copy of the workspaces current. */
 export const syncDocuments = {
   bootstrap: document(`query Bootstrap {
   bootstrap {
@@ -116,7 +116,7 @@ export const syncDocuments = {
 }`),
 } as const;
 
-/** Opens a short time in which the backend accepts deletions. */
+/** Starts a short period in which the backend accepts deletions. */
 export const startPrivilegedSessionDocument =
   document(`mutation StartPrivilegedSession($input: StartPrivilegedSessionInput!) {
   startPrivilegedSession(input: $input) {

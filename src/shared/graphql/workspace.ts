@@ -1,7 +1,7 @@
 import { completeDocument, fieldOf } from './document';
 import { workspaceFragments } from './fragments';
 
-/** A mutation that takes one `input` and answers the changes that it made, as an `OrgPatchBatch`. */
+/** A mutation that takes one `input` and returns the changes that it made, as an `OrgPatchBatch`. */
 function workspaceMutation(operation: string): string {
   return completeDocument(
     `mutation ${operation}($input: ${operation}Input!) {
@@ -13,7 +13,7 @@ function workspaceMutation(operation: string): string {
   );
 }
 
-/** The mutations by the root field that holds their answer. */
+/** The mutations by the root field that holds their result. */
 export const workspaceMutations = {
   createOrganization: workspaceMutation('CreateOrganization'),
   updateOrganization: workspaceMutation('UpdateOrganization'),

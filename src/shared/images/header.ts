@@ -12,7 +12,7 @@ const animated = () => new Error('Choose a still image; animated images are not 
 interface ImageFormat {
   type: ImageType;
   matches(bytes: Uint8Array): boolean;
-  /** Walks the whole file, so that an image cut off or moving is found before anything decodes it. */
+  /** Walks the whole file, so that a truncated or animated image is found before anything decodes it. */
   measure(view: DataView): ImageSize;
 }
 
@@ -30,7 +30,10 @@ const formats: readonly ImageFormat[] = [
   { type: 'image/jpeg', matches: (bytes) => textAt(bytes, 0, 2) === '\xff\xd8', measure: measureJpeg },
 ];
 
-/** Tells type and size of an image by its own header, and refuses what no decoder should see. Sides are in pixels. */
+/**
+ * Reads an image's type and size from its header, and rejects files that no decoder should open. Sides are in
+ * pixels.
+ */
 export function inspectImageHeader(bytes: Uint8Array, leastSide = 1): ImageHeaderInfo {
   assertImageSize(bytes.length);
   const format = formats.find(({ matches }) => matches(bytes));
@@ -89,7 +92,9 @@ function measurePng(view: DataView): ImageSize {
 const webpFirstChunk = 12;
 const animationFlag = 0b10;
 
-/** The chunks that tell a size; each reads it from its data, or answers null when that is too short. */
+/**
+ * The chunks that hold a size; each function reads it from the data, or returns null when that is too short.
+ */
 const webpSizes = new Map<string, (view: DataView, data: number, length: number) => ImageSize | null>([
   [
     'VP8X',
@@ -141,7 +146,7 @@ function getUint24(view: DataView, offset: number): number {
 
 const startOfScan = 0xda;
 const endOfImage = 0xd9;
-/** The markers whose segment begins a picture and tells its size. */
+/** The markers whose segment starts a frame and holds its size. */
 const frameMarkers = new Set([0xc0, 0xc1, 0xc2, 0xc3, 0xc5, 0xc6, 0xc7, 0xc9, 0xca, 0xcb, 0xcd, 0xce, 0xcf]);
 
 function measureJpeg(view: DataView): ImageSize {

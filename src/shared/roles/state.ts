@@ -1,6 +1,6 @@
 export type InvitationStatus = 'accepted' | 'ignored' | 'pending';
 
-/** Whatever is no known answer counts as none yet. */
+/** Any unknown value counts as not answered yet. */
 export function normalizeInvitationStatus(value: unknown): InvitationStatus {
   return value === 'accepted' || value === 'ignored' ? value : 'pending';
 }

@@ -16,7 +16,7 @@ export const kdialogDialogs: DialogTool = {
     const { code } = await runDialog('kdialog', messageArguments(options));
     if (buttons.length === 1) return 0;
     if (code === YES) return 0;
-    // The last button is also what closing the box means, so that the two cannot be told apart.
+    // Closing the box gives the same exit code as the last button, so the two cannot be told apart.
     const chosen = code === NO ? 1 : 2;
     return chosen < buttons.length ? chosen : cancelledButton(options);
   },
@@ -45,7 +45,7 @@ export function messageArguments({ type, title, message, detail, buttons }: Mess
     : [...titled, `${kind}cancel`, text, ...labels, '--cancel-label', third];
 }
 
-/** The tool guesses whether a text is markup; given markup, it need not. */
+/** The tool guesses whether a text is markup, so it always gets markup. */
 const richText = (text: string) =>
   `<qt>${text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('\n', '<br>')}</qt>`;
 

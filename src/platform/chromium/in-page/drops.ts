@@ -1,4 +1,4 @@
-/** A file dropped beside a place that takes it would be opened in the page's stead. */
+/** The browser would open a file dropped outside a drop target in place of the page. */
 export function keepFilesOut(): void {
   const refuse = (event: DragEvent) => {
     if (event.defaultPrevented) return;

@@ -85,7 +85,7 @@ export function showEditMenu(binding: string, entries: EditMenuEntry[]): void {
       host.remove();
       close = () => {};
     };
-    // The field keeps the focus and its selection, and the page hears nothing of what happens in the menu.
+    // The field keeps the focus and its selection, and the page gets no events from the menu.
     const keep = (event: Event) => {
       event.preventDefault();
       event.stopImmediatePropagation();

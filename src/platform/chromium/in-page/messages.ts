@@ -1,7 +1,7 @@
 import type { ShellPageEnd } from '../../page-end';
 import type { Base64, createValueCodec, ValueCodec } from '../../values';
 
-/** What the page's end tells the main process on its own account. */
+/** What the page's end reports to the main process without being asked. */
 export type PageSignal =
   | { type: 'focus'; focused: boolean }
   | { type: 'visibility'; hidden: boolean }
@@ -93,7 +93,7 @@ export function openMessages(
     let start = 0;
     while (body.length - start > options.pieceLength) {
       let end = start + options.pieceLength;
-      // Half of a character would arrive as none.
+      // Never cut a surrogate pair: half a character would be lost.
       if ((apply(charCodeAt, body, [end - 1]) & 0xfc00) === 0xd800) end++;
       sendText(`piece\n\n\n${cut(body, start, end)}`);
       start = end;

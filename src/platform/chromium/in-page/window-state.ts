@@ -1,6 +1,6 @@
 import type { PageSignal } from './messages';
 
-/** Tells how the window stands, which only its page hears of. */
+/** Reports the window's state, which only its page gets to know. */
 export function reportWindowState(signal: (detail: PageSignal) => void): void {
   if (window !== window.top) return;
   const content = document;

@@ -1,6 +1,6 @@
 import { StrictMode, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
-import { ToastProvider, TooltipDelayProvider } from '../../src/frontend/foundation/ui';
+import { ToastProvider, TooltipHost } from '../../src/frontend/foundation/ui';
 import styles from './catalogue.module.css';
 import { entries } from './entries';
 import type { Step } from './entry';
@@ -67,8 +67,7 @@ document.body.style.overflow = 'auto';
 
 createRoot(document.getElementById('root')!).render(
   <StrictMode>
-    <TooltipDelayProvider>
-      <Catalogue />
-    </TooltipDelayProvider>
+    <Catalogue />
+    <TooltipHost />
   </StrictMode>,
 );

@@ -70,13 +70,13 @@ export function GroupInfoView({
       {arePowersLoading ? (
         <span className={styles.menuPlaceholder} />
       ) : (
-        menuItems.length > 0 && <BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems} />
+        menuItems.length > 0 && <BasicMenu icon={<MoreVertical />} menuItems={menuItems} />
       )}
     </>
   );
 
   return (
-    <Panel tall actions={actions} onClose={onClose} bodyRef={setScroller}>
+    <Panel tall name={chat.title} actions={actions} onClose={onClose} bodyRef={setScroller}>
       <PanelHead picture={<GroupPhoto chat={chat} />} name={chat.title}>
         {memberCount !== undefined && formatCount(memberCount, 'member')}
       </PanelHead>
@@ -98,20 +98,20 @@ export function GroupInfoView({
       )}
       <PanelButtons>
         {onMessageClick && (
-          <Button icon={<Message size={18} />} onClick={() => onMessageClick()}>
+          <Button icon={<Message />} onClick={() => onMessageClick()}>
             Message
           </Button>
         )}
         {arePowersLoading && <Skeleton height={40} />}
         {capabilities.canManage && (
-          <Button variant="secondary" icon={<Settings size={18} />} onClick={onOpenManage}>
+          <Button variant="secondary" icon={<Settings />} onClick={onOpenManage}>
             Manage
           </Button>
         )}
         <Button
           variant="secondary"
           className={styles.leave}
-          icon={<LogOut size={18} />}
+          icon={<LogOut />}
           onClick={() => onOpenDialog('leave_group')}
         >
           Leave

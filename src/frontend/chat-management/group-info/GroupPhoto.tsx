@@ -53,7 +53,7 @@ function PhotoViewer({ photo, name, onClose }: { photo: Td.chatPhotoInfo; name: 
         className={styles.closePhoto}
         onClick={onClose}
       >
-        <Close size={18} />
+        <Close />
       </IconButton>
     </ModalDialog>
   );

@@ -79,7 +79,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
               {shown.map(({ view, label, Icon, value, detail }) => (
                 <SettingsRow
                   key={view}
-                  icon={<Icon size={18} />}
+                  icon={<Icon />}
                   label={label}
                   description={detail?.(group)}
                   value={value?.(group)}
@@ -92,7 +92,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
       })}
       {capabilities.isOwner && (
         <SettingsCard>
-          <SettingsRow destructive icon={<Delete size={18} />} label="Delete Group" onClick={onDelete} />
+          <SettingsRow destructive icon={<Delete />} label="Delete Group" onClick={onDelete} />
         </SettingsCard>
       )}
     </Panel>

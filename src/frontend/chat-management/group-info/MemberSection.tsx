@@ -242,7 +242,7 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
         disabled={opening.busy}
         onClick={() => opening.run()}
       >
-        <TeamLead size={18} />
+        <TeamLead />
       </IconButton>
       {memberIds && (
         <AddMembersFlow

@@ -4,6 +4,8 @@ import { classNames, GradientSurface, IconButton } from '../../foundation/ui';
 import styles from './Panel.module.css';
 
 interface PanelProps {
+  /** Whom the column is about; stands beside the controls once the large name has scrolled away. */
+  name?: string;
   /** The controls before the close button. */
   actions?: ReactNode;
   onClose?: () => void;
@@ -16,18 +18,22 @@ interface PanelProps {
 }
 
 /** A column about one person or group. It brings its own surface and scrolling. */
-export function Panel({ actions, onClose, footer, tall, bodyRef, children }: PanelProps) {
+export function Panel({ name, actions, onClose, footer, tall, bodyRef, children }: PanelProps) {
   return (
     <GradientSurface variant="purple" className={classNames(styles.panel, tall && styles.tall)}>
-      <div ref={bodyRef} className={styles.body}>
-        <div className={styles.actions}>
+      {(actions || onClose) && (
+        <div className={styles.bar}>
+          {/* Drawn by the style sheet, as the name is in the text already. */}
+          <span className={styles.barName} data-name={name} />
           {actions}
           {onClose && (
             <IconButton type="button" size="sm" aria-label="Close" onClick={() => onClose()}>
-              <Close size={18} />
+              <Close />
             </IconButton>
           )}
         </div>
+      )}
+      <div ref={bodyRef} className={styles.body}>
         {children}
       </div>
       {footer && <div className={styles.footer}>{footer}</div>}

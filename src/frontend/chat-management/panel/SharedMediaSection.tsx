@@ -9,7 +9,7 @@ import {
   Music,
   VideoLibrary,
 } from '../../foundation/icons';
-import { ModalDialog, SettingsCard, SettingsRow } from '../../foundation/ui';
+import { SettingsCard, SettingsRow } from '../../foundation/ui';
 import {
   SHARED_MEDIA_KINDS,
   SharedMediaBrowser,
@@ -50,7 +50,7 @@ export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: Sh
             return (
               <SettingsRow
                 key={kind}
-                icon={<Icon size={18} />}
+                icon={<Icon />}
                 label={label}
                 value={counts[kind]}
                 onClick={() => setOpenKind(kind)}
@@ -60,15 +60,14 @@ export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: Sh
         </SettingsCard>
       )}
       {openKind && (
-        <ModalDialog isOpen title="Shared media" disableOutsideClose={disableOutsideClose} onClose={close}>
-          <SharedMediaBrowser
-            chatId={chatId}
-            chatName={chatName}
-            mediaType={openKind}
-            totalCount={counts[openKind]}
-            onClose={close}
-          />
-        </ModalDialog>
+        <SharedMediaBrowser
+          chatId={chatId}
+          chatName={chatName}
+          mediaType={openKind}
+          totalCount={counts[openKind]}
+          disableOutsideClose={disableOutsideClose}
+          onClose={close}
+        />
       )}
     </>
   );

@@ -92,7 +92,8 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
   }
   return (
     <Panel
-      actions={<BasicMenu icon={<MoreVertical size={18} />} menuItems={menuItems(props)} />}
+      name={fullName(user)}
+      actions={<BasicMenu icon={<MoreVertical />} menuItems={menuItems(props)} />}
       onClose={props.onClose}
     >
       <UserHead user={user}>
@@ -100,11 +101,11 @@ export function UserProfilePanel(props: UserProfilePanelProps) {
       </UserHead>
       <UserInfoSection bio={props.bio} username={usernameOf(user)} phoneNumber={user.phone_number} />
       <PanelButtons>
-        <Button icon={<Message size={18} />} onClick={props.onSendMessage}>
+        <Button icon={<Message />} onClick={props.onSendMessage}>
           Message
         </Button>
         {onEditContact && (
-          <Button variant="secondary" icon={<Edit size={18} />} onClick={() => setEditing(true)}>
+          <Button variant="secondary" icon={<Edit />} onClick={() => setEditing(true)}>
             {user.is_contact ? 'Edit Contact' : 'Add to Contacts'}
           </Button>
         )}
@@ -172,7 +173,7 @@ function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
       />
       {onDelete && (
         <SettingsCard>
-          <SettingsRow destructive icon={<Delete size={18} />} label="Delete Contact" onClick={onDelete} />
+          <SettingsRow destructive icon={<Delete />} label="Delete Contact" onClick={onDelete} />
         </SettingsCard>
       )}
     </Panel>

@@ -14,7 +14,7 @@ import {
   OrganizationChats,
   User,
 } from '../../foundation/icons';
-import { BasicMenu, Checkbox, Popover, RadioGroup } from '../../foundation/ui';
+import { BasicMenu, Checkbox, Popover, RadioGroup, SegmentedControl } from '../../foundation/ui';
 import type { ListDensity } from '../row';
 import styles from './ChatListControls.module.css';
 import { CHAT_CATEGORY_LABELS, type ChatCategory } from './categories';
@@ -52,8 +52,8 @@ const CLASSIFICATIONS = [
 ] as const;
 
 const DENSITIES = [
-  ['compact', 'Compact', ListCompact],
-  ['comfortable', 'Comfortable', ListComfortable],
+  { value: 'compact', label: 'Compact', icon: <ListCompact /> },
+  { value: 'comfortable', label: 'Comfortable', icon: <ListComfortable /> },
 ] as const;
 
 /** The row under the search field. */
@@ -112,31 +112,26 @@ export const ChatListControls = memo(function ChatListControls({
         ariaLabel="Create new chat"
         align="start"
         className={styles.create}
-        icon={<Edit size={ICON_PX} />}
+        icon={<Edit />}
         menuItems={[
-          { label: 'New Group', icon: <GroupChat size={ICON_PX} />, onClick: () => onCreateChat('group') },
+          { label: 'New Group', icon: <GroupChat />, onClick: () => onCreateChat('group') },
           {
             label: 'New Channel',
-            icon: <Channel size={ICON_PX} />,
+            icon: <Channel />,
             onClick: () => onCreateChat('channel'),
           },
         ]}
       />
 
-      <fieldset aria-label="List density" className={styles.densities}>
-        {DENSITIES.map(([value, title, Icon]) => (
-          <button
-            key={value}
-            type="button"
-            className={styles.density}
-            title={title}
-            aria-pressed={value === density}
-            onClick={() => onDensityChange(value)}
-          >
-            <Icon size={16} />
-          </button>
-        ))}
-      </fieldset>
+      <span className={styles.end}>
+        <SegmentedControl
+          compact
+          aria-label="List density"
+          options={DENSITIES}
+          value={density}
+          onChange={onDensityChange}
+        />
+      </span>
     </div>
   );
 });

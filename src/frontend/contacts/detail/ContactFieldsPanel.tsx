@@ -137,7 +137,7 @@ function ContactOwnerRow({ controller }: PanelProps) {
       <span className={styles.grow}>{isViewer ? `${name} (You)` : name}</span>
       {!isViewer && (
         <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => controller.openMessage(ownerId)}>
-          <Message size={16} />
+          <Message />
         </IconButton>
       )}
     </Field>

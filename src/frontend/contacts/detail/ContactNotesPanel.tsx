@@ -115,7 +115,7 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
                 aria-label="Edit"
                 onClick={() => notes.setEdited({ noteId, body, visibility })}
               >
-                <Edit size={16} />
+                <Edit />
               </IconButton>
             )}
             {!edited && capabilities.canDelete && (
@@ -124,7 +124,7 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
                 aria-label="Delete"
                 onClick={() => controller.setDialog({ kind: 'delete_note', noteId })}
               >
-                <Delete size={16} />
+                <Delete />
               </IconButton>
             )}
           </span>

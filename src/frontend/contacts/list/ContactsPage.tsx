@@ -75,7 +75,7 @@ function WorkspaceContacts({ organizationId, active }: { organizationId: string;
 
 function ImportButton({ reason, onClick }: { reason: string | null; onClick(): void }) {
   const button = (
-    <Button icon={<ContactBook size={18} />} disabled={reason !== null} onClick={onClick}>
+    <Button icon={<ContactBook />} disabled={reason !== null} onClick={onClick}>
       Import Contacts
     </Button>
   );

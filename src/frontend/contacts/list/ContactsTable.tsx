@@ -16,21 +16,13 @@ import type { ContactsPageModel } from './useContactsPage';
 const ROW_HEIGHT_PX = 56;
 /** The next page is loaded this many rows before the end is reached. */
 const PREFETCH_ROWS = 10;
-const COLUMNS = [
-  { title: 'Name', width: '22%' },
-  { title: 'Company', width: '12%' },
-  { title: 'Position', width: '12%' },
-  { title: 'Subgroup', width: '12%' },
-  { title: 'Visibility', width: 124 },
-  { title: 'Known by', width: 92 },
-  { title: 'Last message', width: 'auto' },
-];
+const COLUMNS = ['Name', 'Company', 'Position', 'Subgroup', 'Visibility', 'Known by', 'Last message'];
 
 function Header() {
   return (
     <tr>
-      {COLUMNS.map(({ title, width }) => (
-        <th key={title} scope="col" style={{ width }}>
+      {COLUMNS.map((title) => (
+        <th key={title} scope="col">
           {title}
         </th>
       ))}

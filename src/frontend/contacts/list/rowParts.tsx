@@ -66,7 +66,7 @@ export function MessageButton({ contact, list, onClick }: RowProps & { onClick()
       title={disabledReason(capabilities, 'Reconnect to message this contact')}
       onClick={onClick}
     >
-      <Message size={18} />
+      <Message />
     </IconButton>
   );
 }

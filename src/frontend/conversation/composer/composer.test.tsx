@@ -306,7 +306,7 @@ describe('editing', () => {
     edit(message(1, 10));
     drop('b.png');
     write(' changed');
-    click('✕');
+    click('Cancel editing');
     expect([editor().textContent, attached(), sends()]).toEqual(['unsent', ['a.png'], []]);
     expect(bridge.calls('files:allowDroppedFile')).toHaveLength(1);
   });

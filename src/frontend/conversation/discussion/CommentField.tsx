@@ -73,7 +73,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
           }}
         />
         <IconButton size="md" variant="gradient" aria-label="Send comment" disabled={!canSend} onClick={send}>
-          <Send size={18} />
+          <Send />
         </IconButton>
       </div>
     </div>

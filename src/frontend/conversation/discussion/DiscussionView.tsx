@@ -26,7 +26,7 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
     <section className={styles.view} aria-label="Discussion">
       <div className={styles.header}>
         <IconButton size="sm" aria-label="Back" onClick={onClose}>
-          <ArrowLeft size={18} />
+          <ArrowLeft />
         </IconButton>
         <h2>Discussion</h2>
         {discussion && <span>{commentCountText(discussion.thread.reply_info?.reply_count ?? 0)}</span>}

@@ -46,7 +46,7 @@ export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: Cha
     <header className={styles.ribbon}>
       {onBack && (
         <IconButton size="md" aria-label="Back to chats" onClick={onBack}>
-          <ArrowLeft size={20} />
+          <ArrowLeft />
         </IconButton>
       )}
       {topic ? (
@@ -66,7 +66,7 @@ export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: Cha
         </button>
       )}
       <IconButton size="md" aria-label="Search" onClick={onSearchClick}>
-        <Search size={20} />
+        <Search />
       </IconButton>
       <ChatMenu {...menu} isForum={forum.isForum} />
     </header>

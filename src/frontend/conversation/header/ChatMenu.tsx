@@ -60,12 +60,12 @@ export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupC
   }
 
   const entries: Array<BasicMenuItem | false> = [
-    isForum && { label: 'Create Topic', icon: <Add size={18} />, onClick: () => setDialog('topic') },
+    isForum && { label: 'Create Topic', icon: <Add />, onClick: () => setDialog('topic') },
     entry('mute', { ...muteItem, separatorBefore: isForum }),
-    entry('view_info', { icon: <Info size={18} />, onClick: onGroupInfoClick }),
-    entry('manage_group', { icon: <Settings size={18} />, onClick: onManageGroupClick }),
-    sharing.visible && { label: sharing.label, icon: <Lock size={18} />, onClick: sharing.onToggle },
-    entry('clear_history', { icon: <AutoDelete size={18} />, onClick: () => setDialog('clear') }),
+    entry('view_info', { icon: <Info />, onClick: onGroupInfoClick }),
+    entry('manage_group', { icon: <Settings />, onClick: onManageGroupClick }),
+    sharing.visible && { label: sharing.label, icon: <Lock />, onClick: sharing.onToggle },
+    entry('clear_history', { icon: <AutoDelete />, onClick: () => setDialog('clear') }),
     entry('leave_or_delete', {
       icon: isPrivate ? <Delete size={18} /> : <LogOut size={18} />,
       destructive: true,
@@ -79,7 +79,7 @@ export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupC
     <>
       <BasicMenu
         className={styles.menuButton}
-        icon={<MoreVertical size={20} />}
+        icon={<MoreVertical />}
         menuItems={entries.filter((item) => item !== false)}
       />
       {dialog === 'topic' && <CreateTopicDialog chatId={chat.id} onClose={question.onClose} />}
@@ -107,10 +107,9 @@ function useMuteItem(chat: Td.chat): Partial<BasicMenuItem> {
       report('Failed to disable sound:', "Couldn't change the notifications"),
     );
 
-  if (isChatMuted(chat))
-    return { label: 'Unmute', icon: <NotificationOn size={18} />, onClick: () => muteFor(0) };
+  if (isChatMuted(chat)) return { label: 'Unmute', icon: <NotificationOn />, onClick: () => muteFor(0) };
   return {
-    icon: <NotificationOff size={18} />,
+    icon: <NotificationOff />,
     children: [
       { label: 'Disable sound', onClick: disableSound },
       ...MUTE_DURATIONS.map(({ seconds, ...item }) => ({ ...item, onClick: () => muteFor(seconds) })),

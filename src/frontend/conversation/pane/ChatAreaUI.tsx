@@ -1,7 +1,7 @@
 import { useCallback, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { composerDraftKey } from '../../foundation/stores';
-import { ModalDialog, PersistentView, SubmergedGlassSurface } from '../../foundation/ui';
+import { PersistentView, SubmergedGlassSurface } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
 import { OpenThreadContext } from '../../messages/bubble';
 import type { ChatMessagesState } from '../../messages/history';
@@ -157,30 +157,28 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
       </div>
 
       {chat && isPinnedOpen && (
-        <ModalDialog isOpen title="Pinned messages" onClose={closePinned}>
-          <OpenThreadContext
-            value={(post) => {
-              closePinned();
-              setOpenPost(post);
+        <OpenThreadContext
+          value={(post) => {
+            closePinned();
+            setOpenPost(post);
+          }}
+        >
+          <PinnedMessages
+            chat={chat}
+            inlineKeyboardState={bots.inlineKeyboard}
+            messageThreadId={selectedThreadId ?? undefined}
+            isBotChat={isBotChat}
+            onClose={closePinned}
+            onReply={(message) => {
+              uncoverConversation();
+              startReply(message);
             }}
-          >
-            <PinnedMessages
-              chat={chat}
-              inlineKeyboardState={bots.inlineKeyboard}
-              messageThreadId={selectedThreadId ?? undefined}
-              isBotChat={isBotChat}
-              onClose={closePinned}
-              onReply={(message) => {
-                uncoverConversation();
-                startReply(message);
-              }}
-              onEdit={(message) => {
-                uncoverConversation();
-                startEdit(message);
-              }}
-            />
-          </OpenThreadContext>
-        </ModalDialog>
+            onEdit={(message) => {
+              uncoverConversation();
+              startEdit(message);
+            }}
+          />
+        </OpenThreadContext>
       )}
       {profile.dialog}
       <BotPromptDialogs buttons={bots.buttons} />

@@ -90,8 +90,8 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
         </p>
       )}
       {(!isAtBottom || history.isJumped) && (
-        <IconButton size="md" className={styles.toBottom} aria-label="Scroll to bottom" onClick={showNewest}>
-          <ArrowDown size={20} />
+        <IconButton size="sm" className={styles.toBottom} aria-label="Scroll to bottom" onClick={showNewest}>
+          <ArrowDown />
         </IconButton>
       )}
     </div>

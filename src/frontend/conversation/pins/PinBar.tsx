@@ -41,7 +41,7 @@ export const PinBar = memo(function PinBar({ chatId, messageThreadId, onClick }:
         disabled={position <= 1}
         onClick={() => setPosition(position - 1)}
       >
-        <ChevronLeft size={16} />
+        <ChevronLeft />
       </IconButton>
       <IconButton
         size="sm"
@@ -49,7 +49,7 @@ export const PinBar = memo(function PinBar({ chatId, messageThreadId, onClick }:
         disabled={position >= pins.length}
         onClick={() => setPosition(position + 1)}
       >
-        <ChevronRight size={16} />
+        <ChevronRight />
       </IconButton>
     </div>
   );

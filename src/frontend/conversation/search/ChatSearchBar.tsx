@@ -131,7 +131,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
         disabled={totalCount === 0 || (!isListing && currentIndex >= results.length - 1 && !hasMore)}
         onClick={() => void search.goNext()}
       >
-        <ArrowUp size={18} />
+        <ArrowUp />
       </IconButton>
       <IconButton
         size="sm"
@@ -139,7 +139,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
         disabled={totalCount === 0 || (!isListing && currentIndex <= 0)}
         onClick={() => search.goPrev()}
       >
-        <ArrowDown size={18} />
+        <ArrowDown />
       </IconButton>
       {onPickSender && (
         <IconButton
@@ -148,7 +148,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
           active={senderFilter !== null}
           onClick={onPickSender}
         >
-          <User size={18} />
+          <User />
         </IconButton>
       )}
       <IconButton
@@ -158,10 +158,10 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
         disabled={hasQuery}
         onClick={() => search.toggleDatePicker()}
       >
-        <Calendar size={18} />
+        <Calendar />
       </IconButton>
       <IconButton size="sm" aria-label="Close search" onClick={onClose}>
-        <Close size={18} />
+        <Close />
       </IconButton>
       {isListing && <SearchResults search={search} results={results} loading={state.loading} />}
       {isDatePickerOpen && (

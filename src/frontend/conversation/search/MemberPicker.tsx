@@ -42,7 +42,7 @@ export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
         />
       </div>
       <IconButton size="sm" aria-label="Cancel member search" onClick={onCancel}>
-        <Close size={18} />
+        <Close />
       </IconButton>
       <div className={styles.dropdown}>
         {members.map((member) => (

@@ -30,14 +30,14 @@ export function TopicMenuContainer({
   );
   const entries: Array<BasicMenuItem | false> = [
     capabilities.canMute && { ...muteItem, separatorBefore: true },
-    capabilities.canEdit && { label: 'Manage', icon: <Edit size={18} />, onClick: () => setIsManaging(true) },
+    capabilities.canEdit && { label: 'Manage', icon: <Edit />, onClick: () => setIsManaging(true) },
     more.length > 0 && {
       label: 'More',
       ariaLabel: 'More topic actions',
-      icon: <MoreVertical size={18} />,
+      icon: <MoreVertical />,
       children: more,
     },
-    { label: 'Group info', icon: <Info size={18} />, separatorBefore: true, onClick: onOpenGroupInfo },
+    { label: 'Group info', icon: <Info />, separatorBefore: true, onClick: onOpenGroupInfo },
   ];
 
   return (

@@ -39,12 +39,12 @@ export function useTopicMenu({ topic, ownStatus, isChatMuted }: TopicProps) {
   };
   const closeItem: BasicMenuItem = {
     label: isClosed ? 'Reopen topic' : 'Close topic',
-    icon: <Lock size={18} />,
+    icon: <Lock />,
     onClick: () => change(isClosed ? 'reopen' : 'close', actions.setClosed(!isClosed)),
   };
   const deleteItem: BasicMenuItem = {
     label: 'Delete topic',
-    icon: <Delete size={18} />,
+    icon: <Delete />,
     destructive: true,
     onClick: () => setIsConfirmingDelete(true),
   };

@@ -1,15 +1,13 @@
 import { type RenderResult, render } from '@testing-library/react';
 import type { ReactElement, ReactNode } from 'react';
 import { PageRouter } from '../routes';
-import { ToastProvider, TooltipDelayProvider } from '../ui';
+import { ToastProvider } from '../ui';
 
 /** What every screen finds around it; also the `wrapper` for `renderHook`. */
 function PageProviders({ children }: { children: ReactNode }) {
   return (
     <PageRouter>
-      <TooltipDelayProvider>
-        <ToastProvider>{children}</ToastProvider>
-      </TooltipDelayProvider>
+      <ToastProvider>{children}</ToastProvider>
     </PageRouter>
   );
 }

@@ -11,6 +11,7 @@ export { IconButton, type IconButtonProps } from './controls/IconButton';
 export { PasswordInput, type PasswordInputProps } from './controls/PasswordInput';
 export { Radio, RadioGroup, type RadioGroupProps, type RadioOption } from './controls/RadioGroup';
 export { SearchBar, type SearchBarProps } from './controls/SearchBar';
+export { type Segment, SegmentedControl, type SegmentedControlProps } from './controls/SegmentedControl';
 export { Select, type SelectOption, type SelectProps } from './controls/Select';
 export { Slider, type SliderProps } from './controls/Slider';
 export { type TabDescription, Tabs, type TabsProps } from './controls/Tabs';
@@ -81,7 +82,7 @@ export { DialogLayer } from './overlays/DialogLayer';
 export { Drawer, type DrawerProps } from './overlays/Drawer';
 export { ModalDialog, type ModalDialogProps } from './overlays/ModalDialog';
 export { Popover, type PopoverProps } from './overlays/Popover';
-export { Tooltip, TooltipDelayProvider, type TooltipProps } from './overlays/Tooltip';
+export { Tooltip, TooltipHost, type TooltipProps } from './overlays/Tooltip';
 
 export type { ItemAction, ItemKey } from './picker/pickerItems';
 export { TwoColumnPicker, type TwoColumnPickerProps } from './picker/TwoColumnPicker';

@@ -31,19 +31,19 @@ export function SelectionToolbar({
       onDismiss={onCancel}
     >
       <IconButton size="sm" aria-label="Cancel selection" onClick={onCancel}>
-        <Close size={18} />
+        <Close />
       </IconButton>
       <span className={styles.count} aria-live="polite">
         {formatCount(count, 'message')} selected
       </span>
       <div className={styles.actions}>
-        <Button size="sm" variant="secondary" icon={<Copy size={16} />} disabled={!canCopy} onClick={onCopy}>
+        <Button size="sm" variant="secondary" icon={<Copy />} disabled={!canCopy} onClick={onCopy}>
           Copy Text
         </Button>
-        <Button size="sm" variant="secondary" icon={<Forward size={16} />} onClick={onForward}>
+        <Button size="sm" variant="secondary" icon={<Forward />} onClick={onForward}>
           Forward
         </Button>
-        <Button size="sm" variant="danger" icon={<Delete size={16} />} onClick={onDelete}>
+        <Button size="sm" variant="danger" icon={<Delete />} onClick={onDelete}>
           Delete
         </Button>
       </div>

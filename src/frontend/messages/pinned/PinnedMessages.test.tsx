@@ -19,7 +19,9 @@ it('reloads when the pins change, and not for every message', async () => {
   const messages = [pin(1)];
   bridge.answerTelegram('searchChatMessages', () => ({ messages: [...messages] }));
   bridge.answerTelegram('getMessages', () => ({ messages: [...messages] }));
-  const panel = (shown: Td.chat) => <PinnedMessages chat={shown} onReply={vi.fn()} onEdit={vi.fn()} />;
+  const panel = (shown: Td.chat) => (
+    <PinnedMessages chat={shown} onReply={vi.fn()} onEdit={vi.fn()} onClose={vi.fn()} />
+  );
   const { rerender } = renderInPage(panel(chat));
   await screen.findByText('Pin 1');
 

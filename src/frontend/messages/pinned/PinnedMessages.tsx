@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
-import { Close, Pin } from '../../foundation/icons';
-import { EmptyState, IconButton, SkeletonRows } from '../../foundation/ui';
+import { Pin } from '../../foundation/icons';
+import { Dialog, EmptyState, SkeletonRows } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../actions';
 import { type InlineKeyboardState, MessageRow } from '../row';
 import styles from './PinnedMessages.module.css';
@@ -10,13 +10,14 @@ export interface PinnedMessagesProps {
   chat: Td.chat;
   /** Shows only the pins of this forum topic. */
   messageThreadId?: number | null;
-  onClose?: () => void;
+  onClose: () => void;
   onReply: (message: Td.message) => void;
   onEdit: (message: Td.message) => void;
   isBotChat?: boolean;
   inlineKeyboardState?: InlineKeyboardState;
 }
 
+/** The dialog of a chat's pinned messages. */
 export function PinnedMessages({
   chat,
   messageThreadId,
@@ -29,15 +30,7 @@ export function PinnedMessages({
   const { pinned, loading } = usePinnedList(chat.id, messageThreadId);
 
   return (
-    <section className={styles.panel}>
-      <header className={styles.header}>
-        <h2>Pinned Messages</h2>
-        {onClose && (
-          <IconButton size="sm" aria-label="Close" onClick={onClose}>
-            <Close size={20} />
-          </IconButton>
-        )}
-      </header>
+    <Dialog isOpen flush tall size="lg" title="Pinned Messages" onClose={onClose}>
       <MessageContextMenuManager
         setSelectedReplyMessage={onReply}
         setEditingMessage={onEdit}
@@ -66,6 +59,6 @@ export function PinnedMessages({
           ))}
         </div>
       </MessageContextMenuManager>
-    </section>
+    </Dialog>
   );
 }

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
-import { Edit, Reply } from '../../foundation/icons';
+import { Close, Edit, Reply } from '../../foundation/icons';
 import styles from './composerBars.module.css';
 import { ReplyPreview } from './ReplyPreview';
 
@@ -38,8 +38,13 @@ function Bar(props: { icon: ReactNode; closeTitle: string; onClose(): void; chil
     <div className={styles.bar}>
       <span className={styles.icon}>{props.icon}</span>
       {props.children}
-      <button type="button" className={styles.close} title={props.closeTitle} onClick={() => props.onClose()}>
-        ✕
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={props.closeTitle}
+        onClick={() => props.onClose()}
+      >
+        <Close size={18} />
       </button>
     </div>
   );

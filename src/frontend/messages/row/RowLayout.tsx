@@ -60,10 +60,10 @@ function ListModeRow(props: RowLayoutProps) {
       </div>
       {!props.hideMeta && (
         <div className={styles.meta}>
+          <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
           {isMyMessage && (
             <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
           )}
-          <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
         </div>
       )}
     </div>

@@ -24,13 +24,13 @@ export function MonthCalendar({ onSelect }: { onSelect: (date: Date) => void }) 
     <div className={styles.container} onClick={(event) => event.stopPropagation()}>
       <div className={styles.header}>
         <IconButton size="sm" aria-label="Previous month" onClick={() => setMonthsAhead(monthsAhead - 1)}>
-          <ArrowLeft size={18} />
+          <ArrowLeft />
         </IconButton>
         <span aria-live="polite">
           {formatDate(first, 'month', 'en-US')} {first.getFullYear()}
         </span>
         <IconButton size="sm" aria-label="Next month" onClick={() => setMonthsAhead(monthsAhead + 1)}>
-          <ArrowRight size={18} />
+          <ArrowRight />
         </IconButton>
       </div>
       <div className={styles.grid}>

@@ -30,11 +30,11 @@ export function ChatFoldersSettings() {
         Create folders for different groups of chats and quickly switch between them.
       </div>
       <SettingsCard title="Folders" footnote="Click a folder to edit it.">
-        <SettingsRow icon={<Message size={18} />} label="All Chats" />
+        <SettingsRow icon={<Message />} label="All Chats" />
         {[...folders].map(([id, folder]) => (
           <FolderRow key={id} id={id} listed={folder} onClick={() => setEditing(id)} />
         ))}
-        <SettingsRow icon={<Add size={18} />} label="Create Folder" chevron={false} onClick={create} />
+        <SettingsRow icon={<Add />} label="Create Folder" chevron={false} onClick={create} />
       </SettingsCard>
       {editing !== null && (
         <FolderEditor
@@ -57,7 +57,7 @@ function FolderRow({ id, listed, onClick }: { id: number; listed: ChatFolderReco
   const color = whole && folderColor(whole);
   return (
     <SettingsRow
-      icon={<Folder size={18} />}
+      icon={<Folder />}
       label={listed.name?.text?.text ?? 'Folder'}
       value={whole?.included_chat_ids?.length || undefined}
       onClick={onClick}

@@ -16,7 +16,7 @@ export function AppsScreen() {
       onSearch={setSearch}
       action={
         <IconButton type="button" variant="solid" aria-label="Close" className={styles.round}>
-          <Close size={20} />
+          <Close />
         </IconButton>
       }
     >

@@ -11,7 +11,7 @@ export function HelpMenu() {
     <>
       <BasicMenu
         ariaLabel="Help"
-        icon={<Help size={18} />}
+        icon={<Help />}
         buttonStyle={BUTTON_SIZE}
         menuItems={[
           { label: 'Reveal logs folder', onClick: () => void actions.handleRevealLogsFolder() },

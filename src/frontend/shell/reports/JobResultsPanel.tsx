@@ -1,6 +1,6 @@
 import { Virtuoso } from 'react-virtuoso';
 import type { BulkMembershipJobRecord, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
-import { Alert, Button, SearchBar } from '../../foundation/ui';
+import { Alert, SearchBar, SegmentedControl } from '../../foundation/ui';
 import styles from './reports.module.css';
 import { humanizeCode, isSettled, needsManualRerun } from './reportTexts';
 import { useJobResults } from './useJobResults';
@@ -18,9 +18,9 @@ interface JobResultsPanelProps {
   onViewChange(view: ResultsView): void;
 }
 
-const modes = [
-  { mode: 'failures', label: 'Failures' },
-  { mode: 'all', label: 'All results' },
+const MODES = [
+  { value: 'failures', label: 'Failures' },
+  { value: 'all', label: 'All results' },
 ] as const;
 const emptyTexts = { failures: 'No failures for this operation.', all: 'No results for this operation.' };
 
@@ -32,20 +32,12 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
   );
   return (
     <div className={styles.results}>
-      <fieldset className={styles.actions} aria-label="Report result type">
-        {modes.map(({ mode, label }) => (
-          <Button
-            key={mode}
-            size="sm"
-            variant="secondary"
-            selected={mode === view.mode}
-            aria-pressed={mode === view.mode}
-            onClick={() => onViewChange({ ...view, mode })}
-          >
-            {label}
-          </Button>
-        ))}
-      </fieldset>
+      <SegmentedControl
+        aria-label="Report result type"
+        options={MODES}
+        value={view.mode}
+        onChange={(mode) => onViewChange({ ...view, mode })}
+      />
       <SearchBar
         fullWidth
         placeholder="Filter results"

@@ -28,7 +28,7 @@ export function OperationReportsDrawer() {
           <p>Telegram progress, repairs, and failure reports</p>
         </div>
         <IconButton size="sm" aria-label="Close reports" onClick={close}>
-          <Close size={18} />
+          <Close />
         </IconButton>
       </div>
       <Reports view={view} onViewChange={setView} />

@@ -1,7 +1,7 @@
 import { lazy, Suspense } from 'react';
 import { TelegramFileContext } from '../../foundation/avatars';
 import { AccountSessionProvider, ActiveLifecycleGate, AuthProvider } from '../../foundation/session';
-import { ToastProvider, TooltipDelayProvider } from '../../foundation/ui';
+import { ToastProvider, TooltipHost } from '../../foundation/ui';
 import { useTelegramFile } from '../../telegram/data';
 import { UnopenedLinkNotice } from '../../telegram/media';
 import { ActiveAppServices } from './ActiveAppServices';
@@ -26,11 +26,10 @@ export function AppRoot() {
     <AuthProvider>
       <AccountSessionProvider>
         <TelegramFileContext value={useTelegramFile}>
-          <TooltipDelayProvider>
-            <ToastProvider>
-              <AppContent />
-            </ToastProvider>
-          </TooltipDelayProvider>
+          <ToastProvider>
+            <AppContent />
+          </ToastProvider>
+          <TooltipHost />
         </TelegramFileContext>
       </AccountSessionProvider>
     </AuthProvider>

@@ -98,7 +98,7 @@ export function WorkspaceSwitcherMenu({
           {selected?.name || 'Workspace'}
         </h2>
         {onEditWorkspace && (
-          <BasicMenu icon={<Settings size={18} />} ariaLabel="Workspace settings" menuItems={settings} />
+          <BasicMenu icon={<Settings />} ariaLabel="Workspace settings" menuItems={settings} />
         )}
       </div>
       <SearchBar
@@ -111,7 +111,7 @@ export function WorkspaceSwitcherMenu({
         onSearch={setSearch}
         onClear={() => setSearch('')}
       />
-      <Button variant="secondary" fullWidth icon={<Add size={16} />} onClick={closing(onNewWorkspace)}>
+      <Button variant="secondary" fullWidth icon={<Add />} onClick={closing(onNewWorkspace)}>
         New workspace
       </Button>
       <Tabs

@@ -1,15 +1,15 @@
 import { useState } from 'react';
 import { DAY_SECONDS } from '../../../shared/time-units';
-import { Button, Dialog, Slider } from '../../foundation/ui';
+import { Dialog, SegmentedControl, Slider } from '../../foundation/ui';
 import styles from './AutoDeleteTimerView.module.css';
 
 const AUTO_DELETE_PRESETS = [
-  { label: 'Off', seconds: 0 },
-  { label: '1 day', seconds: DAY_SECONDS },
-  { label: '1 week', seconds: 7 * DAY_SECONDS },
-  { label: '1 month', seconds: 30 * DAY_SECONDS },
-  { label: '1 year', seconds: 365 * DAY_SECONDS },
-] as const;
+  { label: 'Off', value: 0 },
+  { label: '1 day', value: DAY_SECONDS },
+  { label: '1 week', value: 7 * DAY_SECONDS },
+  { label: '1 month', value: 30 * DAY_SECONDS },
+  { label: '1 year', value: 365 * DAY_SECONDS },
+];
 
 export interface AutoDeleteTimerViewProps {
   /** Seconds. One that is no preset is saved unchanged unless another is chosen. */
@@ -40,7 +40,7 @@ export function AutoDeleteTimerView({
   const [choice, setChoice] = useState({ currentTime, seconds: currentTime });
   const choose = (seconds: number) => setChoice({ currentTime, seconds });
   if (choice.currentTime !== currentTime) choose(currentTime);
-  const index = AUTO_DELETE_PRESETS.findIndex(({ seconds }) => seconds === choice.seconds);
+  const index = AUTO_DELETE_PRESETS.findIndex(({ value }) => value === choice.seconds);
 
   return (
     <Dialog
@@ -49,39 +49,21 @@ export function AutoDeleteTimerView({
       title="Auto-Delete Messages"
       onClose={onBack}
       error={error}
-      actions={
-        <>
-          <Button type="button" variant="secondary" disabled={isSaving} onClick={() => onCancel()}>
-            Cancel
-          </Button>
-          <Button type="button" busy={isSaving} disabled={!canSave} onClick={() => onSave?.(choice.seconds)}>
-            Save
-          </Button>
-        </>
-      }
+      onCancel={onCancel}
+      busy={isSaving}
+      submitDisabled={!canSave}
+      onSubmit={() => onSave?.(choice.seconds)}
     >
       <section className={styles.timer}>
         <h3 className={styles.heading}>Auto-Delete Timer</h3>
-        <div className={styles.steps}>
-          {AUTO_DELETE_PRESETS.map(({ label, seconds }) => (
-            <button
-              key={label}
-              type="button"
-              className={styles.step}
-              aria-pressed={seconds === choice.seconds}
-              onClick={() => choose(seconds)}
-            >
-              {label}
-            </button>
-          ))}
-        </div>
+        <SegmentedControl options={AUTO_DELETE_PRESETS} value={choice.seconds} onChange={choose} />
         <div className={styles.track}>
           <Slider
             aria-label="Auto-Delete Timer"
             aria-valuetext={AUTO_DELETE_PRESETS[index]?.label}
             max={AUTO_DELETE_PRESETS.length - 1}
             value={Math.max(index, 0)}
-            onChange={(position) => choose(AUTO_DELETE_PRESETS[position]!.seconds)}
+            onChange={(position) => choose(AUTO_DELETE_PRESETS[position]!.value)}
           />
         </div>
       </section>

@@ -79,6 +79,7 @@ function LeaveQuestion({
     );
   }
 
+  const canAppoint = isTransferable && members.length > 0;
   const group = <strong dir="auto">{chat.title}</strong>;
   const consequence = () => {
     if (!owns) return `Are you sure you want to leave this ${kind}?`;
@@ -95,20 +96,10 @@ function LeaveQuestion({
       </>
     );
   };
-  const choices = (
-    <>
-      <Button type="button" variant="secondary" disabled={isHeld} onClick={() => onClose()}>
-        Cancel
-      </Button>
-      <Button type="button" variant="danger" busy={leaving.busy} onClick={() => leaving.run()}>
-        {`Leave ${kind}`}
-      </Button>
-    </>
-  );
   return (
     <Dialog
       isOpen
-      size="sm"
+      size={canAppoint ? 'md' : 'sm'}
       title={kind === 'channel' ? 'Leave Channel?' : 'Leave Group?'}
       onClose={onClose}
       error={leaving.error}
@@ -119,17 +110,22 @@ function LeaveQuestion({
         </>
       }
       actions={
-        isTransferable && members.length > 0 ? (
-          <div className={styles.stacked}>
-            <Button type="button" disabled={leaving.busy} onClick={() => setAppointing(true)}>
-              Appoint Another Owner
-            </Button>
-            {choices}
-          </div>
-        ) : (
-          choices
+        canAppoint && (
+          <Button
+            type="button"
+            variant="secondary"
+            disabled={leaving.busy}
+            onClick={() => setAppointing(true)}
+          >
+            Appoint Another Owner
+          </Button>
         )
       }
+      busy={leaving.busy}
+      holdWhileBusy={isHeld}
+      submitLabel={`Leave ${kind}`}
+      submitVariant="danger"
+      onSubmit={() => leaving.run()}
     />
   );
 }

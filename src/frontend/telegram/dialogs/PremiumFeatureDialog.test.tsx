@@ -20,7 +20,7 @@ it.each([
   ['customEmoji', true, 'Custom Emoji', false],
 ])('explains %s (Premium: %s) as "%s"', (feature, isPremium, name, compares) => {
   prompt(feature, isPremium);
-  expect(screen.getByRole('dialog', { name }).textContent.includes('Free10→Premium30')).toBe(compares);
+  expect(screen.getByRole('dialog', { name }).textContent.includes('Free10Premium30')).toBe(compares);
   fireEvent.click(screen.getByRole('button', { name: 'Got it' }));
   expect(screen.queryByRole('dialog')).toBeNull();
 });

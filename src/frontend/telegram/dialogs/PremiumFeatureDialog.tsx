@@ -1,3 +1,4 @@
+import { ArrowRight } from '../../foundation/icons';
 import { Button, Dialog, Text } from '../../foundation/ui';
 import { PREMIUM_PROMPTS, useIsTelegramPremium, usePremiumPromptStore } from '../preferences';
 import styles from './PremiumFeatureDialog.module.css';
@@ -26,9 +27,7 @@ export function PremiumFeatureDialog() {
       {prompt.kind === 'limit' && !isMaxed && (
         <div className={styles.comparison}>
           <Limit label="Free" value={prompt.free} />
-          <Text as="span" variant="h3" color="tertiary" aria-hidden="true">
-            →
-          </Text>
+          <ArrowRight color="var(--color-text-tertiary)" />
           <Limit label="Premium" value={prompt.premium} />
         </div>
       )}

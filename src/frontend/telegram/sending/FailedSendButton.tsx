@@ -20,7 +20,6 @@ export function FailedSendButton({ messages }: { messages: readonly Td.message[]
       type="button"
       className={styles.button}
       aria-label={label}
-      title={label}
       disabled={!state.canRetry || state.isRetrying || state.retrySeconds > 0}
       onClick={(event) => {
         event.stopPropagation();

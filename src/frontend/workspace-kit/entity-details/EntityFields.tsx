@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { Check, ImageIcon } from '../../foundation/icons';
-import { FieldInput } from '../../foundation/ui';
+import { FieldInput, SegmentedControl } from '../../foundation/ui';
 import { AvatarTile, WORKSPACE_COLORS, WORKSPACE_ICONS } from '../avatar';
 import styles from './EntityFields.module.css';
 import { ImageDropArea } from './ImageDropArea';
@@ -14,10 +14,10 @@ interface EntityFieldsProps {
 
 const PREVIEW_PX = 64;
 const placeholders = { organization: 'Ex. Acme Corp', subgroup: 'Marketing Team', chat: 'Ex. Project Chat' };
-const avatarTypes = [
-  { id: 'initials', label: 'Initials' },
-  { id: 'icon', label: 'Icon' },
-  { id: 'image', label: 'Upload' },
+const AVATAR_TYPES = [
+  { value: 'initials', label: 'Initials' },
+  { value: 'icon', label: 'Icon' },
+  { value: 'image', label: 'Upload' },
 ] as const;
 
 /** The fields of `useEntityDetailsForm`. A chat has only the name. */
@@ -56,19 +56,12 @@ export function EntityFields({ form, labels }: EntityFieldsProps) {
         )}
         {nameField}
       </div>
-      <Choices label={labels.type} className={styles.types}>
-        {avatarTypes
-          .filter(({ id }) => id !== 'image' || form.allowImageUpload)
-          .map(({ id, label }) => (
-            <button
-              key={id}
-              type="button"
-              aria-pressed={id === avatarType}
-              onClick={() => form.setAvatar({ avatar_type: id })}
-            >
-              {label}
-            </button>
-          ))}
+      <Choices label={labels.type}>
+        <SegmentedControl
+          options={AVATAR_TYPES.filter(({ value }) => value !== 'image' || form.allowImageUpload)}
+          value={avatarType}
+          onChange={(type) => form.setAvatar({ avatar_type: type })}
+        />
       </Choices>
       {avatarType === 'image' ? (
         <Choices label={labels.image}>
@@ -80,7 +73,6 @@ export function EntityFields({ form, labels }: EntityFieldsProps) {
             <button
               key={value}
               type="button"
-              title={label}
               aria-label={label}
               aria-pressed={value.toLowerCase() === avatarColor.toLowerCase()}
               style={{ background: value }}
@@ -97,7 +89,6 @@ export function EntityFields({ form, labels }: EntityFieldsProps) {
             <button
               key={id}
               type="button"
-              title={label}
               aria-label={label}
               aria-pressed={id === avatarIcon}
               onClick={() => form.setAvatar({ avatar_icon: id })}

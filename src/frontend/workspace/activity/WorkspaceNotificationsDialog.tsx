@@ -1,6 +1,5 @@
 import { type UIEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { Close, Notification } from '../../foundation/icons';
-import { Button, EmptyState, IconButton, ModalDialog, Spinner } from '../../foundation/ui';
+import { Button, Dialog, EmptyState, Spinner } from '../../foundation/ui';
 import { watchInView } from '../../telegram/media';
 import {
   type ActivityFeedItem,
@@ -13,7 +12,6 @@ import { useActivityNames } from './useActivityNames';
 import { useLocalQuickLinkEntries, useOrganizationActivity } from './useOrganizationActivity';
 import styles from './WorkspaceNotificationsDialog.module.css';
 
-const TITLE = 'Workspace Notifications';
 const MARK_READ_DELAY_MS = 400;
 /** An entry counts as seen once it has been in view for so long. */
 const SEEN_AFTER_MS = 500;
@@ -94,27 +92,22 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   }
 
   return (
-    <ModalDialog
+    <Dialog
       isOpen={isOpen}
-      title={TITLE}
+      flush
+      tall
+      size="lg"
+      title="Workspace Notifications"
       description={`What has changed in ${names.orgName}`}
+      closeLabel="Close notifications"
       onClose={onClose}
     >
-      <div className={styles.panel}>
-        <div className={styles.heading}>
-          <Notification size={20} />
-          <h2>{TITLE}</h2>
-          <IconButton size="sm" aria-label="Close notifications" onClick={onClose}>
-            <Close size={18} />
-          </IconButton>
-        </div>
-        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach the list to scroll it */}
-        <div className={styles.body} tabIndex={0} data-long-list onScroll={handleScroll}>
-          {isOpen && renderBody()}
-          {feed.isLoadingMore && <p className={styles.more}>Loading more notifications…</p>}
-        </div>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard must reach the list to scroll it */}
+      <div className={styles.body} tabIndex={0} data-long-list onScroll={handleScroll}>
+        {isOpen && renderBody()}
+        {feed.isLoadingMore && <p className={styles.more}>Loading more notifications…</p>}
       </div>
-    </ModalDialog>
+    </Dialog>
   );
 }
 

@@ -1,3 +1,4 @@
+import { Close } from '../../foundation/icons';
 import styles from './HealthFilterPill.module.css';
 
 /** Names the health check that narrows a tab; a click shows everything again. */
@@ -5,7 +6,7 @@ export function HealthFilterPill({ children, onClear }: { children: string; onCl
   return (
     <button type="button" className={styles.pill} aria-label={`Clear filter: ${children}`} onClick={onClear}>
       {children}
-      <span aria-hidden="true">×</span>
+      <Close size={14} />
     </button>
   );
 }

@@ -91,7 +91,7 @@ export function MemberCard({
             ))}
           {user?.first_name && (
             <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => onMessage(user.id)}>
-              <Message size={18} />
+              <Message />
             </IconButton>
           )}
           <CardMenu menuItems={[...manageRoles, ...menuItems]} />

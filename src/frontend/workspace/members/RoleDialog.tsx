@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { ChevronRight } from '../../foundation/icons';
+import { Check, ChevronRight } from '../../foundation/icons';
 import { Badge, Dialog, Separator, Tooltip } from '../../foundation/ui';
 import { roleLabel } from '../../workspace-kit/permissions';
 import styles from './members.module.css';
@@ -73,7 +73,7 @@ export function RoleDialog({ userId, user, shownRole, choices, onClose }: RoleDi
                   </span>
                   <span className={styles.note}>{ROLE_DESCRIPTIONS[role]}</span>
                 </span>
-                {role === shownRole && <span aria-hidden="true">✓</span>}
+                {role === shownRole && <Check size={18} />}
                 {leadsToSubgroups && role === 'team_lead' && <ChevronRight size={18} />}
               </button>
             </Tooltip>

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { DashboardOverview } from '../../../shared/workspace-records';
+import { ChevronRight } from '../../foundation/icons';
 import { type DashboardTab, useDashboardTabsStore } from '../../foundation/stores';
 import { classNames } from '../../foundation/ui';
 import { UNKNOWN_FIGURE, useWorkspaceLoading } from '../common';
@@ -126,9 +127,7 @@ export const OverviewTab = memo(function OverviewTab({ orgId }: { orgId: string 
                 {isKnown ? count(health).toLocaleString() : UNKNOWN_FIGURE}
               </span>{' '}
               <span className={styles.grow}>{label}</span>
-              <span aria-hidden="true" className={styles.faint}>
-                ›
-              </span>
+              <ChevronRight size={16} className={styles.faint} />
             </button>
           ))}
         </section>

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { usePersistentViewActive } from '../../foundation/ui';
-import { Galaxy, SPACE_COLOR } from './galaxy';
+import { Galaxy } from './galaxy';
 import styles from './page.module.css';
 
 /** The page is drawn first, the backdrop after it. */
@@ -42,7 +42,7 @@ export function ParticleBackground({ children }: { children: ReactNode }) {
   }, [isOnScreen]);
 
   return (
-    <div className={styles.backdrop} style={{ background: SPACE_COLOR }}>
+    <div className={styles.backdrop}>
       <canvas ref={canvas} className={styles.canvas} />
       <div className={styles.foreground}>{children}</div>
     </div>

@@ -1,7 +1,5 @@
 /** Stars and a three-armed spiral, projected onto a 2D canvas, which needs no GPU. Lengths are scene units. */
 
-export const SPACE_COLOR = '#050505';
-
 const CAMERA = { fieldOfViewRad: Math.PI / 3, near: 0.1, distance: 2.5, reach: 0.6, easing: 0.05 };
 const STARS = { count: 3000, side: 15, size: 0.005, opacity: 0.4, turnRad: 0.0001, tiltRad: 0 };
 const SPIRAL = {
@@ -15,8 +13,9 @@ const SPIRAL = {
   turnRad: 0.0004,
   tiltRad: 0.6,
 };
-const CORE_RGB = [0x4f, 0x46, 0xe5] as const;
-const RIM_RGB = [0x93, 0x33, 0xea] as const;
+// The brand's blues.
+const CORE_RGB = [0x5b, 0x97, 0xff] as const;
+const RIM_RGB = [0x2f, 0x6b, 0xe4] as const;
 /** The spiral is drawn ring by ring, since changing the colour costs more than drawing a point. */
 const COLOR_RINGS = 16;
 const MAX_PIXEL_RATIO = 2;

@@ -62,7 +62,7 @@ export function QuickLinksGrid({ orgId }: { orgId: string }) {
                 aria-label={`Edit quick link: ${label}`}
                 onClick={() => setEditor({ id: link.id, link })}
               >
-                <Edit size={16} />
+                <Edit />
               </IconButton>
             )}
           </div>

@@ -127,7 +127,7 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
           </IconButton>
           <OverflowMenu ariaLabel="Subgroup options" menuItems={menuItems} />
           <IconButton size="sm" aria-label="Close" onClick={onClose}>
-            <Close size={18} />
+            <Close />
           </IconButton>
         </div>
       </header>

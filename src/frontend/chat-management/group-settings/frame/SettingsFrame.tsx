@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Button, Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
+import { Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
 import { ReadFailure } from '../../panel';
 import styles from './settings.module.css';
 import type { Reading } from './settingsView';
@@ -44,22 +44,11 @@ export function SettingsFrame({
       busy={isSaving}
       holdWhileBusy={isHeld}
       disableOutsideClose={onSave !== undefined}
-      actions={
-        <div className={styles.buttons}>
-          <Button variant="secondary" disabled={isHeld} onClick={() => onCancel()}>
-            {cancelLabel}
-          </Button>
-          {saveLabel !== null && (
-            <Button
-              busy={isSaving}
-              disabled={onSave && !(isRead && canSave)}
-              onClick={() => (onSave ?? onBack)()}
-            >
-              {saveLabel}
-            </Button>
-          )}
-        </div>
-      }
+      onCancel={onCancel}
+      cancelLabel={cancelLabel}
+      onSubmit={onSave ?? onBack}
+      submitLabel={saveLabel}
+      submitDisabled={onSave && !(isRead && canSave)}
     >
       {isRead ? children : unread}
     </Dialog>

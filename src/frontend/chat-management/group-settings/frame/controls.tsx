@@ -1,6 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { CaretDown } from '../../../foundation/icons';
-import { Button, classNames, SwitchRow, Toggle } from '../../../foundation/ui';
+import { classNames, SwitchRow, Toggle } from '../../../foundation/ui';
 import styles from './settings.module.css';
 
 interface SwitchesProps<Key extends string> {
@@ -68,38 +68,6 @@ export function SwitchGroup<Key extends string>({
       </div>
       {isOpen && <Switches {...switches} className={styles.indented} />}
     </>
-  );
-}
-
-export interface Preset {
-  label: string;
-  seconds: number;
-}
-
-/** One button for each length of time; none is marked for a value that is no preset. */
-export function PresetButtons({
-  presets,
-  value,
-  onChange,
-}: {
-  presets: readonly Preset[];
-  value: number;
-  onChange(seconds: number): void;
-}) {
-  return (
-    <div className={styles.presets}>
-      {presets.map(({ label, seconds }) => (
-        <Button
-          key={seconds}
-          size="sm"
-          variant={seconds === value ? 'primary' : 'secondary'}
-          aria-pressed={seconds === value}
-          onClick={() => onChange(seconds)}
-        >
-          {label}
-        </Button>
-      ))}
-    </div>
   );
 }
 

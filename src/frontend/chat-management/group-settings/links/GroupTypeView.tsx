@@ -183,8 +183,7 @@ function GroupLink({ link, isPublic, actions }: { link: string; isPublic: boolea
             title="QR code of the link"
             value={link}
             size={200}
-            bgColor="transparent"
-            fgColor="white"
+            marginSize={3} // scanners need the light edge
           />
           {link}
         </div>

@@ -1,13 +1,19 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { usernameOf } from '../../../foundation/format';
-import { Add, Copy, Delete, Info } from '../../../foundation/icons';
+import { Add, Copy, Delete, Link } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
-import { Button, FieldInput, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
+import {
+  Button,
+  FieldInput,
+  SegmentedControl,
+  SettingsCard,
+  SettingsRow,
+  SwitchRow,
+} from '../../../foundation/ui';
 import { invokeGetChatInviteLinks } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
 import { publicAddress } from '../../group-data';
-import { PresetButtons } from '../frame/controls';
 import { Notice, SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
 import {
@@ -100,7 +106,7 @@ export function InviteLinksView(props: SettingsViewProps) {
       {links.length === 0 && <Notice>No invite links</Notice>}
       <SettingsCard>
         <SettingsRow
-          icon={<Info size={18} />}
+          icon={<Link />}
           label="Create A New Link"
           chevron={false}
           onClick={() => setShowsForm(true)}
@@ -138,8 +144,8 @@ function InviteLinkFields({
         />
       </SettingsCard>
       <SettingsCard title="Limit by time period" padded>
-        <PresetButtons
-          presets={INVITE_LINK_EXPIRY_PRESETS}
+        <SegmentedControl
+          options={INVITE_LINK_EXPIRY_PRESETS}
           value={form.expiry}
           onChange={(expiry) => onChange({ expiry })}
         />

@@ -19,9 +19,7 @@ export function LinkCard({ label, link, menuItems, children }: LinkCardProps) {
         <span className={styles.link} title={link}>
           {link}
         </span>
-        {menuItems && (
-          <BasicMenu ariaLabel="Link options" icon={<MoreVertical size={18} />} menuItems={menuItems} />
-        )}
+        {menuItems && <BasicMenu ariaLabel="Link options" icon={<MoreVertical />} menuItems={menuItems} />}
       </div>
       <PanelButtons>{children}</PanelButtons>
     </SettingsCard>

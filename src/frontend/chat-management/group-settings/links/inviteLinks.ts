@@ -1,13 +1,13 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
+import type { Segment } from '../../../foundation/ui';
 import { invokeCreateChatInviteLink, toTelegramTime } from '../../../telegram/data';
-import type { Preset } from '../frame/controls';
 
-export const INVITE_LINK_EXPIRY_PRESETS: readonly Preset[] = [
-  { label: '1 hour', seconds: 3600 },
-  { label: '1 day', seconds: DAY_SECONDS },
-  { label: '1 week', seconds: 604_800 },
-  { label: 'Never', seconds: 0 },
+export const INVITE_LINK_EXPIRY_PRESETS: readonly Segment<number>[] = [
+  { label: '1 hour', value: 3600 },
+  { label: '1 day', value: DAY_SECONDS },
+  { label: '1 week', value: 604_800 },
+  { label: 'Never', value: 0 },
 ];
 
 export interface NewInviteLink {

@@ -88,7 +88,7 @@ export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps)
       <Button
         fullWidth
         variant="secondary"
-        icon={<Add size={18} />}
+        icon={<Add />}
         disabled={!restricted.value}
         onClick={() => setPicking(true)}
       >

@@ -67,9 +67,9 @@ export function RestrictUserDialog({
   );
   const durations = [
     ...(keptEnd
-      ? [{ label: `Until ${formatDate(fromUnixTime(keptEnd), 'dayMonthTime')}`, seconds: KEPT_DURATION }]
+      ? [{ label: `Until ${formatDate(fromUnixTime(keptEnd), 'dayMonthTime')}`, value: KEPT_DURATION }]
       : []),
-    ...RESTRICTION_DURATIONS.filter(({ seconds }) => isException || seconds !== CUSTOM_DURATION),
+    ...RESTRICTION_DURATIONS.filter(({ value }) => isException || value !== CUSTOM_DURATION),
   ];
 
   return (
@@ -99,17 +99,17 @@ export function RestrictUserDialog({
             {isException ? (
               <RadioGroup
                 aria-label="Restricted Until"
-                options={durations.map(({ label, seconds }) => ({ label, value: seconds }))}
+                options={durations}
                 value={duration}
                 onChange={setDuration}
               />
             ) : (
-              durations.map(({ label, seconds }) => (
+              durations.map(({ label, value }) => (
                 <SwitchRow
-                  key={seconds}
+                  key={value}
                   label={label}
-                  checked={seconds === duration}
-                  onChange={() => setDuration(seconds)}
+                  checked={value === duration}
+                  onChange={() => setDuration(value)}
                 />
               ))
             )}

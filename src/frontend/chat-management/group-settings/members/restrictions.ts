@@ -1,8 +1,8 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
+import type { Segment } from '../../../foundation/ui';
 import { invokeSearchChatMembers, invokeSetChatMemberStatus, isChannelChat } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
-import type { Preset } from '../frame/controls';
 
 /** The permissions that a restriction can take away, in the order shown. */
 export const CHAT_PERMISSION_ITEMS = {
@@ -46,12 +46,12 @@ export const CUSTOM_DURATION = -1;
 /** The end that the restriction has already. */
 export const KEPT_DURATION = -2;
 
-export const RESTRICTION_DURATIONS: readonly Preset[] = [
-  { label: 'Forever', seconds: 0 },
-  { label: '1 day', seconds: DAY_SECONDS },
-  { label: '1 week', seconds: 604_800 },
-  { label: '1 month', seconds: 2_592_000 },
-  { label: 'Custom...', seconds: CUSTOM_DURATION },
+export const RESTRICTION_DURATIONS: readonly Segment<number>[] = [
+  { label: 'Forever', value: 0 },
+  { label: '1 day', value: DAY_SECONDS },
+  { label: '1 week', value: 604_800 },
+  { label: '1 month', value: 2_592_000 },
+  { label: 'Custom...', value: CUSTOM_DURATION },
 ];
 
 /** Telegram reads an end that is nearer than this, or further than that, as "for ever". */

@@ -1,8 +1,8 @@
-import { Info } from '../../../foundation/icons';
-import { SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
+import { Info, Star } from '../../../foundation/icons';
+import { SegmentedControl, SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
 import { workflow } from '../../../telegram/data';
-import { PresetButtons, Quiet, Switches, SwitchGroup } from '../frame/controls';
+import { Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
 import { canRestrictMembersOf } from '../members/restrictions';
@@ -51,7 +51,7 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
           <SettingsCard>
             <SwitchRow
               disabled
-              icon={<Info size={18} />}
+              icon={<Star />}
               label="Change Stars for Messages"
               checked={false}
               onChange={() => {}}
@@ -73,8 +73,8 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
             padded
             footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}
           >
-            <PresetButtons
-              presets={SLOW_MODE_PRESETS}
+            <SegmentedControl
+              options={SLOW_MODE_PRESETS}
               value={values.slowMode}
               onChange={(slowMode) => change({ slowMode })}
             />
@@ -84,9 +84,9 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
               step={1}
               value={Math.max(
                 0,
-                SLOW_MODE_PRESETS.findIndex(({ seconds }) => seconds === values.slowMode),
+                SLOW_MODE_PRESETS.findIndex(({ value }) => value === values.slowMode),
               )}
-              onChange={(position) => change({ slowMode: SLOW_MODE_PRESETS[position]?.seconds ?? 0 })}
+              onChange={(position) => change({ slowMode: SLOW_MODE_PRESETS[position]?.value ?? 0 })}
             />
           </SettingsCard>
         </>

@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import type { Preset } from '../frame/controls';
+import type { Segment } from '../../../foundation/ui';
 
 type PermissionKey = Exclude<keyof Td.chatPermissions, '_'>;
 
@@ -23,14 +23,14 @@ export const GROUP_PERMISSIONS = {
   can_change_info: 'Change Group Info',
 };
 
-export const SLOW_MODE_PRESETS: readonly Preset[] = [
-  { label: 'Off', seconds: 0 },
-  { label: '10s', seconds: 10 },
-  { label: '30s', seconds: 30 },
-  { label: '1m', seconds: 60 },
-  { label: '5m', seconds: 300 },
-  { label: '15m', seconds: 900 },
-  { label: '1h', seconds: 3600 },
+export const SLOW_MODE_PRESETS: readonly Segment<number>[] = [
+  { label: 'Off', value: 0 },
+  { label: '10s', value: 10 },
+  { label: '30s', value: 30 },
+  { label: '1m', value: 60 },
+  { label: '5m', value: 300 },
+  { label: '15m', value: 900 },
+  { label: '1h', value: 3600 },
 ];
 
 const COUNTED_KEYS = Object.keys({

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { Close } from '../../../foundation/icons';
 import { Button, RadioGroup, type RadioOption, SettingsCard } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
 import { invokeSetChatAvailableReactions } from '../../../telegram/data';
@@ -82,7 +83,7 @@ function SelectedReactions({
             className={styles.chip}
             onClick={() => toggle(emoji)}
           >
-            {emoji} <Quiet>×</Quiet>
+            {emoji} <Close size={14} />
           </button>
         ))}
       </div>

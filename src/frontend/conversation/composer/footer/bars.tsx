@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { Lock } from '../../../foundation/icons';
+import { Close, Lock } from '../../../foundation/icons';
 import { logFailureAs } from '../../../foundation/observability';
 import { Button } from '../../../foundation/ui';
 import { setSenderBlockList } from '../../../telegram/data';
@@ -95,8 +95,8 @@ export function ReplyKeyboardToggle({ markup, onButtonTap, onHide }: ReplyKeyboa
         <button type="button" aria-expanded={!isCollapsed} onClick={() => setIsCollapsed(!isCollapsed)}>
           {isCollapsed ? 'Show keyboard' : 'Hide keyboard'}
         </button>
-        <button type="button" title="Close keyboard" onClick={() => onHide()}>
-          ✕
+        <button type="button" aria-label="Close keyboard" onClick={() => onHide()}>
+          <Close size={16} />
         </button>
       </div>
       {!isCollapsed && (

@@ -150,7 +150,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
                   aria-label={`Remove option ${number}`}
                   onClick={() => edit(removeOption(draft, index))}
                 >
-                  <Close size={16} />
+                  <Close />
                 </IconButton>
               )}
             </div>
@@ -164,7 +164,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
             <Button
               variant="tertiary"
               size="sm"
-              icon={<Add size={16} />}
+              icon={<Add />}
               onClick={() => focusOption(draft.options.length)}
             >
               Add an option

@@ -49,7 +49,7 @@ export const AttachMenu = memo(function AttachMenu({
 
   return (
     <>
-      <BasicMenu icon={<Attach size={20} />} menuItems={items} />
+      <BasicMenu icon={<Attach />} menuItems={items} />
       <CreatePollDialog
         isOpen={isCreatingPoll}
         forceAnonymous={forceAnonymous}

@@ -43,7 +43,7 @@ export const FormattingToolbar = memo(function FormattingToolbar({
             type="button"
             className={styles.tool}
             aria-label={label}
-            title={keys ? `${label} (${keys})` : label}
+            data-tooltip={keys && `${label} (${keys})`}
             aria-pressed={formats[format] || (format === 'link' && isLinkFormOpen)}
             onClick={() => onApply(format)}
           >

@@ -35,6 +35,7 @@ export function SearchBar({
       </span>
       <input
         type="text"
+        enterKeyHint="search"
         className={styles.input}
         placeholder={placeholder}
         value={value}

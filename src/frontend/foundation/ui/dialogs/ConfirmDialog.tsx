@@ -17,7 +17,6 @@ export interface ConfirmDialogProps {
   cancelLabel?: string;
   /** `danger` for what cannot be undone. */
   confirmVariant?: ButtonProps['variant'];
-  cancelVariant?: ButtonProps['variant'];
   /** The caller's work is under way: both buttons are disabled. */
   isConfirming?: boolean;
   /** Why that work failed. */
@@ -42,10 +41,10 @@ export function ConfirmDialog({
       title={title || heading}
       description={
         title ? (
-          <div className={styles.card}>
+          <>
             <h3 className={styles.heading}>{heading}</h3>
-            {message && <div>{message}</div>}
-          </div>
+            {message}
+          </>
         ) : (
           message
         )

@@ -1,4 +1,4 @@
-import { Dialog as Kit } from 'radix-ui';
+import { Dialog as Kit, VisuallyHidden } from 'radix-ui';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { ArrowLeft, Close } from '../../icons';
 import { classNames } from '../classNames';
@@ -18,13 +18,19 @@ export interface DialogProps {
   /** The heading, and the accessible name. */
   title: string;
   description?: ReactNode;
-  /** 400, 480, 600 or 800 px wide. */
+  /** 400, 480, 600 or 880 px wide. */
   size?: 'sm' | 'md' | 'lg' | 'xl';
+  /** For lists from edge to edge: the content pads and scrolls itself, and the description belongs to the head. */
+  flush?: boolean;
+  /** The content draws the title and the description itself. */
+  hideHead?: boolean;
   /** Keeps one height whatever the content, for lists that load or are searched. */
   tall?: boolean;
   surface?: 'purple' | 'dark';
   /** Shows a back button before the title. */
   onBack?: () => void;
+  /** The accessible name of the close button. */
+  closeLabel?: string;
   /** The accessible name of the back button. */
   backLabel?: string;
   /** Why the last attempt failed; stands above the buttons, always in sight. */
@@ -37,14 +43,16 @@ export interface DialogProps {
   disableOutsideClose?: boolean;
   /** Shows the cancel and submit buttons. Enter in a one-line field submits too. */
   onSubmit?: () => void;
-  submitLabel?: string;
+  /** Null leaves the submit button out. */
+  submitLabel?: string | null;
   /** The submit button's label while `busy`. */
-  busyLabel?: string;
+  busyLabel?: string | null;
   submitVariant?: ButtonProps['variant'];
   submitDisabled?: boolean;
   /** Null leaves the cancel button out. */
   cancelLabel?: string | null;
-  cancelVariant?: ButtonProps['variant'];
+  /** The cancel button, when it does something else than `onClose`. */
+  onCancel?: () => void;
   /** Further buttons: at the start of the row, or the whole row when there is no `onSubmit`. */
   actions?: ReactNode;
   /** Extra style classes of the body, a padded column that scrolls. */
@@ -62,6 +70,7 @@ function isEnterInField({ key, target, currentTarget, nativeEvent }: KeyboardEve
     !nativeEvent.defaultPrevented &&
     target instanceof HTMLInputElement &&
     SUBMITTING_INPUTS.has(target.type) &&
+    target.getAttribute('enterkeyhint') !== 'search' &&
     currentTarget.contains(target)
   );
 }
@@ -73,10 +82,13 @@ export function Dialog({
   title,
   description,
   size = 'md',
+  flush = false,
+  hideHead = false,
   tall = false,
   surface = 'purple',
   onBack,
   backLabel = 'Back',
+  closeLabel = 'Close',
   error,
   busy = false,
   holdWhileBusy,
@@ -87,7 +99,7 @@ export function Dialog({
   submitVariant = 'primary',
   submitDisabled = false,
   cancelLabel = 'Cancel',
-  cancelVariant = 'secondary',
+  onCancel = onClose,
   actions,
   className,
   children,
@@ -96,7 +108,7 @@ export function Dialog({
   const isHeld = busy && holdWhileBusy === true;
 
   const submitOnEnter = (event: KeyboardEvent) => {
-    if (!onSubmit || !isEnterInField(event)) return;
+    if (!onSubmit || submitLabel === null || !isEnterInField(event)) return;
     event.preventDefault();
     if (!busy && !submitDisabled) onSubmit();
   };
@@ -113,7 +125,7 @@ export function Dialog({
         className={classNames(styles.panel, styles[size], tall && styles.tall)}
         onKeyDown={submitOnEnter}
       >
-        <div className={styles.header}>
+        <Head isHidden={hideHead}>
           {onBack && (
             <IconButton
               type="button"
@@ -123,15 +135,20 @@ export function Dialog({
               disabled={busy}
               onClick={onBack}
             >
-              <ArrowLeft size={18} />
+              <ArrowLeft />
             </IconButton>
           )}
-          <Kit.Title className={styles.title}>{title}</Kit.Title>
-        </div>
+          <div className={styles.heading}>
+            <Kit.Title className={styles.title}>{title}</Kit.Title>
+            {flush && description && (
+              <Kit.Description className={styles.subtitle}>{description}</Kit.Description>
+            )}
+          </div>
+        </Head>
 
         {(description || children) && (
-          <div className={classNames(styles.body, className)}>
-            {description && (
+          <div className={classNames(flush ? styles.flush : styles.body, className)}>
+            {!flush && description && (
               <Kit.Description asChild>
                 <div className={styles.description}>{description}</div>
               </Kit.Description>
@@ -152,14 +169,15 @@ export function Dialog({
             {onSubmit && cancelLabel !== null && (
               <Button
                 type="button"
-                variant={cancelVariant}
+                variant="secondary"
                 disabled={busy && holdWhileBusy !== false}
-                onClick={() => onClose()}
+                data-harmless
+                onClick={() => onCancel()}
               >
                 {cancelLabel}
               </Button>
             )}
-            {onSubmit && (
+            {onSubmit && submitLabel !== null && (
               <Button
                 type="button"
                 variant={submitVariant}
@@ -177,15 +195,23 @@ export function Dialog({
         <IconButton
           type="button"
           size="sm"
-          aria-label="Close"
+          aria-label={closeLabel}
           className={styles.close}
           disabled={isHeld}
           onClick={() => onClose()}
         >
-          <Close size={18} />
+          <Close />
         </IconButton>
       </GradientSurface>
     </DialogLayer>
   );
 }
 Dialog.displayName = 'Dialog';
+
+function Head({ isHidden, children }: { isHidden: boolean; children: ReactNode }) {
+  return isHidden ? (
+    <VisuallyHidden.Root>{children}</VisuallyHidden.Root>
+  ) : (
+    <div className={styles.header}>{children}</div>
+  );
+}

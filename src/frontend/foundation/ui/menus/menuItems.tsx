@@ -1,5 +1,6 @@
 import { ContextMenu as ContextKit, DropdownMenu as DropdownKit } from 'radix-ui';
 import { Fragment, type ReactElement } from 'react';
+import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
 import { containEvent } from '../containEvent';
 import floating from '../overlays/floating.module.css';
@@ -80,8 +81,8 @@ function SubMenu({
     <kit.Sub>
       <kit.SubTrigger disabled={item.disabled} aria-label={item.ariaLabel} className={itemClass(item)}>
         <ItemContent item={item} />
-        <span className={styles.subMenuArrow} aria-hidden="true">
-          ▸
+        <span className={styles.subMenuArrow}>
+          <ChevronRight size={14} />
         </span>
       </kit.SubTrigger>
       <kit.Portal>

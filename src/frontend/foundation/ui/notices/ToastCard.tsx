@@ -1,4 +1,5 @@
 import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { Close } from '../../icons';
 import { returnFocus } from '../focus/returnPath';
 import './noticeFocus';
 import { type Severity, SeverityGlyph } from './severity';
@@ -59,7 +60,7 @@ export function ToastCard({
         </button>
       )}
       <button type="button" className={styles.close} aria-label={dismissLabel} onClick={onDismiss}>
-        ×
+        <Close size={16} />
       </button>
     </div>
   );

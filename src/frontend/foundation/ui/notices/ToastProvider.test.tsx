@@ -44,13 +44,13 @@ describe('ToastProvider', () => {
       show({ title: 'kept', duration: 0, variant: 'error' }),
     ];
     expect(ids).toEqual(['toast-1', 'toast-2', 'toast-3']);
-    expect(shown()).toEqual(['idefault×', '✓short×', '×kept×']);
+    expect(shown()).toEqual(['idefault', 'short', 'kept']);
     act(() => vi.advanceTimersByTime(100));
-    expect(shown()).toEqual(['idefault×', '×kept×']);
+    expect(shown()).toEqual(['idefault', 'kept']);
     act(() => vi.advanceTimersByTime(5900));
-    expect(shown()).toEqual(['×kept×']);
+    expect(shown()).toEqual(['kept']);
     act(() => vi.advanceTimersByTime(60_000));
-    expect(shown()).toEqual(['×kept×']);
+    expect(shown()).toEqual(['kept']);
   });
 
   it('runs the action of a toast once and removes it; the close button only removes it', () => {

@@ -1,13 +1,15 @@
+import type { ReactNode } from 'react';
+import { Check, Close } from '../../icons';
 import { classNames } from '../classNames';
 import styles from './severity.module.css';
 
 /** How a notice is meant. */
 export type Severity = 'success' | 'warning' | 'error' | 'info';
 
-const glyphs: Record<Severity, string> = {
-  success: '✓',
+const glyphs: Record<Severity, ReactNode> = {
+  success: <Check size={14} strokeWidth={2} />,
   warning: '!',
-  error: '×',
+  error: <Close size={14} strokeWidth={2} />,
   info: 'i',
 };
 

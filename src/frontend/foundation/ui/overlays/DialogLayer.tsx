@@ -26,6 +26,9 @@ export interface DialogLayerProps {
 const BELONGS_TO_DIALOG =
   '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice]';
 
+const TEXT_FIELD =
+  'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
+
 /** What a press beside it closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
 
@@ -78,6 +81,12 @@ function Frame({
         const target = event.target as Element | null;
         const isKept = disableOutsideClose || content.current?.querySelector(UNSAVED);
         if (isKept || closesPopUp.current || target?.closest(BELONGS_TO_DIALOG)) event.preventDefault();
+      }}
+      onOpenAutoFocus={(event) => {
+        const harmless = content.current!.querySelector<HTMLElement>('[data-harmless]:enabled');
+        if (!harmless || content.current!.querySelector(TEXT_FIELD)) return;
+        event.preventDefault();
+        harmless.focus();
       }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();

@@ -1,46 +1,76 @@
-import { Tooltip as Kit } from 'radix-ui';
-import { createContext, type ReactElement, type ReactNode, useContext } from 'react';
+import { Slot } from 'radix-ui';
+import { type ReactElement, useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
+import { type Explained, followExplained, type TooltipSide } from './explained';
 import styles from './Tooltip.module.css';
 
-/** How long the pointer rests before the first tooltip shows, in milliseconds. */
-const DELAY_MS = 450;
-/** After one tooltip, the next ones show at once for this long, in milliseconds. */
-const SKIP_DELAY_MS = 300;
-
-const SharesDelay = createContext(false);
-
-/** Lets all tooltips below share one delay, so that moving along a row of buttons shows them at once. */
-export function TooltipDelayProvider({ children }: { children?: ReactNode }) {
-  return (
-    <SharesDelay value={true}>
-      <Kit.Provider delayDuration={DELAY_MS} skipDelayDuration={SKIP_DELAY_MS}>
-        {children}
-      </Kit.Provider>
-    </SharesDelay>
-  );
-}
+const GAP_PX = 6;
+const EDGE_CLEARANCE_PX = 8;
 
 export interface TooltipProps {
   /** What the tooltip says; without it only the children are drawn. */
-  content: ReactNode;
-  side?: 'top' | 'right' | 'bottom' | 'left';
+  content: string | null | undefined;
+  side?: TooltipSide;
   /** The element explained, one that can have the focus. */
   children: ReactElement;
 }
 
+/** Explains an element. A button that is only an icon needs none: it is explained by its accessible name. */
 export function Tooltip({ content, side = 'top', children }: TooltipProps) {
-  const sharesDelay = useContext(SharesDelay);
-  if (content === undefined || content === null || content === '') return children;
-  const tooltip = (
-    <Kit.Root>
-      <Kit.Trigger asChild>{children}</Kit.Trigger>
-      <Kit.Portal>
-        <Kit.Content side={side} sideOffset={6} collisionPadding={8} className={styles.tooltip}>
-          {content}
-        </Kit.Content>
-      </Kit.Portal>
-    </Kit.Root>
+  if (!content) return children;
+  return (
+    <Slot.Root data-tooltip={content} data-tooltip-side={side}>
+      {children}
+    </Slot.Root>
   );
-  return sharesDelay ? tooltip : <TooltipDelayProvider>{tooltip}</TooltipDelayProvider>;
 }
 Tooltip.displayName = 'Tooltip';
+
+/** Draws the tooltips of the whole page, one at a time. They are no layer: Escape and presses pass them by. */
+export function TooltipHost() {
+  const [explained, setExplained] = useState<Explained | null>(null);
+  useEffect(() => followExplained(setExplained), []);
+  return explained && createPortal(<Bubble {...explained} />, document.body);
+}
+
+function Bubble({ element, text, side }: Explained) {
+  const id = useId();
+  const bubble = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { style, offsetWidth, offsetHeight } = bubble.current!;
+    const { left, top } = place(element.getBoundingClientRect(), side, offsetWidth, offsetHeight);
+    Object.assign(style, { left: `${left}px`, top: `${top}px` });
+  }, [element, side]);
+  useEffect(() => {
+    if (element.hasAttribute('aria-describedby') || element.getAttribute('aria-label') === text) return;
+    element.setAttribute('aria-describedby', id);
+    return () => element.removeAttribute('aria-describedby');
+  }, [element, text, id]);
+  return (
+    <div ref={bubble} id={id} role="tooltip" className={styles.tooltip}>
+      {text}
+    </div>
+  );
+}
+
+/** Beside the element, on the other side of it where the window ends, and never beyond the window's edges. */
+function place(anchor: DOMRect, side: TooltipSide, width: number, height: number) {
+  const beside = (start: number, end: number, size: number, limit: number, prefersStart: boolean) => {
+    const [before, after] = [start - GAP_PX - size, end + GAP_PX];
+    const fitsBefore = before >= EDGE_CLEARANCE_PX;
+    const fitsAfter = after + size <= limit - EDGE_CLEARANCE_PX;
+    return (prefersStart ? fitsBefore || !fitsAfter : fitsBefore && !fitsAfter) ? before : after;
+  };
+  const along = (middle: number, size: number, limit: number) =>
+    Math.max(EDGE_CLEARANCE_PX, Math.min(middle - size / 2, limit - EDGE_CLEARANCE_PX - size));
+  const { innerWidth, innerHeight } = window;
+  return side === 'top' || side === 'bottom'
+    ? {
+        left: along(anchor.left + anchor.width / 2, width, innerWidth),
+        top: beside(anchor.top, anchor.bottom, height, innerHeight, side === 'top'),
+      }
+    : {
+        left: beside(anchor.left, anchor.right, width, innerWidth, side === 'left'),
+        top: along(anchor.top + anchor.height / 2, height, innerHeight),
+      };
+}

@@ -258,7 +258,7 @@ function Header({
           </Text>
         )}
         {title && (
-          <Text variant="h4" as="h3" weight="medium">
+          <Text variant="h4" as="h3">
             {title}
           </Text>
         )}

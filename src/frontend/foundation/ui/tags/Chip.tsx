@@ -1,3 +1,4 @@
+import { Close } from '../../icons';
 import { classNames } from '../classNames';
 import styles from './Chip.module.css';
 import { isArchived, type TagPickerOption, tagTintForName } from './tagOptions';
@@ -17,7 +18,7 @@ export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?:
           aria-label={`Remove ${option.name}`}
           onClick={() => onRemove()}
         >
-          ✕
+          <Close size={12} />
         </button>
       )}
     </span>

@@ -50,7 +50,7 @@ export function DeleteAccountSection() {
       <SettingsCard title="Delete account" footnote="Permanently delete your Zulvo account">
         <SettingsRow
           destructive
-          icon={<Delete size={18} />}
+          icon={<Delete />}
           label="Delete your Zulvo account"
           description="Zulvo account info will be removed. Workspace membership and Telegram data will remain on the server. This device will be signed out and Zulvo will close."
         />

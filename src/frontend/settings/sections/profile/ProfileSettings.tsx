@@ -137,7 +137,7 @@ function Identity({ user, name }: { user: Td.user; name: string }) {
           disabled={upload.busy}
           onClick={() => chooser.current?.click()}
         >
-          <EditPhoto size={18} />
+          <EditPhoto />
         </IconButton>
       </div>
       <input

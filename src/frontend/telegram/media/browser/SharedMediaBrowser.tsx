@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { Close } from '../../../foundation/icons';
-import { EmptyState, GradientSurface, IconButton, Spinner } from '../../../foundation/ui';
+import { Dialog, EmptyState, Spinner } from '../../../foundation/ui';
 import { messageKey } from '../../data';
 import { opensInMediaViewer } from '../messageMedia';
 import { MediaViewer } from './MediaViewer';
@@ -17,17 +16,26 @@ export interface SharedMediaBrowserProps {
   mediaType: SharedMediaKind;
   /** The count to show until everything is loaded. */
   totalCount?: number;
+  /** Presses outside leave the dialog open. */
+  disableOutsideClose?: boolean;
   onClose: () => void;
 }
 
 const LOAD_AHEAD_PX = 200;
 
-/** One kind of a chat's shared media. It brings its own panel, to be shown in a `ModalDialog`. */
+/** The dialog of one kind of a chat's shared media. */
 export function SharedMediaBrowser(props: SharedMediaBrowserProps) {
   return <Browser key={`${props.chatId}:${props.mediaType}`} {...props} />;
 }
 
-function Browser({ chatId, chatName, mediaType, totalCount = 0, onClose }: SharedMediaBrowserProps) {
+function Browser({
+  chatId,
+  chatName,
+  mediaType,
+  totalCount = 0,
+  disableOutsideClose,
+  onClose,
+}: SharedMediaBrowserProps) {
   const { title, icon, layout } = SHARED_MEDIA_TABS[mediaType];
   const noun = title.toLowerCase();
   const { items, isLoading, hasMore, hasFailed, loadMore } = useSharedMedia(chatId, mediaType);
@@ -48,17 +56,17 @@ function Browser({ chatId, chatName, mediaType, totalCount = 0, onClose }: Share
   useEffect(loadIfNearEnd);
 
   return (
-    <GradientSurface as="section" variant="purple" className={styles.browser} aria-label={title}>
-      <header className={styles.header}>
-        <div className={styles.heading}>
-          <h2 className={styles.title} title={chatName}>{`${chatName} - ${title}`}</h2>
-          <p className={styles.count}>{`${total} ${noun}`}</p>
-        </div>
-        <IconButton type="button" size="sm" aria-label="Close media" onClick={onClose}>
-          <Close size={18} />
-        </IconButton>
-      </header>
-
+    <Dialog
+      isOpen
+      flush
+      tall
+      size="lg"
+      title={`${chatName} - ${title}`}
+      description={`${total} ${noun}`}
+      closeLabel="Close media"
+      disableOutsideClose={disableOutsideClose}
+      onClose={onClose}
+    >
       <div ref={scroller} className={styles.scroller} onScroll={loadIfNearEnd}>
         {items.length > 0 &&
           (layout === 'grid' ? (
@@ -94,6 +102,6 @@ function Browser({ chatId, chatName, mediaType, totalCount = 0, onClose }: Share
           onClose={() => setSelectedKey(undefined)}
         />
       )}
-    </GradientSurface>
+    </Dialog>
   );
 }

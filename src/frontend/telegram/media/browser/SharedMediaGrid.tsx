@@ -1,5 +1,6 @@
 import { memo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
+import { Play } from '../../../foundation/icons';
 import { Spinner } from '../../../foundation/ui';
 import { messageKey } from '../../data';
 import { messageThumbnail, minithumbnailDataUrl } from '../messageMedia';
@@ -48,7 +49,7 @@ const MediaThumbTile = memo(function MediaThumbTile({ message, alt, onClick }: M
     if (url) return <img src={url} alt="" loading="lazy" draggable={false} />;
     const blurredUrl = minithumbnailDataUrl(message);
     if (blurredUrl) return <img className={styles.blurred} src={blurredUrl} alt="" />;
-    return thumbnail ? <Spinner /> : '▶';
+    return thumbnail ? <Spinner /> : <Play />;
   };
   return (
     <button

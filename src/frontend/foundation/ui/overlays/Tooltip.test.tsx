@@ -1,0 +1,60 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Tooltip, TooltipHost } from './Tooltip';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+const shown = () => screen.queryByRole('tooltip')?.textContent;
+const rest = (element: HTMLElement) => {
+  fireEvent.pointerOver(element);
+  fireEvent.pointerMove(element);
+  act(() => vi.advanceTimersByTime(1000));
+};
+
+it('names icon buttons, explains what asks for it, and is gone with a press, a key or the pointer', () => {
+  render(
+    <>
+      <button type="button" aria-label="Search">
+        <svg role="presentation" />
+      </button>
+      <button type="button" aria-label="Remove Ann">
+        Remove
+      </button>
+      <Tooltip content="Only owners can">
+        <button type="button">Invite</button>
+      </Tooltip>
+      <TooltipHost />
+    </>,
+  );
+  const [search, remove, invite] = screen.getAllByRole('button') as [HTMLElement, HTMLElement, HTMLElement];
+  rest(search);
+  expect(shown()).toBe('Search');
+  fireEvent.pointerDown(search);
+  rest(search);
+  expect(shown()).toBeUndefined();
+
+  rest(remove);
+  expect(shown()).toBeUndefined();
+  rest(invite);
+  expect([shown(), invite.getAttribute('aria-describedby')]).toEqual([
+    'Only owners can',
+    screen.getByRole('tooltip').id,
+  ]);
+  fireEvent.keyDown(invite, { key: 'Escape' });
+  expect([shown(), invite.hasAttribute('aria-describedby')]).toEqual([undefined, false]);
+
+  fireEvent.pointerOver(document.body);
+  fireEvent.focusIn(search);
+  act(() => vi.advanceTimersByTime(1000));
+  expect(shown()).toBeUndefined();
+  fireEvent.keyDown(search, { key: 'Tab' });
+  fireEvent.focusIn(invite);
+  act(() => vi.advanceTimersByTime(0));
+  expect(shown()).toBe('Only owners can');
+});

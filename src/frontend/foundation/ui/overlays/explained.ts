@@ -1,0 +1,93 @@
+/** How long the pointer rests before the first tooltip shows. */
+const DELAY_MS = 450;
+/** After one tooltip, the next shows at once for this long, as when moving along a row of buttons. */
+const SKIP_DELAY_MS = 300;
+
+export type TooltipSide = 'top' | 'right' | 'bottom' | 'left';
+
+export interface Explained {
+  element: HTMLElement;
+  text: string;
+  side: TooltipSide;
+}
+
+/** The accessible name of a button that shows nothing but an icon. */
+function iconButtonName(element: HTMLElement): string | null {
+  const showsIconOnly =
+    element.querySelector('svg') &&
+    !element.querySelector('img, video, canvas') &&
+    !element.textContent?.trim();
+  return showsIconOnly && !element.title ? element.getAttribute('aria-label') : null;
+}
+
+function explain(target: EventTarget | null): Explained | null {
+  const element = target instanceof Element && target.closest<HTMLElement>('[data-tooltip], button');
+  // What a button has opened says more than its name.
+  if (!element || element.ariaExpanded === 'true') return null;
+  const { tooltip, tooltipSide = 'top' } = element.dataset;
+  const text = tooltip ?? iconButtonName(element);
+  return text ? { element, text, side: tooltipSide as TooltipSide } : null;
+}
+
+/** Tells what the pointer rests on or the keyboard has reached, and null once that is over. */
+export function followExplained(show: (explained: Explained | null) => void): () => void {
+  let reached: HTMLElement | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isShown = false;
+  let hiddenAtMs = Number.NEGATIVE_INFINITY;
+  let isSteppingByKeys = false;
+
+  const hide = () => {
+    clearTimeout(timer);
+    if (!isShown) return;
+    isShown = false;
+    hiddenAtMs = performance.now();
+    show(null);
+  };
+  const leave = () => {
+    hide();
+    reached = undefined;
+  };
+  const reach = (target: EventTarget | null, delayMs: number) => {
+    const element = explain(target)?.element;
+    if (element === reached) return;
+    leave();
+    reached = element;
+    timer = setTimeout(() => {
+      const explained = element?.isConnected ? explain(element) : null;
+      isShown = explained !== null;
+      if (explained) show(explained);
+    }, delayMs);
+  };
+
+  const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
+    pointermove: ({ target, pointerType }) => {
+      const isMovingOn = performance.now() - hiddenAtMs < SKIP_DELAY_MS;
+      if (pointerType !== 'touch') reach(target, isMovingOn ? 0 : DELAY_MS);
+    },
+    // Also comes when the page moves under a resting pointer, which explains nothing new.
+    pointerover: ({ target }) => {
+      if (!reached?.contains(target as Node)) leave();
+    },
+    pointerleave: leave,
+    pointerdown: () => {
+      isSteppingByKeys = false;
+      hide();
+    },
+    keydown: ({ key }) => {
+      isSteppingByKeys = key === 'Tab' || key.startsWith('Arrow');
+      hide();
+    },
+    focusin: ({ target }) => {
+      if (isSteppingByKeys) reach(target, 0);
+    },
+    focusout: leave,
+    scroll: hide,
+  };
+  const entries = Object.entries(listeners) as [string, EventListener][];
+  for (const [name, listener] of entries) document.addEventListener(name, listener, true);
+  return () => {
+    leave();
+    for (const [name, listener] of entries) document.removeEventListener(name, listener, true);
+  };
+}

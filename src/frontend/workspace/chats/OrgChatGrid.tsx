@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { ChevronRight } from '../../foundation/icons';
+import { ChevronRight, GroupChat } from '../../foundation/icons';
 import { Button, EmptyState } from '../../foundation/ui';
 import { CardGrid, type GridCell, type GridMetrics, type VisibleRange } from '../common';
 import { ChatInfoDialog } from './ChatInfoDialog';
@@ -99,7 +99,7 @@ function ChatsOfQuery({
           </Button>
         </EmptyState>
       ) : isEmpty && sections.every(({ loaded }) => loaded) ? (
-        <EmptyState icon="💬" title="No group chats found" description={emptyText} />
+        <EmptyState icon={<GroupChat />} title="No group chats found" description={emptyText} />
       ) : (
         <CardGrid
           label="Group chats"

@@ -2,7 +2,7 @@ import { memo, useMemo, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { isWorkspaceManagerRole } from '../../../shared/roles';
 import type { Subgroup } from '../../../shared/workspace-records';
-import { Add, AddGroupChat, AddUsersIcon, Delete, Edit, Info } from '../../foundation/icons';
+import { Add, AddGroupChat, AddUsersIcon, Delete, Edit, Info, Users } from '../../foundation/icons';
 import {
   activeSubgroupsOf,
   useDashboardTabsStore,
@@ -122,7 +122,7 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
         <CardGrid label="Subgroups" cells={cells} metrics={METRICS} renderCell={renderCard} />
       ) : (
         <EmptyState
-          icon="👥"
+          icon={<Users />}
           {...(isFiltered && subgroups.length > 0
             ? { title: 'Every subgroup has a team lead' }
             : {

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
+import { Dialog, type DialogProps, EmptyState, SkeletonRows, useHold } from '../../../foundation/ui';
 import { ReadFailure } from '../../panel';
-import styles from './settings.module.css';
 import type { Reading } from './settingsView';
 
 interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
@@ -57,5 +56,5 @@ export function SettingsFrame({
 
 /** A quiet line in place of a list. */
 export function Notice({ children }: { children: ReactNode }) {
-  return <p className={styles.notice}>{children}</p>;
+  return <EmptyState compact title={children} />;
 }

@@ -6,7 +6,7 @@ import type { SyncEngine } from '../sync';
 
 const mutations = { ...workspaceMutations, ...narrowWorkspaceMutations };
 
-/** The root field of a mutation that answers an `OrgPatchBatch`. */
+/** The root field of a mutation that returns an `OrgPatchBatch`. */
 export type BatchMutation = keyof typeof mutations;
 
 /** The tables that each kind of command changes. */
@@ -24,11 +24,13 @@ export interface WorkspaceBackendOptions {
   broadcasts: Pick<Broadcasts, 'broadcastDbChanged'>;
 }
 
-/** The steps that every workspace command is made of: ask the backend, store its answer, announce the change. */
+/**
+ * The steps of every workspace command: send a request to the backend, store its answer, announce the change.
+ */
 export class WorkspaceBackend {
   constructor(private readonly options: WorkspaceBackendOptions) {}
 
-  /** Sends a document with one root field and returns that field; an answer without it is a failure. */
+  /** Sends a document with one root field and returns that field; fails when the answer doesn't have it. */
   async request<Answer>(document: string, variables?: Record<string, unknown>): Promise<Answer> {
     const data = await this.options.supervisor.getGqlClient().request(document, variables);
     const [answer] = Object.values(data ?? {});
@@ -42,7 +44,7 @@ export class WorkspaceBackend {
     return { ...batch, events: batch.events ?? [] };
   }
 
-  /** Returns the batch with local files in place of its avatars' addresses. */
+  /** Returns the batch with its avatar URLs replaced by local files. */
   async cacheReturnedAvatars(batch: OrgPatchBatch): Promise<OrgPatchBatch> {
     return { ...batch, events: [...(await this.options.avatarCache.cacheOrgEvents(batch.events))] };
   }
@@ -51,7 +53,7 @@ export class WorkspaceBackend {
     if (events.length > 0) this.options.writer.applyOrgEvents(orgId, events);
   }
 
-  /** Without a workspace the change concerns the whole account. */
+  /** Without a workspace id the change concerns the whole account. */
   announce(orgId: string | null, tables: readonly string[]): void {
     this.options.broadcasts.broadcastDbChanged({ ...(orgId !== null && { orgId }), tables: [...tables] });
   }

@@ -64,7 +64,7 @@ describe('workspaces and subgroups', () => {
   }
 
   it('saves a workspace with its avatar once, however often it is asked, and deletes it', async () => {
-    // This process does not trust the store's certificate; the same port also speaks plainly.
+    // This process does not trust the store's certificate, but the same port also serves plain HTTP.
     stage.backend.answer('CreateAvatarUploadUrl', async ({ proceed }) =>
       JSON.parse(JSON.stringify(await proceed()).replace('https:', 'http:')),
     );

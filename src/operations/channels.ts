@@ -45,11 +45,14 @@ export interface OrganizationIpcOptions {
   shell: Pick<DesktopShell, 'app' | 'windows'>;
   getDb: () => Db;
   clock: Clock;
-  /** Records that the account is gone and begins to remove its data from this machine. */
+  /** Records that the account was deleted and begins to remove its data from this machine. */
   beginDeletedAccountCleanup(): void;
 }
 
-/** Serves every channel by which the page changes a workspace. Returns a function that ends it all. */
+/**
+ * Registers every channel by which the page changes a workspace. Returns a function
+ * that unregisters them and stops their services.
+ */
 export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
   const { account, broadcasts, clock, engine, getDb, jobs, registry, runtime, shell, watch } = options;
   const { accountLifecycle, taskDrain } = account;
@@ -170,7 +173,7 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
   ]);
 }
 
-/** Makes the repair of upgraded groups, and lets it hear of everything that calls for a sweep. */
+/** Creates the repair of upgraded groups, and notifies it of every event that calls for a sweep. */
 function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands, rules: MembershipRules) {
   const { broadcasts, clock, getDb, jobs, runtime } = options;
   const { supervisor } = options.engine;

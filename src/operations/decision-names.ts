@@ -4,8 +4,8 @@ import type { MembershipPeople } from '../shared/membership-jobs';
 const NAMED_PEOPLE = 3;
 
 /**
- * Columns that name a decision's subgroup and people, as far as this device knows them. Both values are SQL
- * expressions; the people are a JSON list of Telegram ids.
+ * Columns with the names of a decision's subgroup and people, as far as this device knows them. Both
+ * parameters are SQL expressions; `userIds` gives a JSON list of Telegram ids.
  */
 export const decisionNames = (subgroupId: string, userIds: string) => `
   (SELECT name FROM subgroups WHERE id = ${subgroupId}) AS subgroupName,

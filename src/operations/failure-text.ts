@@ -1,7 +1,10 @@
 import { errorMessage } from '../shared/error-text';
 import { GraphqlRequestError } from '../sync';
 
-/** What the user reads of a failure. The backend's own words stay; what the connection says of itself is for the log. */
+/**
+ * The message that the user sees for a failure. The backend's own messages are
+ * kept; those of connection errors are only logged.
+ */
 export function failureText(error: unknown): string {
   if (!(error instanceof GraphqlRequestError) || error.graphqlErrors) return errorMessage(error);
   return error.status === undefined

@@ -2,14 +2,14 @@ import { randomInt } from 'node:crypto';
 
 const RADIX = 36;
 
-/** The ids as trimmed texts, without empty ones and duplicates; the first occurrence keeps its place. */
+/** The ids as trimmed strings, in order, without empty ones and duplicates. */
 export function uniqueIds(ids: readonly (string | number)[] | null | undefined): string[] {
   return [...new Set((ids ?? []).map((id) => String(id).trim()))].filter(Boolean);
 }
 
 /**
- * Returns a source of texts of `length` characters of 0-9 and a-z. They count up from a random one, so that those
- * of one source never collide and go into an index in order.
+ * Returns a generator of strings of `length` characters of 0-9 and a-z. They count up from a random one, so
+ * that those of one generator never collide and are inserted into an index in order.
  */
 export function createSuffixSource(length: number): () => string {
   const range = RADIX ** length;

@@ -23,10 +23,12 @@ const basicGroups = addOwnGroups(world, 'basicGroup', seeds.length);
 const userIds = plainMembers(world).slice(0, 52);
 const isWilling = (id: string) => !world.telegram.reluctantIds.includes(id);
 const willing = userIds.filter(isWilling);
-/** Not among the others. */
 const latecomer = plainMembers(world).slice(52).find(isWilling)!;
 
-/** The jobs, and Telegram's rate limit, go by a clock that the test turns; the rest of the program by the real one. */
+/**
+ * The jobs and Telegram's rate limit use a clock that the test
+ * controls; the rest of the program uses the real one.
+ */
 const clock = new ManualClock(world.nowMs);
 /** The shortest pause between two requests: a step never starts two. */
 const STEP_MS = 500;
@@ -47,11 +49,11 @@ beforeAll(async () => {
 });
 afterAll(() => stage.close());
 
-/** The program on one profile, with a power supply that fails while requests are under way. */
+/** The program on one profile, with power cuts while requests are in progress. */
 class UnsteadyProgram {
   session!: Session;
   cuts = 0;
-  /** Lets the backend refuse the next request. */
+  /** Makes the backend refuse the next request. */
   isRefusing = false;
   /** The requests that have got an answer other than a flood wait. */
   readonly answered: string[] = [];
@@ -66,7 +68,7 @@ class UnsteadyProgram {
     await this.session.open(organizationId);
   }
 
-  /** Lets a request through, or cuts the power before or after it has taken effect. */
+  /** Passes a request on, or cuts the power before or after it has taken effect. */
   async pass<Answer>(request: string, risk: number, proceed: () => Promise<Answer>): Promise<Answer> {
     if (this.remains) throw new Error('The sender is dead');
     if (this.isRefusing) {
@@ -77,7 +79,7 @@ class UnsteadyProgram {
       this.answered.push(request);
       return proceed();
     }
-    if (this.random.chance(0.5)) await proceed().catch(() => {}); // nobody hears the outcome
+    if (this.random.chance(0.5)) await proceed().catch(() => {}); // the program never gets the answer
     this.cutPower(request);
     throw new Error('The power is cut');
   }
@@ -86,7 +88,7 @@ class UnsteadyProgram {
     const db = getDb();
     this.cuts += 1;
     this.remains ??= { path: db.name, bytes: db.serialize() };
-    // The answer to another chat's request may be on its way at this moment, and is lost as well.
+    // The answer to another chat's request may still be outstanding, and is lost as well.
     const running = db.prepare("SELECT chat_id FROM td_bulk_membership_tasks WHERE status = 'running'");
     for (const chatId of running.pluck().all()) {
       const isInChat = (request: string) => request.includes(` ${chatId} `);
@@ -95,7 +97,9 @@ class UnsteadyProgram {
     }
   }
 
-  /** Waits for the condition, and starts the program again after every cut. What it wrote since the cut is undone. */
+  /**
+   * Waits for the condition, and restarts the program after every cut, without what it wrote after the cut.
+   */
   async until(condition: () => Promise<boolean> | boolean): Promise<void> {
     for (;;) {
       await vi.waitUntil(async () => this.remains || (await condition()), { interval: 2, timeout: 60_000 });
@@ -110,7 +114,7 @@ class UnsteadyProgram {
     }
   }
 
-  /** Asks as a page would that cannot know what has survived, and retries as a user would. */
+  /** Sends the request as a page that can't know what was saved, and retries as a user would. */
   decide(input: MembershipWorkflowInput): Promise<void> {
     return this.until(async () => {
       const { id, stage: reached } = await this.session.ask('membershipWorkflow:start', input);
@@ -120,7 +124,7 @@ class UnsteadyProgram {
     });
   }
 
-  /** Makes a decision that the backend refuses, and leaves it so. Returns its id. */
+  /** Makes a decision that the backend refuses, without a retry. Returns its id. */
   async decideInVain(input: MembershipWorkflowInput): Promise<string> {
     this.isRefusing = true;
     const { id } = await this.session.ask('membershipWorkflow:start', input);
@@ -180,7 +184,9 @@ it.each(seeds)(
     const crewId = await program.session.createSubgroup([disbanded]);
 
     const seen = new Set<string>();
-    /** People and chats whom a decision keeps apart from now on, and who was added all the same. */
+    /**
+     * Pairs of people and chats that a decision has separated, and the people who were added nevertheless.
+     */
     const unwanted = new Set<string>();
     const wronged: string[] = [];
     const undos = [
@@ -282,7 +288,7 @@ it.each(seeds)(
         job.totalAssignments,
       );
     }
-    // Two decisions each name the person who came back.
+    // The person who came back is part of two decisions.
     const timesOf = (request: string) => program.answered.filter((other) => other === request).length;
     const repeated = program.answered.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
     expect(repeated).toEqual([]);

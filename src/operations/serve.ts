@@ -9,7 +9,7 @@ export type Handlers = {
   [C in InvokeChannel]?: (payload: PayloadOf<C>) => AnswerOf<C> | Promise<AnswerOf<C>>;
 };
 
-/** The page shows a failure as it arrives, so what only the log understands is put into words here. */
+/** The page shows the message of a failure as it is, so technical messages are replaced here. */
 function spoken(handle: () => unknown): unknown {
   const speak = (error: unknown) => {
     const text = failureText(error);

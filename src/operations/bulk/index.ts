@@ -1,5 +1,5 @@
-// Commands on many items: a few go in mutations of their own, more through a job at the backend. Both report their
-// progress on `bulk:progress`.
+// Commands on many items: short lists are sent in ordinary mutations, long ones through a job at the backend.
+// Both report their progress on `bulk:progress`.
 
 import type { WorkspaceBackend } from '../backend';
 import type { ServerJobServices } from './server-jobs';
@@ -8,7 +8,7 @@ export { CHUNK_SIZE, runChunkedOperation, runChunkedOrgOperation } from './chunk
 export { bulkJobClientId, bulkLabels, type ProgressServices, startProgress } from './progress';
 export { needsServerJob, runServerJob } from './server-jobs';
 
-/** What both ways need. */
+/** The services that both ways need. */
 export interface BulkServices extends ServerJobServices {
   backend: WorkspaceBackend;
 }

@@ -3,7 +3,7 @@ import type { Clock } from '../../shared/concurrency';
 import type { BulkProgressEvent } from '../../shared/events';
 import { randomSuffix } from '../ids';
 
-/** How an operation on many items is named to the user. */
+/** How an operation on many items is described to the user. */
 export type BulkLabels = Pick<BulkProgressEvent, 'operationType' | 'label' | 'itemLabel'>;
 
 export const bulkLabels = {
@@ -47,7 +47,9 @@ export function bulkJobClientId(clock: Clock, prefix = 'bulk_'): string {
   return `${prefix}${clock.now()}_${randomSuffix(ID_SUFFIX_LENGTH)}`;
 }
 
-/** Pushes `started` and returns the way to push the run's other events; a suppressed run pushes none. */
+/**
+ * Pushes `started` and returns the function that pushes the run's other events; a suppressed run pushes none.
+ */
 export function startProgress(
   { broadcasts, clock }: ProgressServices,
   run: Run,

@@ -23,7 +23,7 @@ const UPLOAD_SLICE = 500;
 const POLL_INTERVAL_MS = 2_000;
 const POLL_TIMEOUT_MS = 15 * 60_000;
 
-/** What the client reads of the backend's record of a job. */
+/** The fields of the backend's job record that the client reads. */
 interface BackendBulkJob {
   jobId: string;
   /** Anything but "COMPLETED" and "FAILED" means that it is still running. */
@@ -37,7 +37,7 @@ interface JobFamily {
   countField: string;
   itemsField: string;
   outOfRange: string;
-  /** The subjects of the sentences that tell of a failure and of the deadline. */
+  /** The subjects of the messages for a failure and for a missed deadline. */
   failed: string;
   unfinished: string;
 }
@@ -81,7 +81,7 @@ const families = {
 
 export interface ServerJobServices extends ProgressServices {
   backend: Pick<WorkspaceBackend, 'request'>;
-  /** Sign-out waits for the calls that poll, so its signal ends them. */
+  /** Sign-out waits for polling calls, so its signal aborts them. */
   taskDrain: Pick<TaskDrainController, 'getSignal'>;
   /** Brings a finished job's changes into the local copy. */
   reconcileOrganizationIfActive(organizationId: string): Promise<void>;
@@ -97,7 +97,7 @@ export interface ServerJobRequest {
   suppressBulkProgress?: boolean;
 }
 
-/** Whether so many unique items are too many for a mutation of their own. */
+/** Whether there are too many unique items for an ordinary mutation. */
 export const needsServerJob = (items: readonly string[]): boolean => items.length > CHUNK_SIZE;
 
 /** Has the backend work through a long list: creates a job, uploads the items, commits it and waits for its end. */

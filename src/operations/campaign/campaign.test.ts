@@ -36,7 +36,7 @@ describe('a campaign', () => {
     ...(more ?? { userId: id }),
   });
 
-  /** Runs it against a Telegram whose n-th message fails with the n-th text, where there is one. */
+  /** Runs the method against a Telegram whose n-th message fails with the n-th text, if there is one. */
   async function run(method: string, request: Partial<BulkMessageRequest>, failures: string[] = []) {
     const clock = new ManualClock();
     const events: BulkProgressEvent[] = [];

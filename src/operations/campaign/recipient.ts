@@ -12,7 +12,7 @@ export interface BulkMessageRecipient {
   chatId?: string | number;
   userId?: string | number;
   phoneNumber?: string;
-  /** What stands in for the template's placeholders. */
+  /** The values of the template's placeholders. */
   variables?: Record<string, string>;
   matchCandidates?: Array<{ label: string; value: string }>;
 }
@@ -25,7 +25,7 @@ export interface BulkMessageRequest {
   attachedFilePaths?: string[];
   /** Read only without `attachedFilePaths`. */
   attachedFilePath?: string;
-  /** Whom a preview is written for; default: the first recipient. */
+  /** The recipient whose message a preview shows; default: the first. */
   sampleRecipientId?: string;
   launchContext?: { organizationId?: string };
 }
@@ -33,7 +33,7 @@ export interface BulkMessageRequest {
 export const openPrivateChat = async (tdInvoke: SendRequest, userId: string | number) =>
   (await tdInvoke('createPrivateChat', { user_id: Number(userId), force: false })).id;
 
-/** The chat in which the recipient is written to, by the surest thing that is known of them. */
+/** Finds the recipient's chat by the most reliable id that is known. */
 export async function resolveRecipientChat(
   tdInvoke: SendRequest,
   recipient: BulkMessageRecipient,
@@ -55,7 +55,7 @@ export async function resolveRecipientChat(
   return found;
 }
 
-/** Sends the message, as it reads for the recipient, to the chat. */
+/** Sends the message to the chat, with the recipient's values filled in. */
 export async function sendCampaignContent(
   tdInvoke: SendRequest,
   chatId: number,

@@ -23,7 +23,7 @@ export interface BulkMessageResult {
   identifier: string;
   status: 'sent' | 'partial' | 'rate_limited' | 'failed' | 'skipped';
   detail: string;
-  /** Both only when some attachments arrived and others did not. */
+  /** Both only when some attachments were sent and others failed. */
   sentAttachmentCount?: number;
   totalAttachmentCount?: number;
 }
@@ -38,7 +38,7 @@ const randomMessageDelayMs = (): number => randomIntBetween(SHORTEST_PAUSE_MS, L
 const isRateLimitError = (error: unknown): boolean =>
   ['rate_limited', 'account_restricted'].includes(telegramFailure(error));
 
-/** Sends the message, as it reads for one recipient, to the user's own Saved Messages. */
+/** Sends the message, with one recipient's values filled in, to the user's own Saved Messages. */
 export async function previewBulkMessage(tdInvoke: SendRequest, request: BulkMessageRequest) {
   const { recipients, sampleRecipientId } = request;
   const sample = sampleRecipientId ? recipients.find(({ id }) => id === sampleRecipientId) : recipients[0];

@@ -35,7 +35,7 @@ export function renderMessageTemplate(
   };
 }
 
-/** An edge inside a placeholder moves outwards, so that the formatting covers the whole value. */
+/** A boundary inside a placeholder moves outwards, so that the formatting covers the whole value. */
 function mapPosition(position: number, replacements: readonly Replacement[], edge: 'start' | 'end'): number {
   let shift = 0;
   for (const { start, end, length } of replacements) {

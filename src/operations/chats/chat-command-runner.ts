@@ -26,7 +26,9 @@ export interface ChatCommandSteps {
 
 type CommandOf<Kind extends ChatCommand['kind']> = ChatCommand & { kind: Kind };
 
-/** Carries out the page's chat workflows, each once; a failed step is told in the result beside those that were done. */
+/**
+ * Carries out the page's chat workflows, each once; the result lists failed steps along with completed ones.
+ */
 export class ChatCommandRunner {
   private readonly registry = new IdempotentCommandRegistry();
 

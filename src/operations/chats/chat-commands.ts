@@ -13,7 +13,7 @@ import type { OrgChatIdResolver } from './org-chat-ids';
 
 /** Changes the chats that a workspace manages. Each stores and announces what it changed. */
 export interface ChatCommands {
-  /** Takes the chats as they are named; finding their supergroups is the caller's business. */
+  /** Takes the chat ids as they are; the caller has to resolve their supergroups first. */
   onboardChats(request: OnboardChatsRequest): Promise<OrgPatchBatch>;
   offboardChat(request: WorkspaceChatRequest): Promise<OrgPatchBatch>;
   updateChatType(request: UpdateChatTypeRequest): Promise<OrgPatchBatch>;

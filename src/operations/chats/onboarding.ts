@@ -9,7 +9,7 @@ export interface OnboardingServices {
   runtime: Pick<TelegramRuntime, 'getClient' | 'invokeWithRecovery'>;
   resolver: Pick<SupergroupResolver, 'resolve'>;
   commands: Pick<ChatCommands, 'onboardChats'>;
-  /** Fails once the account has left: no group is upgraded for a request that can no longer succeed. */
+  /** Fails once the account is signed out: no group is upgraded for a request that can no longer succeed. */
   assertActive(): void;
 }
 

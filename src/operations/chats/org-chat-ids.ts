@@ -9,7 +9,7 @@ export interface OrgChatIdResolver {
   resolveMany(organizationId: string, chatIds: readonly TelegramId[]): string[];
 }
 
-// Two look-ups rather than an OR, which would walk through all chats of the workspace for each id.
+// Two look-ups rather than an OR, which would scan all chats of the workspace for each id.
 const findRecord = `
   SELECT id FROM group_chats WHERE organizationId = @organizationId AND telegramChatId = @id AND status = 'active'
   UNION ALL

@@ -1,7 +1,7 @@
 import { errorMessage } from '../../shared/error-text';
 import type { Td } from '../../telegram/mirror';
 
-/** The chat that stands for a Telegram chat in a workspace. */
+/** The chat that represents a Telegram chat in a workspace. */
 export interface SupergroupResolution {
   originalChatId: string;
   canonicalChatId: string;

@@ -23,8 +23,8 @@ export type ReverseResolve = (
 ) => Promise<Map<string, SupergroupResolution>>;
 
 /**
- * Finds the supergroups of basic groups that Telegram no longer shows, by asking the supergroups where they came from.
- * Each supergroup is asked once at most.
+ * Finds the supergroups of basic groups that Telegram no longer lists, by requesting from which group each
+ * supergroup was upgraded. Each supergroup is requested once at most.
  */
 export function createReverseResolver(
   send: SendRequest,
@@ -48,7 +48,8 @@ export function createReverseResolver(
 
   return async (chatIds, candidates) => {
     const signal = taskDrain.getSignal() ?? AbortSignal.abort(); // there is none once the drain has begun
-    // Looking for any other chat, such as a supergroup that the user is not in, would probe them all in vain.
+    // For any other chat, such as a supergroup that the user is
+    // not in, all these requests would find nothing.
     const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= SMALLEST_BASIC_GROUP_ID);
     const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
     const queue = candidates.values();
@@ -64,7 +65,7 @@ export function createReverseResolver(
           probed.delete(candidate.supergroupId);
           return;
         }
-        await probe(candidate).catch(() => {}); // a chat that no probe finds is absent from the answer
+        await probe(candidate).catch(() => {}); // a chat that is not found is missing from the result
       }
     };
     await Promise.all(Array.from({ length: PROBES_AT_ONCE }, work));

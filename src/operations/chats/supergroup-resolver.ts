@@ -12,15 +12,17 @@ import {
 } from './resolution';
 import { createReverseResolver, type ReverseResolve } from './reverse-resolver';
 
-/** Finds the chat that stands for a Telegram group in a workspace. Only `resolve` ever upgrades a basic group. */
+/**
+ * Finds the chat that represents a Telegram group in a workspace. Only `resolve` ever upgrades a basic group.
+ */
 export interface SupergroupResolver {
-  /** Upgrades a basic group that the user created; fails for whatever is no group. */
+  /** Upgrades a basic group that the user created; fails for a chat that is not a group. */
   resolve(chatId: TelegramId): Promise<SupergroupResolution>;
   /** Null for a chat that is neither a supergroup nor a basic group. */
   resolveExistingUpgrade(chatId: string): Promise<SupergroupResolution | null>;
-  /** Asks Telegram anew whether the basic group has been upgraded. */
+  /** Asks Telegram again whether the basic group has been upgraded. */
   resolveKnownBasicGroup(chatId: string, basicGroupId: string): Promise<SupergroupResolution>;
-  /** Opens the supergroup that the basic group is known to have become. */
+  /** Opens the supergroup to which the basic group is known to have been upgraded. */
   resolveKnownUpgradeAlias(
     chatId: string,
     basicGroupId: string,
@@ -32,7 +34,7 @@ export interface SupergroupResolver {
 export interface SupergroupResolverOptions {
   clock: Clock;
   taskDrain: Pick<TaskDrainController, 'getSignal'>;
-  /** The chat of a supergroup that the mirror knows to have been this basic group. */
+  /** The chat of the supergroup that, according to the mirror, this basic group was upgraded to. */
   findCanonicalSupergroupChatIdForBasicGroup?(basicGroupId: string): string | null;
 }
 
@@ -66,7 +68,7 @@ export function createSupergroupResolver(
       inaccessible("Couldn't read Telegram basic-group metadata"),
     );
 
-  /** Brings the chat into the mirror, and with it the basic group that it replaces. */
+  /** Updates the chat in the mirror, and the basic group that it replaces. */
   async function refresh(chat: Td.chat, basicGroupId?: string): Promise<void> {
     await Promise.all([
       basicGroupId && entities.primeBasicGroup({ basicGroupId }),
@@ -106,7 +108,7 @@ export function createSupergroupResolver(
       await entities.primeBasicGroup({ basicGroupId });
       return basicResolution(chatId, basicGroupId);
     }
-    // A refusal may mean that it was upgraded elsewhere at this moment; otherwise it can be managed as it is.
+    // A refusal may mean that it has just been upgraded elsewhere; otherwise it can be managed as it is.
     const upgraded = await send('upgradeBasicGroupChatToSupergroupChat', { chat_id: Number(chatId) }).catch(
       () => null,
     );

@@ -21,7 +21,7 @@ export interface AccountDeletionServices {
   accountLifecycle: AccountLifecycle;
   backend: Pick<WorkspaceBackend, 'request'>;
   clock: Clock;
-  /** Records that the account is gone and begins to remove its data from this machine. */
+  /** Records that the account was deleted and begins to remove its data from this machine. */
   beginDeletedAccountCleanup(): void;
 }
 

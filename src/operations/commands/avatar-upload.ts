@@ -5,7 +5,7 @@ import type { AvatarUploadInput } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 import type { WorkspaceBackend } from '../backend';
 
-/** Sign-out waits for an upload, so one that hangs must end by itself. */
+/** Sign-out waits for uploads, so one that hangs must time out. */
 const UPLOAD_TIMEOUT_MS = 120_000;
 const requiredFields = ['key', 'Policy', 'X-Amz-Signature'];
 
@@ -13,7 +13,7 @@ const requiredFields = ['key', 'Policy', 'X-Amz-Signature'];
 export interface AvatarUploadTarget {
   uploadUrl: string;
   method: string;
-  /** A record of texts, or its JSON text. */
+  /** An object of strings, or its JSON text. */
   fields: unknown;
   objectKey: string;
 }
@@ -56,7 +56,7 @@ export async function uploadAvatarForm(
     body: form,
     signal: AbortSignal.timeout(UPLOAD_TIMEOUT_MS),
   });
-  const body = await response.text().catch(() => ''); // the status alone tells the outcome
+  const body = await response.text().catch(() => ''); // only the status decides the outcome
   if (response.ok) return;
   const code = /<Code>([A-Za-z][A-Za-z0-9]{0,79})<\/Code>/.exec(body)?.[1];
   throw new Error(`Avatar upload failed with status ${response.status}${code ? ` (${code})` : ''}`);
@@ -75,7 +75,7 @@ export function parseUploadFields(fields: unknown): Record<string, string> {
   return parsed as Record<string, string>;
 }
 
-/** The value of a JSON text, null for a damaged one; whatever is no text stays as it is. */
+/** Parses a JSON text, or returns null for a damaged one; other values are returned unchanged. */
 function decoded(value: unknown): unknown {
   try {
     return typeof value === 'string' ? JSON.parse(value) : value;

@@ -20,7 +20,10 @@ export interface FeedServices {
   clock: Clock;
 }
 
-/** The channels of a workspace's activity feed and change log; what they fetch goes into the sync engine's caches. */
+/**
+ * The channels of a workspace's activity feed and change log; what
+ * they fetch is stored in the sync engine's caches.
+ */
 export function feedHandlers({ backend, database, supervisor, clock }: FeedServices): Handlers {
   async function fetchReadState(orgId: string, document: string, variables: Record<string, unknown>) {
     const state = await backend.request<OrgNotificationReadState>(document, variables);

@@ -3,7 +3,10 @@ import { isRecord } from '../../shared/records';
 import { INELIGIBLE_OWNER_TEXT, OWNERSHIP_TRANSFER_TARGET_INELIGIBLE } from '../../shared/workspace-commands';
 import type { OrgPatchBatch } from '../../shared/workspace-records';
 
-/** A mutation whose answer belongs to one signed-in user, and whose refusal may show that the local copy is behind. */
+/**
+ * A mutation whose answer belongs to one signed-in user, and whose
+ * refusal may mean that the local copy is out of date.
+ */
 export interface GuardedMutation {
   /** Whether the user who asked is still signed in. */
   isCurrent(): boolean;
@@ -27,7 +30,7 @@ export async function runRoleChange(
     if (!change.isOwnershipTransfer || !change.isCurrent() || !isOwnershipTransferIneligible(error)) {
       throw error;
     }
-    // The page offered somebody whom the backend refuses: its list of members is out of date.
+    // The backend refuses a member whom the page offered, so the local list of members is out of date.
     await change.reconcile().catch(() => console.warn('Ownership rejection membership refresh failed'));
     throw new Error(`${OWNERSHIP_TRANSFER_TARGET_INELIGIBLE}: ${INELIGIBLE_OWNER_TEXT}`, { cause: error });
   }
@@ -74,7 +77,7 @@ function isInvitationUnavailable(error: unknown): boolean {
   );
 }
 
-/** The reasons that the backend gave, in either of its two places. */
+/** The reasons that the backend gave, in either of the two fields where it puts them. */
 function reasonsOf(error: unknown): unknown[] {
   if (!isRecord(error)) return [];
   const details = isRecord(error.extensions) ? error.extensions.details : null;

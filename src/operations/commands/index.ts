@@ -1,4 +1,5 @@
-// What the page asks of the backend alone: workspaces, subgroups, members, the feeds and the account's deletion.
+// The commands that involve only the backend: workspaces, subgroups,
+// members, the feeds and the account's deletion.
 
 export { registerAccountDeletion } from './account-deletion';
 export { feedHandlers } from './feed-channels';

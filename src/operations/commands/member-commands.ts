@@ -24,7 +24,10 @@ export interface MemberCommandServices extends BulkServices {
 
 export type MemberCommands = ReturnType<typeof createMemberCommands>;
 
-/** The commands that change who belongs to a workspace or subgroup, and in which role. They leave Telegram alone. */
+/**
+ * The commands that change who belongs to a workspace or subgroup, and
+ * in which role. They change nothing in Telegram.
+ */
 export function createMemberCommands(services: MemberCommandServices) {
   const { backend, supervisor, watch } = services;
   const tables = changedTables.members;

@@ -2,18 +2,18 @@ import type { OrgPatchBatch } from '../../shared/workspace-records';
 import type { BatchMutation, WorkspaceBackend } from '../backend';
 import { reported } from '../serve';
 
-/** A command that is one mutation. */
+/** A command that consists of one mutation. */
 export interface PlainCommand<Request> {
   /** May refuse the request before anything is sent. */
   before?(request: Request): void;
   mutation: BatchMutation;
   /** The fields of the request that make up the mutation's input. */
   fields: readonly (keyof Request)[];
-  /** What is announced as changed. */
+  /** The tables that are announced as changed. */
   tables: readonly string[];
   /** Runs once the change is stored and announced. */
   after?(request: Request): void;
-  /** The line that a failure writes to the console. */
+  /** The message that is logged to the console on failure. */
   failure: string;
 }
 
@@ -29,7 +29,10 @@ export function plainCommand<Request>(
   });
 }
 
-/** The named fields that the request has: to the backend an absent field means "keep", and null "clear". */
+/**
+ * Copies the named fields that the request has: to the backend a
+ * missing field means "keep", and null "clear".
+ */
 export function pick<Request>(request: Request, fields: readonly (keyof Request)[]): object {
   return Object.fromEntries(
     fields.filter((field) => request[field] !== undefined).map((field) => [field, request[field]]),

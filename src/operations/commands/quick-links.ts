@@ -9,7 +9,7 @@ import type { WorkspaceBackend } from '../backend';
 
 type Links = readonly QuickLinkInput[];
 
-/** Makes the change that leads from one list to another on the list as it is now. */
+/** Applies the difference between two lists to the current list. */
 function redoLinkChanges(present: Links, from: Links, to: Links): QuickLinkInput[] {
   const before = new Map(from.map((link) => [link.id, JSON.stringify(link)]));
   const after = new Map(to.map((link) => [link.id, link]));
@@ -23,7 +23,10 @@ function redoLinkChanges(present: Links, from: Links, to: Links): QuickLinkInput
   return [...kept, ...to.filter((link) => !presentIds.has(link.id) && isChanged(link))];
 }
 
-/** The backend replaces the whole list, so a colleague's links that this device has not heard of are read first. */
+/**
+ * The backend replaces the whole list, so the current one is fetched
+ * first to keep links that a colleague has added.
+ */
 export async function onPresentLinks(
   backend: WorkspaceBackend,
   request: UpdateOrganizationRequest,

@@ -10,13 +10,16 @@ type Observer<Value> = (snapshot: RefreshableSnapshotState<Value>) => void;
 
 const empty = { value: null, refreshing: false, error: null };
 
-/** One value of the backend, kept current while somebody watches: one load at a time, tried again after a failure. */
+/**
+ * One value from the backend, kept current while it has
+ * observers: one load at a time, retried after a failure.
+ */
 export class RefreshableSnapshot<Value> {
   private readonly observers = new Set<Observer<Value>>();
   private readonly epoch = new Epoch();
   private snapshot: RefreshableSnapshotState<Value> = { revision: 0, ...empty };
   private pending = false;
-  /** A refresh was asked for during the load, whose answer is therefore out of date. */
+  /** A refresh was requested during the load, so the answer to it will be out of date. */
   private dirty = false;
   private retryMs = FIRST_RETRY_MS;
   private cancelRetry = () => {};
@@ -42,7 +45,7 @@ export class RefreshableSnapshot<Value> {
     else void this.reload();
   }
 
-  /** Ends all watches and forgets the value; the revision goes on growing. */
+  /** Ends all watches and forgets the value; the revision keeps increasing. */
   reset(): void {
     this.epoch.raise();
     this.cancelRetry();
@@ -87,7 +90,7 @@ export class RefreshableSnapshot<Value> {
     try {
       observer(this.snapshot);
     } catch (error) {
-      logEvent('warn', 'snapshot.observer_failed', { error }); // the other observers must still hear
+      logEvent('warn', 'snapshot.observer_failed', { error }); // the other observers must still be notified
     }
   }
 }

@@ -7,7 +7,10 @@ import type {
 import { failureText } from '../failure-text';
 import type { WorkspaceCommands } from './workspace-commands';
 
-/** Creates or updates a workspace together with its avatar; a failed step is told beside those that were done. */
+/**
+ * Creates or updates a workspace together with its avatar; the result
+ * lists failed steps along with completed ones.
+ */
 export async function saveOrganization(
   commands: WorkspaceCommands,
   request: OrganizationSaveRequest,

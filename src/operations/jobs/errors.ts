@@ -5,7 +5,7 @@ import {
   telegramFailure,
 } from '../../shared/telegram-failures';
 
-/** Failures found before a job began that another attempt in Telegram cannot mend. */
+/** Failures found before a job began that another attempt in Telegram cannot fix. */
 export const nonRetryableMembershipErrorCodes = [
   'supergroup_upgrade_failed',
   'managed_chat_not_supergroup',
@@ -36,7 +36,7 @@ const failureTexts: Partial<Record<TelegramFailure, string>> = {
   rate_limited: 'Telegram rate limited the request.',
 };
 
-/** What the report says of a failure that is not tried again by itself. */
+/** The code and message that the report shows for a failure that is not retried automatically. */
 export function classifyMembershipError(error: unknown): { code: string; message: string } {
   const failure = telegramFailure(error);
   const message = failureTexts[failure];

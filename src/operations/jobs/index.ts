@@ -1,5 +1,5 @@
-// Membership changes in Telegram, as stored jobs: `plan` cuts one into tasks, the runner takes them from the `queue`,
-// the executor sends each, and `task` says what the answer makes of it.
+// Membership changes in Telegram, as stored jobs: `plan` splits one into tasks, the runner takes them from
+// the `queue`, the executor sends each, and `task` computes its new state from the answer.
 
 export { BulkMembershipJobRunner } from './job-runner';
 export type { JobWorkspaces } from './workspaces';

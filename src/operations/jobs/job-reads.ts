@@ -55,7 +55,7 @@ const matchesSearch = `(${contains('task.chat_id')} OR ${contains('failed_users_
 
 type ReportRow = Omit<BulkMembershipTaskRecord, 'failedUsers'> & { failedUsers: string | null };
 
-/** One page of a job's tasks, in the order in which they are worked through. */
+/** One page of a job's tasks, in the order of their execution. */
 export function readReport(db: Db, request: BulkMembershipReportRequest): BulkMembershipJobReport {
   const search = request.search?.trim();
   const offset = clampLimit(request.offset, 0, Number.MAX_SAFE_INTEGER);

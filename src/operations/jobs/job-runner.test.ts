@@ -18,7 +18,7 @@ interface Change {
   atMs: number;
 }
 
-/** Workspaces in which nothing has been decided since. */
+/** Workspaces without any later decisions. */
 const workspaces: JobWorkspaces = {
   isCurrent: () => true,
   findOverruled: () => new Set(),
@@ -28,7 +28,10 @@ const workspaces: JobWorkspaces = {
 let core: TestCore;
 let jobs: BulkMembershipJobRunner;
 let signedInAs: number;
-/** What Telegram was asked to change, and how it reacts: by throwing, waiting, or naming whom it refuses. */
+/**
+ * The changes requested from Telegram, and its reaction: it
+ * throws, waits, or returns the users that it refuses.
+ */
 let changes: Change[];
 let react: (change: Change) => void | number[] | Promise<void>;
 
@@ -89,7 +92,7 @@ function outcome(jobId: string) {
   return [job.status, job.succeededAssignments, job.failedAssignments, job.cancelledAssignments];
 }
 
-/** Lets the next request wait for the returned function, which may make it fail. */
+/** Holds the next request until the returned function is called, which may make it fail. */
 function holdNext(): (failure?: string) => void {
   let release: (failure?: string) => void = () => {};
   react = () => {

@@ -52,7 +52,10 @@ export interface BulkMembershipJobRunnerOptions {
   random?: () => number;
 }
 
-/** Carries membership decisions into Telegram, at the pace that Telegram bears. Its jobs outlive the program's run. */
+/**
+ * Applies membership decisions in Telegram, within Telegram's rate limits.
+ * Jobs are stored and continue after a restart.
+ */
 export class BulkMembershipJobRunner {
   private readonly executor: TaskExecutor;
   /** The tasks being executed, by their chat: never two in one. */
@@ -82,21 +85,21 @@ export class BulkMembershipJobRunner {
     this.schedule(FIRST_PUMP_MS);
   }
 
-  /** Begins nothing more; what is talking to Telegram goes on to its answer. */
+  /** Starts no further tasks; requests already sent to Telegram are completed. */
   stop(): void {
     this.running = false;
     this.cancelPump();
     this.knownAccount = null;
   }
 
-  /** Names who knows what the workspaces have decided since a job was made; null removes them. */
+  /** Sets the source of what the workspaces have decided since a job was made; null removes it. */
   setWorkspaces(workspaces: JobWorkspaces | null): void {
     this.workspaces = workspaces;
   }
 
   // ----------------------------------------------------------------------------------------------------- jobs
 
-  /** Queues a job. A workflow has one job only: asked again, it gets the same. */
+  /** Queues a job. A workflow has only one job: further calls return the same one. */
   async create(input: BulkMembershipJobInput, workflowId?: string): Promise<BulkMembershipJobRecord> {
     const accountId = await this.accountId();
     if (!this.isActive()) throw identityPendingError();
@@ -151,7 +154,7 @@ export class BulkMembershipJobRunner {
     this.change(jobId, cancelJob);
   }
 
-  /** Takes the job off the list; what is left of it still runs. */
+  /** Removes the job from the list; its remaining tasks still run. */
   dismiss(jobId: string): void {
     this.change(jobId, dismissJob);
   }
@@ -197,13 +200,13 @@ export class BulkMembershipJobRunner {
     }
   }
 
-  /** Whether there is nothing to do, so that Telegram need not be asked who is signed in. */
+  /** Whether there is nothing to do, which saves asking Telegram who is signed in. */
   private isIdle(): boolean {
     const isSettled = this.recoveredAccountId !== null && this.options.clock.now() < this.nextPruneAt;
     return isSettled && !this.read(hasWork);
   }
 
-  /** Takes up what an earlier run left unfinished, and forgets what has long been finished. */
+  /** Resumes what an earlier run left unfinished, and deletes jobs that finished long ago. */
   private tidyUp(accountId: string): void {
     const now = this.options.clock.now();
     const isRecoveryDue = accountId !== this.recoveredAccountId;
@@ -239,7 +242,7 @@ export class BulkMembershipJobRunner {
 
   // --------------------------------------------------------------------------------------------------- ground
 
-  /** The user as whom Telegram is signed in, or null. Callers go on in the order in which they asked. */
+  /** The user as whom Telegram is signed in, or null. Callers continue in the order of their calls. */
   private accountId(): Promise<string | null> {
     return this.accountLookup.run('me', async () => {
       const { clock, runtime } = this.options;
@@ -270,7 +273,7 @@ export class BulkMembershipJobRunner {
     return this.options.account.accountStore.commit(this.options.getDb(), work);
   }
 
-  /** For the user's decisions, which a power cut must not undo. */
+  /** For the user's decisions, which must survive a power cut. */
   private commitDurably<T>(work: (db: Db) => T): T {
     return durably(this.options.getDb(), () => this.commit(work));
   }

@@ -1,4 +1,4 @@
-/** What the user, or a workflow, does to a job. All run in the caller's transaction. */
+/** Changes of a job by the user or a workflow. All functions run in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
 import { createSuffixSource, randomSuffix } from '../ids';
 import type { JobPlan, MembershipTaskPlan } from './plan';
@@ -10,11 +10,11 @@ const ID_SUFFIX_LENGTH = 8;
 export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>
   `${prefix}_${now}_${suffix}`;
 
-/** Whether Telegram has stopped the account's jobs, and the user has not let any go on since. */
+/** Whether Telegram has stopped the account's jobs, and the user has not resumed any since. */
 const isRestricted = (accountId: string) => `EXISTS (SELECT 1 FROM td_bulk_membership_jobs AS halted
   WHERE halted.account_user_id = ${accountId} AND halted.hold_reason = 'account_restricted')`;
 
-/** A job that is to begin, or to begin anew, waits for the user while the account is restricted. */
+/** While the account is restricted, a job that starts or restarts waits for the user to resume it. */
 const beginning = (accountId: string) => ({
   status: `iif(${isRestricted(accountId)}, 'paused', 'queued')`,
   holdReason: `iif(${isRestricted(accountId)}, 'account_restricted', NULL)`,
@@ -44,7 +44,7 @@ export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPla
      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
   );
   const nextSuffix = createSuffixSource(ID_SUFFIX_LENGTH);
-  // All chats share the same slices of users, so each is written as JSON once.
+  // All chats share the same slices of users, so each is serialised once.
   const slices = new Set([...plan.tasks, ...plan.failedTasks].map(({ userIds }) => userIds));
   const jsonOf = new Map([...slices].map((userIds) => [userIds, JSON.stringify(userIds)]));
   const columnsOf = ({ chatId, chunkIndex, executionMode, userIds }: MembershipTaskPlan) => [
@@ -86,7 +86,7 @@ export function pauseJob(db: Db, jobId: string, now: number): void {
   updateJob(db, jobId, now, "status = 'paused'", "status IN ('queued', 'running', 'waiting_auth')");
 }
 
-/** The user's word also ends a restriction of the account; a waiting time that Telegram has named stays. */
+/** Resuming also ends a restriction of the account; a waiting time set by Telegram stays. */
 export function resumeJob(db: Db, jobId: string, now: number): void {
   prepared(
     db,
@@ -100,7 +100,7 @@ export function dismissJob(db: Db, jobId: string, now: number): void {
   updateJob(db, jobId, now, 'dismissed_at_ms = @now');
 }
 
-/** A task that is talking to Telegram still records its answer. */
+/** A task whose request has been sent still records the answer. */
 export function cancelJob(db: Db, jobId: string, now: number): void {
   prepared(
     db,
@@ -111,7 +111,7 @@ export function cancelJob(db: Db, jobId: string, now: number): void {
   refreshJob(db, jobId, now);
 }
 
-/** Queues the users who failed once more; returns whether there were any. */
+/** Queues the failed users again; returns whether there were any. */
 export function retryJobFailures(db: Db, jobId: string, now: number): boolean {
   const tasks = readTasks(db, `job_id = ? AND ${RETRYABLE}`, jobId);
   if (tasks.length === 0) return false;

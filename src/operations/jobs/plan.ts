@@ -7,7 +7,7 @@ import { DAY_MS } from '../../shared/time-units';
 const BULK_SLICE = 20;
 const MIN_DELAY_MS = 500;
 const DEFAULT_MAX_DELAY_MS = 1_500;
-/** Far below the longest time that a timer can hold; one that overflows would fire at once. */
+/** Far below the maximum delay of a timer; one that overflows would fire at once. */
 const LONGEST_DELAY_MS = DAY_MS;
 
 export type MembershipAction = BulkMembershipJobInput['action'];
@@ -29,29 +29,32 @@ export interface JobPlan {
   subgroupId: string;
   action: MembershipAction;
   userIds: number[];
-  /** With those for whom it was found impossible before. */
+  /** Includes those for whom the change was found to be impossible before. */
   peopleCount: number;
   /** Every chat that the decision concerns, the unusable ones included. */
   chatIds: string[];
   tasks: MembershipTaskPlan[];
-  /** The tasks that were found impossible before, because of their chat or of their people. */
+  /** The tasks that were found to be impossible before, because of their chat or their people. */
   failedTasks: Array<MembershipTaskPlan & { errorCode: string; errorMessage: string }>;
   minDelayMs: number;
   maxDelayMs: number;
 }
 
-/** The Telegram id that the value spells, or null: `Number` alone would also read null, true, "0x10" and 1.5. */
+/**
+ * Parses a Telegram id; returns null for anything else. `Number` alone
+ * would also accept null, true, "0x10" and 1.5.
+ */
 function toTelegramId(value: unknown): number | null {
   const id = typeof value === 'string' && /^\s*-?\d+\s*$/.test(value) ? Number(value) : value;
   return typeof id === 'number' && Number.isSafeInteger(id) && id !== 0 ? id : null;
 }
 
-/** Without what is no Telegram id and without duplicates; the first occurrence keeps its place. */
+/** The valid Telegram ids in order, without duplicates. */
 function uniqueTelegramIds(values: readonly unknown[] | undefined): number[] {
   return [...new Set((values ?? []).map(toTelegramId))].filter((id) => id !== null);
 }
 
-/** One entry a chat: the last one's values in the first one's place. */
+/** One entry for each chat: the last one's values in the first one's position. */
 function byChat<Entry extends { chatId: unknown }>(entries: readonly Entry[]) {
   const chats = new Map<number, Entry & { chatId: number }>();
   for (const entry of entries) {
@@ -61,7 +64,7 @@ function byChat<Entry extends { chatId: unknown }>(entries: readonly Entry[]) {
   return [...chats.values()];
 }
 
-/** Cuts the work into tasks, so ordered that every chat gets its first slice before any gets its second. */
+/** Splits the work into tasks, ordered so that every chat gets its first slice before any gets its second. */
 export function planMembershipTasks(
   action: MembershipAction,
   userIds: readonly unknown[],

@@ -16,13 +16,13 @@ import {
 } from './task';
 import type { DecisionView } from './workspaces';
 
-/** So many of a job's tasks are looked at for one whose chat is free. */
+/** How many of a job's tasks are searched for one whose chat is free. */
 const CANDIDATES = 50;
 const KEEP_FINISHED_MS = 30 * DAY_MS;
 
 const MAY_RUN = "status IN ('queued', 'running') AND pause_until_ms <= @now";
 
-/** A task that is due, with what its execution needs of its job. */
+/** A task that is due, with the settings of its job that it needs. */
 export interface QueuedTask {
   taskId: string;
   jobId: string;
@@ -34,13 +34,13 @@ export interface QueuedTask {
   maxDelayMs: number;
 }
 
-/** Whether any job, of whichever account, has something left that could begin by itself. */
+/** Whether any job, of any account, has tasks left that could start without the user. */
 export function hasWork(db: Db): boolean {
   const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running', 'waiting_auth')";
   return prepared(db, sql).get() !== undefined;
 }
 
-/** The workspaces of the account's jobs that could go on. */
+/** The workspaces of the account's jobs that could continue. */
 export function workspacesWithWork(db: Db, accountId: string): string[] {
   return prepared<{ id: string }>(
     db,
@@ -51,7 +51,7 @@ export function workspacesWithWork(db: Db, accountId: string): string[] {
     .map(({ id }) => id);
 }
 
-/** Notes which jobs wait for their workspace. Returns the ids of the jobs for which that is news. */
+/** Records which jobs wait for their workspace. Returns the ids of the jobs for which this has changed. */
 export function holdForWorkspaces(db: Db, accountId: string, unknown: readonly string[]): string[] {
   return prepared<{ id: string }>(
     db,
@@ -64,7 +64,10 @@ export function holdForWorkspaces(db: Db, accountId: string, unknown: readonly s
     .map(({ id }) => id);
 }
 
-/** The earliest slice of all the account's jobs, of the oldest job among equals, in a chat that is not busy. */
+/**
+ * The earliest slice among all the account's jobs in a chat that is
+ * not busy; of several, that of the oldest job.
+ */
 export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: number): QueuedTask | null {
   const next = prepared<QueuedTask>(
     db,
@@ -84,9 +87,10 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
 }
 
 /**
- * Marks the task as running and returns it as it stands now, without those about whom the workspace has decided
- * otherwise since. Null when that is nobody, when the workspace cannot tell, or when something else has come between
- * the task's choice and its turn: a pause, a cancellation, a flood wait, or a newer job that took its users.
+ * Marks the task as running and returns its current state, without the users about whom the
+ * workspace has decided otherwise since. Returns null when no users are left, when the workspace's
+ * decisions are unknown, or when the task can no longer start: after a pause, a cancellation, a
+ * flood wait, or a newer job that took its users.
  */
 export function startTask(
   db: Db,
@@ -125,7 +129,7 @@ export function finishAttempt(
   if (task) writeTask(db, afterAttempt(task, sent, result, now), now);
 }
 
-/** Stops all unfinished jobs of the job's account until the user lets them go on. Returns their ids. */
+/** Stops all unfinished jobs of the job's account until the user resumes them. Returns their ids. */
 export function haltJobs(db: Db, jobId: string, now: number): string[] {
   return prepared<{ id: string }>(
     db,
@@ -137,7 +141,7 @@ export function haltJobs(db: Db, jobId: string, now: number): string[] {
     .map(({ id }) => id);
 }
 
-/** Lets no task of the job start before the time. */
+/** Keeps the job's tasks from starting before the given time. */
 export function holdJobUntil(db: Db, jobId: string, untilMs: number, now: number): void {
   prepared(
     db,
@@ -158,12 +162,15 @@ export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: strin
     const isCovered = covered.has(task.chunkIndex);
     writeTask(db, isCovered ? cancelled({ ...task, ...duplicate }, now) : moved(task, toChatId, now), now);
   }
-  // Only now does it show that jobs which named the two chats decide about the same one.
+  // Only now is it known that jobs for the two chat ids concern the same chat.
   yieldToNewerJobs(db, jobId, toChatId, now);
   return supersedeOlderJobs(db, jobId, [toChatId], now);
 }
 
-/** Puts back what was left running with nothing under way for it. Returns the ids of the jobs concerned. */
+/**
+ * Requeues tasks that are marked as running although no request
+ * is in progress. Returns the ids of their jobs.
+ */
 export function recoverTasks(
   db: Db,
   accountId: string,
@@ -187,7 +194,9 @@ export function recoverTasks(
   return [...abandoned.map(({ jobId }) => jobId), ...requeued];
 }
 
-/** Lets the jobs of other accounts wait and this account's go on. Returns the ids of the jobs that changed. */
+/**
+ * Suspends the jobs of other accounts and resumes this account's. Returns the ids of the jobs that changed.
+ */
 export function switchAccount(db: Db, accountId: string, now: number): string[] {
   const foreign = "account_user_id <> @accountId AND status IN ('queued', 'running')";
   const own = "account_user_id = @accountId AND status = 'waiting_auth'";

@@ -1,11 +1,11 @@
-/** What a task asks of Telegram. */
+/** The requests that a task sends to Telegram. */
 import type { FailedMembershipUser } from '../../shared/membership-jobs';
 import type { Td } from '../../telegram/mirror';
 import type { SendRequest } from '../../telegram/requests';
 import type { MembershipAction } from './plan';
 import type { Task } from './task';
 
-/** The earlier messages that somebody added to a basic group gets to see. */
+/** How many earlier messages a user who is added to a basic group can see. */
 const FORWARD_LIMIT = 100;
 
 /** Adds or removes the users, and returns those whom Telegram would not add. */
@@ -47,7 +47,10 @@ function refusedIn({ failed_to_add_members: refused }: Refusals): Td.failedToAdd
   return Array.isArray(refused) ? refused : refusedIn(refused);
 }
 
-/** The chat of the supergroup that a basic group has become; null for any other chat, and when Telegram does not say. */
+/**
+ * The chat of the supergroup to which a basic group was upgraded; null
+ * for any other chat, and when the request fails.
+ */
 export async function resolveUpgradedChatId(send: SendRequest, chatId: string): Promise<string | null> {
   try {
     const { type } = await send('getChat', { chat_id: Number(chatId) });
@@ -57,6 +60,6 @@ export async function resolveUpgradedChatId(send: SendRequest, chatId: string): 
     if (!supergroup_id) return null;
     return String((await send('createSupergroupChat', { supergroup_id, force: false })).id);
   } catch {
-    return null; // the caller records the failure that made it ask
+    return null; // the caller reports the failure that led to this call
   }
 }

@@ -1,18 +1,21 @@
 /**
- * Of two opposite decisions about one person in one chat, the later holds. Jobs overtake each other, pause and are
- * retried, so the earlier job gives the person up at once rather than rely on running first.
+ * Of two opposite decisions about one person in one chat, the later wins. Jobs can run in any order, pause
+ * and be retried, so the person is removed from the earlier job at once.
  */
 import { type Db, prepared } from '../../services/sqlite';
 import { OPEN, RETRYABLE, readTasks, writeTask } from './tables';
 import { withdrawn } from './task';
 
-/** The other jobs of the same account that do the opposite; row ids tell which came first. */
+/** The other jobs of the same account with the opposite action; row ids tell which came first. */
 const opposites = `
   FROM td_bulk_membership_jobs AS job JOIN td_bulk_membership_jobs AS other
     ON other.account_user_id = job.account_user_id AND other.action <> job.action
   WHERE job.job_id = @jobId`;
 
-/** Takes the job's users in these chats out of all older opposite jobs. Returns the ids of the jobs that changed. */
+/**
+ * Removes the job's users in these chats from all older opposite
+ * jobs. Returns the ids of the jobs that changed.
+ */
 export function supersedeOlderJobs(db: Db, jobId: string, chatIds: readonly string[], now: number): string[] {
   const users = usersOf(db, jobId);
   return prepared<{ id: string }>(db, `SELECT other.job_id AS id ${opposites} AND other.rowid < job.rowid`)
@@ -21,7 +24,10 @@ export function supersedeOlderJobs(db: Db, jobId: string, chatIds: readonly stri
     .filter((olderId) => withdraw(db, olderId, users, chatIds, now));
 }
 
-/** For a job whose tasks have just moved into the chat: gives up whom newer opposite jobs have decided on there. */
+/**
+ * For a job whose tasks have just moved into the chat: removes the
+ * users about whom newer opposite jobs have decided.
+ */
 export function yieldToNewerJobs(db: Db, jobId: string, chatId: string, now: number): void {
   const newer = prepared<{ id: string }>(
     db,
@@ -36,7 +42,7 @@ function usersOf(db: Db, jobId: string): Set<number> {
   return new Set(JSON.parse(prepared<{ userIds: string }>(db, sql).get(jobId)?.userIds ?? '[]'));
 }
 
-/** Returns whether any task lost somebody. */
+/** Returns whether users were removed from any task. */
 function withdraw(
   db: Db,
   jobId: string,

@@ -1,9 +1,14 @@
-/** The rows of jobs and tasks, and the counters by which a job follows its tasks. All run in the caller's transaction. */
+/**
+ * The rows of jobs and tasks, and a job's counters of its tasks.
+ * All functions run in the caller's transaction.
+ */
 import { type Db, prepared } from '../../services/sqlite';
 import { nonRetryableMembershipErrorCodes } from './errors';
 import type { Task } from './task';
 
-/** Conditions on tasks; the first two are those of partial indexes, and must be spelt as these spell them. */
+/**
+ * Conditions on tasks; the first two must be spelt exactly as in the partial indexes, or these are not used.
+ */
 export const OPEN = "status IN ('pending', 'running')";
 export const HAS_FAILURES = 'failed_users_json IS NOT NULL';
 export const RETRYABLE = `${HAS_FAILURES} AND COALESCE(error_code, '') NOT IN (${nonRetryableMembershipErrorCodes
@@ -39,7 +44,9 @@ export function readTasks(db: Db, condition: string, ...values: unknown[]): Task
 
 export const readTask = (db: Db, taskId: string): Task | undefined => readTasks(db, 'task_id = ?', taskId)[0];
 
-/** Writes a task and moves its job's counters by the difference, at a cost that does not grow with the job. */
+/**
+ * Writes a task and adjusts its job's counters by the difference, which costs the same for a job of any size.
+ */
 export function writeTask(db: Db, task: Task, now: number): void {
   addToCounters(db, task.jobId, -1, 'task_id', task.taskId);
   prepared(
@@ -59,7 +66,7 @@ export function writeTask(db: Db, task: Task, now: number): void {
   settleJob(db, task.jobId, now);
 }
 
-/** Counts a job's tasks anew, after many of them were written at once. */
+/** Recounts a job's tasks after many of them were written at once. */
 export function refreshJob(db: Db, jobId: string, now: number): void {
   prepared(
     db,

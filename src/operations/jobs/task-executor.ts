@@ -32,15 +32,15 @@ export interface TaskExecutorOptions {
   random?: () => number;
 }
 
-/** Makes one attempt at a task, at its turn on the one pacing line that all jobs share. */
+/** Makes one attempt at a task, after the pause between requests that all jobs share. */
 export class TaskExecutor {
   private nextLaunchAt = 0;
 
   constructor(private readonly options: TaskExecutorOptions) {}
 
   /**
-   * Returns the ids of the jobs that changed. Once the account has left nothing is written: the task stays running,
-   * and is recovered at the next start.
+   * Returns the ids of the jobs that changed. Nothing is written after a sign-out: the task stays marked as
+   * running, and is recovered at the next start.
    */
   async execute(queued: QueuedTask): Promise<string[]> {
     const { account, clock, commit, send } = this.options;
@@ -95,7 +95,7 @@ export class TaskExecutor {
 
   private judgeFailure(error: unknown, { action }: QueuedTask, task: Task): AttemptResult {
     const isTransient = isTransientTelegramError(error);
-    // What Telegram says of one person, be it that they are there already, says nothing of the others.
+    // An answer that concerns one person, even that they are a member already, says nothing about the others.
     if (nextUsers(task).length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
@@ -113,7 +113,7 @@ export class TaskExecutor {
       workspaces()
         ?.findReplacement(organizationId, chatId)
         .catch((error) => {
-          logEvent('warn', 'membership_job.redirect_failed', { error }); // the task fails as its chat did
+          logEvent('warn', 'membership_job.redirect_failed', { error }); // the task fails with the chat's error
           return null;
         });
     const replacement = (await resolveUpgradedChatId(send, chatId)) ?? (await askWorkspace()) ?? null;

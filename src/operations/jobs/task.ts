@@ -1,6 +1,6 @@
 /**
- * A task and the ways in which it changes, without I/O. Each user planned for a task is, at any time, exactly one of:
- * done (`successCount`), failed (`failedUsers`), waiting (`userIds` of an open task), or else cancelled.
+ * A task and its transitions, without I/O. Each user planned for a task is, at any time, exactly one of: done
+ * (`successCount`), failed (`failedUsers`), waiting (`userIds` of an open task), or else cancelled.
  */
 import type {
   BulkMembershipTaskRecord,
@@ -14,7 +14,7 @@ export interface Task {
   chatId: string;
   chunkIndex: number;
   executionMode: MembershipExecutionMode;
-  /** Who waits while the task is open; afterwards, whom its last attempt named. */
+  /** The waiting users while the task is open; afterwards, the users of its last attempt. */
   userIds: number[];
   successCount: number;
   failedUsers: FailedMembershipUser[];
@@ -25,9 +25,11 @@ export interface Task {
   errorMessage: string | null;
   startedAtMs: number | null;
   completedAtMs: number | null;
-  /** Under which the workspace knew the chat, where the task has moved to the supergroup that it became. */
+  /**
+   * The id under which the workspace knew the chat, if the task has moved to the supergroup that replaced it.
+   */
   managedChatId: string | null;
-  /** Whether the job has been cancelled: nothing waits in it any more. */
+  /** Whether the job has been cancelled, so that no users wait in it any more. */
   isJobCancelled: boolean;
 }
 
@@ -35,13 +37,13 @@ type Failure = Pick<FailedMembershipUser, 'errorCode' | 'errorMessage'>;
 
 /** How one request to Telegram ended. */
 export type AttemptResult =
-  /** Telegram did it, for all but those refused. */
+  /** Telegram made the change for all but the refused users. */
   | { kind: 'done'; refused: FailedMembershipUser[] }
   | ({ kind: 'failed' } & Failure)
   | { kind: 'transient'; errorMessage: string; retryAtMs: number }
-  /** Telegram has said that the account must stop: the request counts for nothing. */
+  /** Telegram has restricted the account: the request doesn't count as an attempt. */
   | { kind: 'halted' }
-  /** Telegram refused a slice because of somebody in it. */
+  /** Telegram refused a slice because of one of its users. */
   | { kind: 'split' };
 
 const noError = { errorCode: null, errorMessage: null };
@@ -49,7 +51,7 @@ const reopened = { ...noError, status: 'pending', nextAttemptAtMs: 0, completedA
 
 const isOpen = ({ status }: Task): boolean => status === 'pending' || status === 'running';
 
-/** Whom the task's next request names. */
+/** The users of the task's next request. */
 export function nextUsers({ executionMode, userIds }: Task): number[] {
   return executionMode === 'single' ? userIds.slice(0, 1) : userIds;
 }
@@ -62,7 +64,7 @@ export function cancelled(task: Task, now: number): Task {
   return { ...task, status: 'cancelled', completedAtMs: now };
 }
 
-/** The task after a request that named `sent`. It may have lost or gained users while the request was under way. */
+/** The task after a request for the users `sent`. Users may have been removed or added during the request. */
 export function afterAttempt(task: Task, sent: number[], result: AttemptResult, now: number): Task {
   if (result.kind === 'split') return waiting({ ...task, executionMode: 'single', attemptCount: 0 }, now);
   if (result.kind === 'halted') return waiting({ ...task, attemptCount: task.attemptCount - 1 }, now);
@@ -79,7 +81,7 @@ export function afterAttempt(task: Task, sent: number[], result: AttemptResult, 
   const counted: Task = {
     ...task,
     successCount: task.successCount + sent.length - failed.length,
-    // Somebody who was withdrawn meanwhile must not come back as a failure to retry.
+    // Users who were withdrawn meanwhile must not return as failures that can be retried.
     failedUsers: [...task.failedUsers, ...failed.filter(({ userId }) => task.userIds.includes(userId))],
   };
   const rest = task.userIds.filter((userId) => !sent.includes(userId));
@@ -88,7 +90,7 @@ export function afterAttempt(task: Task, sent: number[], result: AttemptResult, 
   return failure ? { ...ended, ...failure, status: 'failed' } : { ...ended, status: 'completed' };
 }
 
-/** The task back in the queue, unless nobody is left in it or its job has been cancelled. */
+/** The task back in the queue, unless it has no users left or its job has been cancelled. */
 export function waiting(task: Task, now: number): Task {
   const isWanted = task.userIds.length > 0 && !task.isJobCancelled;
   return isWanted ? { ...task, ...reopened } : cancelled(task, now);
@@ -101,19 +103,22 @@ export function retried(task: Task): Task {
   return { ...task, ...reopened, userIds: failedIds, failedUsers: [], attemptCount: 0 };
 }
 
-/** The task without these users, who thereby count as cancelled; the very same task when it has none of them. */
+/**
+ * The task without these users, who then count as cancelled;
+ * returns the same object when it has none of them.
+ */
 export function withdrawn(task: Task, users: ReadonlySet<number>, now: number): Task {
   const userIds = isOpen(task) ? task.userIds.filter((userId) => !users.has(userId)) : task.userIds;
   const failedUsers = task.failedUsers.filter(({ userId }) => !users.has(userId));
   if (userIds.length === task.userIds.length && failedUsers.length === task.failedUsers.length) return task;
   const rest = { ...task, userIds, failedUsers };
-  // A running task is left to its answer.
+  // A running task ends with its answer.
   const isEmpty =
     task.status === 'pending' ? userIds.length === 0 : task.status === 'failed' && !failedUsers[0];
   return isEmpty ? cancelled({ ...rest, ...noError }, now) : rest;
 }
 
-/** The task in the supergroup that its basic group has become. */
+/** The task in the supergroup that replaced its basic group. */
 export function moved(task: Task, chatId: string, now: number): Task {
   const managedChatId = task.managedChatId ?? task.chatId;
   return waiting({ ...task, chatId, managedChatId, executionMode: 'bulk', startedAtMs: null }, now);

@@ -2,12 +2,12 @@ import { type Clock, delay } from '../../shared/concurrency';
 import type { SupergroupCandidate, SupergroupResolution, SupergroupResolver } from '../chats';
 import type { LegacyChatRepairRepository, RepairCandidate } from './repository';
 
-/** For so long the mirror is believed when it says that a basic group was not upgraded. */
+/** How long the mirror's record that a basic group was not upgraded is trusted. */
 const NEGATIVE_FRESHNESS_MS = 5 * 60_000;
 
 type Answer = Pick<SupergroupResolution, 'canonicalChatId' | 'chatType'>;
 
-/** What stands for a candidate; `answer` is null for a chat that is no group. */
+/** The result for a candidate; `answer` is null for a chat that is not a group. */
 export type Finding = { candidate: RepairCandidate } & ({ answer: Answer | null } | { error: unknown });
 
 export interface ClassificationServices {
@@ -17,13 +17,13 @@ export interface ClassificationServices {
 }
 
 export interface ClassificationOptions {
-  /** Asks Telegram also about groups that the mirror has lately seen not upgraded. */
+  /** Also asks Telegram about groups that the mirror has recently recorded as not upgraded. */
   forceNegativeRefresh?: boolean;
-  /** The time against which that is judged; default: now. */
+  /** The time for which the record's age is computed; default: now. */
   nowMs?: number;
 }
 
-/** Finds the chat that stands for each candidate, from the mirror where it can, one candidate at a time. */
+/** Finds the chat that represents each candidate, from the mirror where possible, one candidate at a time. */
 export async function classifyCandidates(
   { repository, resolver, clock }: ClassificationServices,
   candidates: readonly RepairCandidate[],
@@ -57,7 +57,7 @@ export async function classifyCandidates(
       );
     }
     const answer = await resolver.resolveKnownBasicGroup(telegramChatId, basicGroupId);
-    await delay(clock, 0); // Telegram's library answers these from memory; a long sweep must not hold the event loop
+    await delay(clock, 0); // Telegram's library answers these from memory; a long sweep must not block the event loop
     return answer;
   }
 

@@ -13,15 +13,17 @@ const priorities: Record<SweepTrigger, number> = {
   periodic: 0,
 };
 
-/** Decides when the open workspace is swept: one sweep at a time, and one for all requests that wait. */
+/**
+ * Decides when the open workspace is swept: one sweep at a time, and a single one for all waiting requests.
+ */
 export interface ChatRepairCoordinator {
-  /** Looks again which workspace is open and whether it can be swept. */
+  /** Checks again which workspace is open and whether it can be swept. */
   syncLifecycle(): void;
   /** Telegram has changed groups or chat lists. */
   notifyTdUpdate(): void;
   /** Chats were put into a subgroup. */
   notifySubgroupBulkCompleted(): void;
-  /** Ends it for good; a sweep under way finishes. */
+  /** Stops the coordinator for good; a running sweep is completed. */
   stop(): void;
 }
 
@@ -41,7 +43,7 @@ export function createChatRepairCoordinator(options: ChatRepairCoordinatorOption
   let isSwept = false;
   let isStopped = false;
   let isRunning = false;
-  /** The weightiest request that waits, for the debounce or for the running sweep. */
+  /** The waiting request of the highest priority; it waits for the debounce or for the running sweep. */
   let waiting: SweepTrigger | null = null;
   let cancelDebounce = () => {};
   let cancelPeriodic = () => {};

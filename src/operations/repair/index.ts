@@ -1,5 +1,5 @@
-// A basic group that is upgraded becomes another chat. The repair moves the workspace's record over to it; the
-// coordinator decides when it looks.
+// When a basic group is upgraded, it gets a new chat. The repair moves the workspace's record to that chat;
+// the coordinator decides when it runs.
 
 export { createChatRepairCoordinator } from './coordinator';
 export { createLegacyChatRepair, type LegacyChatRepair, type MembershipChatPlan } from './legacy-chat-repair';

@@ -23,7 +23,7 @@ export interface SweepOptions extends ClassificationOptions {
 
 export interface MembershipChatTarget {
   chatId: string;
-  /** A basic group takes one member a request, a supergroup many. */
+  /** A basic group accepts one member per request, a supergroup many. */
   executionMode: MembershipExecutionMode;
 }
 
@@ -32,13 +32,15 @@ export interface MembershipChatPlan {
   chatIds: string[];
   chatTargets: MembershipChatTarget[];
   failures: MembershipChatFailure[];
-  /** The chats could not be checked, since Telegram or the backend's session was not ready. */
+  /** The chats could not be checked because Telegram or the backend's session was not ready. */
   deferred: boolean;
 }
 
 /** Replaces workspace chats that point at upgraded basic groups by their supergroups. */
 export interface LegacyChatRepair {
-  /** Returns what the sweep did, or null when it had to be put off. Joins a running sweep of the workspace. */
+  /**
+   * Returns what the sweep did, or null when it had to be postponed. Joins a running sweep of the workspace.
+   */
   runSweep(organizationId: string, options?: SweepOptions): Promise<LegacyChatRepairOutcome[] | null>;
   /** Repairs the chats where needed, and plans a membership change in them. */
   prepareMembershipChats(organizationId: string, chatIds: readonly TelegramId[]): Promise<MembershipChatPlan>;
@@ -50,9 +52,9 @@ export interface LegacyChatRepair {
 
 export interface LegacyChatRepairOptions extends ClassificationServices {
   commands: ReplacementServices['commands'];
-  /** Whether both Telegram and the backend can be asked. */
+  /** Whether both Telegram and the backend are available. */
   isReady(): boolean;
-  /** Whether the viewer has the right to put another chat in the place of this one. */
+  /** Whether the viewer has the right to replace this chat. */
   mayReplace(chat: ActiveChatProjection): boolean;
   emitReport(report: LegacyChatRepairReport): void;
 }
@@ -73,7 +75,10 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
   /** What sweeps have found, by workspace and chat. */
   const lastOutcomes = new Map<string, LegacyChatRepairOutcome>();
   const modes = new Map<string, MembershipExecutionMode>();
-  /** Groups that the user is not in: only a new start, or a decision about them, is worth asking once more. */
+  /**
+   * Groups that the user is not in: they are checked again only
+   * after a restart or when a decision concerns them.
+   */
   const foreign = new Set<string>();
   const keyOf = (organizationId: string, chatId: string) => `${organizationId}:${chatId}`;
 
@@ -117,7 +122,7 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
 
   async function runSweep(organizationId: string, options: SweepOptions = {}) {
     const run = () => sweeps.run(organizationId, () => sweep(organizationId, options));
-    // A preflight needs a sweep that began after its call, so it waits for the running one to end.
+    // A preflight needs a sweep that starts after its call, so it waits for the running one to end.
     while (options.trigger === 'membership_preflight' && sweeps.has(organizationId)) await run();
     return run();
   }
@@ -134,7 +139,10 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     return executionMode ? { chatId, executionMode } : null;
   }
 
-  /** For a chat of which neither the workspace nor the mirror can tell, such as a group that was repaired in an earlier run. */
+  /**
+   * For a chat that neither the workspace nor the mirror knows, such
+   * as a group that was repaired in an earlier run.
+   */
   async function askTelegram(chatId: string): Promise<MembershipChatTarget | null> {
     const found = await resolver.resolveExistingUpgrade(chatId).catch(() => null); // the plan reports the chat
     return (

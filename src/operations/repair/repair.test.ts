@@ -28,7 +28,10 @@ describe('the repair', () => {
       )
       .run(`record${chatId}`, chatId, subgroupId);
 
-  /** A workspace with one basic group, of which the mirror knows what it has become; 0 for nothing. */
+  /**
+   * A workspace with one basic group, and the supergroup to
+   * which the mirror says it was upgraded; 0 for none.
+   */
   function setUp(upgradedTo: number, subgroupId = 'S') {
     const addChat = db.prepare('INSERT INTO td_chats (chat_id, type, raw_json) VALUES (?, ?, ?)');
     for (const [id, type] of [

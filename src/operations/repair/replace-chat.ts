@@ -6,7 +6,7 @@ import type { LegacyChatRepairRepository, RepairCandidate } from './repository';
 
 type Stage = NonNullable<LegacyChatRepairOutcome['failedStage']>;
 
-/** What a failure at each stage leaves behind, and its code unless the error has its own. */
+/** The outcome of a failure at each stage, and its code unless the error has its own. */
 const failures: Record<Stage, { status: LegacyChatRepairOutcome['status']; errorCode: string }> = {
   resolve: { status: 'retained', errorCode: 'upgrade_mapping_unresolved' },
   onboard: { status: 'retained', errorCode: 'canonical_onboard_failed' },
@@ -45,7 +45,7 @@ export function failedOutcome(
   };
 }
 
-/** Puts a supergroup in the place of the basic group that it was. The old record goes last, so that no chat is lost. */
+/** Replaces a basic group by its supergroup. The old record is removed last, so that no chat is lost. */
 export async function replaceLegacyChat(
   { repository, commands }: ReplacementServices,
   legacy: RepairCandidate,

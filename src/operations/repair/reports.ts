@@ -1,7 +1,7 @@
 import type { Clock } from '../../shared/concurrency';
 import type { LegacyChatRepairOutcome, LegacyChatRepairReport } from '../../shared/events';
 
-/** What the user has read of a chat's repair and does not want to be told again. */
+/** The repair failures that the user has dismissed and should not see again. */
 export interface DismissedFailures {
   getDismissedFailure(organizationId: string, chatId: string): string | null;
   /** Null forgets the chat. */
@@ -9,8 +9,9 @@ export interface DismissedFailures {
 }
 
 /**
- * Tells the user what sweeps have changed; a failure that repeats is told once. Reports are kept in memory until they
- * are dismissed; that they were outlives the run, which would otherwise begin with the same failures.
+ * Reports to the user what sweeps have changed; a repeated failure is reported once.
+ * Reports are kept in memory until they are dismissed. Dismissals are stored, or the same
+ * failures would be reported again after a restart.
  */
 export class RepairReports {
   private readonly reports = new Map<string, LegacyChatRepairReport>();
@@ -23,7 +24,7 @@ export class RepairReports {
     private readonly clock: Clock,
   ) {}
 
-  /** Reports those outcomes of a sweep that are news, if there are any. */
+  /** Reports the new outcomes of a sweep, if there are any. */
   add(organizationId: string, sweep: readonly LegacyChatRepairOutcome[]): void {
     const outcomes = sweep.filter((outcome) => this.noteIfNew(organizationId, outcome));
     if (outcomes.length === 0) return;

@@ -27,9 +27,9 @@ export interface RepairCandidate extends ActiveChatProjection {
   basicGroupUpdatedAt: number | null;
 }
 
-/** What the local tables can tell the repair. */
+/** The data that the repair reads from the local tables. */
 export interface LegacyChatRepairRepository extends DismissedFailures {
-  /** Those whose record has been left alone longest come first. */
+  /** Those whose record was changed longest ago come first. */
   listRepairCandidates(organizationId: string): RepairCandidate[];
   /** Every supergroup that is no channel, the most recently changed first. */
   listSupergroupCandidates(): SupergroupCandidate[];
@@ -55,7 +55,7 @@ const supergroups = `
   WHERE chat.type = 'chatTypeSupergroup' AND chat.supergroup_id IS NOT NULL
     AND COALESCE(supergroup.is_channel, chat.is_channel, 0) = 0`;
 
-/** Spelt as the index of the chats by their supergroup wants it. */
+/** Must match the expression of the index of chats by supergroup. */
 const isChatOfSupergroup = (supergroupId: string) => `
   chat.raw_json IS NOT NULL AND json_extract(chat.raw_json, '$.type._') = 'chatTypeSupergroup'
   AND CAST(json_extract(chat.raw_json, '$.type.supergroup_id') AS TEXT) = ${supergroupId}`;

@@ -1,4 +1,5 @@
-// One membership decision, end to end: checked against the local copy, made at the backend, then queued for Telegram.
+// One membership decision, end to end: checked against the local copy,
+// sent to the backend, then queued for Telegram.
 
 import type { AccountContext } from '../../core/account';
 import type { Broadcasts, ChannelRegistry } from '../../core/ipc';
@@ -42,7 +43,7 @@ export interface MembershipWorkflows {
   dispose: Undo;
 }
 
-/** Serves the `membershipWorkflow:*` channels, and resumes interrupted workflows as soon as they can go on. */
+/** Serves the `membershipWorkflow:*` channels, and resumes interrupted workflows as soon as possible. */
 export function registerMembershipWorkflows(services: MembershipWorkflowServices): MembershipWorkflows {
   const { broadcasts, clock, getDb, isCurrent, jobs, members, rules, supervisor } = services;
   const { accountLifecycle, taskDrain } = services.account;
@@ -67,7 +68,8 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
   const reconcile: MembershipWorkflowDeps['reconcile'] = async (input, onCaughtUp) => {
     const { organizationId, subgroupId, userIds } = input;
     if (!subgroupId && userIds.includes(viewer())) {
-      // A workspace that the viewer has left cannot be loaded; their list of workspaces tells.
+      // A workspace that the viewer has left cannot be loaded; the
+      // list of workspaces shows whether they have.
       return supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
     }
     if (!isOpen(organizationId)) throw new Error('Open this workspace before recovering the operation');
@@ -76,7 +78,7 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
     onCaughtUp();
     await supervisor.repairOrganizationProjectionIfActive(organizationId, RECOVERY_REASON);
     accountLifecycle.assertActive();
-    // Emptied and loaded anew, the copy knows the outcome even while the next pass goes on.
+    // After a reload from scratch the copy contains the outcome, even while the next pass is running.
     if (!rules.isReady(organizationId)) {
       throw new Error('Workspace reconciliation is incomplete. Retry after synchronization.');
     }
@@ -98,14 +100,17 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
   });
 
   let isClosed = false;
-  /** After the event that prompts it has reached everybody. The account is active a moment before the backend's session. */
+  /**
+   * Deferred until all listeners have received the event. The account becomes
+   * active slightly before the backend's session.
+   */
   const resumeSoon = () =>
     queueMicrotask(() => {
       if (isClosed || !accountLifecycle.isAccountActive() || !supervisor.hasAuthenticatedSession()) return;
       try {
         runner.resume();
       } catch (error) {
-        logEvent('error', 'membership_workflow.resume_failed', { error }); // the next occasion tries again
+        logEvent('error', 'membership_workflow.resume_failed', { error }); // the next event tries again
       }
     });
 

@@ -19,7 +19,7 @@ const optional = (test: Test) => (value: unknown) => value === undefined || test
 
 const INVALID_OPERATION = 'Invalid membership operation';
 
-/** The first field that fails its test names the refusal. */
+/** The first field that fails its test determines the error. */
 const checks: ReadonlyArray<[field: keyof MembershipWorkflowInput, test: Test, refusal: string]> = [
   ['requestId', isFilledText, INVALID_OPERATION],
   ['organizationId', isFilledText, INVALID_OPERATION],
@@ -39,7 +39,7 @@ const shortened = ({ chatId, errorCode, errorMessage }: MembershipChatFailure): 
   errorMessage: errorMessage.slice(0, MAX_ERROR_MESSAGE_LENGTH),
 });
 
-/** Checks what the page sent, and writes it so that the same request always gives the same JSON text. */
+/** Validates the page's input and normalises it, so that the same request always gives the same JSON text. */
 export function normalizeWorkflowInput(raw: MembershipWorkflowInput): MembershipWorkflowInput {
   const failed = checks.find(([field, test]) => !test(raw?.[field]));
   if (failed) throw new Error(failed[2]);

@@ -5,7 +5,7 @@ import { readOrgSyncState, type SyncSupervisor } from '../../sync';
 import type { JobWorkspaces } from '../jobs';
 import type { MembershipRules } from './rules';
 
-/** Somewhat longer than an open workspace is left without a look at the backend. */
+/** Somewhat longer than the interval at which an open workspace is compared with the backend. */
 const MAX_AGE_MS = 2 * 60_000;
 const REFRESH_SPACING_MS = 5_000;
 const RETRY_MS = 30_000;
@@ -15,21 +15,24 @@ export interface JobWorkspacesOptions {
   rules: MembershipRules;
   supervisor: Pick<SyncSupervisor, 'hasAuthenticatedSession' | 'hasWorkspaceList' | 'refreshOrganization'>;
   findReplacement: JobWorkspaces['findReplacement'];
-  /** Whether the chat is a basic group that has become a supergroup: a job follows it by itself. */
+  /**
+   * Whether the chat is a basic group that was upgraded to a
+   * supergroup: jobs follow the upgrade by themselves.
+   */
   isUpgradedGroup(chatId: string): boolean;
   clock: Clock;
 }
 
 /**
- * Lets the jobs see what has been decided since they were made, on this device or elsewhere. What the local copy has
- * held since before this run, or for too long, counts as unknown.
+ * Tells the jobs what has been decided since they were made, on this device or elsewhere. A local copy that
+ * was not updated in this run, or not recently, counts as unknown.
  */
 export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspaces {
   const { getDb, rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
   const startedAt = clock.now();
   const nextRefreshAt = new Map<string, number>();
 
-  /** Left, or deleted: there is nothing more to ask, and nobody belongs there. */
+  /** The workspace was left or deleted: there is nothing left to refresh, and it counts as empty. */
   const isGone = (organizationId: string) =>
     supervisor.hasWorkspaceList() &&
     !prepared(getDb(), "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'").get(organizationId);
@@ -61,7 +64,7 @@ export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspace
     },
 
     findOverruled({ organizationId, subgroupId, action }, { chatId, managedChatId, userIds }) {
-      // Without a cursor the copy is being loaded, and holds only some of the people.
+      // Without a cursor the copy is still being loaded, and incomplete.
       if (!isGone(organizationId) && !readOrgSyncState(getDb(), organizationId)?.cursor) return null;
       const scope = { organizationId, action, ...(subgroupId && { subgroupId }) };
       const chatIds = [chatId, managedChatId ?? chatId];

@@ -10,7 +10,7 @@ import { readOrgSyncState } from '../../sync';
 
 const readyStatuses: ReadonlySet<string> = new Set(['SYNCED', 'CATCHING_UP', 'BASELINE_READY']);
 
-/** Who is to be where, without the people. */
+/** The part of a decision that says what should happen where, without the people. */
 export type Decision = Pick<MembershipWorkflowInput, 'organizationId' | 'subgroupId' | 'action'>;
 
 /** What the local copy of a workspace says about a membership decision. */
@@ -42,10 +42,10 @@ export class MembershipRules {
     throw new Error('Subgroup membership must be confirmed before adding Telegram access');
   }
 
-  /** Fails while the workspace is not loaded: a decision would miss the chats that are not known yet. */
+  /** Fails while the workspace is not loaded: a decision would miss the chats that are not loaded yet. */
   assertLoaded(organizationId: string): void {
     if (this.isReady(organizationId)) return;
-    this.actorRole(organizationId); // a stranger's workspace will never be loaded
+    this.actorRole(organizationId); // fails for a non-member, whose copy would never be loaded
     throw new Error('Workspace data is being prepared. Please try again shortly.');
   }
 
@@ -66,7 +66,7 @@ export class MembershipRules {
     return chatIds ?? scope;
   }
 
-  /** Whether the user is where the decision wants them: in after an addition, out after a removal. */
+  /** Whether the user's membership matches the decision: in after an addition, out after a removal. */
   holdsFor(input: Decision, userId: string): boolean {
     const role = input.subgroupId
       ? this.subgroupRole(input, userId)
@@ -82,13 +82,13 @@ export class MembershipRules {
     return place.status === 'active' && joinedAt !== undefined && place.joinedAt !== joinedAt;
   }
 
-  /** Since when the user has belonged where the decision is about; null for somebody who does not. */
+  /** When the user joined the decision's workspace or subgroup; null for a non-member. */
   joinedAt(decision: Decision, userId: string): string | number | null {
     const place = this.place(decision, userId);
     return place?.status === 'active' ? place.joinedAt : null;
   }
 
-  /** The user's record there, be it that of somebody who was removed. */
+  /** The user's record there, even if they were removed. */
   private place({ organizationId, subgroupId }: Decision, userId: string) {
     return prepared<{ status: string; joinedAt: string | number | null; changedAt: number }>(
       this.getDb(),
@@ -97,12 +97,14 @@ export class MembershipRules {
     ).get(organizationId, subgroupId ?? organizationId, userId);
   }
 
-  /** Whether the user has any place in the workspace, be it only an invitation. */
+  /** Whether the user is a member of the workspace or invited to it. */
   isInWorkspace(organizationId: string, userId: string): boolean {
     return this.membership(organizationId, 'organization', organizationId, userId) !== undefined;
   }
 
-  /** Whether the decision still concerns the user in this chat, which the workspace may know by either id. */
+  /**
+   * Whether the decision still applies to the user in this chat, which the workspace may know by either id.
+   */
   holdsInChat(decision: Decision, userId: string, chatIds: readonly string[]): boolean {
     if (!this.holdsFor(decision, userId)) return false;
     const { organizationId, subgroupId, action } = decision;
@@ -111,11 +113,11 @@ export class MembershipRules {
       if (!subgroupId) return places.length > 0;
       return places.includes(subgroupId) && this.hasSubgroup(organizationId, subgroupId);
     }
-    // The chat may belong to another subgroup by now, and the user to that.
+    // The chat may have moved to another subgroup, to which the user may belong.
     return !places.some((place) => place && this.subgroupRole({ organizationId, subgroupId: place }, userId));
   }
 
-  /** Whether the viewer may take the chat out of its workspace, or put another in its place. */
+  /** Whether the viewer may remove the chat from its workspace, or replace it. */
   mayOffboard(chat: { organizationId: string; onboardedByUserId: string | null }): boolean {
     const actorUserId = this.viewer();
     const { canOffboardFromWorkspace } = getChatActionRules({

@@ -20,7 +20,7 @@ import type { WorkflowStore } from './store';
 
 const PACING = { minDelayMs: 500, maxDelayMs: 1_500 };
 
-/** What the job reports of people who were left out, by action. */
+/** The error that the job reports for people who were left out, by action. */
 const LEFT_OUT = {
   add: 'No longer belongs here, so nothing was changed in Telegram.',
   remove: 'Belongs here again, so nothing was changed in Telegram.',
@@ -39,22 +39,24 @@ export interface MembershipWorkflowDeps {
   viewer(): string;
   /** Makes the change at the backend for some of the input's users. */
   mutate(input: MembershipWorkflowInput, userIds: string[]): Promise<unknown>;
-  /** Names the subgroup and the people of a decision. */
+  /** Returns the names of a decision's subgroup and people. */
   describe(input: MembershipWorkflowInput): Pick<MembershipWorkflow, 'subgroupName' | 'people'>;
   now(): number;
-  /** Whether the workspace is open and up to date, without which nothing can be found out about its changes. */
+  /**
+   * Whether the workspace is open and up to date, which is required to find out whether a change was made.
+   */
   canReconcile(organizationId: string): boolean;
   /** Brings the latest changes of a workspace into the local copy. */
   refresh(organizationId: string): Promise<void>;
   /**
-   * Brings the local copy to where it can tell whether a change of unknown outcome was made. `onCaughtUp` is called
-   * while the copy still has the records of people who were removed.
+   * Updates the local copy so that it shows whether a change of unknown outcome was made. `onCaughtUp` is
+   * called while the copy still has the records of people who were removed.
    */
   reconcile(input: MembershipWorkflowInput, onCaughtUp: () => void): Promise<void>;
   prepare(organizationId: string, chatIds: string[]): Promise<MembershipChatPlan>;
-  /** Queues the workflow's job, or returns the one that it has. */
+  /** Queues the workflow's job, or returns the existing one. */
   enqueue(input: BulkMembershipJobInput, workflowId: string): Promise<{ jobId: string }>;
-  /** Lets sign-out wait for a launch. */
+  /** Makes sign-out wait for a launch. */
   track(launch: Promise<void>): void;
 }
 
@@ -69,21 +71,22 @@ function mark({ targets }: MembershipWorkflow, userIds: string[], state: Members
 }
 
 /**
- * Whether the viewer's removal of themselves has gone to the backend. The role that allowed it is gone with it, and
- * perhaps the whole local copy of the workspace, so the rest of the workflow must depend on neither.
+ * Whether the viewer's removal of themselves was sent to the backend. It also ends the role that allowed it,
+ * and may delete the local copy of the workspace, so the rest of the workflow must depend on neither.
  */
 function hasLeft({ input, targets, viewerId }: MembershipWorkflow): boolean {
   const state = targets[viewerId];
   return input.action === 'remove' && !input.telegramOnly && (state === 'inflight' || state === 'confirmed');
 }
 
-/** The backend has answered, and done nothing. */
+/** The backend has answered without making the change. */
 const isRefusal = (error: unknown) =>
   error instanceof GraphqlRequestError && Boolean(error.graphqlErrors?.length);
 
 /**
- * Carries a membership decision to the backend and then hands it to a job for Telegram. Saved before and after every
- * step, so that it goes on after a restart and never repeats blindly what may have been done.
+ * Sends a membership decision to the backend and then hands it to a job for Telegram. Its
+ * state is saved before and after every step, so that it continues after a restart and never
+ * blindly repeats a step that may have been done.
  */
 export class MembershipWorkflowRunner {
   private readonly generation = new Epoch();
@@ -124,7 +127,7 @@ export class MembershipWorkflowRunner {
     return workflow;
   }
 
-  /** Goes on with a workflow that needs attention; any other is returned as it is. */
+  /** Continues a workflow that needs attention; any other is returned unchanged. */
   retry(id: string): MembershipWorkflow {
     const workflow = this.deps.store.get(id);
     if (!workflow) throw new Error('Operation not found');
@@ -135,14 +138,17 @@ export class MembershipWorkflowRunner {
     return workflow;
   }
 
-  /** Takes a workflow that has come to rest off the reports; any other stays listed. */
+  /** Removes a workflow that is no longer running from the reports; any other stays listed. */
   dismiss(id: string): void {
     const { store, now } = this.deps;
     const workflow = store.get(id);
     if (workflow && restingStages.has(workflow.stage)) store.save(workflow, { dismissedAt: now() });
   }
 
-  /** Goes on with every interrupted workflow whose workspace is loaded, and open where their outcome must be found out. */
+  /**
+   * Continues every interrupted workflow whose workspace is loaded; if an
+   * outcome is unknown, the workspace must also be open.
+   */
   resume(): void {
     const { store, rules, canReconcile } = this.deps;
     for (const workflow of store.listUnfinished()) {
@@ -153,7 +159,7 @@ export class MembershipWorkflowRunner {
     }
   }
 
-  /** Every launch under way ends after its present step, without writing. */
+  /** Every running launch ends after its current step, without writing. */
   stop(): void {
     this.generation.raise();
   }
@@ -183,7 +189,9 @@ export class MembershipWorkflowRunner {
     }
   }
 
-  /** Finds out what became of a chunk without a recorded answer. Only the user's retry sends it again. */
+  /**
+   * Finds out whether a chunk without a recorded answer was applied. Only the user's retry sends it again.
+   */
   private async settleUncertain(workflow: MembershipWorkflow, isRetry: boolean, step: Step): Promise<void> {
     const { store, rules, reconcile } = this.deps;
     if (usersIn(workflow, 'inflight').length === 0) return;
@@ -224,7 +232,10 @@ export class MembershipWorkflowRunner {
     }
   }
 
-  /** Returns false when the backend has refused the chunk for people who have left, and who are out of it now. */
+  /**
+   * Returns false when the backend has refused the chunk because of
+   * people who have left; they are removed from it.
+   */
   private async changeChunk(workflow: MembershipWorkflow, chunk: string[], step: Step): Promise<boolean> {
     const { mutate, refresh, rules } = this.deps;
     const { organizationId } = workflow.input;
@@ -289,7 +300,7 @@ export class MembershipWorkflowRunner {
   private async planChats(workflow: MembershipWorkflow): Promise<MembershipChatPlan> {
     const { chatIds, input } = workflow;
     if (!hasLeft(workflow)) return this.deps.prepare(input.organizationId, chatIds);
-    // Whoever has left can repair nothing there. The job follows upgraded groups by itself.
+    // A viewer who has left can't repair chats there. The job follows upgraded groups by itself.
     return { chatIds, chatTargets: [], failures: [], deferred: false };
   }
 

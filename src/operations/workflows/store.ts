@@ -3,7 +3,7 @@ import { type Db, durably, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 
-/** What records of earlier versions lack. */
+/** The fields that records of earlier versions lack. */
 type Addition = 'subgroupName' | 'people' | 'startedAt' | 'dismissedAt';
 type StoredWorkflow = Omit<MembershipWorkflow, Addition> & Partial<Pick<MembershipWorkflow, Addition>>;
 
@@ -19,7 +19,7 @@ export interface WorkflowStoreOptions {
   getDb: () => Db;
   /** The active Telegram user; fails while the account is not active. */
   viewer(): string;
-  /** Hears a copy of every record that was saved. */
+  /** Receives a copy of every record that was saved. */
   emit(workflow: MembershipWorkflow): void;
   clock: Clock;
 }
@@ -28,17 +28,17 @@ export interface WorkflowStoreOptions {
 export class WorkflowStore {
   constructor(private readonly options: WorkflowStoreOptions) {}
 
-  /** Without those that the user has dismissed. */
+  /** Excludes those that the user has dismissed. */
   list(): MembershipWorkflow[] {
     return this.select("payload_json ->> 'dismissedAt' IS NULL");
   }
 
-  /** Those that go on by themselves. */
+  /** Those that continue without the user. */
   listUnfinished(): MembershipWorkflow[] {
     return this.select("payload_json ->> 'stage' IN ('queued', 'membership', 'repair')");
   }
 
-  /** Those of the workflow's people whom a newer one wants in the opposite place. */
+  /** The workflow's people for whom a newer workflow has decided the opposite. */
   findOverruled({ id, input }: MembershipWorkflow): Set<string> {
     const newer = this.select(
       `rowid > (SELECT rowid FROM membership_workflows WHERE id = ?)
@@ -47,7 +47,8 @@ export class WorkflowStore {
       input.organizationId,
       input.action,
     ).map((workflow) => workflow.input);
-    // Leaving the workspace means every subgroup, and being added to one means the workspace too.
+    // A removal from the workspace includes every subgroup, and an
+    // addition to a subgroup includes the workspace.
     const isSamePlace = ({ subgroupId }: MembershipWorkflowInput) =>
       !subgroupId || !input.subgroupId || subgroupId === input.subgroupId;
     const decided = new Set(newer.filter(isSamePlace).flatMap(({ userIds }) => userIds));
@@ -62,7 +63,7 @@ export class WorkflowStore {
     return this.select('request_id = ?', requestId)[0] ?? null;
   }
 
-  /** Applies the changes to the record and has it on the disk before it returns. */
+  /** Applies the changes to the record and writes it to disk before returning. */
   save(workflow: MembershipWorkflow, changes: Partial<MembershipWorkflow> = {}): void {
     const { getDb, viewer, emit, clock } = this.options;
     if (viewer() !== workflow.viewerId) throw identityPendingError();

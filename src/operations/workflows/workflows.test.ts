@@ -40,7 +40,7 @@ const start = (input: Partial<MembershipWorkflowInput>) =>
     ...input,
   });
 
-/** The workflow once it has stopped going on by itself. */
+/** Waits until the workflow is no longer running. */
 async function rest(started: Promise<MembershipWorkflow>): Promise<MembershipWorkflow> {
   const { id } = await started;
   return vi.waitUntil(async () => {
@@ -242,7 +242,7 @@ it('lets a job go on in a workspace that is not open, for those who still belong
   }
   const subgroupId = await session.createSubgroup(groups);
   const isWilling = (id: string) => !world.telegram.reluctantIds.includes(id);
-  const userIds = members.slice(52, -3).filter(isWilling).slice(0, 2) as [string, string]; // in no earlier job
+  const userIds = members.slice(52, -3).filter(isWilling).slice(0, 2) as [string, string]; // not in an earlier job
   stage.telegram.fail('addChatMembers', { code: 429, message: 'Too Many Requests: retry after 2' });
   await rest(start({ subgroupId, userIds }));
   await session.quit();

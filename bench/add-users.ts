@@ -1,4 +1,4 @@
-/** Opening the list of people whom one can add to a subgroup, in a large workspace against a small one. */
+/** Opening the list of people who can be added to a subgroup, in a large workspace against a small one. */
 import type { Page } from 'playwright-core';
 import { switchTo } from '../sandbox/tours/workspace-steps';
 import { loadSandbox } from './real-window';
@@ -6,7 +6,7 @@ import { type BenchResult, limited, median } from './result';
 
 const SMALL_WORKSPACE = 100;
 const LARGE_WORKSPACE = 5000;
-/** The workspaces take turns, so that whatever else the program does meanwhile slows both. */
+/** The workspaces take turns, so that other work of the program slows both. */
 const TURNS = 3;
 const OPENINGS_PER_TURN = 5;
 const LOAD_TIMEOUT_MS = 240_000;

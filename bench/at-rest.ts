@@ -3,12 +3,12 @@ import { percentOfCore, waitForRest } from './processor-time';
 import { loadSandbox } from './real-window';
 import { type BenchResult, limited } from './result';
 
-/** Long enough to hold everything that the program does periodically. */
+/** Long enough to include everything that the program does periodically. */
 const IDLE_MS = 60_000;
 
-/** What the program takes while nobody uses it, with the chats showing. */
+/** What the idle program uses, with the chats showing. */
 export async function run(): Promise<BenchResult[]> {
-  if (!existsSync('/proc/self/stat')) return []; // only Linux tells this much about other processes
+  if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
   const smallKb = await atRest(200, residentKb);
   const large = await atRest(20_000, async (id) => ({
     kb: residentKb(id),

@@ -14,13 +14,13 @@ const DEEP_ROWS = 5000;
 const ROW_PX = 72;
 const ROUNDS = 3;
 const WRITING_PEOPLE = 200;
-/** At 60 frames a second, one that comes `lateMs` after the last has missed its turn. */
+/** At 60 frames a second, a frame that comes `lateMs` after the last is late. */
 const SCROLLING = { frames: 240, stepPx: 30, lateMs: 25 };
 const UPDATE_INTERVAL_MS = 20;
 const MESSAGE_ID_STEP = 2 ** 20;
 const SINGLE_UPDATES = 7;
 const SETTLE_MS = 1500;
-/** A page that works less than this within `SETTLE_MS` is at rest. */
+/** A page whose scripts run for less than this within `SETTLE_MS` is idle. */
 const AT_REST_MS = 15;
 const LOAD_TIMEOUT_MS = 120_000;
 const ROW = '[data-list-row][data-chat-id]';
@@ -80,7 +80,7 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
   const { page, telegram } = app;
   await page.setViewportSize({ width: 1200, height: 800 });
   const devTools = await page.context().newCDPSession(page);
-  // The thread's own time: what other programs take from it is no work of the page.
+  // Only the thread's own time, without that of other programs.
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
   const busyMs = async () => {
     const { metrics } = await devTools.send('Performance.getMetrics');
@@ -91,7 +91,7 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     await span();
     return (await busyMs()) - before;
   };
-  /** A first start fills the mirror for a while, and that work is no message's. */
+  /** A first start fills the mirror for a while; that work must not be attributed to a message. */
   const untilAtRest = async () => {
     const deadline = performance.now() + LOAD_TIMEOUT_MS;
     while ((await workDuring(() => wait(SETTLE_MS))) >= AT_REST_MS)
@@ -131,7 +131,7 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
     const startedAt = performance.now();
     let told = 0;
     const stream = setInterval(() => {
-      // By the clock, so that a late timer does not thin the stream out.
+      // By the clock, so that a late timer does not reduce the number of updates.
       for (; told < (performance.now() - startedAt) / UPDATE_INTERVAL_MS; told++) tellMessage();
     }, UPDATE_INTERVAL_MS);
     let dropped = 0;
@@ -171,8 +171,8 @@ async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {
 }
 
 /**
- * The returned function tells the updates of one new message, from each of many people in turn.
- * The sandbox's own `send` sorts all chats for every message, and with 20,000 manages only ten a second.
+ * Returns a function that sends the updates of one new message, from each of many people in turn. The
+ * sandbox's own `send` sorts all chats for every message, and with 20,000 manages only ten a second.
  */
 async function createMessageTeller(app: Sandbox.SandboxApp): Promise<() => void> {
   const { telegram } = app;
@@ -197,8 +197,8 @@ async function createMessageTeller(app: Sandbox.SandboxApp): Promise<() => void>
 }
 
 /**
- * Runs in the page. The returned function names the rows that have been drawn again since, be it to no visible effect:
- * React keeps the props of its last drawing on every element.
+ * Runs in the page. Returns a function that lists the rows that were rendered again since, even without a
+ * visible change: React keeps the props of the last render on every element.
  */
 function watchDrawings(rowSelector: string): () => string[] {
   const drawingOf = (row: Element) =>
@@ -219,7 +219,7 @@ function watchDrawings(rowSelector: string): () => string[] {
       .map(({ chatId }) => chatId);
 }
 
-/** Runs in the page: scrolls on, frame by frame. */
+/** Runs in the page: scrolls frame by frame. */
 async function countDroppedFrames(list: Element, { frames, stepPx, lateMs }: typeof SCROLLING) {
   let dropped = 0;
   let last = await new Promise<number>(requestAnimationFrame);

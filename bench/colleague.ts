@@ -10,14 +10,14 @@ import { type BenchResult, limited, median } from './result';
 
 const orgId = 'workspace-1';
 const RENAMES = 9;
-/** By then everybody has heard of a rename, and every open list is read again. */
+/** By then a rename has reached everybody, and every open list has been reloaded. */
 const SETTLED_MS = 3_000;
 const IDLE_MS = 60_000;
 const POLL_MS = 200;
 
-/** What one change by a colleague takes of the processor, and what the program takes without any. */
+/** The processor time that one change by a colleague takes, and that of the program without any. */
 export async function run(): Promise<BenchResult[]> {
-  if (!existsSync('/proc/self/stat')) return []; // only Linux tells this much about other processes
+  if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
   const small = await measure({ members: 40, entries: 100 });
   const large = await measure({ members: 20_000, entries: 20_000 });
   return [
@@ -49,7 +49,7 @@ async function measure({ members, entries }: { members: number; entries: number 
   let app = await launchApp({ world });
   try {
     await app.signIn();
-    // A feed that was never fetched would begin anew, without the old entries.
+    // A feed that was never fetched would be loaded from scratch, without the old entries.
     while (!(await app.invoke('org:activityCache', { orgId, limit: 0 })).cursor) await delay(POLL_MS);
     await app.quit();
     fillFeed(app.profile, world, entries);
@@ -64,7 +64,7 @@ async function measure({ members, entries }: { members: number; entries: number 
   }
 }
 
-/** What one rename takes, beyond what the program takes at rest. */
+/** The processor time of one rename, without that of the idle program. */
 async function renameMs({ processId, backend }: SandboxApp, restPercent: number): Promise<number> {
   const workspace = backend.world.workspace(orgId)!;
   const subgroupId = workspace.active('subgroup')[0]!.id;

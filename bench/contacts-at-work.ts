@@ -1,4 +1,4 @@
-/** What the contacts take of the program while colleagues and messages keep coming. */
+/** What the contacts cost the program while colleagues make changes and messages arrive. */
 import { existsSync } from 'node:fs';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { SandboxApp } from '../sandbox/launch';
@@ -18,7 +18,7 @@ const MESSAGES_PER_SECOND = 20;
 const MESSAGES_MS = 20_000;
 
 export async function run(): Promise<BenchResult[]> {
-  if (!existsSync('/proc/self/stat')) return []; // only Linux tells this much about other processes
+  if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
   const few = await measure(FEW_CONTACTS);
   const many = await measure(MANY_CONTACTS);
   return [

@@ -34,7 +34,7 @@ async function measureOpening(sandbox: typeof Sandbox, contacts: number): Promis
 
     const times: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {
-      // The tab stays mounted once it was opened; after a reload it starts from nothing.
+      // The tab stays mounted once it was opened; a reload resets it.
       await tab('Overview').click();
       await page.reload();
       await openDashboard();

@@ -83,7 +83,7 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** Until the contacts are announced as synced; the audit that would follow is measured by itself. */
+/** Until the contacts are announced as synced; the audit that would follow is measured separately. */
 async function timeOfLoad(backend: Backend, db: Db): Promise<number> {
   const getToken = async () => backend.identity.token(viewerId);
   const engine = createTestEngine({
@@ -112,7 +112,9 @@ async function timeOfLoad(backend: Backend, db: Db): Promise<number> {
   return ms;
 }
 
-/** The backend's answers are recorded first: in this process its own work would pass for the program's. */
+/**
+ * The backend's answers are recorded first: in this process its own work would be counted as the program's.
+ */
 async function pauseOfReload(backend: Backend, db: Db): Promise<number> {
   const answers = new Map<string, Record<string, unknown>>();
   const client = {

@@ -15,7 +15,7 @@ const TABS = [
 ];
 const FIRST_OPENINGS = 5;
 const SWITCHES = 9;
-/** Keeps what one tab goes on to read out of the next one's time. */
+/** Keeps the late reads of one tab out of the next one's time. */
 const SWITCH_PAUSE_MS = 400;
 const SCROLL_FRAMES = 240;
 const SCROLL_STEP_PX = 30;
@@ -24,7 +24,7 @@ const DROPPED_AFTER_MS = 28;
 const REORDERED_CHATS = 20;
 const BURST_CHANGES = 100;
 const HANDFUL = 5;
-/** The program is at rest when it has told the page nothing for this long. */
+/** The program is idle when it has sent the page nothing for this long. */
 const QUIET_MS = 2000;
 const LOAD_TIMEOUT_MS = 240_000;
 
@@ -54,7 +54,7 @@ export async function run(): Promise<BenchResult[]> {
   });
 }
 
-/** One workspace, which manages just so many of the user's groups. */
+/** One workspace, which manages exactly that many of the user's groups. */
 function worldWith(members: number, chats: number): World {
   const world = generateWorld({ workspaceSizes: [members], chats: chats * 5 });
   const managed = world.workspaces[0]!.chats;
@@ -85,7 +85,8 @@ async function inDashboard<Result>(
       `${chats.length.toLocaleString('en-US')} chats`,
     ])
       await app.page.getByRole('button', { name: new RegExp(`^${figure}`) }).waitFor();
-    // A first start goes on loading the whole Telegram account, and that work is not the dashboard's.
+    // A first start continues to load the whole Telegram account,
+    // which must not be counted for the dashboard.
     await untilAtRest(app);
     return await measure(app);
   } finally {
@@ -102,7 +103,10 @@ async function untilAtRest(app: SandboxApp): Promise<void> {
   for (let before = -1; before !== heard(); await wait(QUIET_MS)) before = heard();
 }
 
-/** The median milliseconds of each way to a tab: in a page that has not shown the dashboard yet, and from another tab. */
+/**
+ * The median time of each way to open a tab, in ms: in a page that has not
+ * shown the dashboard yet, and from another tab.
+ */
 async function timeTabs(page: Page): Promise<Map<string, number>> {
   const times = new Map<string, number[]>();
   const note = (what: string, ms: number) => times.set(what, [...(times.get(what) ?? []), ms]);
@@ -111,7 +115,7 @@ async function timeTabs(page: Page): Promise<Map<string, number>> {
     await page.reload();
     await dashboardButton(page).waitFor();
     await wait(QUIET_MS);
-    // These come with the dashboard; Contacts only when it is chosen.
+    // These are loaded with the dashboard; Contacts only when it is chosen.
     const loadedAtOnce = TABS.filter(({ name }) => name !== 'Contacts');
     const contents = loadedAtOnce.map(({ content }) => content);
     const arrivals = await dashboardButton(page).evaluate(clickAndWaitFor, contents);
@@ -148,11 +152,11 @@ async function droppedFrames(app: SandboxApp, tab: string): Promise<number> {
   await openTab(app.page, tab);
   await untilAtRest(app);
   const frames = await scrollFrames(shownGrid(app.page), SCROLL_FRAMES, SCROLL_STEP_PX);
-  // Standing at the end of what has been loaded is no better than a late frame.
+  // A frame in which the list can't move, because more is still being loaded, counts as dropped too.
   return frames.filter(({ ms, hasMoved }) => ms > DROPPED_AFTER_MS || !hasMoved).length;
 }
 
-/** How far the first card in view strays in any frame while chats from far below it get messages. */
+/** How far the first card in view moves in any frame while chats from far below it get messages. */
 async function driftWhileReordering(app: SandboxApp): Promise<number> {
   await untilAtRest(app);
   const { chats, workspaces } = app.world.world;

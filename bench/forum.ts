@@ -7,7 +7,7 @@ import { type BenchResult, limited, median } from './result';
 const TOPICS = 512;
 const ROUNDS = 3;
 const MESSAGES = 20;
-/** Messages that come closer together reach the page in one bundle. */
+/** Messages at shorter intervals reach the page in one batch. */
 const MESSAGE_INTERVAL_MS = 300;
 /** By then the topic of the last message has been fetched and drawn. */
 const SETTLE_MS = 3_000;

@@ -6,12 +6,12 @@ import { type BenchResult, limited, median } from './result';
 
 const SMALL_GROUP = 50;
 const LARGE_GROUP = 5000;
-/** The groups take turns, so that whatever else the program does meanwhile slows both. */
+/** The groups take turns, so that other work of the program slows both. */
 const TURNS = 3;
 const OPENINGS_PER_TURN = 5;
 const SCROLLED_FRAMES = 240;
 const SCROLL_STEP_PX = 30;
-/** At 60 frames a second, a longer gap means that one was left out. */
+/** At 60 frames a second, a longer gap means that one was dropped. */
 const DROPPED_FRAME_MS = 30;
 
 /** Runs in the page: presses the chat's title and returns the milliseconds until members are in sight. */

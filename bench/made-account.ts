@@ -77,7 +77,7 @@ export class ObjectMaker {
     };
   }
 
-  /** A private chat for an even number, else a group or channel. */
+  /** A private chat for an even number, otherwise a group or channel. */
   chat(number: number): MadeObject {
     const { random } = this;
     const id = chatIdOf(number);
@@ -255,7 +255,9 @@ function fillWorkspace(db: Db, random: Random): void {
   }
 }
 
-/** What a busy account receives: mostly people's statuses, new messages and the places that chats take by them. */
+/**
+ * The updates of a busy account: mostly people's statuses, new messages and the new positions of their chats.
+ */
 export function madeUpdates(random: Random, count: number): MadeObject[] {
   const maker = new ObjectMaker(random);
   const updates: MadeObject[] = [];

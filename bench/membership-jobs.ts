@@ -14,7 +14,7 @@ import { type BenchResult, limited, median, timeOf, timeOfTask } from './result'
 const ACCOUNT_ID = '1';
 const ROUNDS = 9;
 const READS_PER_ROUND = 500;
-/** All that the small job has, so that both pages are of one size. */
+/** The number of tasks in the small job, so that both pages have the same size. */
 const PAGE_SIZE = 10;
 
 const large = additionOf(2_000, 100);
@@ -51,7 +51,7 @@ interface Queue {
   jobs: BulkMembershipJobRunner;
 }
 
-/** A runner that is never started: its jobs stay as they were planned. */
+/** A runner that is never started, so that its jobs stay as planned. */
 function openQueue(path: string): Queue {
   const db = openTestDatabase(path);
   const account = createAccountContext();

@@ -32,7 +32,7 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** A flush through the gateway, beside the row writes that it makes, made again without it. */
+/** A flush through the gateway, compared with the same row writes without it. */
 async function measureFlush(db: Db): Promise<BenchResult[]> {
   const gateway = createProjectionGateway({ client: { onUpdate: () => () => {} }, db });
   const random = createRandom(2);
@@ -66,7 +66,7 @@ async function measureFlush(db: Db): Promise<BenchResult[]> {
   ];
 }
 
-/** Page after page of a list, beside the statements that read it, run again by themselves. */
+/** All pages of a list, compared with the bare statements that read them. */
 function measureChatLists(db: Db): BenchResult[] {
   const lists: [string, ChatListRequest][] = [
     ['the main list', { listKey: 'main' }],
@@ -118,7 +118,7 @@ interface Call {
   parameters: unknown[];
 }
 
-/** Notes the reads or writes of tables that the work makes, with their parameters. */
+/** Records the statements that the work runs on tables, with their parameters. */
 function recordCalls(db: Db, method: 'run' | 'all', work: () => void): Call[] {
   const calls: Call[] = [];
   const prototype = Object.getPrototypeOf(db.prepare('SELECT 1')) as Record<typeof method, unknown>;
@@ -140,7 +140,7 @@ function repeat(calls: readonly Call[], method: 'run' | 'all'): void {
   for (const { statement, parameters } of calls) statement[method](...parameters);
 }
 
-/** How many times as long the work takes as its baseline. */
+/** The time of the work as a multiple of its baseline. */
 function multiple(name: string, times: number[], baselines: number[], limit: number): BenchResult {
   const baseline = median(baselines);
   return limited(name, median(times) / baseline, 'x', limit, baseline);

@@ -8,13 +8,13 @@ import { type BenchResult, limited, median } from './result';
 const FRAME_MS = 1000 / 60;
 const SCROLL_STEP_PX = 70;
 const SCROLL_FRAMES = 120;
-/** Other work on the machine costs frames too, so the list may scroll this often until all of them come. */
+/** Other work on the machine also drops frames, so the list may scroll this often until none is dropped. */
 const SCROLL_ROUNDS = 12;
 const OPENINGS = 9;
 /** By then everything that opened has been drawn, in milliseconds. */
 const SETTLED_MS = 250;
 const WATCHED_MS = 1000;
-/** What is left when nothing moves is the cost of measuring. */
+/** The share that remains when nothing moves is the cost of measuring. */
 const RESTING_SHARE = 0.02;
 
 export async function run(): Promise<BenchResult[]> {
@@ -60,7 +60,7 @@ async function measureScrolling(page: Page): Promise<{ dropped: number; workMs: 
   return { dropped, workMs: median(workMs) };
 }
 
-/** Scrolls from the top, and counts the frames that did not come. */
+/** Scrolls from the top, and counts the dropped frames. */
 async function countDroppedFrames(page: Page): Promise<number> {
   const list = page.locator('[data-virtuoso-scroller]').first();
   await list.evaluate((scroller) => {
@@ -87,7 +87,7 @@ async function measureStickers(page: Page): Promise<{ inViewMs: number; awayMs: 
   return { inViewMs, awayMs: await measureWork() };
 }
 
-/** The median time that the page's scripts take from the press of a button until what it opens stands. */
+/** The median script time of the page from the press of a button until the menu or dialog is open. */
 async function measureOpening(page: Page, name: string): Promise<number> {
   const session = await page.context().newCDPSession(page);
   const box = (await page.getByRole('button', { name, exact: true }).boundingBox())!;

@@ -10,9 +10,11 @@ import { type BenchResult, limited, median } from './result';
 const FEW_ROWS = 5;
 const MANY_ROWS = 500;
 const ROUNDS = 11;
-/** React steps over every sibling of the row that it redraws; that must stay a small part of a frame, in ms. */
+/**
+ * React visits every sibling of the row that it renders again; that must stay a small part of a frame, in ms.
+ */
 const REDRAW_LIMIT_MS = 0.5;
-/** Never reached: the page is made up here. The page's code needs a secure address. */
+/** Never contacted: the page is served from here. The page's code needs a secure address. */
 const ADDRESS = 'http://127.0.0.1/';
 
 async function bundleRows(): Promise<string> {
@@ -31,7 +33,7 @@ async function bundleRows(): Promise<string> {
 export async function run(): Promise<BenchResult[]> {
   const executablePath = findBrowser();
   if (!executablePath) throw new Error(explainMissingBrowser());
-  // Chromium's own sandbox refuses to work for the superuser.
+  // Chromium's own sandbox doesn't run as root.
   const browser = await chromium.launch({ executablePath, chromiumSandbox: process.getuid?.() !== 0 });
   try {
     const page = await browser.newPage();

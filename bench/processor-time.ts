@@ -1,4 +1,4 @@
-/** What a process group, such as the main process with its browser, takes of the processor. Linux only. */
+/** The processor time of a process group, such as the main process with its browser. Linux only. */
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as delay } from 'node:timers/promises';
 
@@ -6,7 +6,7 @@ const WATCH_MS = 10_000;
 /** Loading is over, and both halves have collected its garbage. */
 const QUIET_WATCHES = 4;
 const MAX_WATCHES = 20;
-/** Below this share of a core, in percent, nothing is being loaded any more. */
+/** Below this share of a core, in percent, loading is over. */
 const QUIET_PERCENT = 5;
 const MS_PER_TICK = 10;
 

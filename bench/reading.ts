@@ -1,18 +1,21 @@
-/** Reading in the real window: how soon a chat shows, whether the list holds still, and what a long day leaves behind. */
+/**
+ * Reading in the real window: how soon a chat shows, whether the list stays in place, and how much memory a
+ * long day of use leaves occupied.
+ */
 import type * as Sandbox from '../sandbox/launch';
 import { growth, loadSandbox, type ScrolledFrame, scrollFrames, weighPage } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const CHATS = 30;
-/** Fewer than the page keeps the histories of. */
+/** Fewer than the number of histories that the page keeps. */
 const REVISITED_CHATS = 10;
 const SWITCHES = 300;
 const MAX_OPENING_FRAMES = 600;
 const MESSAGES = 2_000;
 const SCROLL_PX_PER_FRAME = 60;
-/** Between two looks at how far the list has come. */
+/** The frames between two checks of the list's position. */
 const FRAMES_PER_LEG = 200;
-/** A frame that takes this long has made the screen miss one. */
+/** A frame that takes this long has caused a dropped one. */
 const DROPPED_FRAME_MS = 25;
 const SETTLE_MS = 1_000;
 const LIST = '[role=log][aria-label=Messages]';
@@ -34,7 +37,7 @@ export async function run(): Promise<BenchResult[]> {
 }
 
 interface Opening {
-  /** The frames drawn after the click, up to the first that has the last message in its place. */
+  /** The frames from the click up to the first with the last message in its place. */
   frames: number;
   /** From the click until that frame is painted. */
   ms: number;
@@ -136,7 +139,7 @@ async function measureList(app: App): Promise<BenchResult[]> {
   await open(app, chatId, String(sent.at(-1)!.id));
   await page.waitForTimeout(SETTLE_MS);
 
-  // Up to where the next older page is asked for, which then lands together with other changes.
+  // Scrolls to where the next older page is requested, which then arrives together with other changes.
   const release = telegram.hold('getChatHistory');
   const list = page.locator(LIST);
   await list.evaluate((scroller) => scroller.scrollTo({ top: 600 }));

@@ -1,20 +1,20 @@
-/** What the measurements in the real window share. */
+/** Shared by the measurements in the real window. */
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { CDPSession, Locator, Page } from 'playwright-core';
 import type * as Sandbox from '../sandbox/launch';
 import { type BenchResult, limited } from './result';
 
-/** Long enough for what was left to be unmounted and its timers to run out. */
+/** Long enough for the previous screen to be unmounted and its timers to end. */
 const SETTLE_MS = 1_000;
 
-/** The built sandbox, taken as it is: it starts the built program that lies beside it. */
+/** The built sandbox, which starts the built program next to it. */
 export function loadSandbox(): Promise<typeof Sandbox> {
   return import(pathToFileURL(join(process.cwd(), 'dist/sandbox/launch.js')).href);
 }
 
 export interface ScrolledFrame {
-  /** How long it took to come. */
+  /** How long the frame took. */
   ms: number;
   /** False when the list stood at its end. */
   hasMoved: boolean;
@@ -40,10 +40,13 @@ export function scrollFrames(scroller: Locator, count: number, stepPx: number): 
   );
 }
 
-/** What a page holds on to once its garbage is gone. */
+/** What a page keeps in memory after garbage collection. */
 export interface PageWeight {
   heapBytes: number;
-  /** The part of the heap that is the engine's compiled code: it grows while functions get hot, and then stops. */
+  /**
+   * The part of the heap with the engine's compiled code: it grows
+   * while functions are optimised, and then stops.
+   */
   codeBytes: number;
   elements: number;
   listeners: number;
@@ -79,7 +82,7 @@ async function weighCode(session: CDPSession): Promise<number> {
   return bytes;
 }
 
-/** The limits on what a long day may leave behind; `when` ends the name of each. */
+/** The limits on how much the page may grow in a long day of use; `when` ends the name of each. */
 export function growth(when: string, early: PageWeight, late: PageWeight): BenchResult[] {
   const dataBytes = ({ heapBytes, codeBytes }: PageWeight) => heapBytes - codeBytes;
   return [

@@ -1,15 +1,17 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** One measurement. Both sides of a ratio are measured in the same run, so that it holds on any machine. */
+/**
+ * One measurement. Both sides of a ratio are measured in the same run, so that it is valid on any machine.
+ */
 export interface BenchResult {
   name: string;
   value: number;
   /** "ms", or "x" for a multiple of the baseline. */
   unit: string;
-  /** What the value is a multiple of, in milliseconds. */
+  /** The time of which the value is a multiple, in milliseconds. */
   baseline?: number;
-  /** The highest value that is good enough. */
+  /** The highest accepted value. */
   limit?: number;
   ok: boolean;
 }
@@ -25,7 +27,7 @@ export function limited(
   return { name, value, unit, limit, ok: value <= limit, ...(baseline !== undefined && { baseline }) };
 }
 
-/** The value in the middle: a few slow rounds on a busy machine do not move it. */
+/** Unlike the average, barely affected by a few slow rounds on a busy machine. */
 export function median(values: readonly number[]): number {
   return [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }
@@ -37,14 +39,14 @@ export function timeOf(work: () => unknown): number {
   return performance.now() - begin;
 }
 
-/** The same for work that is waited for. */
+/** The same for asynchronous work. */
 export async function timeOfTask(work: () => Promise<unknown>): Promise<number> {
   const begin = performance.now();
   await work();
   return performance.now() - begin;
 }
 
-/** The longest time for which the work has kept the event loop to itself. */
+/** The longest time for which the work has blocked the event loop. */
 export async function longestPause(work: () => Promise<unknown>): Promise<number> {
   const delay = monitorEventLoopDelay({ resolution: 1 });
   delay.enable();

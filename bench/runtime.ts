@@ -15,7 +15,7 @@ import { type BenchResult, limited } from './result';
 
 const chatCount = 5_000;
 const firstPageSize = 50;
-/** How long Telegram takes for a batch on a good line, in milliseconds. */
+/** How long Telegram takes for a batch on a good connection, in milliseconds. */
 const batchAnswerMs = 200;
 
 /** The first start of an account with many chats, from signing in to complete and reconciled lists. */
@@ -74,10 +74,10 @@ export async function run(): Promise<BenchResult[]> {
   ];
 }
 
-/** Announces its chats as Telegram does: each with its group and its last message, in updates of their own. */
+/** Announces its chats like Telegram: each with its group and its last message, in separate updates. */
 class BusyTelegram extends ScriptedTelegram {
   firstAnswerAt = 0;
-  /** How long the batches took that the account had to wait for. */
+  /** How long the account had to wait for batches. */
   answeringMs = 0;
   private announced = 0;
 

@@ -1,4 +1,4 @@
-/** A day of going from screen to screen, and what it leaves behind in the page. */
+/** How much memory the page keeps after a day of switching between screens. */
 import type { Locator } from 'playwright-core';
 import type { SandboxApp } from '../sandbox/launch';
 import { growth, loadSandbox, weighPage } from './real-window';
@@ -7,7 +7,7 @@ import type { BenchResult } from './result';
 const EARLY_CHANGES = 30;
 const LATE_CHANGES = 300;
 
-/** One change of screen: what is done, and what shows once it has happened. */
+/** One change of screen: the action, and what is visible once it is done. */
 type Change = readonly [go: () => Promise<unknown>, shown: Locator];
 
 export async function run(): Promise<BenchResult[]> {
@@ -34,7 +34,10 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** Thirty changes that lead through every screen, so that both weighings find the same code loaded and the same screen shown. */
+/**
+ * Thirty changes that lead through every screen, so that both measurements have
+ * the same code loaded and the same screen shown.
+ */
 function roundOfScreens({ page, world }: SandboxApp): Change[] {
   const { landmarks } = world.world;
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });

@@ -21,7 +21,7 @@ const orgId = 'workspace-1';
 const rounds = 3;
 const missedChanges = 250; // each is an event of the new subgroup and one of the workspace
 const pageSize = 60;
-/** By then the backend and the engine have finished what the changes have set off. */
+/** By then the backend and the engine have finished all work caused by the changes. */
 const settledMs = 500;
 
 /** The workspaces' speed on one of 20,000 members, with the sandbox's backend in the same process. */
@@ -59,7 +59,7 @@ class SyncMeasurements {
     private readonly folder: string,
   ) {}
 
-  /** From nothing to a synced workspace, beside the same transfer and row writes without the engine. */
+  /** The first sync of a workspace, compared with the same transfer and row writes without the engine. */
   async firstLoad(): Promise<BenchResult> {
     const loads: number[] = [];
     const bare: number[] = [];
@@ -81,7 +81,7 @@ class SyncMeasurements {
     );
   }
 
-  /** What the engine itself takes for changes that it has missed, once they have arrived. */
+  /** The engine's own time to apply changes that it has missed, once they have arrived. */
   async catchUp(): Promise<BenchResult> {
     const { supervisor, gql } = this.running;
     const times: number[] = [];
@@ -110,7 +110,7 @@ class SyncMeasurements {
     return limited('catching up on 500 events, without the time of the requests', median(times), 'ms', 50);
   }
 
-  /** The longest time for which comparing the whole workspace keeps everybody else waiting. */
+  /** The longest time for which comparing the whole workspace blocks the event loop. */
   async audit(): Promise<BenchResult> {
     const { database } = this.running;
     const pauses: number[] = [];

@@ -14,12 +14,12 @@ const messagesPerPage = 50;
 const requestsPerRound = 100;
 const rounds = 15;
 
-/** What the page's way to Telegram costs beside Telegram's own work. */
+/** The overhead of the page's requests to Telegram, compared with Telegram's own work. */
 export async function run(): Promise<BenchResult[]> {
   return [await measureFileNews(), await measureGate()];
 }
 
-/** News of files that nobody watches, with many other files on screen and with none. */
+/** Updates of files that nobody watches, with many other files on screen and with none. */
 async function measureFileNews(): Promise<BenchResult> {
   const shell = createScriptedShell();
   const { contents } = await shell.openPage();
@@ -70,8 +70,8 @@ const madeFile = (id: number) => ({
 });
 
 /**
- * A page of history through the gate, against the answer itself and its way to the page. The answer comes as text,
- * as the library gives it.
+ * A page of history through the gate, compared with the answer itself and its transfer to the page. The
+ * answer is a JSON text, as from the library.
  */
 async function measureGate(): Promise<BenchResult> {
   const page = await createTestPage();

@@ -1,4 +1,4 @@
-/** What a keystroke in the composer costs beside a long history, against an empty one. */
+/** What a keystroke in the composer costs with a long history, against an empty one. */
 import type * as Sandbox from '../sandbox/launch';
 import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';

@@ -57,7 +57,10 @@ export async function run(): Promise<BenchResult[]> {
   }
 }
 
-/** From the start of somebody who is signed in until the navigation rail stands; the driver's joining counts too. */
+/**
+ * From the start of a signed-in program until the navigation rail is
+ * visible, including the connection of the driver.
+ */
 async function measureSecondStart(
   launchApp: typeof Sandbox.launchApp,
   createOutside: typeof Sandbox.createOutside,
@@ -88,7 +91,7 @@ async function measureSecondStart(
   );
 }
 
-/** Opens an empty page in a window of the same browser, and answers when its script has run. */
+/** Opens an empty page in a window of the same browser, and returns the time until its script has run. */
 export async function startBareWindow(profile: string): Promise<number> {
   const server = createServer((_request, response) => response.end());
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
@@ -155,7 +158,7 @@ async function measureCalls(page: Page): Promise<BenchResult[]> {
 
 async function measureSeeking(app: Sandbox.SandboxApp, video: string): Promise<BenchResult[]> {
   const io = `/proc/${app.processId}/io`;
-  if (!existsSync(io)) return []; // only Linux tells what a process reads
+  if (!existsSync(io)) return []; // only Linux provides how much a process reads
   const bytesRead = () => Number(/rchar: (\d+)/.exec(readFileSync(io, 'utf8'))?.[1]);
   const memoryMb = () =>
     Number(/VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${app.processId}/status`, 'utf8'))?.[1]) / 1_024;
@@ -177,7 +180,7 @@ async function measureSeeking(app: Sandbox.SandboxApp, video: string): Promise<B
       },
       [address, seeks, SEEK_BYTES, VIDEO_BYTES] as const,
     );
-  await seek(SEEKS / 4); // the buffers of the way are there from now on
+  await seek(SEEKS / 4); // the buffers along the way are allocated from now on
   const [readBefore, memoryBefore] = [bytesRead(), memoryMb()];
   const received = await seek(SEEKS);
   return [

@@ -26,7 +26,7 @@ const names = readdirSync(`${root}/bench`)
   .filter((file) => file.endsWith('.ts'))
   .map((file) => file.replace(/\.ts$/, ''))
   .filter((name) => !helpers.has(name) && (chosen.length === 0 || chosen.includes(name)));
-/** Code that finds files beside itself still finds them when it is bundled. */
+/** Lets code that loads files from its own folder find them after it is bundled. */
 const keepPlaces = {
   name: 'keep-places',
   setup(build) {

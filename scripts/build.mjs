@@ -12,7 +12,7 @@ const shared = { absWorkingDir: root, bundle: true, sourcemap: true, logLevel: '
 const node = { ...shared, platform: 'node', target: 'node20', format: 'esm', packages: 'external' };
 const browser = { ...shared, platform: 'browser', target: 'chrome120', format: 'iife', define: pageDefines };
 
-/** In the sandbox the build's values are those of its own backend, known only when it has started. */
+/** In the sandbox the build's values point to its own backend, and are known only once that has started. */
 const sandboxDefines = {
   __ZULVO_BUILD__: 'globalThis.__ZULVO_BUILD__',
   __ZULVO_SECRETS__: 'globalThis.__ZULVO_SECRETS__',

@@ -1,5 +1,5 @@
 // Saves a picture of every component and of every screen: npm run catalogue -- FOLDER [ENTRY or TOUR ...]
-// Fails when a screen has a serious violation of accessibility, or the program a fault on the way.
+// Fails when a screen has a serious accessibility violation, or when the program has an error on the way.
 import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';

@@ -1,4 +1,4 @@
-// Keeps the arrows between the folders: a folder imports from the floors below it, never from above.
+// Checks the imports between folders: a folder may import from the floors below it, never from those above.
 import { readdirSync, readFileSync } from 'node:fs';
 import { isBuiltin } from 'node:module';
 import { join, posix } from 'node:path';
@@ -18,7 +18,9 @@ const mainFloors = [
   'src',
 ];
 
-/** The page: a shared ground, bottom first, and columns that stand on it side by side. `shell` imports them all. */
+/**
+ * The page: shared folders, bottom first, and on top of them independent columns. `shell` imports them all.
+ */
 const pageGround = ['foundation', 'telegram', 'workspace-kit', 'chat-management'];
 const pageColumns = [['messages', 'conversation', 'chats'], ['contacts', 'workspace'], ['settings']];
 
@@ -37,7 +39,9 @@ function mayImportInPage(from, to) {
   return floors.includes(other) && floors.indexOf(other) <= floors.indexOf(own);
 }
 
-/** Whether the file `from` may import `target`, as the file spells it. Paths start at the project's folder. */
+/**
+ * Whether the file `from` may import `target`, as written in the file. Paths start at the project's folder.
+ */
 export function mayImport(from, target, typeOnly) {
   const runsInPage = isIn(from, PAGE) || isIn(from, BRIDGE) || isIn(from, 'src/shared');
   if (!target.startsWith('.')) return !(runsInPage && isBuiltin(target)) || isTestKit(from);

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Programs by which each missing thing is known, and the Debian package that brings it. */
+/** Commands whose absence shows that something is missing, and the Debian package that provides it. */
 const browsers = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'microsoft-edge'];
 
 const has = (command) => spawnSync('sh', ['-c', `command -v "${command}"`]).status === 0;
@@ -14,12 +14,12 @@ const hasEmojiFont = () => spawnSync('fc-list', [':color=true:charset=1f600']).s
 
 export function prepare({ forTests = false } = {}) {
   installPackages();
-  if (process.platform !== 'linux') return; // elsewhere the program itself says when no browser is there
+  if (process.platform !== 'linux') return; // elsewhere the program itself reports a missing browser
   const missing = [];
   if (!process.env.ZULVO_BROWSER && !browsers.some(has)) missing.push('chromium', 'fonts-noto-core');
   const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   if ((forTests || !hasDisplay) && !has('Xvfb')) missing.push('xvfb');
-  // Without these the program starts all the same, but shows boxes for emoji and has no sound or film to play.
+  // Without these the program still starts, but shows boxes for emoji and has no audio or video to play.
   const wished = [];
   if (!has('ffmpeg')) (forTests ? missing : wished).push('ffmpeg');
   if (!hasEmojiFont()) wished.push('fonts-noto-color-emoji');
@@ -45,12 +45,12 @@ function installFromSystem(packages, isRequired) {
       stdio: 'inherit',
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     }).status;
-  apt('update', '-qq'); // should it fail, the lists at hand may do
+  apt('update', '-qq'); // if it fails, the existing lists may suffice
   const status = apt('install', '-y', '-qq', '--no-install-recommends', ...packages);
   if (status !== 0 && isRequired) process.exit(status ?? 1);
 }
 
-/** Runs a command in the project's folder and ends with its failure. */
+/** Runs a command in the project's folder; if it fails, exits with its code. */
 export function run(command, args, env = {}) {
   try {
     execFileSync(command, args, { cwd: root, stdio: 'inherit', env: { ...process.env, ...env } });

@@ -9,8 +9,8 @@ import { hasAccountData } from '../src/core/account';
 import { accountFolders } from '../src/core/account/folders';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
-// One person's first day, from an empty profile to an empty profile. The program is only ever clicked and typed at;
-// what it did is read from the screen and from Telegram and the backend. Each step builds on those before it.
+// One person's first day, from an empty profile to an empty profile. The test only clicks and types, and
+// checks the result on the screen, in Telegram and at the backend. Each step builds on those before it.
 
 const STEP_MS = 180_000;
 const WAIT_MS = 60_000;
@@ -34,14 +34,14 @@ let outside: Outside;
 let app: SandboxApp;
 let faults: () => Promise<string[]>;
 
-/** The user has years of Telegram behind them, and nothing of Zulvo. */
+/** The user has used Telegram for years, and never Zulvo. */
 function worldBeforeSignUp(): World {
   const generated = generateWorld({ workspaceSizes: [12] });
   const accounts = generated.accounts.filter(({ telegramUserId }) => telegramUserId !== generated.userId);
   return { ...generated, accounts, workspaces: [] };
 }
 
-/** Contacts who can be written to and added to groups, and whose name nobody shares. */
+/** Contacts who can get messages and be added to groups, and whose names are unique. */
 function fourFriends() {
   const people = world.people.map(({ id, firstName, lastName }) => ({
     id,
@@ -119,7 +119,7 @@ async function openTab(name: string): Promise<void> {
   await app.page.getByRole('tab', { name }).click();
 }
 
-/** Finds somebody or something in the left column of the open picker, and moves it to the right one. */
+/** Finds an entry in the left column of the open picker, and moves it to the right one. */
 async function pick(name: string): Promise<void> {
   const picker = app.page.getByRole('dialog');
   await picker.getByRole('textbox', { name: /^Search/ }).fill(name);
@@ -161,7 +161,7 @@ async function openAppearance(): Promise<void> {
   await button('Appearance').click();
 }
 
-/** Cuts the ways to the backend and to Telegram until the returned function is called. */
+/** Cuts the connections to the backend and to Telegram until the returned function is called. */
 async function loseNetwork(): Promise<() => Promise<void>> {
   const setOnline = (isOnline: boolean) => {
     outside.backend.setReachable(isOnline);
@@ -189,7 +189,10 @@ function filesIn(path: string): string[] {
     .map((entry) => join(entry.parentPath, entry.name));
 }
 
-/** Which files of the profile hold which of the words, in either of the encodings that the program's stores use. */
+/**
+ * Lists which files of the profile contain which of the words, in either
+ * of the encodings that the program's stores use.
+ */
 function tracesOf(words: string[]): string[] {
   return filesIn(app.profile).flatMap((file) => {
     const bytes = readFileSync(file);
@@ -209,7 +212,7 @@ function databaseHoldsAccount(): boolean {
 }
 
 describe('a day', { timeout: STEP_MS }, () => {
-  /** As Telegram has taken them, in order. */
+  /** In the order in which Telegram accepted them. */
   const sent: Array<{ chat_id: number }> = [];
   const sentWith = (text: string) => sent.filter((each) => JSON.stringify(each).includes(text));
 
@@ -344,7 +347,7 @@ describe('a day', { timeout: STEP_MS }, () => {
 
   it('goes on without the network, and catches up when it is back', async () => {
     const reconnect = await loseNetwork();
-    // The group was left open, and onboarding has made another chat of it since.
+    // The group is still open, but onboarding has replaced its chat.
     await goTo('All Chats');
     await message('Reporting for duty').waitFor();
     await outside.backend.act(latecomer.id, 'acceptWorkspaceInvitation', {
@@ -367,7 +370,7 @@ describe('a day', { timeout: STEP_MS }, () => {
     outside.telegram.answer('addChatMembers', () => new Promise(() => {}), 1);
     await addToSubgroupAndItsChat(latecomer.name);
     await outside.telegram.arrived('addChatMembers', asked + 1);
-    // The browser writes web storage a moment after the page.
+    // The browser saves web storage with a short delay.
     await eventually(() => tracesOf([BUBBLE_MODE_ON])).not.toEqual([]);
     expect(await faults()).toEqual([]);
     await app.kill();

@@ -11,7 +11,7 @@ let faults: () => Promise<string[]>;
 beforeAll(async () => {
   app = await launchApp();
   faults = watchFaults(app);
-  // Before the screen is there: a narrow window would collapse the folders for good.
+  // Before the screen appears: a narrow window would collapse the folders permanently.
   await app.page.setViewportSize({ width: 1440, height: 900 });
   await app.signIn();
   await rows().first().waitFor();

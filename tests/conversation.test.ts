@@ -176,7 +176,7 @@ it('sends a voice note as mono Opus in OGG', async () => {
   const channelCount = bytes[bytes.indexOf('OpusHead') + 'OpusHead'.length + 1];
   expect([bytes.toString('latin1', 0, 4), channelCount]).toEqual(['OggS', 1]);
 
-  // A second opinion, on machines that have one.
+  // Checked with ffprobe too, where it is installed.
   if (!hasFfprobe) return;
   const entries = 'stream=codec_name,channels:format=format_name';
   const report = execFileSync('ffprobe', ['-v', 'error', '-show_entries', entries, '-of', 'json', path]);

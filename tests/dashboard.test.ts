@@ -91,7 +91,7 @@ async function confirmWith(password: string): Promise<void> {
   await button('Confirm').click();
 }
 
-/** A member whom the user's Telegram knows, and who leads nothing. */
+/** A member whom the user's Telegram knows, and who leads no subgroup. */
 async function plainMember(): Promise<{ id: string; name: string }> {
   await card(nameOf(userId)).waitFor();
   const leads = owned.subgroups.flatMap(({ members }) => members.filter(({ role }) => role === 'team_lead'));

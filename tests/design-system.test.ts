@@ -138,7 +138,7 @@ describe('the two-column picker', () => {
     page = await catalogue.open('two-column-picker');
     await button('Add members').focus();
     await press('Enter');
-    // Nothing chosen is lost to a press beside this dialog.
+    // A click outside this dialog doesn't discard the choices.
     await page.mouse.click(20, 780);
     const search = page.getByPlaceholder('Search by name');
     await search.focus();

@@ -42,7 +42,7 @@ const changes = () => app.telegram.requests().filter(({ _ }) => /^(set|toggle)(C
 const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
 const refuse = (method: string, message: string) => app.telegram.fail(method, { code: 400, message });
 
-/** Everything that the action makes the program change in a group, once `last` has reached Telegram. */
+/** All changes of a group that the program requests during the action, once `last` has reached Telegram. */
 async function sentBy(last: string, action: () => Promise<unknown>) {
   const before = changes().length;
   const count = app.telegram.requests(last).length;

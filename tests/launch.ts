@@ -1,6 +1,6 @@
 import type * as Sandbox from '../sandbox/launch';
 
-// The built sandbox: it starts the built program beside it.
+// The built sandbox, which starts the built program next to it.
 export const { createOutside, launchApp } = (await import(
   '../dist/sandbox/launch.js' as string
 )) as typeof Sandbox;

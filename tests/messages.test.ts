@@ -42,7 +42,7 @@ async function receive(words: Words) {
   return { message, row };
 }
 
-/** The stretches that have been played stay on record, however late a busy machine looks. */
+/** The browser records the ranges that were played, so this also works when a busy machine checks late. */
 const hasPlayed = (media: Locator) =>
   expect.poll(() => media.evaluate(({ played }: HTMLMediaElement) => played.length > 0)).toBe(true);
 const rewind = (media: Locator) =>
@@ -50,7 +50,7 @@ const rewind = (media: Locator) =>
     element.pause();
     element.currentTime = 0;
   });
-/** In tenths of the whole. */
+/** In tenths of the duration. */
 const position = (media: Locator) =>
   expect.poll(() =>
     media.evaluate(({ currentTime, duration, seeking }: HTMLMediaElement) =>
@@ -65,7 +65,7 @@ it.each([
 ] as const)('plays and seeks: %s', async (kind, sliderName) => {
   const { row } = await receive({ kind });
   const media = row.locator('audio, video');
-  // A song is fetched only now, where it is too large to come by itself.
+  // A song that is too large for an automatic download is fetched only now.
   await button(row, 'Play').click();
   await media.waitFor({ state: 'attached' });
   await hasPlayed(media);

@@ -5,7 +5,9 @@ import { join } from 'node:path';
 import { ForksPoolWorker, type PoolOptions, type PoolRunnerInitializer } from 'vitest/node';
 
 const USER = 'nobody';
-/** The project may lie in a folder that only root can read. The user still writes nowhere but in its own folders. */
+/**
+ * The project may be in a folder that only root can read. The user can still only write to its own folders.
+ */
 const CAPABILITIES = '-all,+dac_read_search';
 
 interface User {
@@ -16,8 +18,8 @@ interface User {
 }
 
 /**
- * The user for the tests that open windows; null to stay who we are. Root cannot test what users get: its browser
- * runs without a sandbox.
+ * The user for the tests that open windows; null to keep the current one. Root cannot test what users get:
+ * its browser runs without a sandbox.
  */
 function findUser(): User | null {
   if (process.platform !== 'linux' || process.getuid?.() !== 0) return null;
@@ -28,7 +30,7 @@ function findUser(): User | null {
     const gid = Number(run('id', '-g', USER));
     const ids = [`--reuid=${uid}`, `--regid=${gid}`, '--clear-groups'];
     const rights = [`--inh-caps=${CAPABILITIES}`, `--ambient-caps=${CAPABILITIES}`];
-    const exists = '--securebits=+no_setuid_fixup'; // else `existsSync` does without the right to read
+    const exists = '--securebits=+no_setuid_fixup'; // otherwise `existsSync` ignores the capability to read
     const command: User['command'] = ['setpriv', ...ids, ...rights, exists, '--'];
     // the browser's sandbox is made of these
     run(...command, 'unshare', '--user', '--pid', '--net', '--fork', 'true');

@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** A busy machine may need seconds for what usually takes milliseconds; a wait that succeeds costs nothing more. */
+/** A busy machine may need seconds for what usually takes milliseconds; successful waits end at once. */
 const PATIENCE_MS = 15_000;
 
 const { waitFor, waitUntil } = vi;

@@ -137,7 +137,7 @@ function prepare({ contents }: ShellWindow) {
   ]);
 }
 
-/** Serves as the program does: any range that is asked for, read from the disk as it is sent. */
+/** Serves files like the program: any requested range, read from the disk while it is sent. */
 function serveFile(url: string, range: string | undefined) {
   const path = new URL(url).searchParams.get('path')!;
   const size = statSync(path).size;
@@ -423,7 +423,7 @@ test('the page starts no other program, records no screen and puts no file on th
     await asUser('navigator.mediaDevices.getDisplayMedia({ video: true }).catch(({ name }) => name)'),
   ).toBe('NotAllowedError');
 
-  // The driver of the window would take the file; a user has none.
+  // The window's driver would intercept the file, which doesn't happen to users.
   const driver = await tools.newBrowserCDPSession();
   await driver.send('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true });
   const outcome = new Promise((resolve) => {
@@ -614,7 +614,7 @@ test('a crashed page loads again by itself, but not for ever', async () => {
       window.contents.on('load-finished', resolve);
     });
     const driver = await page.context().newCDPSession(page);
-    driver.send('Page.crash').catch(() => {}); // it has no time to answer
+    driver.send('Page.crash').catch(() => {}); // the page crashes before it can answer
     return loaded;
   };
   await crash();
@@ -667,7 +667,7 @@ test('a browser that hangs does not keep the program from ending', async () => {
   expect(await quit(shell)).toBe(0);
 });
 
-/** Silence in the plainest form there is. */
+/** Writes a silent WAV file. */
 function writeWave(path: string, seconds: number) {
   const bytesPerSecond = 16_000;
   const length = seconds * bytesPerSecond;
@@ -676,7 +676,7 @@ function writeWave(path: string, seconds: number) {
   header.writeUInt32LE(36 + length, 4);
   header.write('WAVEfmt ', 8);
   header.writeUInt32LE(16, 16);
-  header.writeUInt16LE(1, 20); // samples as they are
+  header.writeUInt16LE(1, 20); // uncompressed samples
   header.writeUInt16LE(1, 22); // one channel
   header.writeUInt32LE(8_000, 24);
   header.writeUInt32LE(bytesPerSecond, 28);

@@ -67,7 +67,7 @@ async function endProgramWith(buttonName: string): Promise<void> {
 async function expectNoTraceOf(...secrets: string[]): Promise<void> {
   const storage = await app.page.evaluate(() => JSON.stringify([{ ...localStorage }, { ...sessionStorage }]));
   const written = storage + JSON.stringify(app.logs());
-  // As a word of its own: five digits also turn up inside times and ids.
+  // As a separate word: five digits also occur inside times and ids.
   for (const secret of secrets) expect(written).not.toMatch(new RegExp(`(?<![\\w.])${secret}(?!\\w)`));
   expect(written).not.toMatch(TOKEN_SHAPE);
   expect(storage).not.toContain('Cognito');

@@ -8,7 +8,7 @@ import { createOutside, launchApp, type Outside, type SandboxApp } from './launc
 // One signed-in program for all: everything here goes from its page through the main process to Telegram and back.
 
 const patience = { interval: 20, timeout: 20_000 };
-/** The program's limit for membership changes under way. */
+/** The program's limit for simultaneous membership changes. */
 const changesAtOnce = 3;
 const folder = mkdtempSync(join(tmpdir(), 'zulvo-telegram-'));
 
@@ -173,5 +173,5 @@ it('every membership change waits for as long as Telegram demands', async () => 
   });
   stop();
   expect(answer).toMatchObject({ total: 2 * changesAtOnce, succeeded: 2 * changesAtOnce, failed: 0 });
-  expect(refusals).toBe(changesAtOnce); // those under way when Telegram first refused, and no other
+  expect(refusals).toBe(changesAtOnce); // only those in progress when Telegram first refused
 });

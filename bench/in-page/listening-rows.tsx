@@ -1,4 +1,4 @@
-// Runs in the browser: rows that listen as those of the chat list do, over the real bridge.
+// Runs in the browser: rows that subscribe like those of the chat list, over the real bridge.
 import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
@@ -12,11 +12,11 @@ import {
 } from '../../src/frontend/telegram/data';
 
 export interface UpdateCost {
-  /** Bringing 20,000 updates, each with its change set, to those whom they concern, in milliseconds. */
+  /** The time to deliver 20,000 updates, each with its change set, to their listeners, in milliseconds. */
   deliveryMs: number;
-  /** One update with its row's redraw, in milliseconds. */
+  /** The time of one update with the render of its row, in milliseconds. */
   redrawMs: number;
-  /** How often the rows of other chats were called or drawn. */
+  /** How often the rows of other chats were notified or rendered. */
   othersDisturbed: number;
 }
 
@@ -40,7 +40,7 @@ exposeBridge({
   privateMemoryKb: async () => 0,
 });
 
-/** How often each chat's row was called or drawn. */
+/** How often each chat's row was notified or rendered. */
 let activity: number[] = [];
 
 function Row({ chatId }: { chatId: number }) {

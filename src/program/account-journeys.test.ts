@@ -10,9 +10,9 @@ type ChatLists = Record<string, string[]>;
 
 const maxTestMs = 60_000;
 let stage: Stage;
-/** What the mirror must come to. */
+/** What the mirror must contain in the end. */
 let chatLists: ChatLists;
-/** The requests that a first start sends until every list is loaded and compared with Telegram's. */
+/** How many requests a first start sends until every list is loaded and compared with Telegram's. */
 let requestCount: number;
 
 beforeAll(async () => {
@@ -71,7 +71,7 @@ function quit(program: StagedProgram): Promise<void> {
   return expectGoodEnd(program);
 }
 
-/** Acts when the program sends its n-th request from now on, and answers what came of it. */
+/** Calls `act` when the program sends its n-th request from now on, and returns the result. */
 function atRequest<T>(n: number, act: () => T, { isAnswered = true } = {}): Promise<Awaited<T>> {
   return new Promise((resolve) => {
     let left = n;
@@ -85,7 +85,7 @@ function atRequest<T>(n: number, act: () => T, { isAnswered = true } = {}): Prom
   });
 }
 
-/** Begins a session that is cut short. */
+/** Begins a session that the test interrupts. */
 function beginSession({ establish }: StagedProgram): void {
   establish().catch(() => {});
 }

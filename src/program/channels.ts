@@ -38,7 +38,7 @@ export interface ChannelServices extends ProgramParts {
   onSessionReady(): void;
 }
 
-/** Puts every group of channels into service; the answer ends those that hold timers and listeners. */
+/** Registers every group of channels; returns a function that stops those with timers and listeners. */
 export function registerMainIpc(services: ChannelServices): () => void {
   const {
     account,
@@ -174,7 +174,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     disposeOperations,
     () => workspaceWatch.dispose(),
   ];
-  // Each is taken out before it runs, so that a shutdown that is tried again goes on with the rest.
+  // Each is removed from the list before it runs, so that a repeated shutdown continues with the rest.
   return () => {
     for (let dispose = disposers.shift(); dispose; dispose = disposers.shift()) dispose();
   };

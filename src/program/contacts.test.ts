@@ -41,7 +41,7 @@ async function quit(): Promise<void> {
   await program.ended;
 }
 
-/** A power cut: the database is put back to what it held at this moment, whatever the program does on its way out. */
+/** A power cut: the database is restored to its present state, whatever the program writes while it quits. */
 async function kill(): Promise<void> {
   const [path, content] = [getDb().name, getDb().serialize()];
   await quit();
@@ -49,7 +49,7 @@ async function kill(): Promise<void> {
   writeFileSync(path, content);
 }
 
-/** Every row that tells of a contact belongs to one that the user may see, and says what the backend says. */
+/** Every stored row belongs to a contact that the user may see, and matches the backend. */
 async function expectExactCopy(): Promise<void> {
   const { userId } = stage.world;
   const visible = directory().visibleTo(userId);
@@ -166,7 +166,7 @@ describe('while colleagues change the contacts and the program is killed, cut of
           await openWorkspace();
           await expectExactCopy();
         }, patiently);
-      /** Does something while the answer to the next request of a new baseline is on its way. */
+      /** Runs `act` before the answer to the next request of a new baseline arrives. */
       const during = async (operation: string, act: () => Promise<void>) => {
         const release = backend.hold(operation);
         const arrived = backend.arrived(operation, backend.requests(operation).length + 1);
@@ -206,7 +206,7 @@ describe('while colleagues change the contacts and the program is killed, cut of
       await start(profile);
       await settle();
       for (const trouble of random.sample([...troubles, ...troubles], 2 * troubles.length)) {
-        // Fills the caches, so that there is something to be left behind.
+        // Fills the caches, so that rows left behind would be found.
         for (const { id: contactId, accessRev, viewerCapabilities } of random.sample(await listAll(), 10)) {
           const scope = { organizationId, contactId };
           await Promise.allSettled([
@@ -221,7 +221,7 @@ describe('while colleagues change the contacts and the program is killed, cut of
         await settle();
       }
 
-      // A start audits the copy against the backend's own hashes. No audit has ever had anything to repair.
+      // A start audits the copy against the backend's own hashes. No audit may have found anything to repair.
       await quit();
       await start(profile);
       await openWorkspace();

@@ -30,8 +30,9 @@ export interface ProgramEnvironment {
 }
 
 /**
- * Everything that happens when the main program loads, in order: the profile comes before any file in it, the log
- * before anything worth logging, the guard of the channels before any channel. A failure is the launcher's to report.
+ * Everything that happens when the main program loads, in order: the profile before
+ * any file in it, the log before anything that is logged, the guard of the channels
+ * before any channel. The launcher reports a failure.
  */
 export async function startProgram({
   shell,
@@ -46,7 +47,7 @@ export async function startProgram({
   if (!graphqlUrl) throw new Error('Missing APPSYNC_URL for AppSync client');
 
   const profile = applyProfileDirectory(app);
-  if (!isInstallerRun && !(await app.claimProfile())) return app.exit(0); // the running program comes forward
+  if (!isInstallerRun && !(await app.claimProfile())) return app.exit(0); // the running program shows its window
   session.registerScheme(localFileScheme, {
     standard: true,
     secure: true,

@@ -31,7 +31,7 @@ import { runTelegramEntitySearch } from '../telegram/search';
 import { registerMainIpc } from './channels';
 import type { ProgramParts } from './program';
 
-/** What the initialisation has made and the shutdown stops. */
+/** The services that the initialisation creates and the shutdown stops. */
 export interface MainServices {
   runtime: TelegramRuntime;
   notifications: DesktopNotificationService;
@@ -48,8 +48,8 @@ interface InitializationHooks {
 }
 
 /**
- * Makes every long-lived service once, each after those that it needs. What a failure leaves behind is not undone:
- * the program is about to quit.
+ * Creates every long-lived service once, each after those that it needs. After a failure
+ * nothing is cleaned up, since the program quits.
  */
 export async function initializeMainProcess(
   parts: ProgramParts,
@@ -89,7 +89,8 @@ async function createServices(
     purgeLocalAccountTables(getDb());
     markRendererResetPending(getDb());
   });
-  // The steps above may wait for the user to unlock a store. What is made from here on, a shutdown must have seen.
+  // The steps above may wait for the user to unlock a store, and the program may be shut down meanwhile. That
+  // shutdown would not stop the services created below.
   if (account.accountLifecycle.getState().state === 'shutting-down') {
     throw new Error('The program was asked to quit while it started');
   }

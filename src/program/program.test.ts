@@ -19,11 +19,11 @@ function useShell(options: ScriptedShellOptions): void {
   shell.dispose();
   shell = createScriptedShell(options);
 }
-/** Loads the program; what follows once the shell is ready goes on by itself. */
+/** Loads the program; the steps after the shell is ready are not awaited. */
 const start = () =>
   startProgram({ shell, telegramPort: telegram.port, programFolder: join(shell.root, 'program') });
 
-// A program hears of every uncaught error until its process ends, which here goes on.
+// The program listens for uncaught errors until its process ends, but this process continues.
 const uncaught = ['uncaughtException', 'unhandledRejection'] as const;
 let heardBefore: Array<Array<() => void>>;
 
@@ -79,7 +79,7 @@ describe('starting', () => {
       'startup.success',
     ]);
 
-    windows()[0]?.close(); // on macOS the program stays
+    windows()[0]?.close(); // on macOS the program keeps running
     shell.app.activate();
     await opened();
     expect(shell.app.ended).toBeNull();
@@ -206,7 +206,7 @@ describe('quitting', () => {
     expect(lastExit()).toMatchObject({ cleanExit: false });
     windows()[0]?.close();
     shell.app.quit();
-    shell.app.startAgain(); // the user has thought better of it
+    shell.app.startAgain(); // the user has changed their mind
     await ended();
     expect(shell.app.ended).toEqual({ exitCode: 0, relaunched: true });
     const steps = ['app.shutdown.begin', 'tdlib.shutdown.closed', 'app.shutdown.complete', 'app.quit'];
@@ -265,7 +265,7 @@ async function signIn(): Promise<void> {
   expect(await page.invoke('account:establish', { idToken })).toEqual({ state: 'active' });
 }
 
-/** For a time that stands still. */
+/** For tests with a stopped clock. */
 async function untilLogged(event: string): Promise<void> {
   while (!logged().includes(event)) await new Promise(setImmediate);
 }

@@ -14,12 +14,12 @@ import type { TelegramPort } from '../telegram/port';
 import type { TdListPrimer } from '../telegram/runtime';
 import type { MainServices } from './initialize';
 
-/** How long a shutdown may wait for the account's tracked work. */
+/** How long a shutdown waits for the account's tracked work. */
 const DRAIN_TIMEOUT_MS = 5_000;
-/** A shutdown before an update that takes longer is worth a line in the log. */
+/** A shutdown before an update that takes longer is logged. */
 const SLOW_SHUTDOWN_MS = 12_000;
 
-/** What exists from the moment the program has loaded until it ends. */
+/** The parts that exist from the moment the program has loaded until it ends. */
 export interface ProgramParts {
   shell: DesktopShell;
   telegramPort: TelegramPort;
@@ -137,7 +137,7 @@ export class Program {
       if (!this.shutdown) {
         this.showWindow().catch((error) => this.handleStartFailure(error));
       } else if (quitTriggers.describeQuitContext().source !== 'update-install') {
-        app.relaunch(); // the user wants the program that is about to leave; an installer must find it gone
+        app.relaunch(); // the user has opened the program while it quits; an installer needs it to stay closed
       }
     });
   }
@@ -153,7 +153,7 @@ export class Program {
     };
   }
 
-  /** Brings the program's window forward, or opens one when there is none. */
+  /** Brings the window to the front, or opens one when there is none. */
   private async showWindow(): Promise<void> {
     await this.ensureMainInitialized();
     const [window] = this.parts.shell.windows.all();
@@ -161,7 +161,7 @@ export class Program {
     else await this.openWindow();
   }
 
-  /** Opens a window, or joins the opening of one: two callers at start-up must not make two. */
+  /** Opens a window, or joins an opening in progress, so that two callers at start-up don't open two. */
   private openWindow(): Promise<ShellWindow> {
     this.openingWindow ??= this.parts.windows.createMainWindow().finally(() => {
       this.openingWindow = null;
@@ -169,7 +169,7 @@ export class Program {
     return this.openingWindow;
   }
 
-  /** Shows the way out of a start that failed; whoever asks while it is shown joins the one that is open. */
+  /** Offers the choices after a failed start; further calls join the dialog that is already open. */
   private async handleStartFailure(error: unknown): Promise<void> {
     const { secureStorage, shell } = this.parts;
     if (!(error instanceof SecureStorageError)) return this.failStart('❌ Fatal init error:', error);
@@ -178,11 +178,12 @@ export class Program {
   }
 
   private async failStart(line: string, error: unknown): Promise<void> {
-    if (this.shutdown) return; // a start that is cut short by a quit has not failed
+    if (this.shutdown) return; // a start that was interrupted by a quit has not failed
     const { quitTriggers, shell } = this.parts;
     console.error(line, error);
     logFailure('app.start_failed', error);
-    // What kept the window from opening may keep the box away too; unseen, the program would hold the profile for ever.
+    // The same cause may keep this dialog from opening. The program quits even then: left
+    // invisible, it would lock the profile for ever.
     await shell.dialogs
       .error('ZULVO failed to start', findDiskObstacle(this.parts.profileFolder) ?? String(error))
       .catch((failure) => console.error('The failure could not be shown', failure));
@@ -226,7 +227,7 @@ export class Program {
     }
   }
 
-  // The first steps run without a wait between them: no request of the page finds half of them done.
+  // The first steps run synchronously, so that no request of the page arrives between them.
   private async runShutdown(): Promise<void> {
     const { account, observability, tdChangeBus } = this.parts;
     const { services } = this;
@@ -252,7 +253,7 @@ export class Program {
     logEvent('info', 'app.shutdown.complete');
   }
 
-  /** The window opens all the same, but much in it would wait for ever. */
+  /** The window opens nevertheless, but much in it would wait for ever. */
   private async warnOfDiskObstacle(): Promise<void> {
     const message = findDiskObstacle(this.parts.profileFolder);
     if (!message) return;

@@ -33,7 +33,7 @@ it(
     expect(telegram.requests('openChat')).toEqual([{ _: 'openChat', chat_id: chatId }]);
 
     await page.invoke('view:unwatchChat', view.subscriptionId);
-    await page.invoke('view:visibility', true); // comes after all that was to be told of the chat
+    await page.invoke('view:visibility', true); // answered after all events about the chat
     expect(telegram.requests('closeChat')).toEqual([]);
     second.close();
     await telegram.arrived('closeChat');

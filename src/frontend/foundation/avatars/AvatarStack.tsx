@@ -5,14 +5,14 @@ import { AvatarTelegram } from './AvatarTelegram';
 
 export interface AvatarStackProps {
   userIds: readonly (number | string)[];
-  /** Of each avatar, in pixels. */
+  /** Size of each avatar, in pixels. */
   size?: number;
-  /** How many avatars are shown at most; the others are counted. */
+  /** The most avatars to show; the rest appear as a count. */
   max?: number;
-  /** Of the ring that keeps neighbours apart: the colour of the ground behind the stack. */
+  /** Colour of the ring between neighbours; use the background colour behind the stack. */
   ringColor?: string;
   className?: string;
-  /** Makes the row one image with this name. */
+  /** Exposes the row as one image with this accessible name. */
   'aria-label'?: string;
 }
 

@@ -10,7 +10,7 @@ interface SmallPhoto {
   small?: { id?: number; local?: { path?: string; is_downloading_completed?: boolean } };
 }
 
-/** What an avatar needs of a Telegram user. */
+/** The fields of a Telegram user that an avatar uses. */
 export interface AvatarUser {
   id: number;
   first_name?: string;
@@ -19,7 +19,7 @@ export interface AvatarUser {
   profile_photo?: SmallPhoto | null;
 }
 
-/** What an avatar needs of a Telegram chat. */
+/** The fields of a Telegram chat that an avatar uses. */
 export interface AvatarChat {
   id: number;
   title?: string;
@@ -34,7 +34,7 @@ export interface AvatarTelegramProps {
   chat?: AvatarChat | null;
   /** Looked up when `chat` is not given. */
   chat_id?: number | null;
-  /** Gives the initials of somebody whom Telegram does not show to this account. */
+  /** Used for the initials when Telegram does not show the user to this account. */
   name?: string;
   /** Width and height in pixels. */
   size?: number;
@@ -60,7 +60,7 @@ export const AvatarTelegram = memo(function AvatarTelegram({
     initialIsDownloaded: photo?.local?.is_downloading_completed ?? Boolean(localPath),
   });
 
-  // A new photo or address is worth another try, the one that failed is not.
+  // After a failed load, retry only when the photo or its address changes.
   const [failedImage, setFailedImage] = useState<string>();
   const owner = user ? `user:${user.id}` : chat ? `chat:${chat.id}` : 'unknown';
   const image = `${owner}:${fileId}:${url}`;
@@ -103,7 +103,7 @@ interface SenderSource<Sender> {
 const userSource: SenderSource<AvatarUser> = { cached: getCachedSenderUser, fetch: fetchSenderUser };
 const chatSource: SenderSource<AvatarChat> = { cached: getCachedSenderChat, fetch: fetchSenderChat };
 
-/** The sender at hand; else the cached one of the id at once, and the current one when it has been asked for. */
+/** Returns the given sender, or else the cached one for the id, followed by the freshly fetched one. */
 function useSender<Sender extends { id: number }>(
   given: Sender | null | undefined,
   id: number | null | undefined,
@@ -113,7 +113,7 @@ function useSender<Sender extends { id: number }>(
   const readCache = () => ({ id: wantedId, sender: (wantedId !== null && source.cached(wantedId)) || null });
 
   const [found, setFound] = useState(readCache);
-  // Reset while rendering, so that not one frame shows the sender of another id.
+  // Reset during render, so that no frame shows the sender of the previous id.
   if (found.id !== wantedId) setFound(readCache);
 
   useEffect(() => {

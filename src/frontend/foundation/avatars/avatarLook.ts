@@ -1,11 +1,11 @@
 export interface AvatarColors {
   background: string;
-  /** Of the initials. */
+  /** Colour of the initials. */
   color: string;
   solid: string;
 }
 
-/** What decides an avatar's colour: the first of these that is there. */
+/** Decides an avatar's colour: the first field that is set is used. */
 export interface AvatarIdentity {
   accentColorId?: number | null;
   id?: number | string | null;
@@ -52,7 +52,7 @@ function avatarKeyHash(text: string): number {
   return hash;
 }
 
-/** The first and the last initial of a name; words that begin with a sign or an emoji have none. */
+/** The first and the last initial of a name; words that begin with a symbol or an emoji are skipped. */
 export function avatarInitials(name: string | null | undefined): string {
   const initials = (name ?? '')
     .split(/\s+/)

@@ -110,7 +110,7 @@ describe('the avatar of a Telegram user or chat', () => {
     let url: string | null = null;
     const withPhoto = (fileId: number) => ({ ...ann, profile_photo: { small: { id: fileId } } });
     const show = (fileId: number) => (
-      // A new function each time, so that the memoised avatar notices.
+      // A new function each time, so that the memoised avatar re-renders.
       <TelegramFileContext value={() => ({ url })}>
         <AvatarTelegram user={withPhoto(fileId)} />
       </TelegramFileContext>
@@ -142,7 +142,7 @@ describe('the avatar of a Telegram user or chat', () => {
     await act(async () => answerFirst(ann));
     expect(container.textContent).toBe('B');
 
-    rerender(<AvatarTelegram user_id={1} />); // known by now, and shown before it is asked for again
+    rerender(<AvatarTelegram user_id={1} />); // cached by now, and shown before it is fetched again
     expect(container.textContent).toBe('AL');
   });
 });

@@ -1,4 +1,4 @@
-/** The address under which the page loads a file of this machine, as far as the main process allows it. */
+/** The URL under which the page loads a local file, if the main process allows it. */
 export function localFileUrl(path: string): string {
   return `local-file://file?path=${encodeURIComponent(path)}`;
 }
@@ -6,11 +6,11 @@ export function localFileUrl(path: string): string {
 export function fileUrlToPath(fileUrl: string): string {
   const encodedPath = fileUrl.replace(/^file:\/\//, '');
   const path = decodeOrKeep(encodedPath);
-  // "/C:/…" is how a file address writes a Windows path.
+  // File URLs write a Windows path as "/C:/…".
   return /^\/[a-z]:/i.test(path) ? path.slice(1) : path;
 }
 
-/** Makes whatever names a picture loadable: local paths and file addresses change, other addresses stay. */
+/** Makes a picture's source loadable: local paths and file URLs are converted, other URLs stay. */
 export function toLocalFileUrl(source: string | null | undefined): string | null {
   if (!source) return null;
   if (source.startsWith('local-file://')) return source;

@@ -6,14 +6,14 @@ import { fullName } from '../format';
 import { registerHealthCounter } from '../observability/healthCounters';
 import { registerReset } from '../stores';
 
-// The people and chats that the page has seen lately, so that names and avatars show without waiting.
+// Recently seen people and chats, so that names and avatars show without waiting.
 const senderUserCache = new LruMap<number, Td.user>(2000);
 const senderChatCache = new LruMap<number, Td.chat>(500);
 
-/** The requests made in this very turn, by id; those of users and chats are told apart by their cache. */
+/** Requests made in the current turn of the event loop, by cache and id. */
 const justAsked = new Map<object, Map<number, Promise<unknown>>>();
 
-/** Raised when the caches are cleared, so that an answer for the previous account never enters them. */
+/** Increased when the caches are cleared, so that a late response for the previous account is not cached. */
 let senderCacheEpoch = 0;
 
 registerHealthCounter('sender_user_cache', () => senderUserCache.size);
@@ -35,19 +35,19 @@ export function getCachedSenderChat(chatId: number): Td.chat | undefined {
   return senderChatCache.get(chatId);
 }
 
-/** The user as Telegram knows them now, or null; never fails. */
+/** The user's current data from Telegram, or null; never fails. */
 export async function fetchSenderUser(userId: number): Promise<Td.user | null> {
   if (!Number.isSafeInteger(userId) || userId <= 0) return null;
   return fetchSender(senderUserCache, userId, () => window.zulvo.chats.lookup.getUser({ userId }));
 }
 
-/** The chat as Telegram knows it now, or null; never fails. Ids of groups and channels are negative. */
+/** The chat's current data from Telegram, or null; never fails. Ids of groups and channels are negative. */
 export async function fetchSenderChat(chatId: number): Promise<Td.chat | null> {
   if (!Number.isSafeInteger(chatId) || chatId === 0) return null;
   return fetchSender(senderChatCache, chatId, () => window.zulvo.chats.lookup.getChat({ chatId }));
 }
 
-/** The rows of one render share a request. A later caller asks anew, as it may have heard of a change since. */
+/** Rows of one render share a request. Later callers send a new one, as the sender may have changed since. */
 function fetchSender<Sender>(
   cache: LruMap<number, Sender>,
   id: number,
@@ -69,17 +69,18 @@ async function readSender<Sender>(
   try {
     const sender = (await request()) as Sender | null;
     if (!sender || epoch !== senderCacheEpoch) return null;
-    // An unchanged sender stays the same object, so that nothing is drawn again for it.
+    // An unchanged sender keeps its object, so that nothing re-renders for it.
     const known = cache.get(id);
     if (known && sameJson(known, sender)) return known;
     cache.set(id, sender);
     return sender;
   } catch {
-    return null; // the caller shows what it knows
+    return null; // the caller keeps showing the cached sender
   }
 }
 
-// ------------------------------------------------------------------------------------------------------ names
+// ------------------------------------------------------------------------------------------------------
+// names
 
 const unknownSender = 'Unknown sender';
 
@@ -94,7 +95,7 @@ function senderChatTitle(chat: Pick<Td.chat, 'title'> | null | undefined): strin
 
 type Sender = Td.MessageSender | null | undefined;
 
-/** The sender's name if it is known without asking. */
+/** The sender's name, if it is cached. */
 export function cachedSenderName(sender: Sender): string | undefined {
   if (sender?._ === 'messageSenderUser') {
     const user = getCachedSenderUser(sender.user_id);

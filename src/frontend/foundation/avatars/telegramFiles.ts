@@ -4,7 +4,7 @@ import { toLocalFileUrl } from './localFiles';
 export interface TelegramFileOptions {
   /** When to download: "auto" unless given. */
   mode?: 'manual' | 'auto' | 'photo' | 'video' | 'animation' | 'other';
-  /** Gives no address before the whole file is on disk. */
+  /** Returns no URL until the whole file is on disk. */
   requireComplete?: boolean;
   initialIsDownloaded?: boolean;
 }
@@ -16,16 +16,16 @@ export type UseTelegramFile = (
   options?: TelegramFileOptions,
 ) => { url: string | null };
 
-/** Without a hook from above, only files that are known to be on disk show. */
+/** Without a provider, only files that are known to be on disk are shown. */
 const useKnownFile: UseTelegramFile = (_fileId, localPath, options = {}) => {
   const isComplete = options.initialIsDownloaded ?? Boolean(localPath);
   return { url: options.requireComplete && !isComplete ? null : toLocalFileUrl(localPath) };
 };
 
-/** Carries the page's hook for Telegram files down to avatars. Its value must stay the same for good. */
+/** Passes the page's hook for Telegram files to avatars. The value must never change. */
 export const TelegramFileContext = createContext<UseTelegramFile>(useKnownFile);
 
-/** The address of a Telegram file as soon as it can be shown. */
+/** The URL of a Telegram file as soon as it can be shown. */
 export const useTelegramFileUrl = (...file: Parameters<UseTelegramFile>): string | null => {
   const useTelegramFile = useContext(TelegramFileContext);
   return useTelegramFile(...file).url;

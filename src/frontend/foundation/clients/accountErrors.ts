@@ -9,7 +9,7 @@ export function isAccountSwitchRequired(error: unknown): boolean {
   return mentions(error, 'ACCOUNT_SWITCH_REQUIRES_LOGOUT');
 }
 
-/** The account is not active yet, or no longer: nothing is wrong, and the read is made again once it is. */
+/** The account is not active yet, or no longer. Not an error: the read is repeated once it is active. */
 export function isAccountIdentityPending(error: unknown): boolean {
   return mentions(error, 'ACCOUNT_IDENTITY_PENDING');
 }

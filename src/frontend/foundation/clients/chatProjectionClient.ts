@@ -36,13 +36,13 @@ export const chatProjectionClient = {
     'onBulkMembershipJobsChanged',
   ]),
 
-  /** Any number of stored users. */
+  /** Reads stored users, however many, in batches. */
   async getUsers({ userIds }: { userIds: readonly (string | number)[] }): Promise<UserSummary[]> {
     const slices = sliceInto(userIds, MAX_USERS_PER_READ);
     return (await Promise.all(slices.map((slice) => projection().getUsers({ userIds: slice })))).flat();
   },
 
-  /** Fails when the main process answers that nothing was tried. */
+  /** Fails when the main process reports that nothing was attempted. */
   async bulkAddUsersToChats(request: BulkMembershipRequest): Promise<BulkMembershipResult> {
     const answer = await projection().bulkAddUsersToChats(request);
     if (answer && 'error' in answer && answer.error) throw new Error(answer.error);
@@ -55,7 +55,7 @@ export const chatProjectionClient = {
   dismissBulkMembershipJob: (jobId: string) => projection().dismissBulkMembershipJob({ jobId }),
   retryBulkMembershipJobFailures: (jobId: string) => projection().retryBulkMembershipJobFailures({ jobId }),
 
-  // The topic requests go to Telegram itself; a refusal comes back as { error, code } and does not fail.
+  // The topic requests go to Telegram itself; a refusal is returned as { error, code } instead of thrown.
   ...forward(
     () => window.zulvo.chats.actions,
     [

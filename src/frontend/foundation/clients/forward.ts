@@ -1,6 +1,6 @@
 type Methods<Name extends string> = Record<Name, (...args: never[]) => unknown>;
 
-/** The named methods of a group of the bridge, which is looked up at each call rather than when a module loads. */
+/** The named methods of a bridge group. The group is looked up at each call, not when the module loads. */
 export function forward<Group extends Methods<Name>, const Name extends string>(
   group: () => Group,
   names: readonly Name[],

@@ -1,4 +1,4 @@
-/** The page's doors to what the main process has stored: Telegram's mirror and the workspaces. They keep no state. */
+/** The page's access to data stored by the main process: Telegram's mirror and the workspaces. Stateless. */
 export { isAccountIdentityPending, isAccountSwitchRequired } from './accountErrors';
 export {
   chatListPageSize,

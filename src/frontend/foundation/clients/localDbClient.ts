@@ -20,7 +20,7 @@ export const localDbClient = {
   ),
 };
 
-/** Tells the main process which workspace to keep freshest. */
+/** Tells the main process which workspace to sync first. */
 export function setActiveSyncOrganization(orgId: string): Promise<{ ok: true }> {
   return window.zulvo.sync.setActiveOrg(orgId);
 }
@@ -33,7 +33,7 @@ export function subscribeSyncState(listener: (event: SyncStateEvent) => void): (
   return window.zulvo.sync.onSyncState(listener);
 }
 
-/** Hears the changes that may concern these tables of a workspace; an event that names none concerns all. */
+/** Calls back on changes that may concern these tables of a workspace; an event without tables means all. */
 export function onWorkspaceChange(
   orgId: string,
   tables: readonly string[],

@@ -3,7 +3,7 @@ import { buildValues } from '../../../shared/build-values';
 
 const { prod, beta } = buildValues.channels;
 
-/** Loads the page's configuration anew, as a page built with other values would. */
+/** Reloads the page's configuration as if it had been built with these values. */
 async function loadConfig(values: object) {
   vi.doMock('../../../shared/build-values', () => ({ buildValues: { ...buildValues, ...values } }));
   return import('.');

@@ -8,12 +8,12 @@ import {
 
 export { legalDocumentLinks, supportEmail, telegramAppsLink } from './productLinks';
 
-// The page goes by the values that it was built with and never asks the main process for them. Values that
-// contradict each other end its script here, before anything is shown.
+// The configuration is fixed at build time and never read from the main process. Contradictory values
+// throw here, before anything is shown.
 const { VITE_APPSYNC_URL, VITE_TELEGRAM_AUTH_BOT_USERNAME, VITE_USE_LOCAL_GRAPHQL, VITE_LOCAL_GRAPHQL_URL } =
   buildValues.overrides;
 
-/** The outside services of the page's release channel. */
+/** The external services of the page's release channel. */
 export const pageConfig: Readonly<ReleaseChannelConfig> = resolveReleaseChannelConfig({
   RELEASE_CHANNEL: buildValues.releaseChannel,
   VITE_APPSYNC_URL,
@@ -22,8 +22,8 @@ export const pageConfig: Readonly<ReleaseChannelConfig> = resolveReleaseChannelC
   VITE_LOCAL_GRAPHQL_URL,
 });
 
-/** Decides the support wording, and leaves out what production builds do not offer. */
+/** Selects the support wording, and hides what production builds do not offer. */
 export const isProductionChannel = pageConfig.channel === 'prod';
 
-/** The build that the page's log records and crash reports name. */
+/** The build id in the page's log records and crash reports. */
 export const rendererBuildId = deriveBuildId(buildRelease, 'renderer');

@@ -1,4 +1,4 @@
-/** Addresses outside the program that screens link to. */
+/** External URLs that screens link to. */
 
 const WEB_SITE = 'https://zulvo.invalid';
 

@@ -8,13 +8,13 @@ export function formatFileSize(bytes: number | null | undefined): string {
   return `${Number((bytes / SIZE_STEP ** power).toFixed(2))} ${SIZE_UNITS[power]}`;
 }
 
-/** "1:05". Hours are not split off; a length that is unknown or negative reads "0:00". */
+/** "1:05". Minutes are not split into hours; an unknown or negative length reads "0:00". */
 export function formatMediaDuration(seconds: number): string {
   const whole = Number.isFinite(seconds) ? Math.max(0, Math.floor(seconds)) : 0;
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
 }
 
-/** "01:05", which keeps its width while it runs down. */
+/** "01:05", which keeps its width while counting down. */
 export function formatCountdown(seconds: number): string {
   return formatMediaDuration(seconds).padStart('mm:ss'.length, '0');
 }

@@ -1,13 +1,13 @@
 import { type ReactElement, type ReactNode, type SVGAttributes, useId } from 'react';
 import type { Drawing, Shape } from './drawings';
 
-/** Besides these, an icon hands every attribute to its drawing element. */
+/** All other attributes are passed to the SVG element. */
 export interface IconProps extends SVGAttributes<SVGSVGElement> {
   /** Width and height in pixels: 24 unless given. */
   size?: number;
-  /** Colour of strokes and solid parts; the text colour around the icon unless given. */
+  /** Colour of strokes and solid parts; `currentColor` unless given. */
   color?: string;
-  /** In twentieths of the icon's size, whatever square it is drawn in: 1.5 unless given. */
+  /** In twentieths of the icon's size, whatever its coordinate system: 1.5 unless given. */
   strokeWidth?: number | string;
 }
 
@@ -17,15 +17,15 @@ export interface FillableIconProps extends IconProps {
 
 export type IconComponent<Props = IconProps> = ((props: Props) => ReactElement) & { displayName?: string };
 
-/** The square that most icons are drawn in. The others are drawn in a larger one. */
+/** Side of the square that most icons are drawn in; some use a larger one. */
 const COMMON_SIDE = 20;
 
 interface IconFrameProps extends IconProps {
-  /** Width and height of the drawing's own coordinates. */
+  /** Width and height of the drawing's coordinate system. */
   box: readonly [width: number, height: number];
 }
 
-/** The drawing element of every icon. Without a name of its own it is hidden from assistive technology. */
+/** The SVG element of every icon. Without an accessible name it is hidden from assistive technology. */
 export function IconFrame({
   box: [width, height],
   size = 24,
@@ -49,7 +49,7 @@ export function IconFrame({
       {...attributes}
     >
       {width > COMMON_SIDE ? (
-        // A larger square would show thinner strokes; these look like those of all other icons.
+        // Strokes would look thinner in a larger square; this scales them to match the other icons.
         <g strokeWidth={(Number(strokeWidth) * width) / COMMON_SIDE}>{children}</g>
       ) : (
         children
@@ -82,7 +82,7 @@ function DrawnIcon({ drawing, filled = false, ...props }: FillableIconProps & { 
 }
 
 function Clipped({ side, children }: { side: number; children: ReactNode }) {
-  // An id of its own for each drawing: a shared one is lost with the icon that happens to hold it.
+  // Each drawing needs its own id: a shared one disappears when the icon that defines it is unmounted.
   const id = useId();
   return (
     <>

@@ -1,6 +1,6 @@
 import type { SVGAttributes } from 'react';
 
-/** A line in the icon's colour and stroke width when given as text; else a path with looks of its own. */
+/** Text is a path in the icon's colour and stroke width; an object is a path with its own attributes. */
 export type Shape = string | SVGAttributes<SVGPathElement>;
 
 export interface Drawing {
@@ -38,7 +38,7 @@ const picture = 'M5 3.25h10a2 2 0 0 1 2 2v9.5a2 2 0 0 1-2 2H5a2 2 0 0 1-2-2v-9.5
 /**
  * The drawing of every icon, by its display name.
  *
- * Lines keep 2.5 units off the edge of a square of 20 (3 of 24), so that all icons look equally large;
+ * Keep lines 2.5 units off the edge of a square of 20 (3 of 24), so that all icons look equally large;
  * single strokes and round shapes may reach a little further than boxes.
  */
 export const drawings = {

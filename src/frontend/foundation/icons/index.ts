@@ -1,4 +1,4 @@
-/** The page's icons. Each is a component of its own, taken by its name. */
+/** The page's icons, one component each. */
 import { createIcon, type FillableIconProps, type IconComponent, type IconProps } from './createIcon';
 import { drawings } from './drawings';
 

@@ -1,6 +1,6 @@
 import { IconFrame, type IconProps } from './createIcon';
 
-// The marks beside a message's time, drawn in a field of 15 by 11; `size` is their width.
+// The marks beside a message's time, drawn in a view box of 15 by 11; `size` is their width.
 const field = [15, 11] as const;
 const defaultSize = 15;
 

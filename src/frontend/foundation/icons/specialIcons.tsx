@@ -19,7 +19,7 @@ export function NewFolderIcon({
 }
 NewFolderIcon.displayName = 'NewFolderIcon';
 
-/** Says what a press does: collapses the panel, or expands a collapsed one. */
+/** Shows what a click does: collapse the panel, or expand a collapsed one. */
 export function PanelCollapse({ collapsed = false, style, ...props }: IconProps & { collapsed?: boolean }) {
   const label = collapsed ? 'Expand' : 'Collapse';
   const mirrored = collapsed ? { transform: 'scaleX(-1)' } : undefined;
@@ -39,7 +39,7 @@ export function PremiumStar({
   filled: _filled,
   ...props
 }: FillableIconProps) {
-  // An id of its own: a gradient inside a hidden part of the page would paint no star anywhere else.
+  // Needs its own id: a shared gradient in a hidden part of the page would leave the other stars unpainted.
   const gradientId = `premium-star-gradient-${useId()}`;
   return (
     <IconFrame box={[24, 24]} {...props}>
@@ -53,7 +53,7 @@ export function PremiumStar({
 }
 PremiumStar.displayName = 'PremiumStar';
 
-/** Icons of menus: 20 pixels in the text colour, unless the attributes handed in say otherwise. */
+/** Menu icons: 20 pixels in the text colour, unless the attributes override it. */
 function createMenuIcon({ box: side = 20, shapes }: Drawing) {
   return (attributes: SVGAttributes<SVGSVGElement>) => (
     <IconFrame box={[side, side]} width={20} height={20} {...attributes}>

@@ -1,6 +1,6 @@
 import { errorName } from '../../../shared/error-text';
 
-/** A server has taken the request, if anything, and said nothing. */
+/** The server sent no response in time; it may or may not have received the request. */
 export class NoAnswerError extends Error {
   override readonly name = 'NoAnswerError';
 
@@ -9,7 +9,7 @@ export class NoAnswerError extends Error {
   }
 }
 
-/** Fetches, and gives up when no answer has begun after so many milliseconds: a browser waits for minutes. */
+/** Fetches, and fails if no response has begun after this many milliseconds: browsers wait for minutes. */
 export async function fetchWithin(
   ms: number,
   input: RequestInfo | URL,

@@ -2,26 +2,26 @@ import { errorName } from '../../../shared/error-text';
 import { rendererLog } from '../observability/log';
 import { guardSession } from '../stores';
 
-/** What a subscription does when it hears of a change. */
+/** How a subscription reports a change. */
 export interface FollowHandle<Value> {
   /** The event only says that something changed: read again. */
   refresh(): void;
   /** The event carries the whole new value. */
   push(value: Value): void;
-  /** The event carries a part of it. A read in flight may predate the event, so it is made again. */
+  /** The event carries a part of the value. A read in flight may predate the event, so it is repeated. */
   patch(change: (held: Value) => Value): void;
 }
 
 export interface FollowSource<Value> {
-  /** Starts listening, before the first read so that no change falls between; returns its undo. */
+  /** Starts listening, before the first read so that none is missed; returns the unsubscribe function. */
   subscribe?(handle: FollowHandle<Value>): () => void;
   read(): Promise<Value>;
-  /** Orders values that carry a revision. Without it, a pushed value beats the read that was in flight. */
+  /** Orders values that carry a revision. Without it, a pushed value wins over a read that was in flight. */
   isNewer?(next: Value, held: Value): boolean;
 }
 
 export interface Follower {
-  /** Reads again; settles once a read that began after the call has ended. Never fails. */
+  /** Reads again; resolves once a read that began after the call has ended. Never fails. */
   refresh(): Promise<void>;
   /** Unsubscribes; nothing is delivered afterwards. */
   dispose(): void;
@@ -31,7 +31,7 @@ function logFailure(error: unknown): void {
   rendererLog.warn('A followed value could not be read', { errorName: errorName(error) });
 }
 
-/** Keeps `onValue` supplied with the current value. One read runs at a time; a burst of changes costs one more. */
+/** Passes the current value to `onValue`. Reads never overlap; a burst of changes causes one more. */
 export function follow<Value>(
   source: FollowSource<Value>,
   onValue: (value: Value) => void,

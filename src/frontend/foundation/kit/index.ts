@@ -1,4 +1,4 @@
-/** The few ways in which screens read, follow, page and wait, each written once. */
+/** Shared helpers for reading, following, paging and waiting. */
 export { fetchWithin, NoAnswerError } from './fetchWithin';
 export { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
 export { IMAGE_UPLOAD_HINT } from './imageUpload';

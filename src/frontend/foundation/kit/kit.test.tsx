@@ -20,7 +20,7 @@ import {
 scriptBridge();
 afterEach(() => vi.useRealTimers());
 
-/** A request that the test answers call by call. */
+/** A request whose calls the test resolves one by one. */
 function requests<Value>() {
   const open: Deferred<Value>[] = [];
   const ask = vi.fn((..._args: unknown[]) => {
@@ -258,7 +258,7 @@ it('draws what depends on the time again when that changes, and not before', asy
   await act(() => vi.advanceTimersByTimeAsync(60_000));
   expect(draw.mock.calls).toEqual([[3], [4]]);
 
-  // Asleep for two days, its timers stand still.
+  // Timers do not run while the computer sleeps for two days.
   vi.setSystemTime(new Date(2026, 2, 6, 8));
   act(() => void window.dispatchEvent(new Event('focus')));
   expect(draw).toHaveBeenLastCalledWith(6);

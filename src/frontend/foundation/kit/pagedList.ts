@@ -3,7 +3,7 @@ import { ScopeGuard } from './scopeGuard';
 
 export interface Page<Row, Cursor> {
   rows: readonly Row[];
-  /** Where the following page starts; null or absent after the last. */
+  /** Where the next page starts; null or absent after the last. */
   nextCursor?: Cursor | null;
   /** The size of the whole list, where the source knows it. */
   total?: number;
@@ -19,11 +19,11 @@ export interface PagedListOptions<Row, Cursor> {
    */
   readChanges?(rows: readonly Row[], end: Cursor | null): Promise<readonly Row[]>;
   pageSize: number;
-  /** The most that a reload may ask for at once; `pageSize` by default. */
+  /** The most rows that a reload may request at once; `pageSize` by default. */
   maxPageSize?: number;
-  /** The most rows that a reload brings back; the rest is paged in again. No limit by default. */
+  /** The most rows that a reload fetches; the rest is paged in again. No limit by default. */
   maxReloadRows?: number;
-  /** Whether a row that was read again may keep its old object; equal JSON by default. */
+  /** Whether a row that was read again may keep its old object; compares JSON by default. */
   same?(held: Row, next: Row): boolean;
 }
 
@@ -31,11 +31,11 @@ export interface PagedListState<Row> {
   rows: readonly Row[];
   total: number | undefined;
   hasMore: boolean;
-  /** True once a first page has come. */
+  /** True once the first page has been loaded. */
   loaded: boolean;
   /** The request in flight. */
   pending: 'first' | 'more' | 'reload' | null;
-  /** Why the last request failed; the rows stay. */
+  /** Why the last request failed; the rows are kept. */
   error: unknown;
 }
 
@@ -69,13 +69,13 @@ export class PagedList<Row, Cursor = string> {
     return () => this.listeners.delete(listener);
   };
 
-  /** Appends the next page, or reads the first. Calls made while that page is on its way join it. */
+  /** Appends the next page, or reads the first. Calls made while that request is in flight join it. */
   loadMore = (): Promise<void> => {
     if (this.state.pending !== 'more' && this.state.pending !== 'first') this.wantsMore = true;
     return this.run();
   };
 
-  /** Reads again from the start, as many rows as are held and at least `atLeast`, and swaps them in at once. */
+  /** Reads as many rows as are held, and at least `atLeast`, from the start and replaces them all at once. */
   reload = (atLeast = 0): Promise<void> => {
     this.wantsReload = Math.max(this.wantsReload ?? 0, atLeast);
     return this.run();
@@ -93,14 +93,14 @@ export class PagedList<Row, Cursor = string> {
     if (rows !== this.state.rows) this.set({ rows });
   };
 
-  /** Takes out a row that its source has lost. A cursor that counts rows moves with it, so that none is skipped. */
+  /** Removes a row that its source has lost. An offset cursor moves with it, so that no row is skipped. */
   remove = async (key: string | number): Promise<void> => {
     this.update((rows) => rows.filter((row) => this.options.keyOf(row) !== key));
-    if (this.running) await this.running; // a page on its way sets the cursor
+    if (this.running) await this.running; // a page in flight sets the cursor
     if (typeof this.cursor === 'number') this.cursor = (this.cursor - 1) as Cursor;
   };
 
-  /** Forgets everything; pages still on their way are dropped. */
+  /** Clears the list; pages still in flight are dropped. */
   clear = (): void => {
     this.guard.leave();
     this.cursor = null;
@@ -123,7 +123,7 @@ export class PagedList<Row, Cursor = string> {
     return running;
   }
 
-  /** Reads what was asked for last: a reload before the next page, since it moves the cursor. */
+  /** Runs the queued requests: a reload before the next page, since it moves the cursor. */
   private async readRequested(isCurrent: () => boolean): Promise<void> {
     const { loaded, hasMore, rows } = this.state;
     if (this.wantsRefresh && loaded && this.wantsReload === null) return this.serveRefresh(isCurrent);
@@ -181,7 +181,7 @@ export class PagedList<Row, Cursor = string> {
     return { rows, nextCursor, total };
   }
 
-  /** Each key once, at its first place; unchanged rows, and an unchanged list, keep their identity. */
+  /** Keeps each key once, at its first position; unchanged rows and lists keep their identity. */
   private merge(next: readonly Row[]): readonly Row[] {
     const { keyOf, same = sameJson } = this.options;
     const before = this.state.rows;

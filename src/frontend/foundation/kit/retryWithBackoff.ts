@@ -4,8 +4,8 @@ const FIRST_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 30_000;
 
 /**
- * Runs a task until it succeeds: again after growing pauses, and at once when the network returns.
- * Returns a function that gives up, which a running attempt learns through its signal.
+ * Runs a task until it succeeds: again after growing delays, and at once when the network returns.
+ * Returns a function that stops retrying and aborts the running attempt's signal.
  */
 export function retryWithBackoff(
   task: (signal: AbortSignal) => Promise<unknown>,

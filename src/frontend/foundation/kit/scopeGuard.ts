@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from 'react';
 import { Epoch } from '../../../shared/concurrency';
 import { guardSession } from '../stores/resets';
 
-/** Tells an answer that the user, workspace or chat it was asked for is no longer the one shown. */
+/** Detects responses that arrive after the user, workspace or chat they were requested for has changed. */
 export class ScopeGuard {
   private readonly scope = new Epoch();
   private readonly latest = new Epoch();
@@ -14,7 +14,7 @@ export class ScopeGuard {
     return () => inScope() && inSession();
   }
 
-  /** The same for requests of which only the last counts, such as searches. */
+  /** Like `begin`, for requests of which only the latest counts, such as searches. */
   beginLatest(): () => boolean {
     this.latest.raise();
     const isLatest = this.latest.begin();
@@ -22,7 +22,7 @@ export class ScopeGuard {
     return () => isLatest() && isCurrent();
   }
 
-  /** Everything begun so far is late from now on, even if the same scope is entered again. */
+  /** Invalidates all requests begun so far, even if the same scope is entered again. */
   leave(): void {
     this.scope.raise();
   }

@@ -4,24 +4,24 @@ import { useScopeGuard } from './scopeGuard';
 import { useLatest } from './useLatest';
 
 export interface AsyncActionOptions<Result> {
-  /** What the action belongs to (a chat, a workspace, an opening of a dialog); a change forgets its outcome. */
+  /** What the action belongs to (a chat, a workspace, an opening of a dialog); a change resets the result. */
   scope?: unknown;
-  /** The sentence for a failure, or how to make it; the failure's own message by default. */
+  /** The error message for a failure, or a function that returns it; the error's own message by default. */
   describeError?: string | ((error: unknown) => string | null);
   /** Runs after success, unless the scope was left meanwhile. */
   onSuccess?(result: Result): void;
 }
 
 export interface AsyncAction<Args extends unknown[]> {
-  /** Starts the action unless it is running already. Its outcome arrives in `error` and `onSuccess`. */
+  /** Starts the action unless it is already running. The result arrives in `error` and `onSuccess`. */
   run(...args: Args): void;
   busy: boolean;
   error: string | null;
-  /** Shows a sentence of the caller's own, such as a failed check; null clears it. */
+  /** Shows an error message of the caller's own, such as a failed validation; null clears it. */
   setError(error: string | null): void;
 }
 
-/** Something that a button starts: busy while it runs, a sentence when it fails, never twice at once. */
+/** An action started by a button: exposes a busy flag and an error message, and never runs twice at once. */
 export function useAsyncAction<Args extends unknown[], Result>(
   action: (...args: Args) => Result | Promise<Result>,
   options: AsyncActionOptions<Result> = {},

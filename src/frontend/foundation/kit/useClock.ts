@@ -4,7 +4,7 @@ import { MINUTE_MS } from '../../../shared/time-units';
 const listeners = new Set<() => void>();
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-/** Goes off at each full minute, so also at midnight. */
+/** Fires at each full minute, and so also at midnight. */
 function tick(): void {
   clearTimeout(timer);
   timer = setTimeout(tick, MINUTE_MS - (Date.now() % MINUTE_MS));
@@ -15,7 +15,7 @@ function subscribe(listener: () => void): () => void {
   listeners.add(listener);
   if (listeners.size === 1) {
     timer = setTimeout(tick, MINUTE_MS - (Date.now() % MINUTE_MS));
-    // A computer that wakes up is late with its timers.
+    // Timers fire late after the computer wakes up.
     window.addEventListener('focus', tick);
     document.addEventListener('visibilitychange', tick);
   }
@@ -28,12 +28,12 @@ function subscribe(listener: () => void): () => void {
   };
 }
 
-/** What `read` makes of the present time. Draws again only when a minute has changed that. */
+/** The result of `read` for the current time. Re-renders only when a new minute has changed it. */
 export function useClock<Value extends string | number>(read: () => Value): Value {
   return useSyncExternalStore(subscribe, read);
 }
 
 const startOfToday = () => new Date().setHours(0, 0, 0, 0);
 
-/** The start of the present day in milliseconds, for what names a date as seen from today. */
+/** The start of today in milliseconds, for dates that are shown relative to today. */
 export const useToday = (): number => useClock(startOfToday);

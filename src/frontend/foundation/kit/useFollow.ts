@@ -3,7 +3,7 @@ import { type Follower, type FollowSource, follow } from './follow';
 import { useLatest } from './useLatest';
 
 export interface Followed<Value> {
-  /** Undefined until the first value for this key has come; kept when a later read fails. */
+  /** Undefined until the first value for this key arrives; kept when a later read fails. */
   value: Value | undefined;
   /** True until the first value or failure. */
   loading: boolean;
@@ -16,7 +16,7 @@ type Key = string | number | null | undefined;
 type Outcome<Value> = { key: Key; value?: Value; error?: unknown };
 
 /**
- * Follows one thing for as long as `key` stays the same; null or undefined follows nothing. The key must name
+ * Follows a source for as long as `key` stays the same; null or undefined follows nothing. The key must name
  * everything that the source depends on. A value is never shown under another key, not even for one render.
  */
 export function useFollow<Value>(key: Key, source: FollowSource<Value>): Followed<Value> {

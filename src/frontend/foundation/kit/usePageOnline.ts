@@ -9,7 +9,6 @@ function subscribe(onChange: () => void): () => void {
   };
 }
 
-/** True while the window has a network. */
 export function usePageOnline(): boolean {
   return useSyncExternalStore(subscribe, () => navigator.onLine);
 }

@@ -4,18 +4,18 @@ import { PagedList, type PagedListOptions, type PagedListState } from './pagedLi
 export interface PagedRows<Row>
   extends PagedListState<Row>,
     Pick<PagedList<Row>, 'loadMore' | 'reload' | 'update' | 'remove'> {
-  /** True until the first page, or its failure, has come. */
+  /** True until the first page has loaded or failed. */
   loading: boolean;
 }
 
 interface Options<Row, Cursor> extends PagedListOptions<Row, Cursor> {
-  /** Listens for changes from before the first read on; returns its undo. */
+  /** Starts listening for changes, before the first read; returns the unsubscribe function. */
   subscribe?(list: Pick<PagedList<Row>, 'reload' | 'update'>): () => void;
 }
 
 /**
  * A paged list for as long as `key` stays the same; null reads nothing. The key must name everything that the
- * options depend on (workspace, filters, search): another key is another, empty list.
+ * options depend on (workspace, filters, search): a different key starts a new, empty list.
  */
 export function usePagedList<Row, Cursor = string>(
   key: string | number | null,

@@ -4,11 +4,11 @@ import styles from './CrashScreen.module.css';
 
 export interface CrashScreenProps {
   onReload?: () => void;
-  /** Puts what support needs to know on the clipboard. */
+  /** Copies the information that support needs to the clipboard. */
   onCopySupportInformation?: () => Promise<unknown>;
 }
 
-/** Stands in for the whole page when its root has failed. */
+/** Replaces the whole page when its root component has failed. */
 export function CrashScreen({
   onReload = () => window.location.reload(),
   onCopySupportInformation = () => window.observability.copyDebugInfo(),

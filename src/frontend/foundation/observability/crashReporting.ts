@@ -19,8 +19,8 @@ import { installGlobalErrorHandlers } from './globalErrors';
 import { rendererLog } from './log';
 
 /**
- * Starts the crash-report client in an installed program whose build has an address for it. Everywhere else it
- * stays off, and what is asked of it later does nothing.
+ * Starts the crash-report client in an installed program whose build has an address for it. Everywhere else
+ * it stays off, and later calls do nothing.
  */
 export async function initRendererCrashReporting(): Promise<void> {
   const { enabled, ...options } = buildCrashReportOptions({
@@ -36,7 +36,7 @@ export async function initRendererCrashReporting(): Promise<void> {
       ...defaults.map(keepRepeatedMessages),
       reportingObserverIntegration({ types: ['crash', 'intervention'] }),
     ],
-    // The client would take `fetch` from a frame that is gone before the first report.
+    // By default the client takes `fetch` from a temporary frame that no longer exists at the first report.
     transport: (transportOptions) => makeFetchTransport(transportOptions, (...request) => fetch(...request)),
     beforeSend: sanitizeCrashEvent,
     beforeSendTransaction: sanitizeCrashEvent,
@@ -48,16 +48,16 @@ async function isPackaged(): Promise<boolean> {
   try {
     return (await window.observability.getDebugInfo()).packaged === true;
   } catch {
-    return false; // a main process that cannot be asked must not stop the page
+    return false; // a failing main process must not stop the page
   }
 }
 
-/** Catches what nobody else does, and names the build and the installation in logs and crash reports. */
+/** Captures unhandled errors, and adds the build and installation ids to logs and crash reports. */
 export function initObservabilityContext(): void {
   installGlobalErrorHandlers();
   setUser(null);
   setTags({ build_id: rendererBuildId, channel: pageConfig.channel, platform: navigator.platform });
-  // Not waited for; until it answers, or if it fails, the values above stay.
+  // Not awaited; the values above stay until it resolves, or if it fails.
   adoptDebugInfo().catch(() => {});
 }
 
@@ -80,18 +80,18 @@ export function traceStep<Result>(name: string, op: string, step: () => Promise<
   return startSpan({ name, op }, step);
 }
 
-/** Measures from now to the next frame. */
+/** Measures the time from now to the next frame. */
 export function traceFirstRender(): void {
   const span = startInactiveSpan({ name: 'renderer_first_render', op: 'ui.render' });
   requestAnimationFrame(() => span.end());
 }
 
-/** Reports a failure that the page has survived and that nobody can be told about. */
+/** Reports an error that the page recovered from and does not show to the user. */
 export function captureFailure(error: unknown): void {
   captureException(error);
 }
 
-/** Runs a request that carries a secret, so that no trace describes it. */
+/** Runs a request that carries a secret, without recording it in any trace. */
 export function withoutTracing<Result>(request: () => Result): Result {
   return suppressTracing(request);
 }

@@ -3,7 +3,7 @@ import { rendererLog } from './log';
 
 let areHandlersInstalled = false;
 
-/** Logs every error and rejection that no code of the page handled. Only the first call installs anything. */
+/** Logs every uncaught error and unhandled rejection. Only the first call installs the handlers. */
 export function installGlobalErrorHandlers(): void {
   if (areHandlersInstalled) return;
   areHandlersInstalled = true;

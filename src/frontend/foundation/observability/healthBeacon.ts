@@ -6,18 +6,18 @@ type Heartbeat = PayloadOf<'observability:rendererHeartbeat'>;
 
 const BEACON_INTERVAL_MS = 60_000;
 
-// Shares of the script heap's limit. The gap between them keeps a heap that hovers from warning every minute.
+// Shares of the heap limit. The gap between them avoids repeated warnings when usage hovers there.
 const MEMORY_WARNING_RATIO = 0.75;
 const MEMORY_RELIEF_RATIO = 0.6;
 
-/** Chromium's own figures, which the platform's types leave out. */
+/** Chromium's own figures, which the DOM types omit. */
 interface HeapFigures {
   usedJSHeapSize: number;
   totalJSHeapSize: number;
   jsHeapSizeLimit: number;
 }
 
-/** Tells the main process every minute how the page is doing, and warns once each time its memory runs short. */
+/** Reports the page's health to the main process every minute, and warns once each time memory runs low. */
 export function startRendererHealthBeacon(): () => void {
   let previousBeat = performance.now();
   let isUnderPressure = false;

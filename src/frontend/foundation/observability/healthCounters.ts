@@ -2,7 +2,7 @@ type CounterReader = () => number;
 
 const readers = new Map<string, CounterReader>();
 
-/** Reports a number with every health beacon. A later reader of the same name replaces the earlier one. */
+/** Adds a number to every health beacon. A later reader of the same name replaces the earlier one. */
 export function registerHealthCounter(name: string, reader: CounterReader): () => void {
   readers.set(name, reader);
   return () => {
@@ -10,7 +10,7 @@ export function registerHealthCounter(name: string, reader: CounterReader): () =
   };
 }
 
-/** The counters that can be read, as whole numbers of at least 0. */
+/** The current counters, as whole numbers of at least 0; counters that fail are left out. */
 export function collectHealthCounters(): Record<string, number> {
   const counters: Record<string, number> = {};
   for (const [name, reader] of readers) {
@@ -24,6 +24,6 @@ function readSafely(reader: CounterReader): number {
   try {
     return reader();
   } catch {
-    return Number.NaN; // one broken counter must not silence the others
+    return Number.NaN; // one broken counter must not block the others
   }
 }

@@ -2,20 +2,20 @@ import { errorName } from '../../../shared/error-text';
 import { createStructuredLogger } from '../../../shared/log-record';
 import { pageConfig, rendererBuildId } from '../config';
 
-/** The page's one logger; its records end in the main process's log file. */
+/** The page's one logger; its records are written to the main process's log file. */
 export const rendererLog = createStructuredLogger({
   appVersion: 'renderer',
   buildId: rendererBuildId,
   process: 'renderer',
   sink(level, line) {
-    // Without a bridge the record is dropped; a refused or undeliverable one has nowhere else to go.
+    // Without a bridge the record is dropped; a failure to log can't be logged.
     window.observability?.log({ level, line }).catch(() => {});
   },
 });
 
 rendererLog.setContext({ channel: pageConfig.channel });
 
-/** Logs a failure by its name only: its own message may hold what people wrote. The console, which nothing keeps, has it all. */
+/** Logs only the error's name, as its message may contain users' texts. The unstored console gets all. */
 export function logFailure(text: string, error: unknown): void {
   console.error(text, error);
   rendererLog.error(text, { errorName: errorName(error) });
@@ -26,7 +26,7 @@ export function logFailureAs(text: string): (error: unknown) => void {
   return (error) => logFailure(text, error);
 }
 
-/** Runs the work; its failure is logged and passed on. */
+/** Runs the work; a failure is logged and rethrown. */
 export async function logged<Result>(text: string, work: () => Promise<Result>): Promise<Result> {
   try {
     return await work();

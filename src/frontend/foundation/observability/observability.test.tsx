@@ -93,7 +93,7 @@ describe('health', () => {
   it('beats every minute and warns once each time the memory runs short', async () => {
     vi.useFakeTimers();
     const heap = { usedJSHeapSize: 0, totalJSHeapSize: 0, jsHeapSizeLimit: 100 * 1024 * 1024 };
-    Object.assign(performance, { memory: heap }); // as Chromium has it
+    Object.assign(performance, { memory: heap }); // as in Chromium
     const stop = startRendererHealthBeacon();
     const warnings = () => sentToCrashService.split('"fingerprint":["renderer-memory-pressure"]').length - 1;
 

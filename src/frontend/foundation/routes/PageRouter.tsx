@@ -2,7 +2,7 @@ import { type ReactNode, useLayoutEffect } from 'react';
 import { HashRouter, useNavigate } from 'react-router';
 import { bindNavigation } from './navigate';
 
-/** The page's router, which code outside React reaches through `navigate`. */
+/** The page's router, which code outside React uses through `navigate`. */
 export function PageRouter({ children }: { children: ReactNode }) {
   return (
     <HashRouter>

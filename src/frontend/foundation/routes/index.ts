@@ -1,4 +1,4 @@
-/** The page's addresses, and going to them from anywhere. Only the shell maps them to screens. */
+/** The page's routes, and navigation from anywhere. Only the shell maps routes to screens. */
 export { closeChat, navigate, openChat, openNotifiedChat } from './navigate';
 export { PageRouter } from './PageRouter';
 export { CLEAR_CHAT, paths, settingsPath } from './paths';

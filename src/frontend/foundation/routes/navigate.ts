@@ -4,7 +4,7 @@ import { CLEAR_CHAT, chatPath } from './paths';
 
 let navigateRouter: NavigateFunction | null = null;
 
-/** Called by the router with its own way to navigate. Returns a function that withdraws it. */
+/** Called by the router with its navigate function. Returns a function that unbinds it. */
 export function bindNavigation(navigateFunction: NavigateFunction): () => void {
   navigateRouter = navigateFunction;
   return () => {
@@ -29,12 +29,12 @@ export function openChat(chatId: number | string): void {
   selectAndGo(chatId);
 }
 
-/** The same after a click on a notification: the time makes every click a new address. */
+/** Like `openChat`, after a click on a notification: the time makes every click a new location. */
 export function openNotifiedChat(chatId: number | string): void {
   selectAndGo(chatId, `&notificationAt=${Date.now()}`);
 }
 
-/** Shows the main chat view with no chat open, as after leaving or deleting one. */
+/** Shows the main chat view without an open chat, for instance after leaving or deleting one. */
 export function closeChat(): void {
   useMainChatStore.getState().clearMainSelectedChatId();
   navigate(chatPath(CLEAR_CHAT));

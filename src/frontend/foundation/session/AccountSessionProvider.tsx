@@ -10,7 +10,7 @@ import { getIdToken, onIdTokenChanged } from './idToken';
 
 export interface AccountLifecycle {
   lifecycle: AccountLifecycleState;
-  /** The account's channels may be used. */
+  /** Whether requests for the account may be sent. */
   active: boolean;
 }
 
@@ -18,7 +18,9 @@ const LOCKED: AccountLifecycleState = { state: 'locked', reason: 'identity-pendi
 
 export const AccountLifecycleContext = createContext<AccountLifecycle>({ lifecycle: LOCKED, active: false });
 
-/** Follows the main process's account lifecycle, and opens the session there once the user is fully signed in. */
+/**
+ * Follows the main process's account lifecycle, and opens the session there once the user is fully signed in.
+ */
 export function AccountSessionProvider({ children }: { children: ReactNode }) {
   const auth = useAuth();
   const { recheckIdentity } = auth;
@@ -59,7 +61,7 @@ function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): (
 }
 
 /**
- * Opens the session with the current token and again with every new one, and notices when it has ended.
+ * Opens the session with the current token and again with every new one, and detects when it has ended.
  * Returns a function that stops that.
  */
 function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => void {
@@ -68,7 +70,7 @@ function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => voi
       const token = await getIdToken();
       if (signal.aborted) return;
       if (token) return establishAccountSession(token);
-      // A revoked session gives no token and no error: back to the password.
+      // A revoked session yields no token and no error: return to the sign-in screen.
       await recheckIdentity();
       throw new Error('There is no ID token');
     }, logFailureAs('[account-session] establishment failed'));

@@ -5,14 +5,14 @@ import type { AuthContextValue } from './authState';
 
 export const AuthControllerContext = createContext<AuthController | null>(null);
 
-/** Holds the sign-in state for everything below it, and runs the start-up checks. */
+/** Provides the sign-in state, and runs the start-up checks. */
 export function AuthProvider({ children }: { children: ReactNode }) {
   const [controller] = useState(createAuthController);
   useEffect(() => controller.start(), [controller]);
   return <AuthControllerContext value={controller}>{children}</AuthControllerContext>;
 }
 
-/** The sign-in state for code that follows it outside React. */
+/** The sign-in state for code outside React. */
 export function useAuthController(): AuthController {
   const controller = useContext(AuthControllerContext);
   if (!controller) throw new Error('useAuth must be used within AuthProvider');

@@ -31,7 +31,9 @@ const cleanupFailures = {
 export interface AuthController {
   store: StoreApi<AuthState>;
   actions: AuthActions;
-  /** Runs the start-up checks and follows the account-switch block. Returns a function that stops following. */
+  /**
+   * Runs the start-up checks and follows the account-switch block. Returns a function that stops following.
+   */
   start(): () => void;
 }
 
@@ -39,13 +41,13 @@ export function createAuthController(): AuthController {
   const store = createStore<AuthState>(() => initialAuthState);
   const { getState: get, setState: set } = store;
   const runs = new SingleFlight<'reset-check' | 'deletion', void>();
-  /** Raised whenever the signed-in account changes: what was read about the earlier one is dropped. */
+  /** Increased whenever the signed-in account changes: data read for the earlier one is dropped. */
   const identityEpoch = new Epoch();
   let cleanupPhase: keyof typeof cleanupFailures = 'startup';
 
   const failCleanup = () => set({ accountCleanup: { busy: false, error: cleanupFailures[cleanupPhase] } });
 
-  /** Finishes what a reset of an earlier run has left to the page, then finds out who is signed in. */
+  /** Completes the page's part of a reset that an earlier run began, then finds out who is signed in. */
   async function checkReset(): Promise<void> {
     const { consumeCompletedAccountReset } = window.zulvo.auth;
     if (get().accountCleanup) set({ accountCleanup: CLEANUP_BUSY });
@@ -68,7 +70,7 @@ export function createAuthController(): AuthController {
     set({ isLoading: false, isStarting: false });
   }
 
-  /** Somebody has turned out to be signed in. Whether the link holds is for the sign-in flow to confirm. */
+  /** Takes over a session found on the device. The sign-in flow checks whether the Telegram link is valid. */
   async function adoptIdentity(linkedTelegramId: string | null): Promise<void> {
     identityEpoch.raise();
     const isCurrent = identityEpoch.begin();
@@ -107,7 +109,7 @@ export function createAuthController(): AuthController {
       clearIdTokenCache();
       clearAccountSwitchBlock();
       try {
-        // The library refuses to sign in over a session that it holds, even one that the backend no longer takes.
+        // The identity library refuses to sign in while it holds a session, even a revoked one.
         if (await readHeldSession()) await signOutOfIdentityProvider();
         dropIdentity();
         if (!(await signInWithPassword(username, password))) throw new Error('support_required');
@@ -178,6 +180,6 @@ async function isTelegramReady(): Promise<boolean> {
     const state = await window.api.invoke('getAuthorizationState', {});
     return '_' in state && state._ === 'authorizationStateReady';
   } catch {
-    return false; // the sign-in flow asks again, and tells the user if that fails too
+    return false; // the sign-in flow retries, and tells the user if that fails too
   }
 }

@@ -7,7 +7,7 @@ const fetchFreshIdToken = async () => (await readTokens({ forceRefresh: true }))
 export const { getIdToken, onIdTokenChanged, replaceIdToken, clearIdTokenCache } =
   createIdTokenCache(fetchFreshIdToken);
 
-/** Answers the main process's token requests. Returns a function that withdraws the offer. */
+/** Handles the main process's token requests. Returns a function that removes the handler. */
 export function installTokenProvider(): () => void {
   return window.zulvo.auth.registerTokenProvider(({ forceRefresh }) => getIdToken({ forceRefresh }));
 }

@@ -1,20 +1,23 @@
 import { type Clock, Epoch, SingleFlight, systemClock } from '../../../shared/concurrency';
 import { tokenExpiryMs } from '../../../shared/token-claims';
 
-/** A token is refreshed from this long before it expires. */
+/** How long before it expires a token is refreshed. */
 const idTokenRefreshMarginMs = 300_000;
 
 export type IdTokenListener = (token: string | null) => unknown;
 
-/** Holds one ID token, so that the pool is asked once in a token's life and not for every request. */
+/** Caches the ID token, so that the user pool is not asked for every request. */
 export interface IdTokenCache {
-  /** The token, refreshed if it is about to expire; null without a session or when a sign-out overtook the refresh. */
+  /** The token, refreshed if it is about to expire; null without a session or after a sign-out meanwhile. */
   getIdToken(options?: { forceRefresh?: boolean }): Promise<string | null>;
-  /** Calls the listener with every new token, and with null when there is none. Returns the unsubscribe function. */
+  /**
+   * Calls the listener with every new token, and with null when there is none. Returns the unsubscribe
+   * function.
+   */
   onIdTokenChanged(listener: IdTokenListener): () => void;
-  /** Takes a token that was obtained elsewhere; resolves after the listeners. */
+  /** Stores a token that was obtained elsewhere; resolves after the listeners have run. */
   replaceIdToken(token: string): Promise<void>;
-  /** Forgets the token, and drops the result of a refresh that is under way. */
+  /** Clears the token, and drops the result of a refresh in flight. */
   clearIdTokenCache(): void;
 }
 
@@ -28,7 +31,7 @@ export function createIdTokenCache(
   let cached: string | null = null;
   let expiresAtMs = 0;
 
-  /** Keeps a token, or that there is none, and resolves once every listener has heard of it. */
+  /** Stores a token, or null for none, and resolves once every listener has run. */
   async function keep(token: string | null): Promise<void> {
     cached = token;
     expiresAtMs = token ? tokenExpiryMs(token, clock.now()) : 0;

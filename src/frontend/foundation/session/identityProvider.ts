@@ -26,13 +26,13 @@ const authConfig = { Auth: { Cognito: { userPoolId, userPoolClientId, region } }
 /** The tokens of the session that this device holds. */
 export interface IdentityTokens {
   idToken: string | null;
-  /** The bearer of the sign-in functions. */
+  /** Authorises calls to the sign-in functions. */
   accessToken: string | null;
   /** The Telegram user that the ID token names as linked to the account. */
   linkedTelegramId: string | null;
 }
 
-/** Where a password reset code went. */
+/** Where a password reset code was sent. */
 export interface ResetDelivery {
   /** The recovery address, partly masked. */
   destination?: string;
@@ -46,7 +46,7 @@ export interface PasswordResetConfirmation {
 
 const PASSWORD_CHECK_TIMEOUT_MS = 30_000;
 const ANSWER_TIMEOUT_MS = 15_000;
-/** Whoever signs out should not have to wait for a pool that is away. */
+/** Signing out should not have to wait for an unreachable pool. */
 const REVOCATION_TIMEOUT_MS = 5_000;
 
 const poolUrl = `https://cognito-idp.${region}.amazonaws.com/`;
@@ -67,7 +67,7 @@ export function configureIdentityProvider(): void {
   );
 }
 
-/** The identity library waits for a silent pool without end, and takes neither a limit nor a `fetch` of one's own. */
+/** The library waits forever for an unresponsive pool, and accepts neither a timeout nor a custom `fetch`. */
 function limitLibraryRequests(): void {
   const send = window.fetch;
   window.fetch = (input, init) => {
@@ -77,13 +77,13 @@ function limitLibraryRequests(): void {
   };
 }
 
-/** The session that this device holds, as it was stored: no request is made, so it may have ended or expired. */
+/** The stored session of this device. No request is made, so it may have ended or expired. */
 export async function readHeldSession(): Promise<Pick<IdentityTokens, 'linkedTelegramId'> | null> {
   const tokens = await cognitoUserPoolsTokenProvider.authTokenStore.loadTokens();
   return tokens && { linkedTelegramId: linkedTelegramIdOf(tokens.idToken) };
 }
 
-/** Reads the stored tokens, which the library refreshes when they have expired or when told to. */
+/** Reads the stored tokens, which the library refreshes when they have expired or with `forceRefresh`. */
 export async function readTokens({ forceRefresh = false } = {}): Promise<IdentityTokens> {
   const { tokens } = await fetchAuthSession({ forceRefresh });
   return {
@@ -98,21 +98,21 @@ function linkedTelegramIdOf(idToken: AuthTokens['idToken']): string | null {
   return typeof claim === 'string' && claim !== '' ? claim : null;
 }
 
-/** Signs in with a password. Returns false when the pool asks for a further step, which Zulvo does not offer. */
+/** Signs in with a password. Returns false when the pool requires a further step, which is unsupported. */
 export async function signInWithPassword(username: string, password: string): Promise<boolean> {
   const { isSignedIn, nextStep } = await signIn({ username, password });
   if (nextStep.signInStep === 'RESET_PASSWORD') throw new Error('PasswordResetRequiredException');
   return isSignedIn || nextStep.signInStep === 'DONE';
 }
 
-/** The pool has refused a password. */
+/** The pool rejected a password. */
 export class PasswordRefusedError extends Error {
   override readonly name = 'PasswordRefusedError';
 }
 
 /**
- * Proves the signed-in user's password once more and returns a new ID token. The library is bypassed, since it
- * would replace the stored session; the access and refresh tokens of the answer are dropped.
+ * Verifies the signed-in user's password again and returns a new ID token. The library is bypassed, since it
+ * would replace the stored session; the access and refresh tokens of the response are discarded.
  */
 export async function requestIdTokenWithPassword(password: string): Promise<string> {
   if (!region || !userPoolClientId)
@@ -143,10 +143,10 @@ export async function requestIdTokenWithPassword(password: string): Promise<stri
   return idToken;
 }
 
-/** Revokes the session where the pool can be reached, and forgets its tokens. */
+/** Revokes the session if the pool can be reached, and deletes its tokens. */
 export async function signOutOfIdentityProvider(): Promise<void> {
   await signOut();
-  // The library begins to remove them but does not wait, and the program may quit next. This comes after its removal.
+  // The library starts removing the tokens without waiting, and the program may quit next. This call waits.
   await cognitoUserPoolsTokenProvider.authTokenStore.clearTokens();
 }
 

@@ -1,4 +1,4 @@
-/** Who is signed in: the Zulvo account and its tokens, the sign-in state, and leaving the device. */
+/** The signed-in user: the Zulvo account and its tokens, the sign-in state, and signing out. */
 export {
   type AccountLifecycle,
   AccountSessionProvider,

@@ -8,12 +8,12 @@ import {
 import { SingleFlight } from '../../../shared/concurrency';
 import { createStore, guardSession, registerReset } from '../stores';
 
-/** The window event by which a change of the address reaches the store; its detail is `RecoveryEmailChange`. */
+/** The window event that reports a changed address to the store; its detail is `RecoveryEmailChange`. */
 const RECOVERY_EMAIL_STATUS_EVENT = 'zulvo:recovery-email-status-changed';
 
 /**
- * Where the address that awaits its code is remembered between starts: until the code has come, a pool may go on naming
- * the one before.
+ * Web storage key of the address that still has to be confirmed: until then, a pool may keep returning the
+ * previous one.
  */
 export const AWAITED_RECOVERY_EMAIL_KEY = 'zulvo.recoveryEmail.awaited';
 
@@ -33,12 +33,12 @@ export interface RecoveryEmail {
 export interface RecoveryEmailState extends RecoveryEmail {
   isLoaded: boolean;
   isLoading: boolean;
-  /** Reads the address unless it is known; concurrent calls join one request. */
+  /** Reads the address unless it is known; concurrent calls share one request. */
   load(): Promise<void>;
-  /** Reads it in any case. */
+  /** Always reads the address again. */
   refresh(): Promise<void>;
   setRecoveryEmail(recoveryEmail: RecoveryEmail): void;
-  /** Without an address the held one stays, unless the status is "none". */
+  /** Without an address the current one stays, unless the status is "none". */
   setRecoveryEmailStatus(status: RecoveryEmailStatus, email?: string): void;
 }
 
@@ -92,7 +92,7 @@ async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
   return awaited === null || awaited === held.email ? held : { email: awaited, isVerified: false };
 }
 
-/** Has the pool send a code to the address, which counts only once the code is confirmed. */
+/** Has the pool send a code to the address, which takes effect only once the code is confirmed. */
 export async function updateRecoveryEmail(email: string): Promise<void> {
   const address = normalizeEmail(email);
   await updateUserAttributes({ userAttributes: { email: address } });
@@ -107,7 +107,7 @@ export async function confirmRecoveryEmail(code: string): Promise<void> {
   localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY);
 }
 
-/** Gives up the address that awaits its code, or else the pool's. Returns what remains. */
+/** Removes the unconfirmed address, or else the pool's. Returns what remains. */
 export async function removeRecoveryEmail(): Promise<RecoveryEmail> {
   const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
   const held: RecoveryEmail = awaited === null ? { email: '', isVerified: false } : await fetchPoolEmail();

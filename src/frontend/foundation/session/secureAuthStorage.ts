@@ -5,18 +5,18 @@ import { clearWorkspaceLocalStorage } from './webStorage';
 
 export type SecureStore = ZulvoBridge['secureAuthStorage'];
 
-/** The identity library's storage: its own keys go to the main process, which seals them; others to web storage. */
+/** The identity library's storage: its own keys are sealed by the main process; others go to web storage. */
 export interface SecureAuthStorage {
   getItem(key: string): Promise<string | null>;
   setItem(key: string, value: string): Promise<void>;
   removeItem(key: string): Promise<void>;
-  /** Orphans every stored token by moving the secure store to a new generation. */
+  /** Invalidates every stored token by moving the secure store to a new generation. */
   clear(): Promise<void>;
 }
 
 let installedClear: (() => Promise<void>) | null = null;
 
-/** Makes the page's token storage, and removes tokens that were left in web storage. */
+/** Creates the page's token storage, and removes tokens that were left in web storage. */
 export function createSecureAuthStorage(secure: SecureStore | undefined, web: Storage): SecureAuthStorage {
   const clears = new Epoch();
   let generation: Promise<string> | null = null;
@@ -27,7 +27,7 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
   };
   const adopt = (answer: Promise<string>): Promise<string> => {
     generation = answer;
-    // Whoever waits for the answer gets its failure; the next operation asks again.
+    // Callers waiting for the result get its failure; the next operation asks again.
     answer.catch(() => {
       if (generation === answer) generation = null;
     });
@@ -70,7 +70,7 @@ function clearCognitoLocalKeys(area: Storage): void {
   clearWorkspaceLocalStorage(area, new Set(), [IDENTITY_KEY_PREFIX]);
 }
 
-/** Drops every stored token; resolves when the secure store has a new generation. */
+/** Deletes every stored token; resolves when the secure store has a new generation. */
 export async function clearSecureAuthStorage(): Promise<void> {
   if (!installedClear) throw new Error('Secure credential storage is not initialized. Please restart Zulvo.');
   await installedClear();

@@ -1,4 +1,4 @@
-/** Makes the page forget an account, alone or together with the main process. */
+/** Removes an account's data from the page, alone or together with the main process. */
 import type { ResetIntent } from '../../../shared/account-records';
 import { logFailure } from '../observability';
 import { clearAccountSwitchBlock, runResets } from '../stores';
@@ -8,7 +8,7 @@ import { AWAITED_RECOVERY_EMAIL_KEY } from './recoveryEmail';
 import { clearSecureAuthStorage } from './secureAuthStorage';
 import { clearWorkspaceLocalStorage } from './webStorage';
 
-/** Where the selected workspace is remembered between starts. */
+/** Web storage key of the selected workspace. */
 export const SELECTED_WORKSPACE_KEY = 'selectedOrganization';
 
 const workspaceLocalKeys = new Set([
@@ -21,7 +21,7 @@ const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
 const workspaceSessionPrefixes = ['orgChats:'];
 
 export interface ResetOptions {
-  /** Keeps what belongs to the Telegram account: its user, chats, folders and drafts. */
+  /** Keeps the data of the Telegram account: its user, chats, folders and drafts. */
   preserveTelegram?: boolean;
   /** Keeps the workspaces' keys in web storage. */
   preservePersistentAccountCache?: boolean;
@@ -37,12 +37,11 @@ export function resetRendererSession(options: ResetOptions = {}): void {
   else runResets('account', 'telegram');
 }
 
-/** Empties the page's caches. */
 export function resetSessionCaches(): void {
   runResets('cache');
 }
 
-/** The page's share of a device reset: tokens, stores, caches and web storage. */
+/** The page's part of a device reset: tokens, stores, caches and web storage. */
 export async function forgetAccount(): Promise<void> {
   clearIdTokenCache();
   await signOutOfIdentityProvider(); // needs the tokens, to revoke them

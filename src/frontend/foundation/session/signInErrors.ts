@@ -1,16 +1,16 @@
 import { errorMessage, errorName } from '../../../shared/error-text';
 
-/** These say what the user can do about them; called a wrong password, they would mislead. */
+/** These messages tell the user what to do; reporting them as a wrong password would mislead. */
 const PASSED_UNCHANGED =
   /^support_required$|^PasswordResetRequiredException$|password attempts exceeded|user is disabled|network|failed to fetch/i;
 const ATTEMPTS_EXCEEDED = /password attempts exceeded/i;
-/** The pool's own words for these say nothing; their names are looked up. */
+/** The pool's messages for these are unhelpful, so only the error's name is passed on. */
 const PASSED_BY_NAME = ['TooManyRequestsException', 'LimitExceededException'];
 
 export const passwordAttemptsMessage =
   'After 5 failed password attempts, Zulvo temporarily pauses sign-in and waits up to 15 minutes before another try.';
 
-/** Whether the pool refuses every password for a while, the right one too. */
+/** Whether the pool is temporarily rejecting every password, even the right one. */
 export const arePasswordsPaused = (error: unknown) => ATTEMPTS_EXCEEDED.test(errorMessage(error));
 
 const sentencesByName: Readonly<Record<string, string>> = {
@@ -23,7 +23,7 @@ const sentencesByName: Readonly<Record<string, string>> = {
   NotAuthorizedException: 'Incorrect username or password. Please try again.',
 };
 
-/** The error with which a failed password sign-in is reported. */
+/** Converts a failed password sign-in to the error that is shown. */
 export function toSignInError(error: unknown): unknown {
   const message = errorMessage(error);
   if (PASSED_UNCHANGED.test(message)) return error;

@@ -4,7 +4,7 @@ export function clearWorkspaceLocalStorage(
   exactKeys: ReadonlySet<string>,
   prefixes: readonly string[],
 ): void {
-  // Collected first: a removal renumbers the keys.
+  // Collected first, since each removal shifts the indexes.
   const keys = Array.from({ length: area.length }, (_, index) => area.key(index));
   for (const key of keys) {
     if (key !== null && (exactKeys.has(key) || prefixes.some((prefix) => key.startsWith(prefix)))) {

@@ -5,7 +5,7 @@ export interface AccentColorsState {
   /** By colour id. */
   nameColors: Record<number, Td.accentColor>;
   profileColors: Record<number, Td.profileAccentColor>;
-  /** What the user may choose from. */
+  /** The colours that the user may choose from. */
   availableNameColorIds: readonly number[];
   availableProfileColorIds: readonly number[];
   setNameColors(colors: readonly Td.accentColor[], availableIds: readonly number[]): void;

@@ -11,7 +11,7 @@ export interface BulkMembershipJobsState {
   initialized: boolean;
   /** Reads the jobs again; a failure leaves them as they were. */
   refresh(): Promise<void>;
-  /** Keeps the jobs current until every caller has called the returned function. */
+  /** Keeps the jobs current until every caller has called its returned function. */
   initialize(): () => void;
 }
 

@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from './createStore';
 
-/** A folder in Telegram's shape, as far as the chat list knows it. */
+/** The fields of a Telegram folder that the chat list knows. */
 export type ChatFolderRecord = Pick<Td.chatFolder, 'name' | 'included_chat_ids'> & Partial<Td.chatFolder>;
 
 export interface ChatFoldersState {
@@ -10,7 +10,7 @@ export interface ChatFoldersState {
   replaceFolders(folders: ReadonlyMap<number, ChatFolderRecord>): void;
   addFolder(folderId: number, folder: ChatFolderRecord): void;
   removeFolder(folderId: number): void;
-  /** This and the next do nothing for a folder that is not held, or that is already as asked. */
+  /** This and the next method do nothing if the folder is not loaded or already in the requested state. */
   addChatToFolder(folderId: number, chatId: number): void;
   removeChatFromFolder(folderId: number, chatId: number): void;
 }

@@ -9,7 +9,7 @@ export interface DashboardTabsState {
   /** The health check that a tab was opened from, such as "non_admin_chats". */
   healthFilters: HealthFilters;
   setActiveTab(tab: DashboardTab): void;
-  /** Shows a tab with this filter, or with none. */
+  /** Shows a tab with this filter, or without one. */
   navigateToTab(tab: DashboardTab, filter?: string | null): void;
   clearHealthFilter(tab: DashboardTab): void;
   clearAllHealthFilters(): void;

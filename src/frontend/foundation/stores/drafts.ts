@@ -6,18 +6,18 @@ import { isRecord } from '../../../shared/records';
 import { logFailure } from '../observability';
 import { registerReset } from './resets';
 
-/** A local file that waits in the composer. */
+/** A local file attached in the composer. */
 export interface ComposerAttachment {
   path: string;
   fileName: string;
   fileType: AttachmentKind;
   /** As typed; empty for a new attachment. */
   caption: string;
-  /** Counts only while its text equals `caption`. */
+  /** Valid only while its text equals `caption`. */
   formattedCaption?: Td.formattedText;
-  /** Set for a recorded voice note: its seconds, and its waveform as Telegram encodes it. */
+  /** Set for a recorded voice note: its length in seconds, and its waveform as Telegram encodes it. */
   voice?: { duration: number; waveform: string };
-  /** Set for a video whose measures are known: pixels and whole seconds. */
+  /** Set for a video whose dimensions are known: pixels and whole seconds. */
   video?: { width: number; height: number; duration: number };
 }
 
@@ -26,7 +26,7 @@ export interface ComposerDraft {
   attachments: ComposerAttachment[];
   /** Milliseconds since the epoch. */
   updatedAt: number;
-  /** What else the composer keeps of the draft, in a form that only it reads. */
+  /** Further draft data in a format that only the composer reads. */
   details?: object;
 }
 
@@ -35,14 +35,14 @@ export type ComposerDrafts = Record<string, ComposerDraft>;
 
 const maxComposerDrafts = 200;
 
-/** Shared, so that a chat without a draft never yields a new list. */
+/** Shared, so that selectors of chats without a draft always return the same list. */
 const noAttachments: ComposerAttachment[] = [];
 
 export function composerDraftKey(chatId: number | string, threadId?: number | string | null): string {
   return threadId ? `${chatId}:${threadId}` : String(chatId);
 }
 
-/** The drafts with one of them changed. An emptied draft goes, and so do the oldest beyond the limit. */
+/** Replaces one draft. Empty drafts are removed, and so are the oldest beyond the limit. */
 function upsertComposerDraft(
   drafts: ComposerDrafts,
   key: string,
@@ -59,7 +59,7 @@ function upsertComposerDraft(
   };
 }
 
-/** Keeps a store's `drafts` in web storage. A full storage must not stop the user from typing. */
+/** Persists a store's `drafts` in web storage. Full storage must not stop the user from typing. */
 function storedDrafts<State extends { drafts: object }>(
   name: string,
   failureText: string,
@@ -92,7 +92,7 @@ export interface ComposerDraftsState {
   setText(key: string, text: string): void;
   /** Replaces the whole draft; null removes it. */
   setDraft(key: string, draft: Omit<ComposerDraft, 'updatedAt'> | null): void;
-  /** Nothing happens when `change` returns the list that it was given. */
+  /** Does nothing when `change` returns the list that it was given. */
   updateAttachments(key: string, change: (held: ComposerAttachment[]) => ComposerAttachment[]): void;
   reset(): void;
 }
@@ -142,7 +142,7 @@ function resetComposerDrafts(): void {
 registerReset('telegram', resetComposerDrafts);
 
 interface CampaignDraftsState {
-  /** Raised by every reset. */
+  /** Increased by every reset. */
   generation: number;
   drafts: Record<string, unknown>;
   reset(): void;

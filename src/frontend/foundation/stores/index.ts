@@ -1,4 +1,4 @@
-/** What several screens remember together, and the registry that forgets it at sign-out. */
+/** State shared by several screens, and the registry that resets it at sign-out. */
 export { useAccentColorsStore } from './accentColors';
 export {
   ACCOUNT_SWITCH_BLOCKED_MESSAGE,

@@ -3,7 +3,7 @@ import { createStore } from './createStore';
 export interface MainChatState {
   /** The chat open in the main chat view. */
   mainSelectedChatId: number | null;
-  /** How often a chat was opened, the one that was open already included. */
+  /** How often a chat was opened, including reopening the current one. */
   selectionCount: number;
   setMainSelectedChatId(chatId: number): void;
   clearMainSelectedChatId(): void;

@@ -9,15 +9,15 @@ export const useMembershipOperationsStore = createStore<{ operations: readonly M
 );
 
 export interface OperationProgressState {
-  /** The last event of every operation that still runs. */
+  /** The last event of every running operation. */
   progressById: Record<string, BulkProgressEvent>;
-  /** The newest of them. */
+  /** The most recent of these events. */
   active: BulkProgressEvent | null;
   /** One for each operation, the most recently accepted first. */
   repairReports: readonly LegacyChatRepairReport[];
   drawerOpen: boolean;
   applyProgress(event: BulkProgressEvent): void;
-  /** A report may arrive twice, listed and pushed; an older copy never replaces a newer one. */
+  /** A report may arrive twice, by request and by event; an older copy never replaces a newer one. */
   applyRepairReport(report: LegacyChatRepairReport): void;
   dismissRepairReport(operationId: string): void;
   setDrawerOpen(drawerOpen: boolean): void;

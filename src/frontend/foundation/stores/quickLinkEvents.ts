@@ -4,7 +4,7 @@ import { logFailure } from '../observability';
 import { newQuickLinkId } from './quickLinks';
 import { registerReset } from './resets';
 
-/** For each workspace. */
+/** Per workspace. */
 const QUICK_LINK_EVENTS_KEPT = 20;
 
 const STORAGE_KEY = 'zulvo.overview.quickLinkEvents';
@@ -27,7 +27,7 @@ export interface QuickLinksState {
   recordEvent(orgId: string, op: QuickLinkEvent['op'], displayText: string, actorName: string): void;
 }
 
-/** The well-formed events of a stored value. */
+/** The valid events of a stored value. */
 export function normalizeQuickLinkEvents(stored: unknown): QuickLinkEvent[] {
   const entries = Array.isArray(stored) ? stored.filter(isRecord) : [];
   const events = entries.flatMap(({ id, op: storedOp, displayText, actorName, tsMs }) => {

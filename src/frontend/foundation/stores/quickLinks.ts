@@ -1,6 +1,6 @@
 import { parseAddress } from '../../../shared/web-address';
 
-/** What makes a workspace's quick link. */
+/** The rules for a workspace's quick links. */
 
 /** Characters. */
 export const QUICK_LINK_TEXT_MAX = 60;
@@ -9,7 +9,7 @@ export const QUICK_LINK_DESCRIPTION_MAX = 100;
 
 const STARTS_WITH_SCHEME = /^[a-z][a-z\d+.-]*:/i;
 
-/** The web address that the user meant, in its normal form; null when the text is none. */
+/** The normalised web address for the entered text; null if it is not one. */
 export function normalizeQuickLinkUrl(text: string): string | null {
   const trimmed = text.trim();
   if (!trimmed || /\s/.test(trimmed)) return null;

@@ -2,10 +2,10 @@ import { Epoch } from '../../../shared/concurrency';
 import { logFailure } from '../observability';
 
 /**
- * When something that the page remembers must go.
- * - `account`: state of the Zulvo account and its workspaces; goes at every sign-out.
- * - `telegram`: state of the Telegram account; stays when only the Zulvo account is left.
- * - `cache`: what can be read again; goes when the device is cleaned up.
+ * When state is reset.
+ * - `account`: state of the Zulvo account and its workspaces; reset at every sign-out.
+ * - `telegram`: state of the Telegram account; kept when only the Zulvo account is signed out.
+ * - `cache`: data that can be read again; reset when the device is cleaned up.
  */
 export type ResetScope = 'account' | 'telegram' | 'cache';
 
@@ -24,7 +24,7 @@ export function registerReset(scope: ResetScope, reset: () => void): () => void 
   };
 }
 
-/** Runs the resets of the scopes, in the order given. One that fails does not keep the others from running. */
+/** Runs the resets of the scopes, in the order given. A failing one does not stop the others. */
 export function runResets(...scopes: ResetScope[]): void {
   sessionEpoch.raise();
   for (const reset of scopes.flatMap((scope) => [...resets[scope]])) {
@@ -36,7 +36,7 @@ export function runResets(...scopes: ResetScope[]): void {
   }
 }
 
-/** Call before a request; the returned test turns false at the next reset, when its answer must be dropped. */
+/** Call before a request; the returned test is false after a reset, when the response must be dropped. */
 export function guardSession(): () => boolean {
   return sessionEpoch.begin();
 }

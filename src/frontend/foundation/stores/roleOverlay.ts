@@ -1,17 +1,17 @@
 import type { MembershipEntityType } from '../../../shared/workspace-records';
 import { createStore } from './createStore';
 
-/** After this long an unconfirmed role gives way to the stored one. */
+/** How long an unconfirmed role overrides the stored one. */
 const OVERLAY_LIFETIME_MS = 30_000;
 
 export type RoleOverlay = ReadonlyMap<string, { role: string; ts: number }>;
 
 export interface RoleOverlayState {
-  /** Roles that the user has set and that are shown before the backend confirms them, by `roleOverlayKey`. */
+  /** Roles that the user has set, shown before the backend confirms them, by `roleOverlayKey`. */
   overlay: RoleOverlay;
   setOverlay(key: string, role: string): void;
   clearOverlay(key: string): void;
-  /** Drops the entries that the confirmed roles agree with, and those that have expired. */
+  /** Drops the entries that match the confirmed roles, and those that have expired. */
   reconcile(confirmed: ReadonlyMap<string, string>): void;
 }
 

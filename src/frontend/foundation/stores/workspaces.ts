@@ -10,7 +10,7 @@ import type {
 import { createStore } from './createStore';
 import { useUserStore } from './user';
 
-/** What the main process last said about the viewer's workspaces. Screens read it through `useWorkspaceSnapshot`. */
+/** The latest snapshot of the viewer's workspaces. Screens read it through `useWorkspaceSnapshot`. */
 export const useWorkspaceSnapshotStore = createStore<{ snapshot: WorkspacePresentationSnapshot | null }>(
   'account',
   () => ({ snapshot: null }),
@@ -26,13 +26,13 @@ function snapshotFor(
   return snapshot && snapshot.organizationId === orgId && snapshot.viewerId === userId ? snapshot : null;
 }
 
-/** The snapshot, if it is of this workspace and of the signed-in user. */
+/** The snapshot, if it belongs to this workspace and to the signed-in user. */
 export function useWorkspaceSnapshot(orgId: WorkspaceId): WorkspacePresentationSnapshot | null {
   const userId = useUserStore((state) => state.user_id);
   return useWorkspaceSnapshotStore((state) => snapshotFor(state.snapshot, orgId, userId));
 }
 
-/** The same for a command, at the moment it runs. */
+/** Like `useWorkspaceSnapshot`, for code outside React. */
 export function getWorkspaceSnapshot(orgId: WorkspaceId): WorkspacePresentationSnapshot | null {
   return snapshotFor(useWorkspaceSnapshotStore.getState().snapshot, orgId, useUserStore.getState().user_id);
 }
@@ -43,7 +43,7 @@ export interface SelectedWorkspaceState {
   /** True while the viewer's role in the selected workspace is not known yet. */
   roleChecking: boolean;
   recoveryState: RecoveryState;
-  /** A fresh record of the same workspace keeps the role; another workspace forgets it. */
+  /** An updated record of the same workspace keeps the role; another workspace resets it. */
   setOrganization(organization: Organization | null): void;
 }
 
@@ -51,7 +51,7 @@ export const useSelectedWorkspaceStore = createStore<SelectedWorkspaceState>('ac
   organization: null,
   myRole: null,
   roleChecking: false,
-  recoveryState: 'loading', // until the first snapshot says more
+  recoveryState: 'loading', // until the first snapshot arrives
   setOrganization: (organization) =>
     set((state) =>
       organization && organization.id === state.organization?.id
@@ -80,7 +80,7 @@ function activeIn<Row extends Subgroup | GroupChat>(rows: readonly Row[], orgId:
   return rows.filter((row) => row.organizationId === orgId && row.status === 'active');
 }
 
-/** A new list at every call: as a selector, wrap it in `useShallow`. */
+/** Returns a new list at every call: as a selector, wrap it in `useShallow`. */
 export function activeSubgroupsOf(
   state: Pick<OrganizationsState, 'subgroups'>,
   orgId: WorkspaceId,
@@ -88,7 +88,7 @@ export function activeSubgroupsOf(
   return activeIn(state.subgroups, orgId);
 }
 
-/** A new list at every call: as a selector, wrap it in `useShallow`. */
+/** Returns a new list at every call: as a selector, wrap it in `useShallow`. */
 export function activeGroupChatsOf(
   state: Pick<OrganizationsState, 'groupChats'>,
   orgId: WorkspaceId,
@@ -96,7 +96,7 @@ export function activeGroupChatsOf(
   return activeIn(state.groupChats, orgId);
 }
 
-// What one user was allowed must never be shown to the next.
+// One user's permissions must never be shown to the next.
 useUserStore.subscribe((state, previous) => {
   if (state.user_id === previous.user_id) return;
   useWorkspaceSnapshotStore.setState({ snapshot: null });

@@ -4,7 +4,7 @@ export interface Deferred<Value> {
   reject(error: unknown): void;
 }
 
-/** An answer that comes when the test says so. */
+/** A promise that the test settles. */
 export function deferred<Value = void>(): Deferred<Value> {
   let settle!: Omit<Deferred<Value>, 'promise'>;
   const promise = new Promise<Value>((resolve, reject) => {

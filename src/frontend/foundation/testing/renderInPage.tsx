@@ -3,7 +3,7 @@ import type { ReactElement, ReactNode } from 'react';
 import { PageRouter } from '../routes';
 import { ToastProvider } from '../ui';
 
-/** What every screen finds around it; also the `wrapper` for `renderHook`. */
+/** The context providers of every screen; also the `wrapper` for `renderHook`. */
 function PageProviders({ children }: { children: ReactNode }) {
   return (
     <PageRouter>

@@ -15,35 +15,35 @@ import type {
 import type { TdlibFailure, TdlibRequest } from '../../../shared/telegram-gate';
 import { runResets } from '../stores';
 
-/** A value of which a test writes only the fields that it cares about. */
+/** A partial value: a test gives only the fields that matter to it. */
 export type Sample<Value> = Value extends readonly (infer Item)[]
   ? readonly Sample<Item>[]
   : Value extends object
     ? { [Field in keyof Value]?: Sample<Value[Field]> }
     : Value;
 
-/** A fixed answer, or a function that makes it; what the function throws, the request fails with. */
+/** A fixed response, or a function that returns it; if the function throws, the request fails. */
 type Script<Payload, Answer> = Answer | Promise<Answer> | ((payload: Payload) => Answer | Promise<Answer>);
 
 type TelegramParams<Method extends Td.$FunctionName> = Omit<Td.$FunctionInputByName[Method], '_'>;
 
 export interface ScriptedBridge {
-  /** Answers a channel from now on. A request without a script fails. */
+  /** Sets the response of a channel. A request without a script fails. */
   answer<C extends InvokeChannel>(channel: C, script: Script<PayloadOf<C>, Sample<AnswerOf<C>>>): void;
-  /** Makes a channel fail with the message. */
+  /** Makes requests on a channel fail with the message. */
   fail(channel: InvokeChannel, message: string): void;
-  /** Answers one of Telegram's methods; `{ error }` is a refusal, which is also what an unscripted one gets. */
+  /** Sets the response of a Telegram method; `{ error }` is a refusal, which is also the default. */
   answerTelegram<Method extends Td.$FunctionName>(
     method: Method,
     script: Script<TelegramParams<Method>, Sample<Td.$FunctionResultByName[Method]> | TdlibFailure>,
   ): void;
-  /** The payloads that a channel was asked with so far. */
+  /** The payloads of the requests on a channel so far. */
   calls<C extends InvokeChannel>(channel: C): PayloadOf<C>[];
-  /** The parameters that one of Telegram's methods was asked with so far. */
+  /** The parameters of the calls of a Telegram method so far. */
   telegramCalls<Method extends Td.$FunctionName>(method: Method): TelegramParams<Method>[];
   /** The payloads of the one-way messages on a channel so far. */
   sent<C extends SendChannel>(channel: C): SendContract[C][];
-  /** Delivers an event of the main process, and lets React draw what follows at once. */
+  /** Delivers an event of the main process inside `act`. */
   emit<E extends EventChannel>(channel: E, payload: Sample<EventContract[E]>): void;
   /** Delivers one of Telegram's updates. */
   emitUpdate(update: Sample<Td.Update>): void;
@@ -58,7 +58,7 @@ function play(script: unknown, payload: unknown): unknown {
 }
 
 /**
- * Puts the real bridge on `window`, over a main process that the test scripts. Call it once, at the top of a
+ * Installs the real bridge on `window`, over a main process scripted by the test. Call once, at the top of a
  * test file: after each test the page is unmounted, and scripts, records, stores and web storage are emptied.
  */
 export function scriptBridge(): ScriptedBridge {

@@ -1,5 +1,5 @@
 import { act } from '@testing-library/react';
 import { vi } from 'vitest';
 
-/** Turns the faked timers on, and lets React draw what follows from that. */
+/** Advances the fake timers inside `act`. */
 export const passTime = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms));

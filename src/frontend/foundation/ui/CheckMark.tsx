@@ -1,4 +1,4 @@
-/** A tick in the colour of the text around it. */
+/** A tick in the current text colour. */
 export function CheckMark({ size = 12 }: { size?: number }) {
   return (
     <svg

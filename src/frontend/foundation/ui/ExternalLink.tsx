@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 
-/** A link that leaves the program: the window's policy hands it to the system. */
+/** A link that opens in the system's browser; the window's navigation policy takes care of that. */
 export function ExternalLink(props: Omit<ComponentProps<'a'>, 'target' | 'rel'>) {
   return <a {...props} target="_blank" rel="noopener noreferrer" />;
 }

@@ -1,4 +1,4 @@
-/** The design system of the page: what every screen is made of. */
+/** The design system of the page. */
 import './base.css';
 
 export { classNames } from './classNames';

@@ -1,8 +1,8 @@
 import { useEffect, useEffectEvent } from 'react';
 
 /**
- * Takes the Escape key for a layer that is no dialog or menu, wherever the focus is: an Escape that nobody takes closes
- * the open chat. Null takes nothing.
+ * Handles the Escape key for a layer that is not a dialog or menu, wherever the focus is. An unhandled Escape
+ * closes the open chat. Null handles nothing.
  */
 export function useEscape(onEscape: (() => void) | null): void {
   const isListening = onEscape !== null;

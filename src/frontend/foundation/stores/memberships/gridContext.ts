@@ -1,4 +1,4 @@
-/** One member list as the page holds it, and the pure rules by which it changes. */
+/** The state of one member list, and the pure functions that update it. */
 import type * as Td from 'tdlib-types';
 import { sameEntries, sameFields, sameItems, sameJson } from '../../../../shared/equality';
 import type {
@@ -22,19 +22,19 @@ export interface MembershipGridQuery {
   entityType: MembershipEntityType;
   /** The workspace's id, or the subgroup's. */
   entityId: string;
-  /** The viewer, who comes first within their role. */
+  /** The viewer, who is listed first within their role. */
   currentUserId: string | null;
   searchQuery: string;
   pageSize: number;
   /** Null or "without_subgroup". */
   filter: string | null;
-  /** Keeps members unknown to Telegram off the pages and lists them apart. */
+  /** Leaves members unknown to Telegram out of the pages and lists them separately. */
   collapseUndiscovered: boolean;
 }
 
 export interface MembershipGridContext extends MembershipGridQuery {
   key: string;
-  /** In list order, without the tombstoned. */
+  /** In list order, without removed members. */
   orderedUserIds: readonly string[];
   membershipsByUserId: Record<string, MembershipGridRow>;
   cursor: MembershipCursor | null;
@@ -43,16 +43,16 @@ export interface MembershipGridContext extends MembershipGridQuery {
   /** Empty while the list has more pages. */
   undiscoveredMembers: readonly UndiscoveredMember[];
   loading: boolean;
-  /** True once a page has been committed. */
+  /** True once a page has been stored. */
   initialized: boolean;
   error: Error | null;
   /** The membership revision of the rows held. */
   revision: number;
-  /** The revision that the main process has announced; older answers are stale. */
+  /** The latest revision announced by the main process; responses with an older one are stale. */
   desiredRevision: number;
   /** Milliseconds since the epoch. */
   lastAccessedAt: number;
-  /** Members whom the viewer removed, hidden until the database has dropped them too. */
+  /** Members whom the viewer removed, hidden until the database has removed them too. */
   tombstones: Record<string, true>;
 }
 
@@ -62,7 +62,7 @@ type GridRows = Pick<MembershipGridContext, 'orderedUserIds' | 'membershipsByUse
 const noUndiscoveredMembers: readonly UndiscoveredMember[] = [];
 const normalizeSearch = (text: string) => text.trim().toLowerCase();
 
-/** Queries with the same key share one list; the page size is no part of it. */
+/** Queries with the same key share one list; the page size is not part of it. */
 export function membershipScopeKey(query: Omit<MembershipGridQuery, 'pageSize'>): string {
   const { orgId, entityType, entityId, currentUserId, searchQuery, filter } = query;
   const key = [
@@ -97,7 +97,7 @@ export function createGridContext(query: MembershipGridQuery): MembershipGridCon
   };
 }
 
-/** Whether two rows differ at most in their cached user: users are kept apart from the rows. */
+/** Whether two rows are equal apart from their cached user: users are stored separately. */
 export function sameMembership(a: MembershipGridRow, b: MembershipGridRow): boolean {
   return sameEntries<unknown>({ ...a, cachedUser: null }, { ...b, cachedUser: null });
 }
@@ -117,7 +117,7 @@ function keepEqualUser(held: Td.user | null | undefined, user: Td.user | null): 
   return held && sameJson(held, user) ? held : user;
 }
 
-/** The same record when no user is new or different. */
+/** Returns the same record when no user is new or changed. */
 export function mergeGridUsers(
   held: GridUsers,
   users: Iterable<readonly [string | number, Td.user | null]>,
@@ -131,12 +131,12 @@ export function mergeGridUsers(
   return merged;
 }
 
-/** The members to show of all rows read. Whatever comes out equal keeps its object. */
+/** The members to show out of all rows read. Unchanged values keep their identity. */
 export function withMembers(held: GridRows, rows: readonly MembershipGridRow[]): GridRows {
   const byUserId = Object.fromEntries(rows.map((row) => [String(row.telegramUserId), row]));
   const userIds = rows.map(({ telegramUserId }) => String(telegramUserId));
   const orderedUserIds = userIds.filter((userId) => !held.tombstones[userId]);
-  // A removed member who is no longer listed has left the database: that tombstone is done.
+  // A removed member who is no longer listed has left the database, so the tombstone can go.
   const tombstones = Object.fromEntries(
     Object.entries(held.tombstones).filter(([userId]) => userId in byUserId),
   );
@@ -149,7 +149,7 @@ export function withMembers(held: GridRows, rows: readonly MembershipGridRow[]):
   };
 }
 
-/** What a page tells about the whole list. */
+/** Applies the values of a page that describe the whole list. */
 export function withPageFacts(
   held: MembershipGridContext,
   { nextCursor, undiscoveredCount, undiscoveredMembers, revision }: MembershipGridPage,

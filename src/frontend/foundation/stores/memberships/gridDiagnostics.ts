@@ -1,4 +1,4 @@
-/** A flight recorder for member lists that redraw in a loop. Build with VITE_GRID_DIAGNOSTICS=true to have it. */
+/** For debugging member lists that re-render in a loop. Enabled by VITE_GRID_DIAGNOSTICS=true. */
 
 const EVENTS_KEPT = 200;
 const EXCESSIVE_EVENTS_PER_FRAME = 25;

@@ -1,4 +1,4 @@
-/** Fills the member lists from the database and keeps them current. */
+/** Loads the member lists from the database and keeps them current. */
 import type * as Td from 'tdlib-types';
 import type { DbChangedEvent } from '../../../../shared/events';
 import { localDbClient, subscribeDbChanged } from '../../clients';
@@ -22,12 +22,12 @@ import { cacheGridUsers, changeGridContext, getGridContext, useMembershipGridSto
 
 /** The rows of each held list, by its key. */
 const lists = new Map<string, PagedList<MembershipGridRow, MembershipCursor>>();
-/** The failure of a read whose answer is older than a change that has been announced. */
+/** Thrown by a read whose response is older than an announced change. */
 const OVERTAKEN = new Error('A change has overtaken this answer');
 const changeListeners = new Set<(event: DbChangedEvent) => void>();
 let unsubscribeDb: (() => void) | undefined;
 
-/** Creates the list of a query unless it exists, and returns its key. Reads nothing. */
+/** Creates the list of a query unless it exists, and returns its key. Does not load anything. */
 export function ensureGridContext(query: MembershipGridQuery): string {
   subscribeGridDbChanges();
   const key = membershipScopeKey(query);
@@ -46,7 +46,7 @@ function createList(query: MembershipGridContext): PagedList<MembershipGridRow, 
   let lastPage: MembershipGridPage | null = null;
   const list: PagedList<MembershipGridRow, MembershipCursor> = new PagedList({
     pageSize: query.pageSize,
-    maxPageSize: Number.MAX_SAFE_INTEGER, // the main process caps a page
+    maxPageSize: Number.MAX_SAFE_INTEGER, // the main process limits a page
     keyOf: ({ telegramUserId }) => String(telegramUserId),
     same: sameMembership,
     async readPage(cursor, limit) {
@@ -75,7 +75,7 @@ function createList(query: MembershipGridContext): PagedList<MembershipGridRow, 
   return list;
 }
 
-/** What the page shows of a list that has begun or ended a read, or was changed. */
+/** The new state of a list after a read has begun or ended, or its rows were changed. */
 function withList(
   context: MembershipGridContext,
   { rows, hasMore, loaded, pending, error }: PagedListState<MembershipGridRow>,
@@ -106,7 +106,7 @@ function fetchGridPage(
   const { orgId, entityType, entityId, searchQuery, currentUserId, filter, collapseUndiscovered } = context;
   const { searchEntityCursor, listEntityCursor } = localDbClient.memberships;
   const entity = [orgId, entityType, entityId] as const;
-  // Their card stands after the last member; with every page they would cost frames while it scrolls.
+  // Their card is shown after the last member; updating it with every page would drop frames while scrolling.
   const undiscoveredOnLastPage = collapseUndiscovered;
   return searchQuery
     ? searchEntityCursor(...entity, searchQuery, currentUserId, limit, cursor, filter)
@@ -122,8 +122,8 @@ function fetchGridPage(
 }
 
 /**
- * Appends the next page or, with `replace`, reads the list again from its start, at least `requestedCount` rows of it.
- * Resolves to whether rows have come; a failure goes into the list's `error`.
+ * Appends the next page or, with `replace`, reads the list again from its start, at least `requestedCount`
+ * rows of it. Resolves to whether rows were loaded; a failure is stored in the list's `error`.
  */
 export async function loadGridPage(key: string, replace = false, requestedCount = 0): Promise<boolean> {
   const list = lists.get(key);
@@ -141,7 +141,7 @@ export function updateGridMemberships(
   lists.get(key)?.update(change);
 }
 
-/** Demands at least `revision` of a workspace's lists, and reads again those that are in use. */
+/** Requires at least `revision` of a workspace's lists, and reloads those in use. */
 function invalidateOrgGrids(orgId: string, revision = 0): void {
   const { contexts } = useMembershipGridStore.getState();
   const stale = Object.values(contexts)
@@ -163,7 +163,7 @@ function handleDbChanged(event: DbChangedEvent): void {
   for (const listener of [...changeListeners]) listener(event);
 }
 
-/** Makes the lists follow changes of memberships until sign-out. Returns a function that removes the listener. */
+/** Updates the lists when memberships change, until sign-out. Returns a function to remove the listener. */
 export function subscribeGridDbChanges(listener?: (event: DbChangedEvent) => void): () => void {
   if (listener) changeListeners.add(listener);
   unsubscribeDb ??= subscribeDbChanged(handleDbChanged);

@@ -21,7 +21,7 @@ export function getGridContext(key: string): MembershipGridContext | undefined {
   return useMembershipGridStore.getState().contexts[key];
 }
 
-/** Changes fields of a list; a key without a list changes nothing. */
+/** Changes fields of a list; does nothing if there is no list for the key. */
 export function changeGridContext(
   key: string,
   change: (context: MembershipGridContext) => Partial<MembershipGridContext>,
@@ -32,7 +32,7 @@ export function changeGridContext(
   });
 }
 
-/** Hides a member at once. Taking the mark away brings them back only with the next read. */
+/** Hides a member at once. After removing the mark, the member reappears only with the next read. */
 export function setGridTombstone(key: string, userId: string | number, on: boolean): void {
   const id = String(userId);
   changeGridContext(key, ({ tombstones: { [id]: _mark, ...others }, orderedUserIds }) =>

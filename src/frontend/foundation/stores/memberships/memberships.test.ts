@@ -33,7 +33,7 @@ const query = (change: Partial<MembershipGridQuery> = {}): MembershipGridQuery =
   ...change,
 });
 
-/** A member list whose reads the test answers in their order. */
+/** A member list whose reads the test resolves in order. */
 function openList() {
   const open: Deferred<Sample<MembershipListPage>>[] = [];
   bridge.answer(LIST, () => {
@@ -42,7 +42,7 @@ function openList() {
   });
   const key = ensureGridContext(query());
   void loadGridPage(key);
-  /** One letter a member; "x" has been removed. */
+  /** One letter per member; "x" has been removed. */
   const answer = (members: string, { revision = 1, more = false } = {}) =>
     act(async () =>
       open.shift()!.resolve({

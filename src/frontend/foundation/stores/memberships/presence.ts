@@ -3,9 +3,9 @@ import { localDbClient } from '../../clients';
 import { guardSession, registerReset } from '../resets';
 
 export interface MembershipPresenceState {
-  /** By workspace and user: whether the user is a member. Users that nobody asked about are absent. */
+  /** By workspace and user: whether the user is a member. Users that were not looked up are absent. */
   byOrganization: Record<string, Record<string, boolean>>;
-  /** By workspace: the highest membership revision seen or demanded. */
+  /** By workspace: the highest membership revision seen or required. */
   revisions: Record<string, number>;
 }
 
@@ -14,12 +14,12 @@ export const useMembershipPresenceStore = create<MembershipPresenceState>(() => 
   revisions: {},
 }));
 
-/** By workspace: the users of its next lookup. A workspace is here exactly while that lookup is scheduled. */
+/** By workspace: the users of its next lookup. An entry exists exactly while that lookup is scheduled. */
 const waiting = new Map<string, Set<string>>();
 
 const revisionOf = (orgId: string) => useMembershipPresenceStore.getState().revisions[orgId] ?? 0;
 
-/** Has the users looked up. All requests of one turn of the event loop become one lookup. */
+/** Schedules a lookup of the users. All requests in one turn of the event loop are combined. */
 export function requestMembershipPresence(
   orgId: string | null | undefined,
   userIds: readonly (string | number)[],
@@ -44,7 +44,7 @@ async function resolveMembershipPresence(orgId: string): Promise<void> {
     const { userIds, revision } = await localDbClient.memberships.containsUsers(orgId, asked);
     if (!inSession()) return;
     if (revision < revisionOf(orgId)) {
-      // A refresh asks again only for users that are known, which those of a first lookup are not.
+      // A refresh repeats lookups only for known users, and those of a first lookup are not known yet.
       if (revisionOf(orgId) > revisionAtStart) requestMembershipPresence(orgId, asked);
       return;
     }
@@ -59,7 +59,7 @@ async function resolveMembershipPresence(orgId: string): Promise<void> {
   }
 }
 
-/** Memberships changed: answers older than `revision` no longer count, and every known user is asked again. */
+/** Memberships changed: ignores responses older than `revision` and looks up every known user again. */
 export function refreshMembershipPresence(orgId: string, revision: number): void {
   const { byOrganization, revisions } = useMembershipPresenceStore.getState();
   if (revision > revisionOf(orgId)) {

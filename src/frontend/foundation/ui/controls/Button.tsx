@@ -11,15 +11,15 @@ export interface ButtonProps extends ComponentPropsWithRef<'button'> {
   /** Fills the row instead of keeping a minimum width. */
   fullWidth?: boolean;
   /**
-   * What it started is under way: it shows a spinner in place of its icon and ignores presses. It is not disabled, since
-   * that would take the focus from it.
+   * The action is running: shows a spinner in place of the icon and ignores clicks. The button is not
+   * disabled, since it would lose the focus.
    */
   busy?: boolean;
   icon?: ReactNode;
   iconPosition?: 'left' | 'right';
 }
 
-/** A labelled button. It submits the form around it unless `type` says otherwise, as a native one does. */
+/** A labelled button. Like a native one, it submits the surrounding form unless `type` is set. */
 export function Button({
   variant = 'primary',
   size = 'md',

@@ -9,7 +9,7 @@ export interface CheckboxProps {
   /** Receives the opposite of `checked`. */
   onChange: (checked: boolean) => void;
   disabled?: boolean;
-  /** Some of what the box stands for is checked: it shows a dash. */
+  /** Only some of the items that the box represents are checked: it shows a dash. */
   indeterminate?: boolean;
   label?: string;
   /** `pill` holds box and label in a 40 px high pill. */

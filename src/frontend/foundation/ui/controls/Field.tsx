@@ -2,17 +2,17 @@ import { type ReactNode, useId } from 'react';
 import { classNames } from '../classNames';
 import styles from './FieldInput.module.css';
 
-/** What stands around the control of every text field. */
+/** The parts around the control of every text field. */
 export interface FieldProps {
   label?: string;
-  /** What is wrong with the value, shown under the control. */
+  /** The validation error, shown under the control. */
   error?: string | null;
-  /** Help under the control, while there is no error. */
+  /** Help text under the control, shown while there is no error. */
   hint?: ReactNode;
-  /** Under the control's end, such as "12/60". */
+  /** Shown at the right under the control, such as "12/60". */
   counter?: ReactNode;
   fullWidth?: boolean;
-  /** Extra style classes of the outer box; `className` goes to the control. */
+  /** Extra class names of the outer box; `className` goes to the control. */
   containerClassName?: string;
 }
 

@@ -3,7 +3,7 @@ import { Field, type FieldProps } from './Field';
 import styles from './FieldInput.module.css';
 
 export interface FieldInputProps extends ComponentPropsWithRef<'input'>, FieldProps {
-  /** A small button or mark inside the input's end. */
+  /** A small button or icon at the end of the input. */
   trailing?: ReactNode;
 }
 

@@ -14,16 +14,16 @@ export interface IconButtonProps extends ComponentPropsWithRef<'button'> {
   /** An avatar shown in place of the label and the icon. */
   avatarNode?: ReactNode;
   showOnlineIndicator?: boolean;
-  /** A count at the corner; nothing unless above 0. */
+  /** A count at the corner; hidden unless above 0. */
   badge?: number;
   /** An exclamation mark at the corner. */
   warningBadge?: boolean;
 }
 
-/** From here on the badge counts in thousands. */
+/** From this count on, the badge shows thousands. */
 const BADGE_THOUSAND = 1000;
 
-/** A square button. Its content is the image, else the avatar, else the label, else the icon. */
+/** A square button. Shows the image, else the avatar, else the label, else the icon. */
 export function IconButton({
   variant = 'default',
   size = 'lg',

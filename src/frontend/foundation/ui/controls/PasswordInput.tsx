@@ -4,13 +4,13 @@ import { FieldInput, type FieldInputProps } from './FieldInput';
 import { IconButton } from './IconButton';
 
 export interface PasswordInputProps extends Omit<FieldInputProps, 'type' | 'trailing'> {
-  /** Whether the characters start visible. */
+  /** Whether the password is visible at first. */
   showPassword?: boolean;
-  /** Follows "Show" or "Hide" in the button's accessible name. */
+  /** Appended to "Show" or "Hide" in the button's accessible name. */
   toggleName?: string;
 }
 
-/** A password field with a button that shows its characters. */
+/** A password field with a button that reveals the password. */
 export function PasswordInput({
   showPassword = false,
   toggleName = 'password',
@@ -29,7 +29,7 @@ export function PasswordInput({
           size="sm"
           aria-label={`${isShown ? 'Hide' : 'Show'} ${toggleName}`}
           disabled={field.disabled}
-          // The caret stays in the field.
+          // Keeps the focus in the field.
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => setShown(!isShown)}
         >

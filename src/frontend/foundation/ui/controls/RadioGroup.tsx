@@ -14,7 +14,7 @@ export interface RadioGroupProps<Value> {
   /** Null while nothing is chosen. */
   value: Value | null;
   onChange: (value: Value) => void;
-  /** `cards` frames each option; for a few weighty choices with descriptions. */
+  /** `cards` frames each option; for a few important choices with descriptions. */
   variant?: 'list' | 'cards';
   orientation?: 'vertical' | 'horizontal';
   disabled?: boolean;
@@ -22,7 +22,7 @@ export interface RadioGroupProps<Value> {
   className?: string;
 }
 
-/** One choice among a few, all in sight. The browser's own radio buttons supply the keyboard. */
+/** A choice between a few visible options. Native radio buttons provide the keyboard support. */
 export function RadioGroup<Value extends string | number | boolean>({
   options,
   value,
@@ -66,7 +66,10 @@ export function RadioGroup<Value extends string | number | boolean>({
 }
 RadioGroup.displayName = 'RadioGroup';
 
-/** One radio button without a label, for choices that do not stand together. Those of one `name` exclude each other. */
+/**
+ * A radio button without a label, for options that are laid out separately. Those with the same `name` form a
+ * group.
+ */
 export function Radio({ className, ...input }: Omit<ComponentProps<'input'>, 'type'>) {
   return <input {...input} type="radio" className={classNames(styles.radio, className)} />;
 }

@@ -4,12 +4,12 @@ import { classNames } from '../classNames';
 import styles from './SearchBar.module.css';
 
 export interface SearchBarProps extends Omit<ComponentPropsWithRef<'input'>, 'type'> {
-  /** Receives the text on every change, after `onChange`. */
+  /** Called with the text on every change, after `onChange`. */
   onSearch?: (text: string) => void;
   fullWidth?: boolean;
-  /** Offers a button that clears the field while `value` holds text. */
+  /** Shows a clear button while `value` is not empty. */
   showClearButton?: boolean;
-  /** The clear button was pressed; the owner empties its value. */
+  /** Called by the clear button; the owner resets `value`. */
   onClear?: () => void;
 }
 

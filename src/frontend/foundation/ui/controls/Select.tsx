@@ -6,7 +6,7 @@ import floating from '../overlays/floating.module.css';
 import styles from './Select.module.css';
 
 export interface SelectOption<Value extends string = string> {
-  /** Identity of the choice; not empty. */
+  /** Identifies the option; not empty. */
   value: Value;
   label: string;
   disabled?: boolean;
@@ -25,7 +25,7 @@ export interface SelectProps<Value extends string = string> {
   className?: string;
 }
 
-/** A field that offers one of a few choices. */
+/** A field for choosing one of a few options. */
 export function Select<Value extends string>({
   options,
   value,

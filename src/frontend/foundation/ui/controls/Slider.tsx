@@ -6,14 +6,14 @@ export interface SliderProps extends Omit<ComponentPropsWithRef<'input'>, 'type'
   value: number;
   min?: number;
   max?: number;
-  /** At every step of a drag. */
+  /** Called at every step of a drag. */
   onChange: (value: number) => void;
-  /** When the pointer or the key is let go: the moment to save. */
+  /** Called when the pointer or the key is released: the moment to save. */
   onCommit?: (value: number) => void;
   'aria-label': string;
 }
 
-/** A number on a range. Give `aria-valuetext` where the number alone says nothing. */
+/** A slider for a number. Set `aria-valuetext` where the number alone is not meaningful. */
 export function Slider({
   value,
   min = 0,

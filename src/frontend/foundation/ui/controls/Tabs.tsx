@@ -12,13 +12,13 @@ export interface TabsProps<Id extends string = string> {
   tabs: readonly TabDescription<Id>[];
   /** The id of the tab that is shown. */
   activeTab: string;
-  /** Receives the id of the pressed tab, the active one included. */
+  /** Called with the id of the clicked tab, even if it is already active. */
   onChange: (id: Id) => void;
   'aria-label'?: string;
   className?: string;
 }
 
-/** A row of tabs. The screen gives the panel of a tab the id "tabpanel-" followed by the tab's id. */
+/** A row of tabs. The screen must give each tab's panel the id "tabpanel-" followed by the tab's id. */
 export function Tabs<Id extends string>({
   tabs,
   activeTab,

@@ -3,7 +3,7 @@ import { Field, type FieldProps } from './Field';
 
 export interface TextAreaProps extends ComponentPropsWithRef<'textarea'>, FieldProps {}
 
-/** A text field of several lines. It starts `rows` high and grows with its text, up to a limit. */
+/** A multi-line text field. It starts `rows` high and grows with its text, up to a limit. */
 export function TextArea({
   label,
   error,
@@ -22,7 +22,7 @@ export function TextArea({
       {(attributes) => (
         <textarea
           dir="auto"
-          // Else the browser keeps the text in its session files.
+          // Otherwise the browser keeps the text in its session files.
           autoComplete="off"
           rows={rows}
           style={{ minHeight: `calc(${rows}lh + 22px)`, ...style }}

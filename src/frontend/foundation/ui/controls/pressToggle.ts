@@ -1,6 +1,6 @@
 import type { KeyboardEvent } from 'react';
 
-/** Handlers that turn a press, Space or Enter on a native button into one change of its state. */
+/** Handlers for a native button that toggle a state once per click, Space or Enter. */
 export function pressToggle(checked: boolean, onChange: (checked: boolean) => void, disabled: boolean) {
   const toggle = () => {
     if (!disabled) onChange(!checked);
@@ -9,7 +9,7 @@ export function pressToggle(checked: boolean, onChange: (checked: boolean) => vo
     onClick: toggle,
     onKeyDown: (event: KeyboardEvent) => {
       if (event.key !== ' ' && event.key !== 'Enter') return;
-      // The browser would answer the key with a click of its own and change the state a second time.
+      // The browser would follow the key with a click and toggle the state a second time.
       event.preventDefault();
       if (!event.repeat) toggle();
     },

@@ -5,25 +5,25 @@ import { Dialog } from './Dialog';
 
 export interface ConfirmDialogProps {
   isOpen: boolean;
-  /** Cancel, the close button, Escape or a press outside. The dialog never closes by itself. */
+  /** Called by Cancel, the close button, Escape or a click outside. The dialog never closes by itself. */
   onClose: () => void;
   onConfirm: () => void;
-  /** What the question is about; without it the question itself heads the dialog. */
+  /** The subject of the question; without it the question itself is the dialog's title. */
   title?: string;
   /** The question. */
   heading?: string;
   message?: ReactNode;
   confirmLabel?: string;
   cancelLabel?: string;
-  /** `danger` for what cannot be undone. */
+  /** Use `danger` for what cannot be undone. */
   confirmVariant?: ButtonProps['variant'];
   /** The caller's work is under way: both buttons are disabled. */
   isConfirming?: boolean;
-  /** Why that work failed. */
+  /** Why the action failed. */
   error?: ReactNode;
 }
 
-/** The page's one yes-or-no question. */
+/** A yes-or-no question. */
 export function ConfirmDialog({
   onConfirm,
   title,

@@ -11,11 +11,11 @@ import modalStyles from '../overlays/ModalDialog.module.css';
 import styles from './Dialog.module.css';
 
 export interface DialogProps {
-  /** The content exists only while this is true, so its state starts afresh at each opening. */
+  /** The content is mounted only while this is true, so its state is reset at each opening. */
   isOpen: boolean;
-  /** The dialog asks to be closed: by its close or cancel button, Escape or a press outside. */
+  /** Called by the close or cancel button, Escape or a click outside. */
   onClose: () => void;
-  /** The heading, and the accessible name. */
+  /** The heading and accessible name. */
   title: string;
   description?: ReactNode;
   /** 400, 480, 600 or 880 px wide. */
@@ -33,13 +33,13 @@ export interface DialogProps {
   closeLabel?: string;
   /** The accessible name of the back button. */
   backLabel?: string;
-  /** Why the last attempt failed; stands above the buttons, always in sight. */
+  /** Why the last attempt failed; always visible above the buttons. */
   error?: ReactNode;
-  /** The work is under way: the buttons are disabled and the submit button shows a spinner. */
+  /** The action is running: the buttons are disabled and the submit button shows a spinner. */
   busy?: boolean;
-  /** Ignores every request to close while `busy`. False lets the cancel button close too. */
+  /** Prevents closing while `busy`. If false, even the cancel button stays enabled. */
   holdWhileBusy?: boolean;
-  /** Keeps a stray press outside from throwing away what was entered. */
+  /** Prevents an accidental click outside from discarding the user's input. */
   disableOutsideClose?: boolean;
   /** Shows the cancel and submit buttons. Enter in a one-line field submits too. */
   onSubmit?: () => void;
@@ -55,14 +55,14 @@ export interface DialogProps {
   onCancel?: () => void;
   /** Further buttons: at the start of the row, or the whole row when there is no `onSubmit`. */
   actions?: ReactNode;
-  /** Extra style classes of the body, a padded column that scrolls. */
+  /** Extra class names of the body, a padded column that scrolls. */
   className?: string;
   children?: ReactNode;
 }
 
 const SUBMITTING_INPUTS = new Set(['text', 'password', 'email', 'url', 'tel', 'number']);
 
-/** No form element is used: in one, every button of the body would submit. Pop-ups bubble here but are outside. */
+/** Replaces a form element, in which every button would submit. Ignores events that bubble from pop-ups. */
 function isEnterInField({ key, target, currentTarget, nativeEvent }: KeyboardEvent): boolean {
   return (
     key === 'Enter' &&

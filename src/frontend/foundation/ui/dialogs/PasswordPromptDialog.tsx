@@ -12,13 +12,13 @@ export interface PasswordPromptDialogProps {
   description?: string;
   errorMessage?: string | null;
   submitDisabled?: boolean;
-  /** What was confirmed is under way: the confirm button shows a spinner. */
+  /** The confirmed action is running: the confirm button shows a spinner. */
   busy?: boolean;
-  /** Whether the characters start visible. */
+  /** Whether the password is visible at first. */
   showPassword?: boolean;
 }
 
-/** Asks for a password before something weighty. It keeps the text no longer than it must. */
+/** Asks for a password before a sensitive action. It keeps the password no longer than needed. */
 export function PasswordPromptDialog({ open, ...prompt }: PasswordPromptDialogProps) {
   return open ? <Prompt {...prompt} /> : null;
 }
@@ -40,7 +40,7 @@ function Prompt({
   const isBlank = password.trim() === '';
   const error = errorMessage || (isMissing && 'Password is required');
 
-  // The button is disabled for a blank text; only Enter gets to say why.
+  // The button is disabled while the field is blank, so only Enter can trigger this message.
   const explainBlank = ({ key }: KeyboardEvent) => {
     if (key === 'Enter' && isBlank && !submitDisabled) setEntry({ password, isMissing: true });
   };

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react';
 
 const HOLD_MS = 4000;
 
-/** True for the first seconds of a dialog's work. After them it can be left, as the answer may not come for long. */
+/**
+ * True for the first seconds of a dialog's action. After that the user may close it, as the response may take
+ * long.
+ */
 export function useHold(isBusy: boolean): boolean {
   const [isOver, setOver] = useState(false);
   useEffect(() => {

@@ -1,6 +1,9 @@
 import { tabStops } from './tabStops';
 
-/** Menus and pop-overs go once they have opened something, so the focus can't return to what is inside them. */
+/**
+ * Menus and pop-overs close once they have opened something, so the focus can't return to elements inside
+ * them.
+ */
 const POP_UP = '[data-radix-popper-content-wrapper]';
 
 let lastOutsidePopUps: HTMLElement | null = null;
@@ -8,7 +11,7 @@ document.addEventListener('focusin', ({ target }) => {
   if (target instanceof HTMLElement && !target.closest(POP_UP)) lastOutsidePopUps = target;
 });
 
-/** For each layer, what may get the focus after it, the best first. */
+/** For each layer, the elements that may get the focus after it closes, the best first. */
 const returnPaths = new WeakMap<Element, readonly HTMLElement[]>();
 
 export function setReturnPath(layer: Element, path: readonly HTMLElement[]): void {
@@ -16,8 +19,8 @@ export function setReturnPath(layer: Element, path: readonly HTMLElement[]): voi
 }
 
 /**
- * Finds what may get the focus after a layer that opens now: the element that has it, its neighbours in case it is gone
- * by then, and the same for the layer around it.
+ * Finds the elements that may get the focus after a layer that opens now: the focused element, its neighbours
+ * in case it is removed, and the same for the surrounding layer.
  */
 export function findReturnPath(): readonly HTMLElement[] {
   if (!lastOutsidePopUps) return [];
@@ -26,7 +29,10 @@ export function findReturnPath(): readonly HTMLElement[] {
   return [lastOutsidePopUps, ...neighbours, ...((layer && returnPaths.get(layer)) ?? [])];
 }
 
-/** What Tab would reach from an element: first what follows it, then what precedes it, the nearest first. */
+/**
+ * The elements that Tab would reach from an element: first those after it, then those before it, the nearest
+ * first.
+ */
 function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   const stops = tabStops(container).filter((stop) => stop !== element);
   const follows = (stop: HTMLElement) =>
@@ -34,7 +40,7 @@ function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   return [...stops.filter(follows), ...stops.filter((stop) => !follows(stop)).reverse()];
 }
 
-/** Gives the focus back, unless something else has taken it meanwhile. */
+/** Restores the focus, unless something else has taken it meanwhile. */
 export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): void {
   if (!isFocusLost()) return;
   for (const element of path) {
@@ -43,13 +49,13 @@ export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): vo
   }
 }
 
-/** Nothing that a key could act on has the focus. */
+/** Whether no element that reacts to keys has the focus. */
 export function isFocusLost(): boolean {
   const { activeElement } = document;
   return activeElement === document.body || activeElement?.matches('[role="dialog"]') === true;
 }
 
-/** Gives the focus back to a control that lost it by being disabled, as soon as it is enabled again. */
+/** Restores the focus of a control that lost it by being disabled, as soon as it is enabled again. */
 export function keepFocusOfDisabled(container: Element): () => void {
   const observer = new MutationObserver(() => {
     if (lastOutsidePopUps && container.contains(lastOutsidePopUps)) returnFocus([lastOutsidePopUps]);

@@ -2,7 +2,7 @@ import { type RefObject, useEffect } from 'react';
 import { isFocusLost } from './returnPath';
 import { tabStops } from './tabStops';
 
-/** Keeps the keyboard in a list: a pressed control that goes passes the focus on to what takes its place. */
+/** Keeps the focus in a list: when the focused control is removed, its successor gets the focus. */
 export function useFocusSuccession(list: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const element = list.current!;

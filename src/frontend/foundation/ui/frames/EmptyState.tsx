@@ -6,18 +6,18 @@ export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'tit
   /** 24 px. */
   icon?: ReactNode;
   title: ReactNode;
-  /** `h2` where the title heads what follows. */
+  /** Use `h2` if content follows the title. */
   titleAs?: 'p' | 'h2';
   description?: ReactNode;
-  /** `error` is for what could not be read, and is announced. */
+  /** Use `error` for what could not be loaded; it is announced. */
   tone?: 'neutral' | 'error';
   /** For side panels and dialogs. */
   compact?: boolean;
-  /** The buttons that lead on. */
+  /** Buttons for what to do next. */
   children?: ReactNode;
 }
 
-/** Stands in the middle of a place that has nothing to show, and says why. */
+/** Centred in an area that has nothing to show, with the reason. */
 export function EmptyState({
   icon,
   title,

@@ -9,7 +9,7 @@ export interface LoadMoreButtonProps {
   };
 }
 
-/** Stands under a list that is read page by page, for as long as there is more. */
+/** Shown under a paged list while there are more pages. */
 export function LoadMoreButton({ list }: LoadMoreButtonProps) {
   if (!list.hasMore) return null;
   return (

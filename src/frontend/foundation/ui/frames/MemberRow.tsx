@@ -6,17 +6,17 @@ export interface MemberRowProps extends Omit<ComponentPropsWithRef<'div'>, 'onCl
   /** 40 px. */
   avatar: ReactNode;
   name: ReactNode;
-  /** Marks that follow the name and are never cut off. */
+  /** Icons after the name that are never truncated. */
   badges?: ReactNode;
   /** The second line: a status, a user name. */
   detail?: ReactNode;
-  /** Shows the second line in the colour of presence. */
+  /** Shows the second line in the "online" colour. */
   online?: boolean;
   selected?: boolean;
   disabled?: boolean;
-  /** Makes the whole row pressable; controls at its end stay controls of their own. */
+  /** Makes the whole row clickable; controls at its end still work on their own. */
   onClick?: () => void;
-  /** What stands at the row's end: a role, a menu. */
+  /** Controls at the row's end: a role, a menu. */
   children?: ReactNode;
 }
 

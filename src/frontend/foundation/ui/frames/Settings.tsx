@@ -5,7 +5,7 @@ import { Toggle } from '../controls/Toggle';
 import styles from './Settings.module.css';
 
 export interface SettingsCardProps {
-  /** Stands above the card. */
+  /** Shown above the card. */
   title?: string;
   /** A control at the end of the title's line. */
   action?: ReactNode;
@@ -50,11 +50,11 @@ interface RowTexts {
 }
 
 export interface SettingsRowProps extends RowTexts {
-  /** The present setting, in quiet text at the row's end. */
+  /** The current setting, in muted text at the row's end. */
   value?: ReactNode;
-  /** Makes the whole row a button, which then holds no other control. */
+  /** Makes the whole row a button, which can't contain another control. */
   onClick?: () => void;
-  /** Whether a button row shows that it leads on; by default it does unless it is destructive. */
+  /** Whether a button row shows an arrow; by default it does unless it is destructive. */
   chevron?: boolean;
   destructive?: boolean;
   /** The control at the row's end. */
@@ -108,7 +108,7 @@ export interface SwitchRowProps extends RowTexts {
   onChange: (checked: boolean) => void;
 }
 
-/** A setting that is on or off; a press anywhere on the row switches it. */
+/** An on/off setting; a click anywhere on the row switches it. */
 export function SwitchRow({ checked, onChange, disabled = false, className, ...texts }: SwitchRowProps) {
   const id = useId();
   return (

@@ -10,7 +10,7 @@ export interface SkeletonProps {
   className?: string;
 }
 
-/** Holds the place of something that is being read. Give it the size of what comes. */
+/** A placeholder for loading content. Give it the size of that content. */
 export function Skeleton({ width = '100%', height = 12, round = false, className }: SkeletonProps) {
   return (
     <span
@@ -28,15 +28,15 @@ export interface SkeletonRowsProps {
   rowHeight?: number;
   /** 0 for rows without an avatar. */
   avatarSize?: number;
-  /** What is being read, for assistive technology. */
+  /** What is loading, for assistive technology. */
   label?: string;
   className?: string;
 }
 
-/** Uneven like real names, and the same at every drawing. */
+/** Uneven like real names, but the same at every render. */
 const LINE_WIDTHS = ['46%', '28%', '58%', '36%', '40%', '22%', '52%'];
 
-/** Holds the place of a list of people or chats. */
+/** A placeholder for a loading list of people or chats. */
 export function SkeletonRows({
   count = 6,
   rowHeight = 56,

@@ -5,7 +5,7 @@ import styles from './Badge.module.css';
 export interface BadgeProps {
   variant?: 'primary' | 'secondary' | 'success' | 'warning' | 'error' | 'neutral';
   size?: 'sm' | 'md' | 'lg';
-  /** A bare dot without content. */
+  /** A plain dot without content. */
   dot?: boolean;
   className?: string;
   children?: ReactNode;

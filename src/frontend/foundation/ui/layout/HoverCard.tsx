@@ -3,11 +3,11 @@ import { classNames } from '../classNames';
 import styles from './HoverCard.module.css';
 
 export interface HoverCardProps {
-  /** The card rises while hovered and shows where the focus is. */
+  /** The card lifts on hover and shows the focus. */
   interactive?: boolean;
-  /** A diagonal highlight while hovered; only on an interactive card. */
+  /** A diagonal highlight on hover; only for interactive cards. */
   sheen?: boolean;
-  /** Fills its parent's width and height instead of shrinking to its content. */
+  /** Fills its parent instead of shrinking to its content. */
   fullWidth?: boolean;
   /** Corner radius, any CSS length. */
   radius?: string;

@@ -5,7 +5,7 @@ import type { Spacing } from './spacing';
 export interface SeparatorProps {
   orientation?: 'horizontal' | 'vertical';
   variant?: 'solid' | 'dashed' | 'glass';
-  /** The margin across the rule. */
+  /** The margin on both sides of the line. */
   spacing?: 'none' | Exclude<Spacing, '4xl'>;
   className?: string;
 }

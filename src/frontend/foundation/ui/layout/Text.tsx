@@ -17,10 +17,10 @@ const defaultElements = {
 
 interface TextOwnProps {
   variant?: keyof typeof defaultElements;
-  /** Overrides the variant's own weight. */
+  /** Overrides the variant's default weight. */
   weight?: 'regular' | 'medium' | 'semibold' | 'bold';
   color?: 'primary' | 'secondary' | 'tertiary';
-  /** One line, cut with an ellipsis where its own script ends. A `bdi` inside would hide which script that is. */
+  /** One line, truncated at the end of the text's own direction. A `bdi` inside would hide that direction. */
   truncate?: boolean;
 }
 

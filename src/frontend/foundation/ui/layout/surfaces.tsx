@@ -4,7 +4,7 @@ import type { PolymorphicProps } from '../polymorphic';
 import styles from './surfaces.module.css';
 
 interface GradientSurfaceOwnProps {
-  /** `purple` is the solid grey panel of most dialogs; the `stats-` ones carry figures. */
+  /** `purple` is the solid grey panel of most dialogs; the `stats-` ones hold figures. */
   variant?:
     | 'dark'
     | 'purple'
@@ -50,5 +50,5 @@ export const GreyGlass = singleLookSurface('GreyGlass', styles.greyGlass);
 export const WhiteGlass = singleLookSurface('WhiteGlass', styles.whiteGlass);
 /** A translucent dark panel that lays its content out as a padded column. */
 export const BlackGlass = singleLookSurface('BlackGlass', styles.blackGlass);
-/** A column on a dark translucent ground that seems to lie below the page. */
+/** A column on a dark translucent background that appears sunken into the page. */
 export const SubmergedGlassSurface = singleLookSurface('SubmergedGlassSurface', styles.submerged);

@@ -12,7 +12,7 @@ function menu(name: string, props: Partial<BasicMenuProps> = {}) {
 }
 
 const trigger = (name: string) => screen.getByRole('button', { name });
-/** The kit moves the focus of a closed menu one turn of the timers later. */
+/** The library moves the focus of a closed menu one timer turn later. */
 const afterClosing = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
 describe('BasicMenu', () => {
@@ -43,7 +43,7 @@ describe('BasicMenu', () => {
 
     rerender(view(true, true));
     expect(told.owned.mock.calls).toEqual([[false]]);
-    // The owner has the last word: its menu stays until it says otherwise.
+    // The menu is controlled, so it stays open until its owner closes it.
     expect(screen.getAllByRole('menu')).toHaveLength(2);
     rerender(view(false, true));
     expect(screen.getAllByRole('menu')).toHaveLength(1);

@@ -30,26 +30,26 @@ export interface BasicMenuProps {
   menuItems: readonly BasicMenuItem[];
   /** Shown above the items. */
   header?: ReactNode;
-  /** Extra style class of the trigger button. */
+  /** Extra class name of the trigger button. */
   className?: string;
-  /** Told every time the menu opens or closes, whoever caused it. */
+  /** Called every time the menu opens or closes, for whatever reason. */
   onOpenChange?: (open: boolean) => void;
   /** Accessible name of the trigger button. */
   ariaLabel?: string;
   buttonStyle?: CSSProperties;
-  /** Makes this a context menu that opens at a point of the window, in pixels, and has no trigger. */
+  /** Makes this a context menu without a trigger, opened at a point of the window, in pixels. */
   anchorPoint?: { x: number; y: number } | null;
-  /** Which of the menu's edges meets the point or the trigger. */
+  /** Which of the menu's edges is aligned with the point or the trigger. */
   align?: 'start' | 'end';
-  /** When present, this value alone decides whether the menu is open. */
+  /** Makes the menu controlled: only this value decides whether it is open. */
   open?: boolean;
 }
 
 const OPENING_KEYS = ['Enter', ' ', 'ArrowDown'];
 
 /**
- * A small list of actions below a button or at a point. While it is open the page keeps working; the
- * page shows one such menu at a time.
+ * A small list of actions below a button or at a point. The page stays usable while it is open; only
+ * one such menu is open at a time.
  */
 export function BasicMenu({
   icon,
@@ -69,7 +69,7 @@ export function BasicMenu({
   const isOpen = open ?? ownOpen;
   const id = useId();
 
-  // Another menu may close this one at any time, long after the render that gave it its functions.
+  // Another menu may close this one at any time, so it needs the latest props and not those of an old render.
   const latest = useRef({ isOpen, isControlled, onOpenChange });
   useLayoutEffect(() => {
     latest.current = { isOpen, isControlled, onOpenChange };
@@ -96,7 +96,7 @@ export function BasicMenu({
     settle(next);
   }
 
-  // Registers what opened without a press: a menu that its owner opened, or one that starts open.
+  // Registers menus that opened without a click: by their owner, or from the start.
   useEffect(() => {
     if (!isOpen) return;
     registerOpenMenu(entry);
@@ -145,7 +145,7 @@ export function BasicMenu({
           onCloseAutoFocus={(event) => {
             if (!isAnchored && !isAnyMenuOpen()) return;
             event.preventDefault();
-            // A menu that has opened meanwhile would close at once, were the focus taken from it.
+            // Taking the focus from a menu that has opened meanwhile would close it at once.
             if (!isAnyMenuOpen()) returnFocus();
           }}
           {...containedEvents}
@@ -162,8 +162,8 @@ export function BasicMenu({
 BasicMenu.displayName = 'BasicMenu';
 
 /**
- * The press of a trigger and the step of the focus into another menu both mean that a menu opens or
- * closes. That alone closes this one; without this exception its owner would be told twice.
+ * A click on a trigger, or the focus entering another menu, means that a menu opens or closes.
+ * That already closes this one; without this exception `onOpenChange` would be called twice.
  */
 function isLeftToOpenMenu(event: PointerEvent | FocusEvent): boolean {
   if (!(event.target instanceof Element)) return false;

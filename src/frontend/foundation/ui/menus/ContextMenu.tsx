@@ -19,7 +19,7 @@ export interface ContextMenuProps {
   children: ReactElement;
 }
 
-/** The menu of an element that is always there; a menu at a computed point is a `BasicMenu`. */
+/** The context menu of an element; for a menu at a computed point use `BasicMenu`. */
 export function ContextMenu({ menuItems, header, onOpenChange, children }: ContextMenuProps) {
   return (
     <Kit.Root onOpenChange={onOpenChange} modal={false}>

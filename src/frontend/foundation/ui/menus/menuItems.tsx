@@ -8,22 +8,22 @@ import styles from './menu.module.css';
 
 export interface BasicMenuItem {
   label: string;
-  /** The name of a sub-menu for assistive technology, where its label says too little. */
+  /** The accessible name of a sub-menu, where its label is not descriptive enough. */
   ariaLabel?: string;
   /** A smaller second line, also the item's tooltip. */
   description?: string;
   icon?: ReactElement;
-  /** Drawn in the error colour. */
+  /** Shown in the error colour. */
   destructive?: boolean;
   disabled?: boolean;
-  /** A rule above the item. */
+  /** Adds a line above the item. */
   separatorBefore?: boolean;
-  /** A sub-menu in place of an action, when there is at least one. */
+  /** Opens a sub-menu in place of an action, if not empty. */
   children?: readonly BasicMenuItem[];
   onClick?: () => void;
 }
 
-/** The parts that the kit's two kinds of menu have in common. */
+/** The components that both kinds of menu of the library provide. */
 type MenuKit = Pick<
   typeof DropdownKit,
   'Item' | 'Portal' | 'Separator' | 'Sub' | 'SubContent' | 'SubTrigger'
@@ -32,17 +32,17 @@ type MenuKit = Pick<
 const dropdownMenuKit: MenuKit = DropdownKit;
 export const contextMenuKit: MenuKit = ContextKit;
 
-/** Clearance between a menu and the window's edges, in pixels. */
+/** Minimum distance between a menu and the window's edges, in pixels. */
 export const MENU_EDGE_CLEARANCE_PX = 12;
 
-/** Keeps what happens inside a menu from the row, card or dialog in which the menu is declared. */
+/** Keeps events inside a menu from reaching the row, card or dialog that declares the menu. */
 export const containedEvents = {
   onClick: containEvent,
   onPointerDown: containEvent,
   onKeyDown: containEvent,
 };
 
-/** The style classes of a menu's and a sub-menu's floating layer. */
+/** The class names of a menu's and a sub-menu's floating layer. */
 export const menuLayerClass = classNames(floating.surface, styles.menu);
 export const menuSurfaceClass = styles.menuSurface;
 

@@ -1,19 +1,19 @@
 export interface OpenMenuEntry {
-  /** Names one menu for as long as it lives. */
+  /** Identifies a menu while it is mounted. */
   id: string;
   close: () => void;
 }
 
-/** The page shows one menu at a time: this is the one. */
+/** The open menu; there is only one at a time. */
 let openMenu: OpenMenuEntry | null = null;
 
-/** Makes a menu the open one and closes the one that was open before. */
+/** Registers a menu as the open one and closes the previous one. */
 export function registerOpenMenu(entry: OpenMenuEntry): void {
   if (openMenu && openMenu.id !== entry.id) openMenu.close();
   openMenu = entry;
 }
 
-/** Tells that a menu is no longer open; a menu opened since then keeps its place. */
+/** Unregisters a closed menu; does nothing if another one has been opened since. */
 export function unregisterOpenMenu(id: string): void {
   if (openMenu?.id === id) openMenu = null;
 }

@@ -11,7 +11,7 @@ export interface AlertProps {
   children: ReactNode;
 }
 
-/** A message that stays in its place on a screen; warnings and errors are announced at once. */
+/** A permanent message within a screen; warnings and errors are announced at once. */
 export function Alert({ severity = 'info', action, className, children }: AlertProps) {
   return (
     <div

@@ -7,13 +7,13 @@ import styles from './toast.module.css';
 
 export interface SnackbarProps {
   isOpen: boolean;
-  /** The time is over, the action ran or the close button was pressed; the owner sets `isOpen` to false. */
+  /** Called when the time is up, the action ran or it was dismissed; the owner sets `isOpen` to false. */
   onClose: () => void;
   severity?: Severity;
-  /** Milliseconds until it asks to be closed; 0 keeps it. */
+  /** Milliseconds until it calls `onClose`; 0 keeps it open. */
   duration?: number;
   action?: ToastAction;
-  /** Where along the window's bottom edge it stands, or that it stands at the top centre. */
+  /** Its position along the window's bottom edge, or the top centre. */
   placement?: 'center' | 'end' | 'top';
   /** The accessible name of the close button. */
   dismissLabel?: string;
@@ -22,7 +22,7 @@ export interface SnackbarProps {
 
 const DEFAULT_DURATION_MS = 4000;
 
-/** The one passing message of a screen, at the bottom of the window. */
+/** A temporary message of a screen, at the bottom of the window. */
 export function Snackbar({
   isOpen,
   onClose,

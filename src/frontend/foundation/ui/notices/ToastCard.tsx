@@ -17,14 +17,14 @@ export interface ToastCardProps {
   action?: ToastAction;
   /** The accessible name of the close button. */
   dismissLabel?: string;
-  /** The action ran or the close button was pressed. */
+  /** Called when the action ran or the close button was clicked. */
   onDismiss: () => void;
 }
 
-/** The kit's mark for what an open dialog does not hide from assistive technology. */
+/** The library's attribute for elements that an open dialog does not hide from assistive technology. */
 export const shownBesideDialogs = { 'data-radix-aria-hidden-exclude': '' };
 
-/** One short notice, announced politely. A dialog knows it by its mark and stays open when it is pressed. */
+/** A short notice, announced politely. Its attribute keeps dialogs open when it is clicked. */
 export function ToastCard({
   variant = 'info',
   title,

@@ -11,15 +11,15 @@ export interface ToastOptions {
   /** A second, smaller line. */
   body?: ReactNode;
   variant?: ToastVariant;
-  /** Milliseconds until the toast goes by itself; 0 or less keeps it until it is dismissed. */
+  /** Milliseconds until the toast disappears; 0 or less keeps it until it is dismissed. */
   duration?: number;
   action?: ToastAction;
 }
 
 export interface Toasts {
-  /** Shows a toast and answers its id. */
+  /** Shows a toast and returns its id. */
   show: (options: ToastOptions) => string;
-  /** Removes a toast at once; an id that is not shown changes nothing. */
+  /** Removes a toast at once; ignores unknown ids. */
   dismiss: (id: string) => void;
 }
 
@@ -31,7 +31,7 @@ const DEFAULT_DURATION_MS = 6000;
 
 type ShownToast = ToastOptions & { id: string };
 
-/** Gives everything below it a place for short notices, at the bottom right corner of the window. */
+/** Provides toasts, shown at the bottom right corner of the window. */
 export function ToastProvider({ children }: { children?: ReactNode }) {
   const [shown, setShown] = useState<readonly ShownToast[]>([]);
   const [toasts] = useState(() => createToasts(setShown));

@@ -1,15 +1,15 @@
 import { tabStops } from '../focus/tabStops';
 
 /*
- * A notice belongs to no dialog, so an open dialog would never let the keyboard reach its buttons. Here Tab leads from
- * the dialog's last control through the notices back to its first.
+ * Notices are outside the open dialog, whose focus trap would keep the keyboard from their buttons. Here Tab
+ * leads from the dialog's last control through the notices back to its first.
  */
 
 const NOTICE = '[data-notice]';
 const isInNotice = (target: EventTarget | null) =>
   target instanceof Element && target.closest(NOTICE) !== null;
 
-// Dialogs and pop-overs watch at the document for the focus leaving them. A step into a notice isn't that.
+// Dialogs and pop-overs listen on the document for the focus leaving them. Entering a notice must not count.
 document.documentElement.addEventListener('focusin', (event) => {
   if (isInNotice(event.target)) event.stopPropagation();
 });

@@ -3,7 +3,6 @@ import { Check, Close } from '../../icons';
 import { classNames } from '../classNames';
 import styles from './severity.module.css';
 
-/** How a notice is meant. */
 export type Severity = 'success' | 'warning' | 'error' | 'info';
 
 const glyphs: Record<Severity, ReactNode> = {
@@ -13,7 +12,7 @@ const glyphs: Record<Severity, ReactNode> = {
   info: 'i',
 };
 
-/** The round mark before a notice's text, and decoration only; the notice gives it its colours. */
+/** The round icon before a notice's text. It is decorative, and the notice sets its colours. */
 export function SeverityGlyph({ severity, className }: { severity: Severity; className?: string }) {
   return (
     <span className={classNames(styles.glyph, className)} aria-hidden="true">

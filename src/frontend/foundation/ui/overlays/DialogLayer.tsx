@@ -6,11 +6,11 @@ import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
   isOpen: boolean;
-  /** The layer asks to be closed; its owner then sets `isOpen` to false. */
+  /** Called when the layer should close; its owner then sets `isOpen` to false. */
   onClose: () => void;
-  /** Presses and focus outside the frame leave the layer open; Escape still closes it. */
+  /** Clicks and focus outside the frame leave the layer open; Escape still closes it. */
   disableOutsideClose?: boolean;
-  /** Accessible name; absent when the content shows the kit's `Dialog.Title` itself. */
+  /** Accessible name; omit it when the content renders the library's `Dialog.Title` itself. */
   title?: string;
   /** Accessible description. */
   description?: string;
@@ -20,8 +20,8 @@ export interface DialogLayerProps {
 }
 
 /**
- * What is drawn outside a dialog's frame though it belongs to the dialog: the page's menus, the
- * kit's other floating content, and notices, which belong to nobody.
+ * Elements outside a dialog's frame that count as inside: the page's menus, the library's other
+ * floating content, and notices.
  */
 const BELONGS_TO_DIALOG =
   '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice]';
@@ -32,12 +32,12 @@ const TEXT_FIELD =
 /** What a press beside it closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
 
-/** Marks a field whose text is not saved yet. A press beside the dialog around it must not throw that away. */
+/** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */
 const UNSAVED = '[data-unsaved="true"]';
 
 /** The behaviour of everything that blocks the page: dialogs and drawers differ only in their frame. */
 export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: DialogLayerProps) {
-  // React inserts the inner of two layers first. Opening one step later puts each above the one around it.
+  // React mounts the inner of two nested layers first. Opening one step later puts each above its parent.
   const [isMounted, setMounted] = useState(false);
   useLayoutEffect(() => setMounted(true), []);
   return (
@@ -108,14 +108,14 @@ function Frame({
   );
 }
 
-/** Tells whether the latest press found a pop-up open, which it then closes in place of the dialog. */
+/** Returns whether the latest click found a pop-up open, which it then closes instead of the dialog. */
 function useClosesPopUp() {
   const closesPopUp = useRef(false);
   useEffect(() => {
     const look = () => {
       closesPopUp.current = document.querySelector(POP_UP) !== null;
     };
-    // At the window, before the pop-up hears of the press and goes.
+    // Listens on the window, before the click closes the pop-up.
     window.addEventListener('pointerdown', look, true);
     return () => window.removeEventListener('pointerdown', look, true);
   }, []);

@@ -5,19 +5,19 @@ import styles from './Drawer.module.css';
 
 export interface DrawerProps {
   isOpen: boolean;
-  /** The drawer asks to be closed; its owner then sets `isOpen` to false. */
+  /** Called when the drawer should close; its owner then sets `isOpen` to false. */
   onClose: () => void;
-  /** Presses outside leave the drawer open; Escape still closes it. */
+  /** Clicks outside leave the drawer open; Escape still closes it. */
   disableOutsideClose?: boolean;
-  /** The name that assistive technology announces. */
+  /** Accessible name. */
   title: string;
-  /** The description that assistive technology announces. */
+  /** Accessible description. */
   description?: string;
   className?: string;
   children?: ReactNode;
 }
 
-/** A panel of the window's full height at its right edge. */
+/** A full-height panel at the right edge of the window. */
 export function Drawer({ className, ...layer }: DrawerProps) {
   return <DialogLayer {...layer} frameClassName={classNames(styles.drawer, className)} />;
 }

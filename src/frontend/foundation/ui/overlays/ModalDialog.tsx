@@ -5,19 +5,19 @@ import styles from './ModalDialog.module.css';
 
 export interface ModalDialogProps {
   isOpen: boolean;
-  /** The dialog asks to be closed; its owner then sets `isOpen` to false. */
+  /** Called when the dialog should close; its owner then sets `isOpen` to false. */
   onClose: () => void;
   /** Lets content taller than the frame scroll instead of being clipped. */
   enableVerticalScroll?: boolean;
-  /** Presses outside leave the dialog open; Escape still closes it. */
+  /** Clicks outside leave the dialog open; Escape still closes it. */
   disableOutsideClose?: boolean;
-  /** The name that assistive technology announces; a visible heading is the content's. */
+  /** Accessible name; a visible heading is part of the content. */
   title?: string;
-  /** The description that assistive technology announces. */
+  /** Accessible description. */
   description?: string;
-  /** Extra style classes of the blocking layer. */
+  /** Extra class names of the blocking layer. */
   overlayClassName?: string;
-  /** The body, its panel included: the dialog itself is transparent. */
+  /** The content, including its panel: the dialog itself is transparent. */
   children?: ReactNode;
 }
 

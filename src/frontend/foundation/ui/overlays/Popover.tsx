@@ -9,7 +9,7 @@ export interface PopoverProps {
   trigger: ReactElement;
   /** Accessible name of the pop-over. */
   label: string;
-  /** Absent: the pop-over keeps its own state. */
+  /** Omit it to let the pop-over manage its own state. */
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
   side?: 'top' | 'right' | 'bottom' | 'left';
@@ -18,7 +18,7 @@ export interface PopoverProps {
   children?: ReactNode;
 }
 
-/** Any content that floats beside its trigger; the page behind it keeps working. */
+/** Floating content beside its trigger; the page behind it stays usable. */
 export function Popover({
   trigger,
   label,

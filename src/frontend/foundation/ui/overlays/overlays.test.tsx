@@ -7,7 +7,7 @@ import { BasicMenu, Button, ContextMenu, Dialog, Drawer, Popover, Snackbar } fro
 afterEach(cleanup);
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
-/** The kit moves the focus of what closes one turn of the timers later. */
+/** The library moves the focus of a closed layer one timer turn later. */
 const afterClosing = () => act(() => new Promise((resolve) => setTimeout(resolve)));
 
 async function press(keys: string) {
@@ -15,7 +15,7 @@ async function press(keys: string) {
   await afterClosing();
 }
 
-/** A dialog with its own state, and what opens it. */
+/** A dialog that manages its own state, with its trigger. */
 function Opening({ children }: { children: (open: () => void) => ReactNode }) {
   const [isOpen, setOpen] = useState(false);
   return (
@@ -156,7 +156,7 @@ function Removing() {
   );
 }
 
-/** A first dialog that closes as it leads to the next. */
+/** A dialog that closes as it opens the next one. */
 function Replaced({ onNext }: { onNext: () => void }) {
   const [isOpen, setOpen] = useState(false);
   const next = () => {

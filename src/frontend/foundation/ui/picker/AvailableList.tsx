@@ -7,11 +7,11 @@ import type { AvailableRow, ItemKey } from './pickerItems';
 import type { TwoColumnPickerProps } from './TwoColumnPicker';
 import styles from './TwoColumnPicker.module.css';
 
-/** A list of at most this many rows is drawn whole. */
+/** A list of at most this many rows is not virtualised. */
 const MAX_PLAIN_ROWS = 25;
-/** The next page is asked for this far before the end of a plain list, in pixels. */
+/** The next page is requested this far before the end of a plain list, in pixels. */
 const END_DISTANCE_PX = 120;
-/** Rows that a virtualised list draws ahead of a scroll. */
+/** Rows that a virtualised list renders ahead of a scroll. */
 const OVERSCAN = 5;
 
 type AvailableListProps<Item> = Pick<
@@ -47,7 +47,7 @@ export function AvailableList<Item>({
   useFocusSuccession(column);
   const isVirtualized = virtualizeAvailableItems && rows.length > MAX_PLAIN_ROWS;
 
-  // A list that does not fill its column can't be scrolled, so nothing else would ask for more.
+  // A list that does not fill its column can't be scrolled, so nothing else would request more pages.
   // biome-ignore lint/correctness/useExhaustiveDependencies: every new page of rows may still be too short.
   useEffect(() => {
     const list = column.current;
@@ -55,12 +55,12 @@ export function AvailableList<Item>({
     if (list.scrollHeight <= list.clientHeight + 1) onAvailableEndReached?.();
   }, [isVirtualized, hasMoreAvailableItems, rows.length, onAvailableEndReached]);
 
-  // A list meant to be virtualised first grows to the length from which it is.
+  // A list that may be virtualised first grows to the length where that begins.
   useEffect(() => {
     if (virtualizeAvailableItems && !isVirtualized && hasMoreAvailableItems) onAvailableEndReached?.();
   }, [virtualizeAvailableItems, isVirtualized, hasMoreAvailableItems, onAvailableEndReached]);
 
-  // A caller that draws again when told would be told for ever, were the same rows told twice.
+  // Callers may re-render on each report, so reporting the same rows twice could cause an endless loop.
   const toldKeys = useRef<readonly ItemKey[]>([]);
   const tellVisible = (visible: readonly AvailableRow<Item>[]) => {
     if (!onAvailableVisibleIdsChanged) return;
@@ -70,7 +70,7 @@ export function AvailableList<Item>({
     toldKeys.current = keys;
     onAvailableVisibleIdsChanged(keys);
   };
-  // A search or a moved item puts other rows into the same range, of which the kit says nothing.
+  // A search or a moved item puts other rows into the same range, which the library does not report.
   const drawnRange = useRef<ListRange | null>(null);
   const tellRange = (range: ListRange) => {
     drawnRange.current = range;
@@ -116,7 +116,7 @@ export function AvailableList<Item>({
     <div
       ref={column}
       className={styles.list}
-      // Without a row that takes the focus, the keyboard could not scroll the list.
+      // Without a focusable row, the keyboard could not scroll the list.
       tabIndex={rows[0]?.action === 'none' ? 0 : undefined}
       onScroll={({ currentTarget: list }) => {
         const distance = list.scrollHeight - list.scrollTop - list.clientHeight;

@@ -3,17 +3,17 @@ import { classNames } from '../classNames';
 import styles from './TwoColumnPicker.module.css';
 
 export interface PickerRowProps {
-  /** Pressing it does nothing for now. */
+  /** Clicks have no effect for now. */
   isInert: boolean;
-  /** Shows that the row can't be pressed. */
+  /** Shows that the row can't be clicked. */
   isGreyed?: boolean;
   onPress: () => void;
-  /** Stands beside the row, since a button can hold no other control. */
+  /** Placed beside the row, since a button can't contain another control. */
   control?: ReactNode;
   children: ReactNode;
 }
 
-/** A row that moves to the other column when pressed. */
+/** A row that moves to the other column when clicked. */
 export function PickerRow({ isInert, isGreyed = false, onPress, control, children }: PickerRowProps) {
   const press = () => {
     if (!isInert) onPress();

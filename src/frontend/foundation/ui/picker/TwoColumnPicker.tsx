@@ -18,25 +18,25 @@ export interface TwoColumnPickerProps<Item> {
   /** The candidates: the current search result or pages. */
   availableItems: readonly Item[];
   selectedItems: readonly Item[];
-  /** Items already part of the target: listed after the candidates and inert. */
+  /** Items already part of the target: listed after the candidates and not clickable. */
   existingItems?: readonly Item[];
-  /** The identity of an item; a number and its text are the same. */
+  /** The key of an item; a number and its text are equivalent. */
   getItemKey: (item: Item) => ItemKey;
-  /** Draws one row for what a press on it does. */
+  /** Renders a row, given what a click on it does. */
   renderItem: (item: Item, action: ItemAction) => ReactNode;
-  /** Draws a control beside a selected row; using it does not remove the item. */
+  /** Renders a control beside a selected row; using it does not remove the item. */
   renderSelectedControl?: (item: Item) => ReactNode;
 
   title?: ReactNode;
   description?: ReactNode;
-  /** A control at the right of the description. */
+  /** A control to the right of the description. */
   descriptionAside?: ReactNode;
-  /** The step of a longer flow, as in "Step 2 of 2 (optional)". */
+  /** The position in a longer flow, as in "Step 2 of 2 (optional)". */
   stepInfo?: { label?: string; current: number; total: number; suffix?: string };
-  /** With `onHelpClick`: a help glyph beside the heading. */
+  /** Shows a help icon beside the heading; requires `onHelpClick`. */
   showHelpIcon?: boolean;
   onHelpClick?: () => void;
-  /** Anything between the header and the columns. */
+  /** Content between the header and the columns. */
   headerSlot?: ReactNode;
   availableLabel?: ReactNode;
   selectedLabel?: ReactNode;
@@ -47,15 +47,15 @@ export interface TwoColumnPickerProps<Item> {
 
   onAddItem: (item: Item) => void;
   onRemoveItem: (item: Item) => void;
-  /** Without it there is no add-all button. */
+  /** Omit it to hide the add-all button. */
   onAddAll?: () => unknown;
   addAllLabel?: string;
-  /** Offers the add-all button only while something is searched for. */
+  /** Shows the add-all button only during a search. */
   addAllRequiresSearch?: boolean;
   isAddingAll?: boolean;
-  /** Without it there is no remove-all button. */
+  /** Omit it to hide the remove-all button. */
   onRemoveAll?: () => void;
-  /** Freezes the selection while the caller loads, searches or saves. */
+  /** Disables changes of the selection while the caller loads, searches or saves. */
   isSelectionDisabled?: boolean;
   /** The number of available items is a lower bound. */
   availableCountIncomplete?: boolean;
@@ -65,9 +65,9 @@ export interface TwoColumnPickerProps<Item> {
   submitButtonLabel?: ReactNode;
   isSubmitDisabled?: boolean;
   allowEmptySubmit?: boolean;
-  /** Without it there is no back button. */
+  /** Omit it to hide the back button. */
   onBack?: () => void;
-  /** A result that takes the place of the available items while `show` is set. */
+  /** A result that replaces the available items while `show` is set. */
   successState?: {
     show: boolean;
     icon?: ReactNode;
@@ -79,23 +79,23 @@ export interface TwoColumnPickerProps<Item> {
 
   availableEmptyMessage?: ReactNode;
   selectedEmptyMessage?: ReactNode;
-  /** Lets a long column of available items draw only the rows on screen. */
+  /** Allows a long column of available items to render only the visible rows. */
   virtualizeAvailableItems?: boolean;
   hasMoreAvailableItems?: boolean;
-  /** Asks for the next page, repeatedly; the caller ignores what comes too early. */
+  /** Requests the next page, possibly several times; the caller ignores redundant calls. */
   onAvailableEndReached?: () => void;
-  /** Told the keys of the available rows on screen. */
+  /** Called with the keys of the visible available rows. */
   onAvailableVisibleIdsChanged?: (keys: ItemKey[]) => void;
-  /** How far beyond its visible area a virtualised list draws rows, in pixels. */
+  /** How far beyond its visible area a virtualised list renders rows, in pixels. */
   availableItemSize?: number;
 }
 
-/** "Add All" can select thousands; a longer selection than this draws only the rows on screen. */
+/** "Add All" can select thousands; a longer selection than this renders only the visible rows. */
 const MAX_PLAIN_SELECTED_ROWS = 100;
 
 const noItems: readonly never[] = [];
 
-/** Builds a selection out of a larger list: a press moves an item to the other column. */
+/** Selects items from a larger list: a click moves an item to the other column. */
 export function TwoColumnPicker<Item>({
   availableItems,
   selectedItems,
@@ -285,7 +285,7 @@ interface ColumnHeadingProps {
   count: number;
   /** There may be more than `count`. */
   isLowerBound?: boolean;
-  /** What can be done with the whole column. */
+  /** Actions on the whole column. */
   children: ReactNode;
 }
 

@@ -13,11 +13,14 @@ export interface PickerItems<Item> {
   selected: Item[];
   /** How many of the rows can be added. */
   availableCount: number;
-  /** What can be added, then what the target already has. */
+  /** The items that can be added, then those that the target already has. */
   rows: AvailableRow<Item>[];
 }
 
-/** Sorts the caller's lists into the two columns; an item shows once, where it counts most. */
+/**
+ * Sorts the caller's items into the two columns. An item in several lists is shown once: as selected, else as
+ * existing.
+ */
 export function arrangePickerItems<Item>(
   availableItems: readonly Item[],
   selectedItems: readonly Item[],

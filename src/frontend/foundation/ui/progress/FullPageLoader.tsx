@@ -4,7 +4,7 @@ import { Spinner } from './Spinner';
 
 const SPINNER_SIZE_PX = 32;
 
-/** A spinner in the middle of its container. It fades in late, so that a short wait shows nothing. */
+/** A spinner centred in its container. It fades in after a delay, so that a short wait shows nothing. */
 export function FullPageLoader({ className }: { className?: string }) {
   return (
     <div className={classNames(styles.loader, className)}>
@@ -13,7 +13,7 @@ export function FullPageLoader({ className }: { className?: string }) {
   );
 }
 
-/** The same in the middle of the window below the title bar. */
+/** Like `FullPageLoader`, centred in the window below the title bar. */
 export function FullPageSpinner() {
   return <FullPageLoader className={styles.window} />;
 }

@@ -4,12 +4,11 @@ import styles from './progress.module.css';
 export interface SpinnerProps {
   /** Width and height in pixels. */
   size?: number;
-  /** What is under way, for assistive technology. */
+  /** What is in progress, for assistive technology. */
   label?: string;
   className?: string;
 }
 
-/** Something is under way, of unknown length. */
 export function Spinner({ size = 20, label = 'Loading', className }: SpinnerProps) {
   return (
     <svg

@@ -3,13 +3,13 @@ import { FullPageLoader } from './FullPageLoader';
 
 export interface LazyScreen<Props> {
   (props: Props): ReactNode;
-  /** Loads the code ahead of need. */
+  /** Loads the code in advance. */
   preload(): void;
 }
 
 /**
- * A screen whose code is loaded when it is first shown. Unlike a suspended component, which React keeps
- * behind its fallback for 300 ms, it appears as soon as its code has come.
+ * A screen whose code is loaded when it is first shown. Unlike a suspended component, for which React shows
+ * the fallback for at least 300 ms, it appears as soon as its code has loaded.
  */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,

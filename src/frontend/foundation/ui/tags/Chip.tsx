@@ -3,7 +3,7 @@ import { classNames } from '../classNames';
 import styles from './Chip.module.css';
 import { isArchived, type TagPickerOption, tagTintForName } from './tagOptions';
 
-/** One label of the vocabulary, in the tint of its name. */
+/** A chosen option, in the colour derived from its name. */
 export function Chip({ option, onRemove }: { option: TagPickerOption; onRemove?: () => void }) {
   return (
     <span className={classNames(styles.chip, styles[`tint-${tagTintForName(option.name)}`])}>

@@ -2,7 +2,7 @@ import { classNames } from '../classNames';
 import styles from './RoleTag.module.css';
 import telegramMark from './telegram-mark.svg';
 
-/** The label of each kind of tag. */
+/** The default label of each variant. */
 export const roleTagLabels = {
   member: 'Member',
   owner: 'Owner',
@@ -21,14 +21,14 @@ export type RoleTagVariant = keyof typeof roleTagLabels;
 
 export interface RoleTagProps {
   variant?: RoleTagVariant;
-  /** Replaces the variant's label. */
+  /** Overrides the variant's label. */
   label?: string;
   /** A small triangle, for a tag that opens a menu. */
   showCaret?: boolean;
   className?: string;
 }
 
-/** Names a role or a classification; roles in Telegram carry its mark. */
+/** A tag for a role or a classification; Telegram roles include its icon. */
 export function RoleTag({ variant = 'member', label, showCaret = false, className }: RoleTagProps) {
   return (
     <span className={classNames(styles.tag, styles[variant], className)}>

@@ -14,19 +14,19 @@ import { TagOptionRow, TagOptionTools } from './TagOptionRow';
 import styles from './TagPicker.module.css';
 import { isArchived, sortTags, type TagPickerOption, tagChoices } from './tagOptions';
 
-/** What there is to choose from, and what the owner hears of it. */
+/** The options, the selection, and the callbacks for changes. */
 export interface TagChoice {
   /** The chosen options. */
   values: readonly TagPickerOption[];
-  /** The options on offer: the owner's current page of the vocabulary. */
+  /** The options that the owner has loaded from the vocabulary. */
   options: readonly TagPickerOption[];
-  /** Receives the complete new list of chosen options. */
+  /** Called with the complete new list of chosen options. */
   onChange: (values: TagPickerOption[]) => void;
-  /** Creates an option of this name; the owner decides whether it is also chosen. */
+  /** Creates an option with this name; the owner decides whether it is also chosen. */
   onCreate: (name: string) => unknown;
-  /** Told what is searched for, shortly after opening and after each pause in typing. */
+  /** Called with the search text, shortly after opening and after each pause in typing. */
   onQueryChange?: (query: string) => void;
-  /** Asks for the next page of options. */
+  /** Requests the next page of options. */
   onLoadMore?: (query: string) => void;
   /** More options exist than `options` holds. */
   hasMore?: boolean;
@@ -34,23 +34,23 @@ export interface TagChoice {
   maxValues?: number;
   /** Shows the actions that change the vocabulary itself. */
   canManage?: boolean;
-  /** Renames an option; an answer of false closes the picker. */
+  /** Renames an option; returning false closes the picker. */
   onRename?: (option: TagPickerOption, name: string) => unknown;
   /** Archives an option or restores it. */
   onSetArchived?: (option: TagPickerOption, archived: boolean) => void;
   onDelete?: (option: TagPickerOption) => void;
-  /** What an option is, as in "Search or create company". */
+  /** What the options are called, as in "Search or create company". */
   noun?: string;
   disabled?: boolean;
 }
 
 const DEFAULT_MAX_VALUES = 10;
-/** Nothing is marked until the user searches or points, so that Enter chooses nothing that was not asked for. */
+/** No row is highlighted until the user searches or points at one, so that Enter can't choose by accident. */
 const NO_ROW = -1;
-/** The pause in typing after which the owner is told the query, in milliseconds. */
+/** The pause in typing before `onQueryChange` is called, in milliseconds. */
 const QUERY_DELAY_MS = 225;
 
-/** The content of the pop-over. It lives as long as the pop-over is open, and so do its texts. */
+/** The content of the pop-over. Its state is lost when the pop-over closes. */
 export function TagChooser({
   values,
   options,
@@ -108,7 +108,7 @@ export function TagChooser({
     try {
       await onCreate(query);
     } catch {
-      // The owner reports its own failures; the typed text stays for another try.
+      // The owner reports its own errors; the typed text stays for another try.
       return;
     }
     type('');
@@ -121,7 +121,7 @@ export function TagChooser({
       try {
         if ((await onRename?.(option, name)) === false) return onClose();
       } catch {
-        // The owner reports its own failures; the editor stays open for another try.
+        // The owner reports its own errors; the editor stays open for another try.
         return;
       }
     }
@@ -154,7 +154,7 @@ export function TagChooser({
     if (event.key === 'Backspace' && search === '' && last) remove(last);
   };
 
-  // Escape ends here: the drawer or dialog around the picker stays open.
+  // Stops Escape here, so that the surrounding drawer or dialog stays open.
   const onEscape = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
     event.stopPropagation();

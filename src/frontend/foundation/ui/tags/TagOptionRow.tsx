@@ -10,10 +10,10 @@ interface TagOptionRowProps {
   id: string;
   option: TagPickerOption;
   isChosen: boolean;
-  /** It can't be chosen now. */
+  /** The option can't be chosen now. */
   isUnavailable: boolean;
   isHighlighted: boolean;
-  /** The editor of its name stands in its place. */
+  /** The option's name is being edited in its place. */
   isRenaming: boolean;
   onHighlight: () => void;
   onToggle: () => void;
@@ -51,20 +51,23 @@ interface TagOptionToolsProps {
   option: TagPickerOption;
   /** The index of its row. */
   row: number;
-  /** The editor of its name is open. */
+  /** The option's name is being edited. */
   isRenaming: boolean;
-  /** Deleting is refused. */
+  /** Deleting is not allowed. */
   disabled: boolean;
   onHighlight: () => void;
   onSaveName: (name: string) => void;
   onCancelRenaming: () => void;
-  /** The actions on the vocabulary; each is shown when given. */
+  /** The actions on the vocabulary; those that are given are shown. */
   onRename?: () => void;
   onDelete?: () => void;
   onSetArchived?: () => void;
 }
 
-/** The controls of one row. They lie over the list, because a screen reader skips whatever is inside an option. */
+/**
+ * The controls of one row. They are placed over the list, because screen readers skip controls inside an
+ * option.
+ */
 export function TagOptionTools(props: TagOptionToolsProps) {
   const { row, isRenaming, onHighlight } = props;
   return (

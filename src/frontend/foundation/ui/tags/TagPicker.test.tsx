@@ -118,7 +118,7 @@ describe('TagPicker', () => {
     expect(onRename.mock.calls).toEqual(calls);
     await waitFor(() => expect(isOpen()).toBe(state.open));
     expect(screen.queryByRole('textbox', { name: 'Rename Alpha' })).toBeNull();
-    // In the editor's place stands the button that opened it.
+    // The button that opened the editor is back in its place.
     if (state.open) expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Rename Alpha' }));
     expect(escaped).not.toHaveBeenCalled();
   });

@@ -15,14 +15,14 @@ export interface TagPickerProps extends TagChoice {
   'aria-label'?: string;
 }
 
-/** A field of short labels out of a common vocabulary, with a pop-over that searches, chooses and creates. */
+/** A field for tags from a shared vocabulary, with a pop-over to search, choose and create them. */
 export function TagPicker(props: TagPickerProps) {
   const { values, placeholder = 'Empty', disabled = false, className } = props;
   const [placement, setPlacement] = useState<PopoverPlacement | null>(null);
   const root = useRef<HTMLDivElement>(null);
   const popover = useRef<HTMLDivElement>(null);
   const searchInput = useRef<HTMLInputElement>(null);
-  // The kit positions the pop-over from an anchor; this one stands exactly where the pop-over belongs.
+  // The library positions the pop-over from an anchor; this one has exactly the pop-over's position.
   const anchor = useRef({ getBoundingClientRect: () => new DOMRect() });
 
   const close = () => setPlacement(null);
@@ -91,7 +91,7 @@ export function TagPicker(props: TagPickerProps) {
             onInteractOutside={(event) => event.preventDefault()}
             onEscapeKeyDown={(event) => event.preventDefault()}
             onMouseDown={(event) => {
-              // A press on a row or between the rows leaves the focus where keys are heard.
+              // Clicks on or between rows must not move the focus away from the key handlers.
               if (!(event.target instanceof HTMLInputElement)) event.preventDefault();
             }}
             onOpenAutoFocus={(event) => {

@@ -5,16 +5,16 @@ export interface PopoverPlacement {
   maxHeight: number;
 }
 
-/** Clearance from the window's edges, in pixels. */
+/** Distance from the window's edges, in pixels. */
 const MARGIN_PX = 12;
 const MIN_WIDTH_PX = 320;
 const MAX_HEIGHT_PX = 420;
-/** Room for the chosen options and a few to choose from. */
+/** Enough for the chosen options and a few more to choose from. */
 const MIN_HEIGHT_PX = 300;
 /** How far the pop-over rises above the field that it covers, in pixels. */
 const RISE_PX = 4;
 
-/** Where the pop-over of a field stands: over the field, or higher where there is too little room below. */
+/** The position of a field's pop-over: over the field, or higher if there is too little room below. */
 export function placeOverField(
   field: { left: number; top: number; width: number },
   viewport: { width: number; height: number },

@@ -8,15 +8,15 @@ export interface TagPickerOption {
 }
 
 export interface TagChoices {
-  /** The search text without the white space around it. */
+  /** The trimmed search text. */
   query: string;
   /** The options that match the query, in the order of their names. */
   matches: readonly TagPickerOption[];
-  /** No further option can be chosen. */
+  /** The maximum number of options is chosen. */
   isAtLimit: boolean;
-  /** The query can become a new option. */
+  /** The query is valid as a new option. */
   canCreate: boolean;
-  /** The matches and, when offered, the row that creates. */
+  /** The number of matches, plus one for the "create" row if shown. */
   rowCount: number;
 }
 
@@ -24,7 +24,7 @@ export function isArchived(option: TagPickerOption): boolean {
   return option.status === 'archived';
 }
 
-/** What the picker shows for a search text. */
+/** Computes what the picker shows for a search text. */
 export function tagChoices(
   values: readonly TagPickerOption[],
   options: readonly TagPickerOption[],
@@ -46,7 +46,7 @@ export function tagChoices(
   };
 }
 
-/** The order of their names, in which options are shown everywhere. */
+/** Sorts options by name, as they are shown everywhere. */
 export function sortTags(options: readonly TagPickerOption[]): TagPickerOption[] {
   return [...options].sort((a, b) => a.name.localeCompare(b.name) || a.id.localeCompare(b.id));
 }
@@ -55,7 +55,7 @@ const TINTS = ['a', 'b', 'c', 'd', 'e'] as const;
 
 export type TagTint = (typeof TINTS)[number];
 
-/** The tint of a chip. It depends on the name alone, so that a label looks the same everywhere. */
+/** The colour of a chip. It depends only on the name, so that a tag looks the same everywhere. */
 export function tagTintForName(name: string): TagTint {
   let hash = 0;
   for (const character of name) hash = (hash * 31 + character.codePointAt(0)!) >>> 0;

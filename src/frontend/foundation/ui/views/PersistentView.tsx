@@ -1,9 +1,9 @@
 import { type CSSProperties, createContext, memo, type ReactNode, useContext, useState } from 'react';
 
 export interface PersistentViewProps {
-  /** Whether this view is the one shown. */
+  /** Whether this view is currently shown. */
   active: boolean;
-  /** When false, the content is mounted at once, hidden. */
+  /** If false, the content is mounted right away, hidden. */
   mountOnFirstActive?: boolean;
   /** A hidden `measured` view keeps its full size off screen, so that its lists and charts can measure. */
   mode?: 'display' | 'measured';
@@ -24,12 +24,12 @@ const modeStyles = {
 
 const ActiveContext = createContext(true);
 
-/** False while any `PersistentView` around the caller is hidden: the time to pause work. */
+/** False while any `PersistentView` around the caller is hidden, so that work can be paused. */
 export function usePersistentViewActive(): boolean {
   return useContext(ActiveContext);
 }
 
-/** Keeps a screen mounted while it is hidden, so that it keeps its state and its place. */
+/** Keeps a screen mounted while it is hidden, to preserve its state and scroll position. */
 export const PersistentView = memo(function PersistentView({
   active,
   mountOnFirstActive = true,
@@ -46,7 +46,7 @@ export const PersistentView = memo(function PersistentView({
   return (
     <div
       aria-hidden={!active}
-      // Otherwise the Tab key would wander into a view that is off screen.
+      // Keeps the Tab key from moving the focus into a view that is off screen.
       inert={!active}
       className={className}
       style={{ minWidth: 0, minHeight: 0, ...modeStyles[mode][active ? 'shown' : 'hidden'], ...style }}

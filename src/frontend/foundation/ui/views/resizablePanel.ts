@@ -2,7 +2,7 @@ const KEY_STEP_PX = 16;
 const SAVE_DELAY_MS = 300;
 
 export interface PanelLimits {
-  /** Where the width is kept in local storage. */
+  /** The local storage key of the width. */
   storageKey: string;
   /** The width when none is saved, and after a reset. */
   defaultWidthPx: number;
@@ -10,17 +10,17 @@ export interface PanelLimits {
   maxWidthPx: number;
   /** The largest share of the window's width. */
   maxViewportFraction: number;
-  /** Takes the place of both the saved and the default width. */
+  /** Overrides both the saved and the default width. */
   initialWidthPx?: number;
 }
 
 export interface PanelSize {
   width: number;
-  /** The most that the present window allows. */
+  /** The maximum for the current window. */
   maxWidthPx: number;
 }
 
-/** Runs the last of the tasks that were asked for within one frame. */
+/** Runs only the last of the tasks scheduled within one frame. */
 function createFrameSlot() {
   let frame = 0;
   const cancel = () => cancelAnimationFrame(frame);
@@ -32,8 +32,8 @@ function createFrameSlot() {
 }
 
 /**
- * The width of a panel that is dragged or stepped, held within its limits and remembered. A narrow window
- * shows less than the user wants, and only until it is wide again.
+ * The width of a panel that can be resized, kept within its limits and saved. In a narrow window it shows
+ * less than the user's width, which returns once the window is wide again.
  */
 export class ResizablePanel {
   private wantedWidth: number;
@@ -50,7 +50,7 @@ export class ResizablePanel {
 
   getSize = (): PanelSize => this.size;
 
-  /** Follows the window's size. The returned function also ends a drag and saves what is unsaved. */
+  /** Follows the window's size. The returned function also ends a drag and saves a pending change. */
   attach = (onChange: () => void): (() => void) => {
     const frame = createFrameSlot();
     const refit = () => frame.request(() => this.show());
@@ -67,7 +67,7 @@ export class ResizablePanel {
 
   reset = (): void => this.want(this.resetWidth);
 
-  /** Returns whether the key is one of the grip's. */
+  /** Handles a key on the grip. Returns whether it was one of the grip's keys. */
   press(key: string): boolean {
     const widths: Partial<Record<string, number>> = {
       ArrowLeft: this.size.width - KEY_STEP_PX,
@@ -132,7 +132,9 @@ export class ResizablePanel {
     return { width: Math.min(max, Math.max(minWidthPx, Math.round(width))), maxWidthPx: max };
   }
 
-  /** Takes what the window has room for. Pulling against that limit leaves a larger wanted width as it is. */
+  /**
+   * Sets a new width within the limits. Dragging against the window's limit keeps a larger preferred width.
+   */
   private choose(width: number): void {
     const fitted = this.fit(width).width;
     if (fitted !== this.size.width) this.want(fitted);
@@ -160,7 +162,7 @@ export class ResizablePanel {
     try {
       localStorage.setItem(this.limits.storageKey, String(this.wantedWidth));
     } catch {
-      // With a full storage the panel starts at its old width next time.
+      // If storage is full, the panel starts at its old width next time.
     }
   }
 }

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useState } from 'react';
 
-/** The element that holds the screens, beside the navigation rail. */
+/** The id of the element that contains the screens, beside the navigation rail. */
 export const PAGE_CONTAINER_ID = 'app-page-container';
 
 const pageContainer = () => document.getElementById(PAGE_CONTAINER_ID);

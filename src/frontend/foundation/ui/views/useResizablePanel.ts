@@ -19,7 +19,7 @@ export interface ResizablePanelBinding extends PanelSize {
   minWidthPx: number;
   /** The upper limit as a CSS length. */
   maxWidthCss: string;
-  /** For the panel: its width, which gives way when its column is narrower. */
+  /** Styles for the panel: its width, which shrinks when its column is narrower. */
   style: { width: number; maxWidth: string };
   onGripMouseDown(event: MouseEvent): void;
   onGripTouchStart(event: TouchEvent): void;
@@ -27,7 +27,7 @@ export interface ResizablePanelBinding extends PanelSize {
   onGripDoubleClick(): void;
 }
 
-/** A width that the user drags, steps with the keyboard or resets; the handlers belong on the grip. */
+/** A panel width that the user can drag, step by keyboard or reset; attach the handlers to the grip. */
 export function useResizablePanel({
   storageKey,
   defaultWidthPx = 360,

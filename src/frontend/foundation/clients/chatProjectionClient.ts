@@ -7,7 +7,7 @@ import { forward } from './forward';
 export const chatListPageSize = 50;
 /** The main process answers no more rows of a list at once. */
 export const MAX_PAGE_ROWS = 200;
-/** The main process refuses a read of more users. */
+/** The main process rejects reads of more users. */
 export const MAX_USERS_PER_READ = 600;
 
 const projection = () => window.zulvo.chats.projection;

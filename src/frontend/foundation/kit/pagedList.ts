@@ -14,8 +14,8 @@ export interface PagedListOptions<Row, Cursor> {
   readPage(cursor: Cursor | null, limit: number): Promise<Page<Row, Cursor>>;
   keyOf(row: Row): string | number;
   /**
-   * For `refresh`: brings the held rows up to date by reading only what has changed. `end` is where the next page
-   * starts. When it fails, the rows stay.
+   * For `refresh`: brings the held rows up to date by reading only what has changed. `end` is where the next
+   * page starts. When it fails, the rows stay.
    */
   readChanges?(rows: readonly Row[], end: Cursor | null): Promise<readonly Row[]>;
   pageSize: number;
@@ -55,7 +55,7 @@ export class PagedList<Row, Cursor = string> {
   private running: Promise<void> | undefined;
   private wantsMore = false;
   private wantsRefresh = false;
-  /** The least number of rows that the waiting reload must bring; null when none waits. */
+  /** The minimum number of rows for the queued reload; null when none is queued. */
   private wantsReload: number | null = null;
   private readonly guard = new ScopeGuard();
   private readonly listeners = new Set<() => void>();
@@ -87,7 +87,7 @@ export class PagedList<Row, Cursor = string> {
     return this.run();
   };
 
-  /** Changes the held rows, for a change that is known without reading. */
+  /** Edits the held rows, for a change that is known without reading. */
   update = (change: (rows: readonly Row[]) => readonly Row[]): void => {
     const rows = change(this.state.rows);
     if (rows !== this.state.rows) this.set({ rows });
@@ -162,7 +162,7 @@ export class PagedList<Row, Cursor = string> {
     }
   }
 
-  /** Joins pages until `wanted` rows have come. A cursor that was seen before ends the list. */
+  /** Joins pages until there are `wanted` rows. A repeated cursor ends the list. */
   private async read(start: Cursor | null, wanted: number, isCurrent: () => boolean) {
     const { pageSize, maxPageSize = pageSize } = this.options;
     const seen = new Set<string>();

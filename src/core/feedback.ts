@@ -16,9 +16,9 @@ const submitBetaFeedback = `mutation SubmitBetaFeedback($input: SubmitBetaFeedba
   }
 }`;
 
-/** What the service needs of the outside. */
+/** The functions of other services that feedback needs. */
 export interface FeedbackPartners {
-  /** Sends a GraphQL document and answers its data. */
+  /** Sends a GraphQL document and returns its data. */
   request(
     document: string,
     variables: Record<string, unknown>,
@@ -28,7 +28,7 @@ export interface FeedbackPartners {
   app: Pick<ShellApp, 'version' | 'platform'>;
 }
 
-/** Hands a user's feedback to the people behind the program. */
+/** Sends a user's feedback to the program's developers. */
 class FeedbackService {
   constructor(private readonly partners: FeedbackPartners) {}
 

@@ -4,7 +4,10 @@ import { ManualClock } from '../shared/concurrency';
 import { createAccountContext } from './account';
 import { Broadcasts, ChannelRegistry } from './ipc';
 
-/** The pieces that nearly every service of the main process stands on, for tests: all real but the desktop and the time. */
+/**
+ * The pieces that nearly every service of the main process needs, for tests: all real except the desktop and
+ * the time.
+ */
 export async function createTestCore(options: ScriptedShellOptions = {}) {
   const clock = new ManualClock(Date.UTC(2026, 0, 1));
   const shell = createScriptedShell(options);

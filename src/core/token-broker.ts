@@ -33,8 +33,8 @@ export interface TokenBrokerOptions {
 }
 
 /**
- * Gets identity tokens out of the page, which holds the identity provider's session. Keeps none: every request is
- * one exchange with a window that has announced that it can answer.
+ * Gets identity tokens from the page, which holds the identity provider's session. Keeps none: every request
+ * is one exchange with a window that has announced that it can answer.
  */
 export class TokenBroker {
   /** The pages that can supply tokens, by id, with the end of the wait for their destruction. */

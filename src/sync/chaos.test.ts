@@ -11,7 +11,7 @@ import { listLocalOrgEntities, orgRootHash } from './integrity/hash';
 import { recordTables } from './projection/tables';
 import { createTestEngine, TestClock, type TestEngine } from './testing';
 
-// The program's life at its worst: people change the workspaces while the network, the tokens, the backend and the
+// The worst case: people change the workspaces while the network, the tokens, the backend and the
 // program itself fail, singly and together. When all have returned, the local rows must be the backend's.
 
 /** Time is counted in turns of the event loop, which a slow machine has as many of as a fast one. */
@@ -39,7 +39,7 @@ let program: Program;
 
 beforeEach(async () => {
   vi.spyOn(Math, 'random').mockImplementation(createRandom(SEED + 1).fraction);
-  // Long computations take their breath by this clock; they are to take it at the same places in every run.
+  // Long computations pause by this clock, and must pause at the same places in every run.
   let looks = 0;
   vi.spyOn(performance, 'now').mockImplementation(() => looks++ / 10);
   backend = await createBackend({
@@ -66,7 +66,7 @@ it("ends with exactly the backend's rows, whatever has failed on the way", { tim
       endings.add(end);
       clock.after(random.between(0, LONGEST_FAILURE_MS), () => endings.delete(end) && end());
     }
-    if (random.chance(0.3)) program.sync(); // in the midst of whatever fails just now
+    if (random.chance(0.3)) program.sync(); // during whatever fails just now
     await pass(random.between(0, LONGEST_STEP_MS));
   }
   for (const end of endings) end();
@@ -126,12 +126,12 @@ class Program {
 
   select(orgId: string): void {
     this.selected = orgId;
-    this.engine?.supervisor.setActiveOrg(orgId).catch(() => {}); // the state of the workspace tells
+    this.engine?.supervisor.setActiveOrg(orgId).catch(() => {}); // the workspace's state reports a failure
   }
 
   /** Asks for the latest, as many a command does. */
   sync(): void {
-    this.engine?.supervisor.reconcileOrganizationIfActive(this.selected).catch(() => {}); // the account has left
+    this.engine?.supervisor.reconcileOrganizationIfActive(this.selected).catch(() => {}); // the account is signed out
   }
 
   setProvider(isThere: boolean): void {
@@ -143,7 +143,7 @@ class Program {
 async function expectRecovery(orgId: string): Promise<void> {
   const endMs = clock.now() + RECOVERY_MS;
   for (;;) {
-    // Nothing holds answers back any more: however long one is on its way, that is not the engine's time.
+    // No response is held back any more; the time that one still takes does not count as the engine's.
     await Promise.allSettled(
       vi.mocked(GraphqlClient.prototype.request).mock.results.map(({ value }) => value),
     );
@@ -264,7 +264,7 @@ const once = (happen: () => void) => () => {
   return () => {};
 };
 
-/** Each begins a failure and answers how it ends. */
+/** Each starts a failure and returns the function that ends it. */
 const failures: ReadonlyArray<() => () => void> = [
   () => {
     backend.setReachable(false);

@@ -341,7 +341,7 @@ describe('a running session', () => {
     await vi.waitFor(() => expect(backend.subscriptions()).toEqual([]));
     await engine.supervisor.reconcileOrganizationIfActive(orgId);
     expect(subgroupNames()).not.toContain('While away');
-    backend.fail('Bootstrap', { kind: 'http', status: 403, body: '{}' }); // no reason to stay away
+    backend.fail('Bootstrap', { kind: 'http', status: 403, body: '{}' }); // must not end the attempts
     engine.supervisor.setOnline(true);
     await afterPauses(() => expect(subgroupNames()).toContain('While away'));
   });

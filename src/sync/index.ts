@@ -1,5 +1,6 @@
 /**
- * The workspaces on this machine: an exact copy of what the backend holds, and what the page is told of it.
+ * The workspaces on this machine: an exact copy of what the backend holds, and what the page gets to see of
+ * it.
  *
  *     const engine = createSyncEngine({ … });          // starts nothing
  *     registerQuickLinkIconIpc(…); registerDbIpc(…);   // reads, answered from the copy alone

@@ -31,7 +31,7 @@ export async function withDeadline<T>(
   }
 }
 
-/** Calls back every `ms` milliseconds until the answer is called. */
+/** Calls back every `ms` milliseconds until the returned function is called. */
 export function every(clock: Clock, ms: number, callback: () => void): () => void {
   let cancel = () => {};
   const next = () => {

@@ -51,7 +51,7 @@ export class AccountLifecycle {
     if (state !== 'resetting' && state !== 'shutting-down') this.markIdentityPending(reason);
   }
 
-  /** Another account's session was refused; only a reset or quitting leads on. */
+  /** To be called when another account's session was refused; only a reset or a quit leaves this state. */
   blockMismatch(): AccountLifecycleState {
     const { state } = this.lifecycleState;
     return state === 'locked' || state === 'active'

@@ -24,7 +24,7 @@ export const readAccountOwnerTelegramId = (db: Db) => readMeta(db, 'account_owne
 const writeAccountOwnerSubject = (db: Db, subject: string) => writeMeta(db, 'account_owner_sub', subject);
 const writeAccountOwnerTelegramId = (db: Db, id: string) => writeMeta(db, 'account_owner_telegram_id', id);
 
-/** Writes the profile's owner down, or fails when it belongs to somebody else. */
+/** Stores the profile's owner, or fails when the profile belongs to somebody else. */
 export function bindAccountOwner(db: Db, subject: string, telegramUserId: string): void {
   db.transaction(() => {
     const storedSubject = readAccountOwnerSubject(db);
@@ -47,7 +47,7 @@ export function hasAccountData(db: Db): boolean {
   );
 }
 
-/** Notes, for the record, that a profile from before owners were written down holds somebody's data. */
+/** Notes that a profile from before owners were stored holds somebody's data. */
 export function markLegacyOwnerUnverified(db: Db): void {
   if (!hasAccountData(db) || readAccountOwnerSubject(db) || readAccountOwnerTelegramId(db)) return;
   db.prepare(

@@ -32,7 +32,10 @@ export class TaskDrainController {
 
   constructor(private readonly clock: Clock = systemClock) {}
 
-  /** Names a service that every drain stops; the answer removes it, unless the name was taken over meanwhile. */
+  /**
+   * Names a service that every drain stops; the returned function removes it, unless the name was registered
+   * again meanwhile.
+   */
   registerStopper(name: string, stop: Stop): () => void {
     this.stoppers.set(name, stop);
     return () => {

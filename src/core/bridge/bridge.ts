@@ -34,7 +34,7 @@ type Heartbeat = PayloadOf<'observability:rendererHeartbeat'>;
 
 /**
  * Builds the interface over the page's end of the message channel. It names channels and shapes arguments into
- * payloads; answers pass as they come, and every check is the main process's.
+ * payloads; results are passed on unchanged, and the main process makes all checks.
  */
 export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = async () => '') {
   const channels = new PageChannels(end);
@@ -113,7 +113,9 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
       ...channels.methods(files),
       savePastedFile: (bytes: Uint8Array | ArrayBuffer, fileName?: string) =>
         end.invoke(files.savePastedFile, bytes, fileName) as Promise<AnswerOf<'save-pasted-file'>>,
-      /** Lets the page read a file that the user dropped on it; answers its path, or null when it has none. */
+      /**
+       * Lets the page read a file that the user dropped on it; returns its path, or null when it has none.
+       */
       async allowDroppedFile(file: File): Promise<string | null> {
         const path = await findPath(file, pathForFile);
         return path ? channels.invoke('files:allowDroppedFile', path) : null;
@@ -127,7 +129,7 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
         consumeCompletedAccountReset: auth.consumeCompletedAccountReset,
         finalizeDeletedAccount: auth.finalizeDeletedAccount,
       }),
-      /** Lets the main process ask this page for identity tokens until the answer is called. */
+      /** Lets the main process ask this page for identity tokens until the returned function is called. */
       registerTokenProvider: (provider: TokenProvider) => registerTokenProvider(end, provider),
     },
     secureAuthStorage: {
@@ -185,7 +187,7 @@ export function createBridgeApi(end: ShellPageEnd, pathForFile: PathForFile = as
     contacts: channels.methods(ipcChannels.contacts),
     observability: {
       ...channels.methods(observability),
-      /** Tells that the page is alive; the memory of its process is added. */
+      /** Reports that the page is alive, and adds the memory of its process. */
       heartbeat: (heartbeat: Heartbeat) => sendHeartbeat(end, channels, heartbeat),
     },
   };
@@ -199,7 +201,7 @@ async function findPath(file: File, pathForFile: PathForFile): Promise<string> {
   }
 }
 
-/** With a progress callback, the pages that come in before the answer are passed on as they arrive. */
+/** With a progress callback, pages that come in before the result are passed on as they arrive. */
 async function readHistoryPage(
   channels: PageChannels,
   request: HistoryRequest,

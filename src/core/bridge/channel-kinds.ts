@@ -1,7 +1,7 @@
 import type { EventChannel, InvokeChannel, PayloadOf, SendChannel } from './contract';
 import type { NoPayload } from './contract/kinds';
 
-/** Channels on which only the main process speaks. (`account:deletionEligibility` can also be asked.) */
+/** Channels on which only the main process sends. (`account:deletionEligibility` can also be asked.) */
 export type PushedChannel = Exclude<EventChannel, InvokeChannel>;
 
 type ChannelWithoutPayload = {
@@ -14,8 +14,8 @@ type ChannelKinds = Record<PushedChannel, 'event'> &
   Partial<Record<InvokeChannel, 'ask'>>;
 
 /**
- * How the page uses each channel that is not a request with one payload: `event` hears the main process, `send`
- * tells it something, `ask` is a request without a payload. A channel missing here does not compile.
+ * How the page uses each channel that is not a request with one payload: `event` listens to the main process,
+ * `send` sends it a message, `ask` is a request without a payload. A channel missing here does not compile.
  */
 export const channelKinds: Readonly<ChannelKinds> = {
   'workspace:changed': 'event',

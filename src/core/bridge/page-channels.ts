@@ -22,7 +22,7 @@ interface Subscription {
 
 const subscriptions = new WeakMap<ShellPageEnd, Map<string, Subscription>>();
 
-/** Calls back with the payload of every event on a channel until the answer is called. */
+/** Calls back with the payload of every event on a channel until the returned function is called. */
 export function subscribeChannel<E extends EventChannel>(
   end: ShellPageEnd,
   channel: E,
@@ -61,7 +61,7 @@ function openSubscription(): Subscription {
         try {
           callback(payload);
         } catch (error) {
-          // surfaces as an uncaught error of the page, once the other callbacks have heard the event
+          // surfaces as an uncaught error of the page, once the other callbacks have received the event
           queueMicrotask(() => {
             throw error;
           });

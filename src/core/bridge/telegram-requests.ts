@@ -11,7 +11,7 @@ export interface TdObject {
   [field: string]: unknown;
 }
 
-/** Sends one TDLib request and answers what the main process made of it, a refusal {error, code} included. */
+/** Sends one TDLib request and returns the main process's result, which may be a refusal {error, code}. */
 export type TelegramInvoke = (
   method: string,
   params?: Record<string, unknown>,

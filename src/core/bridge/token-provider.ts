@@ -2,10 +2,10 @@ import type { ShellPageEnd } from '../../platform/page-end';
 import type { IdTokenRequest, IdTokenResult } from './contract/account';
 import { classifyTokenRefreshError } from './token-refresh';
 
-/** Answers an ID token of the identity provider, or nothing when nobody is signed in. */
+/** Returns an ID token of the identity provider, or nothing when nobody is signed in. */
 export type TokenProvider = (request: { forceRefresh: boolean }) => Promise<string | null | undefined>;
 
-/** Lets the main process ask this page for identity tokens until the answer is called. */
+/** Lets the main process ask this page for identity tokens until the returned function is called. */
 export function registerTokenProvider(end: ShellPageEnd, provider: TokenProvider): () => void {
   const responder = async (_event: unknown, payload: unknown) => {
     const request = payload as IdTokenRequest | undefined;

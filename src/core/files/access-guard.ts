@@ -13,7 +13,10 @@ const pastedMediaLifetimeMs = 30 * DAY_MS;
 /** Where Telegram's library keeps pictures beside its database. */
 const telegramPictureFolders = ['profile_photos', 'stickers', 'thumbnails', 'animations'];
 
-/** The list of files and folders that the page may load, open and send. Whoever hands it a path allows it here first. */
+/**
+ * The list of files and folders that the page may load, open and send. A path must be allowed here before the
+ * page gets it.
+ */
 export class FileAccessGuard {
   readonly pastedMediaDir: string;
   readonly faviconCacheDir: string;
@@ -135,8 +138,8 @@ export class FileAccessGuard {
   }
 
   /**
-   * True for a network or device path that nobody has allowed. Only looking at such a path tells its server who the
-   * user is, and paths may come from other people's data: the disk must not be asked about it.
+   * True for a network or device path that nobody has allowed. Merely looking at such a path tells its server
+   * who the user is, and paths may come from other people's data: the disk must not be asked about it.
    */
   isForeignNetworkPath(path: unknown): boolean {
     const normalized = normalizeAbsolutePath(path);
@@ -178,7 +181,7 @@ export function isInsideFolder(path: string, folder: string): boolean {
   return inside !== '' && !inside.startsWith('..') && !isAbsolute(inside);
 }
 
-/** The folder's real path; of one that is still to be made, that of the folder it will be made in. */
+/** The folder's real path; for a folder that does not exist yet, links in its parent folders are resolved. */
 function resolveLinks(folder: string): string {
   try {
     return realpathSync(folder);

@@ -4,7 +4,7 @@ import { escapeHtml } from '../../shared/escape-html';
 import type { ChatExportRequest } from '../bridge/contract/system';
 import { describeMessageForExport } from './message-text';
 
-const pageSize = 100; // messages; Telegram answers no more at once
+const pageSize = 100; // messages; Telegram returns no more at once
 
 /** Asks Telegram for a page of a chat's messages. */
 export type TelegramInvoke = (request: Td.getChatHistory) => Promise<unknown>;
@@ -36,7 +36,8 @@ export async function collectMessages(
       limit: pageSize,
       only_local: false,
     })) as { messages?: Array<ExportedMessage | null> };
-    // A short page says nothing: Telegram answers what it has at hand. Only one without older messages is the end.
+    // A short page does not mean the end: Telegram returns what it has at hand. Only a page without older
+    // messages does.
     const older = (page.messages ?? []).filter(
       (message) => message !== null && (oldestId === 0 || message.id < oldestId),
     ) as ExportedMessage[];

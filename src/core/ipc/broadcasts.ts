@@ -33,7 +33,7 @@ export class Broadcasts {
       try {
         window.contents.send(channel, payload);
       } catch {
-        // the window went away between the test and the message: it needs no news any more
+        // the window was closed between the check and the message
       }
     }
   }
@@ -48,7 +48,7 @@ export class Broadcasts {
     return subscribe(this.dbListeners, listener);
   }
 
-  /** The counter that stamps membership answers: one for all workspaces. */
+  /** The counter that stamps membership results: one for all workspaces. */
   membershipRevision(_orgId?: string): number {
     return this.revision;
   }
@@ -64,13 +64,13 @@ export class Broadcasts {
     return subscribe(this.syncListeners, listener);
   }
 
-  /** The one hook that hears sync states before the listeners; null removes it. */
+  /** The one hook that gets sync states before the listeners; null removes it. */
   setSyncStateHook(hook: Listener<SyncStateEvent> | null): void {
     this.syncStateHook = hook;
   }
 
   broadcastTdChanged(changes: TdChangeSet): void {
-    this.tdChangedHook?.(changes); // its failure is the caller's: the changes stay pending there
+    this.tdChangedHook?.(changes); // the caller handles a failure, and keeps the changes pending
     notify('td_changed', this.tdListeners, changes);
     this.sendToAll('td:changed', changes);
   }
@@ -79,7 +79,7 @@ export class Broadcasts {
     return subscribe(this.tdListeners, listener);
   }
 
-  /** The one hook that hears Telegram changes before the listeners; null removes it. */
+  /** The one hook that gets Telegram changes before the listeners; null removes it. */
   setTdChangedHook(hook: Listener<TdChangeSet> | null): void {
     this.tdChangedHook = hook;
   }
@@ -121,7 +121,7 @@ function notify<T>(name: string, listeners: Set<Listener<T>>, event: T): void {
   for (const listener of [...listeners]) guard(name, () => listener(event));
 }
 
-/** A listener that fails must hide a committed change from nobody else. */
+/** A listener that fails must not keep a committed change from the others. */
 function guard(name: string, call: () => void): void {
   try {
     call();

@@ -29,7 +29,7 @@ export class IdempotentCommandRegistry {
 
   /**
    * Starts the task, never within this call, or joins the command of the same id. Throws at once for an id that is
-   * none, that belongs to another input, or whose outcome is forgotten.
+   * invalid, that belongs to another input, or whose outcome is forgotten.
    */
   run<Result>(
     requestId: unknown,
@@ -62,7 +62,7 @@ export class IdempotentCommandRegistry {
     return outcome;
   }
 
-  /** Lets running commands fail with ACCOUNT_CHANGED and makes every request id new again. */
+  /** Makes running commands fail with ACCOUNT_CHANGED, and forgets all request ids. */
   reset(): void {
     this.epoch.raise();
     this.commands.clear();

@@ -53,8 +53,8 @@ export interface HandlerOptions<Payload> {
 }
 
 /**
- * The one way in for the page's requests: checks who asks and whether an account is active, lets drains wait
- * for account-scoped work, and logs what is worth it.
+ * The single entry point for the page's requests: checks who asks and whether an account is active, lets
+ * drains wait for account-scoped work, and logs what is worth it.
  */
 export class ChannelRegistry {
   private trustedRendererTest: ((url: string) => boolean) | null = null;
@@ -78,7 +78,7 @@ export class ChannelRegistry {
     return frame !== null && frame.parent === null && this.trustedRendererTest?.(frame.url) === true;
   }
 
-  /** Registers a handler for one channel; the answer removes it. */
+  /** Registers a handler for one channel; the returned function removes it. */
   registerIpcHandler<C extends InvokeChannel>(
     channel: C,
     handler: (

@@ -23,7 +23,7 @@ export class WatchRegistry<Interest> {
     return this.watches.size;
   }
 
-  /** Begins or replaces a watch; answers its key. */
+  /** Starts or replaces a watch, and returns its key. */
   watch(contents: ShellContents, subscriptionId: string, interest: Interest): string {
     const key = watchKey(contents, subscriptionId);
     const previous = this.watches.get(key);

@@ -15,7 +15,7 @@ interface MessageDetails {
   extra?: Record<string, unknown>;
 }
 
-/** What the program tells the crash-report service; without a configured address nobody listens. */
+/** Sends reports to the crash-report service; without a configured address it does nothing. */
 export interface CrashReporter {
   setTags(tags: Record<string, string>): void;
   setUser(id: string): void;
@@ -25,7 +25,7 @@ export interface CrashReporter {
   captureException(error: unknown, tags: Record<string, string>): void;
   /** Runs the work inside a timed span. */
   span<T>(name: string, op: string, work: () => T): T;
-  /** Starts a span that ends when the answer is called. */
+  /** Starts a span that ends when the returned function is called. */
   startSpan(name: string, op: string): () => void;
   setMeasurement(name: string, value: number, unit: 'megabyte' | 'millisecond'): void;
   lastEventId(): string | undefined;
@@ -50,7 +50,8 @@ export async function startCrashReporting(options: CrashReportOptions): Promise<
   const sentry = await import('@sentry/node'); // loaded only where it is used: it costs start-up time
   sentry.init({
     ...clientOptions,
-    // Else every request, also one for a quick link's icon, would carry the address's key and the run's trace id.
+    // Otherwise every request, also one for a quick link's icon, would carry the address's key and the run's
+    // trace id.
     tracePropagationTargets: [],
     integrations: (defaults) =>
       // Traces of parsing our own queries would be most of what is sent.

@@ -76,7 +76,10 @@ export async function buildDiagnosticsArchive({
   }
 }
 
-/** Copies the valid records of a log file that fit the budget, one line in memory at a time; answers the bytes written. */
+/**
+ * Copies the valid records of a log file that fit the budget, one line in memory at a time; returns the bytes
+ * written.
+ */
 async function copyRecords(source: string, target: string, budget: number): Promise<number> {
   const lines = createInterface({
     input: createReadStream(source, 'utf8'),
@@ -100,7 +103,7 @@ async function copyRecords(source: string, target: string, budget: number): Prom
   return written;
 }
 
-/** Zips the content of a folder with the tool that the system brings. */
+/** Zips the content of a folder with the system's own tool. */
 async function zipDirectoryWithSystemTool(
   { sourceDir, destinationZip }: { sourceDir: string; destinationZip: string },
   platform: NodeJS.Platform = process.platform,

@@ -150,7 +150,7 @@ export class MainObservability {
     this.refreshScope();
   }
 
-  /** Takes the page's word on how it fares. */
+  /** Stores what the page last reported about itself. */
   setRendererHeartbeat(heartbeat: Record<string, unknown>): void {
     const scrubbed = redactValue(heartbeat);
     const data = isRecord(scrubbed) ? scrubbed : {};
@@ -210,7 +210,7 @@ export class MainObservability {
     return text;
   }
 
-  /** Opens the log folder; the answer is the system's error text, empty on success. */
+  /** Opens the log folder; resolves to the system's error text, which is empty on success. */
   revealLogsFolder(): Promise<string> {
     return this.options.shell.opener.openPath(dirname(this.file.path));
   }

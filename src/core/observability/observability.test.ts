@@ -162,7 +162,7 @@ describe('the debug information', () => {
 });
 
 describe('the diagnostics archive', () => {
-  /** Everything that a busy run could let slip into its log. */
+  /** Everything that a run could leak into its log. */
   const secrets = [
     'Grace',
     'Hopper',

@@ -14,7 +14,7 @@ export type QuitTrigger =
   | 'os-shutdown'
   | 'os-session-end';
 
-/** `session-end`: the end of the user's session, as a window on Windows hears of it. */
+/** `session-end`: the end of the user's session, as Windows reports it to a window. */
 export type PowerEvent = PowerEventType | 'session-end';
 
 /** As it is logged; an age is -1 when nothing was recorded. */

@@ -43,13 +43,14 @@ export class AuthTokenStore {
     });
   }
 
-  /** Begins a new generation and answers it; the tokens of the earlier one are gone. */
+  /** Starts a new generation and returns it; the tokens of the earlier one are gone. */
   clear(): Promise<string> {
     return this.lane.run(async () => {
       const earlier = await this.files.readSecretFile(GENERATION_FILE).catch(() => null); // a new one mends it
       const generation = await this.writeNewGeneration();
       const earlierText = earlier && Buffer.from(earlier).toString('utf8');
-      // The new generation holds already: a file that cannot be removed is unreachable, and no reason to fail.
+      // The new generation is already in force: an old file that cannot be removed is never read, and no
+      // reason to fail.
       if (isCredentialGeneration(earlierText))
         await this.files.removeSecret(tokenFile(earlierText)).catch(() => {});
       return generation;

@@ -27,7 +27,8 @@ export function registerSecureAuthIpc(
     try {
       return await work;
     } catch (error) {
-      // started, not awaited: the dialogs may end the program, and their own failure is no news to the page
+      // started, not awaited: the dialogs may end the program, and their own failure does not concern the
+      // page
       if (error instanceof SecureStorageError)
         void Promise.resolve(error)
           .then(onError)

@@ -100,7 +100,7 @@ export class TelegramDatabaseKey {
   }
 }
 
-/** True for Telegram's answer to a wrong database key. */
+/** True for Telegram's error about a wrong database key. */
 export function isDatabaseKeyError(error: unknown): boolean {
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
   return (

@@ -45,7 +45,7 @@ export interface AccountResetOptions {
   clock: Clock;
 }
 
-/** Gives a profile up: signing out, resetting Telegram, and cleaning up after a deleted account. */
+/** Clears a profile: on signing out, on resetting Telegram, and after the account was deleted. */
 export class AccountReset {
   /** The intent of the last successful reset of this run. */
   private completedIntent: ResetIntent | null = null;
@@ -58,7 +58,10 @@ export class AccountReset {
     });
   }
 
-  /** Serves the channels and takes up a clean-up that was left unfinished; the answer ends the clean-up's retries. */
+  /**
+   * Serves the channels and resumes an unfinished clean-up; the returned function ends the clean-up's
+   * retries.
+   */
   register(registry: ChannelRegistry): () => void {
     registry.registerIpcHandler('account:reset', (_event, request) => {
       const intent = (request as { intent?: unknown } | undefined)?.intent;
@@ -110,7 +113,7 @@ export class AccountReset {
     return result;
   }
 
-  /** The account's data first, then Telegram's session; every failure is answered, none is thrown. */
+  /** The account's data first, then Telegram's session; every failure is returned, none is thrown. */
   private async emptyProfile(telegram: TelegramSession): Promise<AccountResetResult> {
     try {
       await this.options.purgeLocalAccount();

@@ -39,7 +39,7 @@ export function registerAccountIpc(options: AccountIpcOptions): AccountIpc {
 export class AccountIpc {
   private profile: AccountStartupState['profile'] = null;
   private startupRevision = 0;
-  /** Raised by every attempt, clearing and reset: an attempt that finds it moved on has been overtaken. */
+  /** Raised by every attempt, clearing and reset: an attempt that finds it changed is out of date. */
   private establishment = 0;
   private readonly establisher: SessionEstablisher<AccountLifecycleState>;
   readonly reset: AccountReset;
@@ -86,7 +86,7 @@ export class AccountIpc {
     ];
   }
 
-  /** Ends what runs by itself. Requests are still answered: the window stays while the program shuts down. */
+  /** Ends the background work. Requests are still answered: the window stays while the program shuts down. */
   dispose(): void {
     for (const undo of this.undo.splice(0)) undo();
   }
@@ -111,7 +111,7 @@ export class AccountIpc {
     if (endsSessions(state)) this.establisher.cancel();
   }
 
-  /** Makes every attempt under way find that it came too late. */
+  /** Marks every attempt under way as out of date. */
   private overtake(): void {
     this.establisher.cancel();
     this.establishment += 1;
@@ -189,7 +189,7 @@ async function readOwnUser(telegram: TelegramSession): Promise<Record<string, un
   try {
     return (await telegram.invokeDirect('getMe')) as Record<string, unknown>;
   } catch {
-    throw identityPendingError(); // asked again with the next attempt
+    throw identityPendingError(); // the next attempt asks Telegram again
   }
 }
 

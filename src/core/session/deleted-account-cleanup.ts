@@ -27,7 +27,7 @@ export class DeletedAccountCleanup {
     private readonly options: { db: () => Db; clock: Clock; reset: () => Promise<AccountResetResult> },
   ) {}
 
-  /** Takes up what an earlier run has left unfinished. Returns a function that ends the retries. */
+  /** Resumes what an earlier run has left unfinished. Returns a function that ends the retries. */
   install(): () => void {
     this.isInstalled = true;
     const db = this.options.db();
@@ -51,7 +51,7 @@ export class DeletedAccountCleanup {
 
   private runInBackground(): void {
     this.cancelRetry();
-    // A failure has scheduled the next run already; the page hears of it when it asks.
+    // A failure has scheduled the next run already; the page gets to know of it when it asks.
     void Promise.resolve()
       .then(() => this.run())
       .catch(() => {});

@@ -11,7 +11,7 @@ export const readResetPending = (db: Db) => readMeta(db, RESET_PENDING);
 export const clearResetPending = (db: Db) => deleteMeta(db, RESET_PENDING);
 export const markRendererResetPending = (db: Db) => writeMeta(db, RENDERER_RESET_PENDING, '1');
 
-/** Whether the page has yet to hear of a finished reset; acknowledging forgets it. */
+/** Whether the page does not know of a finished reset yet; acknowledging clears the marker. */
 export function consumeRendererResetPending(db: Db, acknowledge: boolean): boolean {
   return db.transaction(() => {
     const pending = readMeta(db, RENDERER_RESET_PENDING) !== null;

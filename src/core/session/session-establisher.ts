@@ -11,7 +11,7 @@ const RENEW_BEFORE_MS = 300_000;
 export interface SessionEstablisherOptions<Result> {
   /** One attempt to open the session; `isCurrent` turns false when the attempt has been overtaken. */
   establishOnce(token: string, isCurrent: () => boolean): Promise<Result>;
-  /** Asks for a new identity token, or answers null. */
+  /** Gets a new identity token, or null. */
   refreshToken?: () => Promise<string | null>;
   /** Whether the account's session is open. */
   isActive(): boolean;
@@ -41,11 +41,14 @@ export class SessionEstablisher<Result> {
 
   constructor(private readonly options: SessionEstablisherOptions<Result>) {}
 
-  /** Resolves once the session is open for this token; the same token joins or repeats the earlier answer. */
+  /**
+   * Resolves once the session is open for this token; the same token joins the attempt or gets its result
+   * again.
+   */
   establish(token: string): Promise<Result> {
     if (token === this.token) {
       if (this.flight) return this.flight;
-      // an answer from before the account was locked is no answer
+      // a result from before the account was locked no longer counts
       if (this.established && this.options.isActive()) return Promise.resolve(this.established.result);
     }
     const earlier = this.options.isActive() ? (this.established ?? this.beingRenewed) : null;
@@ -122,7 +125,7 @@ export class SessionEstablisher<Result> {
 
   private async fly(token: string, isCurrent: () => boolean): Promise<Result> {
     for (let backoffMs = FIRST_BACKOFF_MS; ; backoffMs = Math.min(backoffMs * 2, LONGEST_BACKOFF_MS)) {
-      await this.attempt.catch(() => {}); // its own caller has its outcome
+      await this.attempt.catch(() => {}); // its own caller handles the outcome
       if (!isCurrent()) break;
       const attempt = this.options.establishOnce(token, isCurrent);
       this.attempt = attempt;

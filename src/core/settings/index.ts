@@ -10,7 +10,10 @@ import {
 import { undoAll } from '../../shared/undo';
 import type { ChannelRegistry } from '../ipc';
 
-/** Spelling, copying and sending. The page acts on them, but for the spell checker, which is the session's. */
+/**
+ * Spelling, copying and sending. The page applies them, except for the spell checker, which belongs to the
+ * session.
+ */
 export class GeneralSettingsService {
   private readonly file: JsonSettingsFile<GeneralPreferences>;
 
@@ -62,7 +65,7 @@ export class DataStorageSettingsService {
     return preferences;
   }
 
-  /** Hears of every change, before whoever made it gets its answer. */
+  /** Calls the listener after every change, before the change's caller gets its result. */
   onDataStorageSettingsChanged(listener: () => void): Undo {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);

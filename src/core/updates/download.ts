@@ -24,7 +24,7 @@ async function openDownload(address: string): Promise<IncomingMessage> {
     const response = await request(current);
     const { statusCode: status = 0, headers } = response;
     if (status >= 200 && status <= 299) return response;
-    response.destroy(); // nobody wants its body
+    response.destroy(); // its body is not needed
     if (!httpRedirectStatuses.includes(status)) throw new Error(`DOWNLOAD_FAILED_HTTP_${status}`);
     if (redirects === maxDownloadRedirects) throw new Error('DOWNLOAD_TOO_MANY_REDIRECTS');
     if (!headers.location) throw new Error('DOWNLOAD_REDIRECT_MISSING_LOCATION');

@@ -15,7 +15,7 @@ const windowsCommands: Readonly<Record<string, (path: string) => [command: strin
 
 /**
  * Downloads an installer into a new folder that only this user can write to, and marks it as downloaded, so that
- * the system applies its own checks; it is never made executable here. Answers its path.
+ * the system applies its own checks; it is never made executable here. Returns its path.
  */
 export async function downloadInstaller(shell: InstallerShell, { url }: UpdateArtifact): Promise<string> {
   const folder = await mkdtemp(join(shell.app.getPath('temp'), 'zulvo-update-'));
@@ -27,7 +27,7 @@ export async function downloadInstaller(shell: InstallerShell, { url }: UpdateAr
   });
 }
 
-/** Hands a downloaded installer to the system; answers whether it was started as a program of its own. */
+/** Hands a downloaded installer to the system; returns whether it was started as a program of its own. */
 export async function openInstaller(
   { app, opener, updater }: InstallerShell,
   path: string,

@@ -7,7 +7,7 @@ const notice = (box: Box): MessageBoxOptions => ({ ...box, buttons: ['OK'] });
 /** The index of "Install now" in the offer. */
 export const INSTALL_NOW = 0;
 
-/** What the user is told of updates. Missing or empty notes leave the place to a general word. */
+/** The message boxes about updates. A general text replaces missing or empty notes. */
 export const updateBoxes = {
   versionBlocked: (notes?: string | null) =>
     notice({

@@ -36,7 +36,7 @@ export class NativeMacUpdate {
     return this.isQuittingForInstall;
   }
 
-  /** Sends the system's updater to the new version; what it reports leads on. */
+  /** Points the system's updater to the new version; its events start the next steps. */
   async performMacNativeUpdate(artifact: UpdateArtifact, wanted: WantedUpdate): Promise<void> {
     const { backend, logger, shell } = this.options;
     if (this.isUnderWay) {
@@ -62,7 +62,7 @@ export class NativeMacUpdate {
     this.feedServer = null;
   }
 
-  /** Notes what the system's updater has lying about, for whoever must find out why an update did not take. */
+  /** Logs the files that the system's updater has left behind, which help to explain a failed update. */
   async logShipItCacheSummary(event: string): Promise<void> {
     const { logger, shell } = this.options;
     if (shell.app.platform !== 'darwin') return;
@@ -152,7 +152,7 @@ export class NativeMacUpdate {
     this.stopFeedServer();
   }
 
-  /** Shuts the program down and has it replaced; whoever asks meanwhile joins. */
+  /** Shuts the program down and has it replaced; callers that ask meanwhile share the attempt. */
   private quitAndInstallNativeUpdate(version: string): Promise<void> {
     if (this.installPreparation) return this.installPreparation;
     if (this.isQuittingForInstall) return Promise.resolve();

@@ -99,7 +99,7 @@ export class UpdateBackend {
     return decision;
   }
 
-  /** Never fails: an update goes on whether or not the backend hears of it. */
+  /** Never fails: an update goes on even when the backend cannot be told. */
   async recordEvent(event: UpdateEvent, details: UpdateEventDetails = {}): Promise<void> {
     const { targetVersion = null, errorCode = null, errorMessage = null } = details;
     const input = { event, ...this.installation, targetVersion, errorCode, errorMessage };

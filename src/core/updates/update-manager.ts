@@ -33,14 +33,16 @@ export interface UpdateManagerOptions {
   clock?: Clock;
 }
 
-/** Asks the backend again and again whether the program should update, and sees its decision through. */
+/** Regularly asks the backend whether the program should update, and carries out its decision. */
 export class UpdateControlManager {
   private readonly backend: UpdateBackend;
   private readonly surroundings: UpdateSurroundings;
   private readonly native: NativeMacUpdate;
   private readonly clock: Clock;
   private cancelTimer: (() => void) | null = null;
-  /** From the question to the end of what came of it, an open box included. */
+  /**
+   * True from the start of a check until all that follows from it has ended, an open message box included.
+   */
   private isRunning = false;
 
   constructor(private readonly options: UpdateManagerOptions) {

@@ -4,7 +4,7 @@ import type { QuitTriggerTracker } from '../process';
 import { updateBoxes } from './message-boxes';
 import type { UpdateBackend } from './update-backend';
 
-/** What both ways of installing an update work with. */
+/** What both ways of installing an update need. */
 export interface UpdateSurroundings {
   shell: Pick<DesktopShell, 'app' | 'dialogs' | 'opener' | 'updater' | 'windows'>;
   backend: Pick<UpdateBackend, 'recordEvent'>;

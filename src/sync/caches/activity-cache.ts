@@ -8,7 +8,7 @@ import { readOrgSyncState } from '../projection/sync-state';
 /** Older entries are neither shown nor kept. */
 export const activityRetentionMs = 90 * DAY_MS;
 
-/** SQLite's own sign for it. */
+/** How SQLite's LIMIT spells it. */
 const UNLIMITED = -1;
 
 export interface WorkspaceActivityPage {
@@ -114,7 +114,7 @@ export function createActivityCacheRepository(db: Db, clock: Pick<Clock, 'now'>)
       ) as string[];
   }
 
-  /** Stores a page; answers whether anything that the feed shows has changed. */
+  /** Stores a page; returns whether anything that the feed shows has changed. */
   function apply(
     viewerId: string,
     orgId: string,
@@ -212,7 +212,7 @@ function areContactsCurrent(db: Db, viewerId: string, orgId: string): boolean {
   return contacts === 'SYNCED';
 }
 
-/** Nobody's own doings are news to them. */
+/** The viewer's own actions never count as unread. */
 function withUnreadMark(
   entry: WorkspaceActivityEntry,
   readPosition: bigint,

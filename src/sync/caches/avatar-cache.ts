@@ -16,7 +16,7 @@ import { storeWhileWanted } from './store-file';
 export const avatarMaxBytes = maxAvatarImageBytes;
 const DOWNLOAD_TIMEOUT_MS = 15_000;
 const MAX_DOWNLOADS = 8;
-/** A store that let a download run out of time is left alone for so long: workspaces wait for their pictures. */
+/** How long a store is skipped after a download from it has timed out: workspaces wait for their pictures. */
 const SILENT_STORE_PAUSE_MS = 60_000;
 
 const knownExtensions = new Set(['.jpg', '.jpeg', '.png', '.webp', '.gif']);
@@ -42,12 +42,12 @@ interface WithAvatar {
 
 /**
  * Keeps the pictures of workspaces and subgroups on disk, and puts the local path in place of the link before a
- * record is stored. Never fails its caller: a picture that cannot be had keeps its link.
+ * record is stored. Never fails: a picture that cannot be fetched keeps its link.
  */
 export class AvatarCache {
   private readonly cacheDir: string;
   private readonly downloads = new Slots(MAX_DOWNLOADS);
-  /** Until when a store is left alone, by its address. */
+  /** Until when a store is skipped, by its address. */
   private readonly silentStores = new Map<string, number>();
 
   constructor(private readonly options: AvatarCacheOptions) {
@@ -187,7 +187,10 @@ function hasAvatar({ entityType, payload }: OrgPatchEvent): boolean {
   );
 }
 
-/** What stays of a picture's link when host and signature change; null when the link has no such part. */
+/**
+ * The part of a picture's link that stays when host and signature change; null when the link has no such
+ * part.
+ */
 export function avatarStableKey(link: string): string | null {
   try {
     const path = decodeURIComponent(new URL(link).pathname);

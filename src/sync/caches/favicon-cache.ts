@@ -32,7 +32,7 @@ interface StoredIcon {
 /** The icons of the sites that quick links lead to, one file a host, fetched once a week at most. */
 export class FaviconCache {
   private readonly pending = new SingleFlight<string, string | null>();
-  /** Until when a host that failed is left alone, the oldest failure first. */
+  /** Until when a host that failed is skipped, the oldest failure first. */
   private readonly failures = new Map<string, number>();
   private readonly maintenance = new SerialLane();
   private readonly removeStopper: () => void;
@@ -67,7 +67,7 @@ export class FaviconCache {
     const stored = await findIcon(folder, name);
     const show = async (icon: StoredIcon | null) => {
       if (!icon || !isAlive()) return null;
-      // The time of use decides what goes first when the folder is full.
+      // The time of use decides which icons are deleted first when the folder is full.
       await utimes(icon.path, clock.now() / 1_000, icon.fetchedAtMs / 1_000).catch(() => {});
       if (!isAlive()) return null;
       files.allowFile(icon.path);
@@ -92,7 +92,7 @@ export class FaviconCache {
       if (isAlive()) this.rememberFailure(host);
       return show(stored); // an old icon is better than none
     } finally {
-      if (!isAlive()) await rmdir(folder).catch(() => {}); // only goes when it is empty
+      if (!isAlive()) await rmdir(folder).catch(() => {}); // removed only when it is empty
     }
   }
 
@@ -130,7 +130,7 @@ export class FaviconCache {
   }
 }
 
-/** A whole icon of our own in the folder; what a link leads to is none. */
+/** A complete icon that lies in the folder itself; links are not followed. */
 async function findIcon(folder: string, name: string): Promise<StoredIcon | null> {
   const path = join(folder, name);
   try {
@@ -143,7 +143,7 @@ async function findIcon(folder: string, name: string): Promise<StoredIcon | null
   }
 }
 
-/** Serves the page's requests for icons; the answer ends that. */
+/** Serves the page's requests for icons; the returned function ends that. */
 export function registerQuickLinkIconIpc(
   registry: ChannelRegistry,
   options: FaviconCacheOptions,

@@ -2,8 +2,8 @@ import { mkdir, rename, rm, utimes, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 
 /**
- * Writes a picture to its staging file and moves it to its place whole. Answers false, and leaves nothing, when nobody
- * wants it any more.
+ * Writes a picture to its staging file and moves it to its place whole. Returns false, and leaves nothing,
+ * when it is no longer wanted.
  */
 export async function storeWhileWanted(
   { path, staged }: { path: string; staged: string },
@@ -18,7 +18,7 @@ export async function storeWhileWanted(
     if (!isWanted()) return false;
     await rename(staged, path);
   } finally {
-    await rm(staged, { force: true }).catch(() => {}); // the picture stands in its place all the same
+    await rm(staged, { force: true }).catch(() => {}); // the picture is stored all the same
   }
   if (isWanted()) return true;
   await rm(path, { force: true });

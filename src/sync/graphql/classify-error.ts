@@ -114,7 +114,7 @@ export function classifySyncError(error: unknown): SyncErrorCode {
   return 'UNKNOWN';
 }
 
-/** Others speak of databases and disks too; only SQLite's own errors say anything about ours. */
+/** Other errors mention databases and disks too; only SQLite's own are about the local database. */
 function isSqliteError(error: unknown): boolean {
   const { name, code } = (error ?? {}) as ErrorFields;
   return name === 'SqliteError' || String(code ?? '').startsWith('SQLITE_');

@@ -37,13 +37,13 @@ export interface GraphqlClientOptions {
 
 export interface RequestOptions {
   /**
-   * Takes an answer of which the backend could not give some fields; they are absent then, not null. A mutation always
+   * Accepts a response in which some fields have failed; they are absent then, not null. A mutation always
    * does: it was made, and would be made twice if it were reported as failed.
    */
   acceptsGaps?: boolean;
 }
 
-/** The one road to the backend's queries and mutations: supplies the token, and tells failures apart. */
+/** Sends all queries and mutations to the backend: supplies the token, and classifies failures. */
 export class GraphqlClient {
   readonly endpoint: string;
   private tokenProvider: TokenProvider | null = null;
@@ -65,7 +65,7 @@ export class GraphqlClient {
     this.tokenProvider = provider;
   }
 
-  /** Installs who hears that the backend has refused something in a workspace. */
+  /** Sets the handler that is called when the backend has refused something in a workspace. */
   setAuthorizationFailureHandler(handler: (organizationId: string) => void): void {
     this.authorizationFailureHandler = handler;
   }
@@ -77,8 +77,8 @@ export class GraphqlClient {
   }
 
   /**
-   * Ends the session, and with it what is being read: nobody waits for those answers any more. A change goes on to
-   * its end, for whoever cuts it off cannot know whether it was made.
+   * Ends the session and aborts its queries, whose results are not needed any more. A mutation runs to its
+   * end: had it been aborted, it would be unknown whether the change was made.
    */
   clearIdToken(): void {
     this.startTokenGeneration();
@@ -93,8 +93,8 @@ export class GraphqlClient {
   }
 
   /**
-   * Sends a document and answers its data, by root field. Sent once more, with a new token, when the token was refused,
-   * and after a pause when the backend was too busy: in both cases it has done nothing yet.
+   * Sends a document and returns its data, by root field. Sent once more, with a new token, when the token
+   * was refused, and after a pause when the backend was too busy: in both cases it has done nothing yet.
    */
   async request<Data = Record<string, unknown>>(
     query: string,
@@ -106,7 +106,7 @@ export class GraphqlClient {
     const wasActive = accountLifecycle.isAccountActive();
     const attempt = async (token: string): Promise<Data> => {
       const data = await this.executeRequest(query, variables, token, options);
-      if (wasActive) accountLifecycle.assertActive(); // the answer belongs to an account that has left meanwhile
+      if (wasActive) accountLifecycle.assertActive(); // the account may have signed out meanwhile
       return data as Data;
     };
 
@@ -142,7 +142,7 @@ export class GraphqlClient {
     throw new Error('NO_AUTH_TOKEN');
   }
 
-  /** Asks the provider for a new token; everybody who asks meanwhile shares the answer. */
+  /** Asks the provider for a new token; callers that ask meanwhile share the result. */
   refreshToken(): Promise<string | null> {
     if (this.refreshInFlight) return this.refreshInFlight;
     if (!this.tokenProvider) return Promise.resolve(this.cachedToken);
@@ -153,7 +153,7 @@ export class GraphqlClient {
     return renewal;
   }
 
-  /** Tells the handler when somebody was refused a thing in a workspace that the request named. */
+  /** Calls the handler when the backend has refused something in a workspace that the request named. */
   reportAuthorizationFailure(error: unknown, variables: Variables | undefined): void {
     if (isReauthRequired(error) || !isForbidden(error)) return;
     const input = variables?.input as { organizationId?: unknown } | undefined;

@@ -7,7 +7,7 @@ export interface GraphqlError {
   errorType?: string;
   errorInfo?: Record<string, unknown> | null;
   extensions?: Record<string, unknown> | null;
-  /** The field that could not be given, from the root down. */
+  /** The path of the field that has failed, from the root down. */
   path?: ReadonlyArray<string | number> | null;
 }
 
@@ -40,7 +40,7 @@ export class GraphqlRequestError extends Error {
   }
 }
 
-/** The failure that an answer describes. */
+/** The error that a response describes. */
 export function errorOfAnswer(
   status: number,
   graphqlErrors: GraphqlError[] | undefined,

@@ -63,7 +63,9 @@ interface SnapshotPageRequest {
   nextToken: PageToken;
 }
 
-/** What the sync engine asks of the backend. Each call answers the data by root field, or fails after 20 s. */
+/**
+ * The sync engine's requests to the backend. Each call returns the data by root field, or fails after 20 s.
+ */
 export class SyncApi {
   constructor(
     private readonly gql: GraphqlClient,
@@ -75,7 +77,7 @@ export class SyncApi {
   }
 
   bootstrap() {
-    // One field of one workspace must not keep the user from all of them.
+    // A failed field of one workspace must not keep the user from all workspaces.
     return this.call<BootstrapAnswer>('bootstrap', syncDocuments.bootstrap, undefined, { acceptsGaps: true });
   }
 
@@ -163,13 +165,16 @@ export class SyncApi {
     );
   }
 
-  /** Gives the call up after the time; its late answer is dropped. */
+  /** Gives the call up after `ms` milliseconds; a late response is dropped. */
   private withTimeout<T>(name: string, ms: number, call: () => Promise<T>): Promise<T> {
     return failAfter(this.clock, ms, call(), () => new Error(`GQL_TIMEOUT:${name}`));
   }
 }
 
-/** An answer without its page is no empty page: taken for one, it would leave the workspace without its records. */
+/**
+ * A response without its page must fail: taken for an empty page, it would leave the workspace without its
+ * records.
+ */
 export function requirePage<Page>(page: Page | null | undefined, errorPrefix: string): Page {
   if (!page) throw new Error(`${errorPrefix}_PAGE_MISSING`);
   return page;
@@ -177,7 +182,7 @@ export function requirePage<Page>(page: Page | null | undefined, errorPrefix: st
 
 type SnapshotItem = Subgroup | GroupChat | Membership;
 
-/** Makes the records of a snapshot look like changes, so that one road leads into the projection. */
+/** Makes the records of a snapshot look like changes, so that both are applied in the same way. */
 export function snapshotItemsToEvents(items: readonly SnapshotItem[], tsMs: number): OrgPatchEvent[] {
   return items.map((item) => ({
     cursor: item.rev ?? '',

@@ -6,16 +6,16 @@ import type { ProjectionWriter } from '../projection/writer';
 import type { DatabaseCheck } from './database-check';
 import { listLocalOrgEntities, orgIntegrityHashVersion, orgRootHash, readOrganization } from './hash';
 
-/** A workspace that was found sound is left alone for one to one and a quarter minutes, each for its own time. */
+/** A workspace that was found sound is audited again after 1 to 1¼ minutes, each after its own interval. */
 const SHORTEST_INTERVAL_MS = 60_000;
 const INTERVAL_SPREAD_MS = 15_000;
-/** After a repair, no mismatch asks for another one for an hour. */
+/** After a repair, mismatches cause no further one for an hour. */
 const REPAIR_COOLDOWN_MS = HOUR_MS;
 /** Rows that nobody has written may still go bad, so they are hashed now and then in any case. */
 const FULL_HASH_INTERVAL_MS = HOUR_MS;
 const MAX_ERROR_LENGTH = 1_000;
 
-/** What the audit of a workspace has come to. */
+/** The result of a workspace's audit. */
 export interface IntegrityVerdict {
   /** The same mismatch was seen twice: the workspace must be loaded anew. */
   rebuildRequired: boolean;
@@ -51,7 +51,10 @@ const undecided: IntegrityVerdict = { rebuildRequired: false, databaseCorrupt: f
 const deferredVerdict: IntegrityVerdict = { ...undecided, deferred: true };
 const syncRequiredVerdict: IntegrityVerdict = { ...undecided, syncRequired: true };
 
-/** How long a sound workspace is left alone; fixed for each workspace, so that they do not all come at once. */
+/**
+ * The time until a sound workspace is audited again; fixed for each workspace, so that they do not all come
+ * at once.
+ */
 export function integrityCheckIntervalMs(orgId: string): number {
   let hash = 0;
   for (const character of orgId) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) >>> 0;
@@ -102,7 +105,9 @@ export class IntegrityRunner {
 
   constructor(private readonly services: IntegrityServices) {}
 
-  /** Compares the workspace at its sync cursor; `isCurrent` turns false when nobody wants the answer any more. */
+  /**
+   * Compares the workspace at its sync cursor; `isCurrent` turns false when the result is no longer needed.
+   */
   async verify(
     orgId: string,
     cursor: string,
@@ -130,7 +135,7 @@ export class IntegrityRunner {
     if (audit.auditCursor !== cursor) return syncRequiredVerdict;
 
     const { database, writer } = this.services;
-    // The workspace's own record comes with the list, past the writer.
+    // The workspace's own record comes with the list of workspaces, not through the writer.
     const ownRecord = database.read((db) => readOrganization(db, orgId));
     const state = JSON.stringify([orgId, cursor, audit.rootHash, writer.revision, ownRecord]);
     const isKnown =
@@ -191,7 +196,10 @@ export class IntegrityRunner {
     };
   }
 
-  /** Null when something was written while the rows were read: the hash would be of no state that ever was. */
+  /**
+   * Null when something was written while the rows were read: the hash would belong to a state that never
+   * existed.
+   */
   private async computeLocalRoot(orgId: string): Promise<string | null> {
     const { database, writer } = this.services;
     const { revision } = writer;

@@ -13,7 +13,7 @@ const WORKSPACE_LIST_KEY = 'workspace_list';
 
 type Place = Pick<Membership, 'id' | 'organizationId' | 'rev'>;
 
-/** What stood when the backend was asked: an answer says nothing about what has come since. */
+/** What was stored when the backend was asked: its response says nothing about later changes. */
 export interface AskedState {
   askedAtMs: number;
   workspaceIds: ReadonlySet<string>;
@@ -73,7 +73,7 @@ export class BootstrapApplier {
   }
 }
 
-/** Without these a membership says nothing. */
+/** A membership is useless without these. */
 const placeFields = ['id', 'organizationId', 'entityId', 'entityType', 'telegramUserId', 'role'] as const;
 
 const has =
@@ -106,7 +106,7 @@ export function applyBootstrapProjection(
     organization: db.prepare('SELECT * FROM organizations WHERE id = ?'),
     membership: db.prepare('SELECT * FROM memberships WHERE id = ?'),
   };
-  /** What the backend could not tell now is still as it was. */
+  /** Fields that the backend could not provide keep their stored values. */
   const complete = <R extends Organization | Membership>(kind: keyof typeof findStored, record: R): R =>
     withDefaults({ ...(findStored[kind].get(record.id) as R | undefined), ...record });
 

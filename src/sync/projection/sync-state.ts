@@ -58,7 +58,7 @@ export function readOrgSyncState(db: Db, orgId: string): OrgSyncStateRow | null 
   return (row as OrgSyncStateRow | undefined) ?? null;
 }
 
-/** Writes a whole row, or fails without a trace when it would be unsound. */
+/** Writes a whole row; fails, and writes nothing, when the row would be unsound. */
 function writeOrgSyncState(db: Db, row: OrgSyncStateRow): OrgSyncStateRow {
   const error = syncStateInvariantError(row);
   if (error) throw invariantViolation(error);
@@ -97,7 +97,7 @@ export class SyncStateRepository {
     );
   }
 
-  /** Lets the next pass run at once, whatever an earlier failure has put off. */
+  /** Lets the next pass run at once, whatever pause an earlier failure has caused. */
   endPause(orgId: string): void {
     this.database.commit((db) =>
       prepared(db, 'UPDATE org_sync_state SET retry_at_ms = NULL WHERE org_id = ?').run(orgId),

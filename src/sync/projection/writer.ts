@@ -37,7 +37,7 @@ function readRow(kind: OrgEntityType, payload: unknown, orgId: string, event: Or
   }
 }
 
-/** The one road by which changes of a workspace reach the database, whoever received them. */
+/** Writes all changes of a workspace to the database, wherever they come from. */
 export class ProjectionWriter {
   private changes = 0;
 
@@ -96,7 +96,7 @@ export class ProjectionWriter {
     return hasNews;
   }
 
-  /** Stores a workspace's quick links as the backend answered them. */
+  /** Stores a workspace's quick links as the backend returned them. */
   storeQuickLinks(quickLinks: StoredQuickLinks): void {
     const isNew = this.database.commit((db) => prepareQuickLinks(db)(quickLinks, this.clock.now()));
     if (isNew) this.changes += 1;

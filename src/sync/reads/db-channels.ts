@@ -36,10 +36,13 @@ export interface DbIpcServices {
   onUnknownMembers(orgId: string): void;
 }
 
-/** Ids come from the page: whatever is none matches nothing. */
+/** Ids come from the page: an invalid one matches nothing. */
 const text = (value: unknown) => String(value ?? '');
 
-/** Answers the page's reads of the workspaces from the local database alone, at once, whatever the sync is doing. */
+/**
+ * Serves the page's reads of the workspaces from the local database alone, at once, whatever the sync is
+ * doing.
+ */
 export function registerDbIpc(services: DbIpcServices): void {
   const { registry, getDb, broadcasts, files, clock } = services;
   const register: ChannelRegistry['registerIpcHandler'] = (...args) => registry.registerIpcHandler(...args);

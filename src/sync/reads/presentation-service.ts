@@ -34,7 +34,7 @@ export class WorkspacePresentationService {
     private readonly getDb: () => Db,
     /** Fails while the account is not active. */
     private readonly getViewerId: () => string,
-    /** How the first list of workspaces stands; until there is one, nobody can be said to have none. */
+    /** The state of the first list of workspaces; until it is loaded, no user can be said to have none. */
     private readonly getFirstListState: () => RecoveryState = () => 'idle',
   ) {}
 
@@ -59,7 +59,7 @@ export class WorkspacePresentationService {
     return snapshot;
   }
 
-  /** Begins anew, as for another account; nothing is carried over. */
+  /** Starts over, as for another account; nothing is carried over. */
   reset(): void {
     this.generation += 1;
     this.cache.clear();

@@ -79,7 +79,7 @@ export function buildWorkspacePresentation(
     organizations,
     invitations: active.flatMap((organization) => invitationTo(organization, rows.memberships)),
     ...selected,
-    // Stays through further attempts, so that the window does not waver between them.
+    // Stays true during further attempts, so that the window does not flicker between them.
     membershipProjectionFailed:
       !selected.membershipProjectionReady &&
       (status === 'DEGRADED' || previous?.membershipProjectionFailed === true),

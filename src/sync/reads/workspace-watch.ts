@@ -189,7 +189,8 @@ export function registerWorkspaceWatch(services: WorkspaceWatchServices): Worksp
       if (tables.length === 0 || tables.some((table) => watchedTables.has(table))) requestPush();
     }),
     broadcasts.onSyncState(({ orgId = '', status }) => {
-      // To and fro with every look at the backend; both show the same.
+      // The status alternates between these two with every check of the backend; windows show the same for
+      // both.
       const shown = status === 'CATCHING_UP' ? 'SYNCED' : status;
       if (shownStatuses.get(orgId) === shown) return;
       shownStatuses.set(orgId, shown);

@@ -26,14 +26,14 @@ export interface ConnectionOptions {
   onLost(): void;
 }
 
-/** What ended a connection, in the words for each stage that it can come at. */
+/** What ended a connection, with the error for each stage at which that can happen. */
 interface End {
   /** Before the server accepted the connection; by default as in the next stage. */
   beforeAck?: Error;
   /** Before it accepted the subscription. */
   beforeStart: Error;
   later: { state: 'error' | 'disconnected'; detail: StatusDetail };
-  /** What the request hears when it was not yet accepted; by default the failure itself. */
+  /** What the request is told when it was not yet accepted; by default the failure itself. */
   detail?: StatusDetail;
 }
 
@@ -114,7 +114,7 @@ export class RealtimeConnection {
     });
   }
 
-  /** Ends the connection without a word to the request; an `open` under way fails. */
+  /** Ends the connection without notifying the request; an `open` under way fails. */
   close(): void {
     if (this.stage === 'closed') return;
     this.release();

@@ -13,7 +13,7 @@ export interface SubscriptionRequest<Batch = unknown> {
   isBatch(value: unknown): value is Batch;
   onBatch(batch: Batch): void;
   onStatus?(status: SubscriptionStatus): void;
-  /** The stream stands from now on; whatever came before has to be asked for. */
+  /** The stream is open from now on; earlier changes have to be fetched. */
   onStanding?(): void;
 }
 

@@ -24,7 +24,7 @@ let token: string;
 let starts: Start[];
 let stops: string[];
 let connections: number;
-/** How far the server goes along. */
+/** Which steps the server accepts. */
 let answers: { connection: boolean; start: boolean; timeoutMs?: unknown };
 
 beforeEach(async () => {
@@ -226,7 +226,7 @@ describe('a stream', () => {
     const { value, statuses, batches } = request('a');
     await client.setSubscription(value);
     await clock.advance(9_000);
-    send(starts[0], data({ orgId: 'a', events: [] })); // as good as a sign of life
+    send(starts[0], data({ orgId: 'a', events: [] })); // counts as a keep-alive
     await vi.waitFor(() => expect(batches).toHaveLength(1));
     await clock.advance(9_000);
     expect(statuses.at(-1)?.state).toBe('connected');

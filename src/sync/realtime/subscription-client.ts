@@ -37,8 +37,8 @@ export class SubscriptionClient {
   constructor(private readonly options: SubscriptionClientOptions) {}
 
   /**
-   * Asks for a stream in place of the present one. Resolves when the latest request stands, or when the client was
-   * stopped; fails when the first attempt fails, and goes on trying then.
+   * Asks for a stream in place of the present one. Resolves when the latest request's stream is open, or when
+   * the client was stopped; fails when the first attempt fails, and goes on trying then.
    */
   async setSubscription<Batch>(request: SubscriptionRequest<Batch>): Promise<void> {
     this.wanted = request;
@@ -72,7 +72,7 @@ export class SubscriptionClient {
         try {
           await this.serve(request);
         } catch (error) {
-          if (!this.wanted) return; // stopped: nobody waits for an outcome
+          if (!this.wanted) return; // stopped: there is no outcome to report
           if (!this.pending) throw error;
         }
       }

@@ -20,7 +20,9 @@ export class BootstrapQueue {
     return this.running;
   }
 
-  /** Drops what waits, and lets the next request start a run of its own; one under way is the runner's to end. */
+  /**
+   * Drops what waits, and lets the next request start a run of its own; the runner itself ends one under way.
+   */
   forget(): void {
     this.reasons = new Set();
     this.running = null;

@@ -6,7 +6,7 @@ export class SyncCancelToken {
     return this.controller.signal.aborted;
   }
 
-  /** Aborted with the token, so that nobody sits out a pause for nothing. */
+  /** Aborted with the token, so that a pause can end early. */
   get signal(): AbortSignal {
     return this.controller.signal;
   }

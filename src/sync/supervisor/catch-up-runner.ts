@@ -13,8 +13,9 @@ export class CatchUpRunner {
   constructor(private readonly services: RunnerServices) {}
 
   /**
-   * Leaves the workspace synced, unless it is no longer wanted. Announces what is new: while there is more to come now
-   * and then, and at the end. Changes that came live were announced then; every open list would read them once more.
+   * Leaves the workspace synced, unless it is no longer wanted. Announces new changes from time to
+   * time, and at the end. Changes that came live are not announced again: every open list would read them
+   * once more.
    */
   async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<void> {
     const { api, syncStateRepo, writer, emitter, avatarCache, clock } = this.services;

@@ -35,7 +35,7 @@ export class DatabaseRebuild {
       syncStateRepo.markDegraded(orgId, 'SQLITE_INTEGRITY_FAILED', null);
       stateMachine.publishState(orgId);
     } catch (error) {
-      // The damage may lie in the very table; all the more must the database be replaced.
+      // The damage may lie in this very table; the database is replaced all the same.
       logEvent('error', 'sync.damage_not_marked', { error });
     }
     if (this.scheduled) return;

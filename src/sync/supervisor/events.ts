@@ -2,7 +2,7 @@ import type { Broadcasts } from '../../core/ipc';
 import type { DbChangedEvent, SyncStateEvent } from '../../shared/events';
 import type { SyncStateRepository } from '../projection/sync-state';
 
-/** The sync engine's voice: changed tables and sync states, for the main process and for every window. */
+/** Announces changed tables and sync states to the main process and to every window. */
 export class SyncEventEmitter {
   constructor(private readonly broadcasts: Pick<Broadcasts, 'broadcastDbChanged' | 'broadcastSyncState'>) {}
 

@@ -4,7 +4,7 @@ import { retryDelayMs } from '../retry-delay';
 import { FailureStreak } from './failure-streak';
 import type { SyncReporter } from './reporter';
 
-/** What the network and the backend do now and then. A refusal is one of them: a firewall's ends by itself. */
+/** Failures that are normal for a network and a backend. A refusal is one: a firewall's ends by itself. */
 const expectedCodes: ReadonlySet<SyncErrorCode> = new Set([
   'TIMEOUT',
   'NETWORK',
@@ -17,7 +17,7 @@ type State =
   | { kind: 'idle' }
   | { kind: 'running' }
   | { kind: 'waiting'; cancel: () => void }
-  /** Nobody gives out tokens. */
+  /** No window can supply tokens. */
   | { kind: 'blocked' };
 
 const idle: State = { kind: 'idle' };

@@ -32,7 +32,7 @@ export class SyncStateMachine {
 
   constructor(private readonly services: StateMachineServices) {}
 
-  /** Remembers the words of a failure for the states published until the next pass. */
+  /** Remembers the message of a failure for the states published until the next pass. */
   setLastErrorMessage(orgId: string, message: string | undefined): void {
     if (message) this.lastErrorMessageByOrg.set(orgId, message);
   }
@@ -52,7 +52,7 @@ export class SyncStateMachine {
     publishOrgSyncState({ orgId, syncStateRepo, emitter, lastErrorMessageByOrg, lastErrorTypeByOrg });
   }
 
-  /** One pass. Answers `didSync` true when it reached the backend's newest change. */
+  /** One pass. Returns `didSync` true when it reached the backend's newest change. */
   async tickOnce({ orgId, token, isActiveOrg }: Pass): Promise<{ didSync: boolean }> {
     const { syncStateRepo, catchUpRunner, clock } = this.services;
     const isWanted = () => !token.cancelled && isActiveOrg(orgId);
@@ -128,7 +128,7 @@ export class SyncStateMachine {
   }
 }
 
-/** Details for whoever follows a sync closely. */
+/** Details for debugging a sync. */
 function syncTrace(text: string): void {
   if (process.env.SYNC_REFACTOR_TRACE) console.log(text);
 }

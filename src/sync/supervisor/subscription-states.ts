@@ -1,6 +1,6 @@
 import type { SubscriptionState } from '../realtime/status';
 
-/** How the streams stand that the session needs now, taken together. */
+/** The combined state of the streams that the session needs now. */
 export function combineSubscriptionStates(states: readonly SubscriptionState[]): SubscriptionState {
   if (states.length === 0) return 'disconnected';
   if (states.every((state) => state === 'connected')) return 'connected';

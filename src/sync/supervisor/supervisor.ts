@@ -44,7 +44,7 @@ const REFUSAL_INTERVAL_MS = 45_000;
 
 export interface SyncSupervisorOptions {
   gql: GraphqlClient;
-  /** Hears how the streams stand that the session needs, taken together. */
+  /** Called with the combined state of the streams that the session needs. */
   onSubscriptionStatus(state: SubscriptionState): void;
   account: AccountContext;
   database: AccountDatabase;
@@ -252,7 +252,7 @@ export class SyncSupervisor {
     return this.workspaceList.load(reason);
   }
 
-  /** How the first list of workspaces stands: "idle" once there is one. */
+  /** The state of the first list of workspaces: "idle" once there is one. */
   getFirstListState(): RecoveryState {
     return this.workspaceList.getFirstListState();
   }
@@ -287,7 +287,8 @@ export class SyncSupervisor {
     ticks.start();
     if (session.isOnline) this.streams.start(activation);
     this.syncStateRepo.ensureExists(orgId);
-    // Opened by the user, or because the backend can be reached again: either way nobody should sit out a pause.
+    // Opened by the user, or because the backend can be reached again: either way the next pass must not wait
+    // for a pause to end.
     this.syncStateRepo.endPause(orgId);
     if (!session.isOnline) return; // the network's return opens the workspace again
     await ticks.tick(activation);
@@ -332,8 +333,9 @@ export class SyncSupervisor {
   }
 
   /**
-   * Hears that the backend has refused something in a workspace: somebody's rights there may have changed. The check
-   * that follows asks the backend too, and must not bring itself about again and again when it is refused as well.
+   * To be called when the backend has refused something in a workspace: somebody's rights there may have
+   * changed. The check that follows asks the backend too, and must not bring itself about again and again
+   * when it is refused as well.
    */
   onAuthorizationFailure(orgId: string): void {
     this.refusals.throttleByKey(orgId, REFUSAL_INTERVAL_MS, () => {
@@ -349,7 +351,7 @@ export class SyncSupervisor {
 
   // ------------------------------------------------------------------------------------------- connectivity
 
-  /** Hears from the window whether there is a network. */
+  /** To be called when the window reports whether there is a network. */
   setOnline(online: boolean): void {
     const { session } = this;
     if (online === session.isOnline) return;
@@ -372,7 +374,7 @@ export class SyncSupervisor {
     this.options.onSubscriptionStatus('disconnected');
   }
 
-  /** Hears whether a window can give out identity tokens; the same value may come twice. */
+  /** To be called with whether a window can supply identity tokens; the same value may come twice. */
   setTokenProviderReady(ready: boolean): void {
     this.tokenProviderReady = ready;
     if (!ready) return;
@@ -388,7 +390,7 @@ export class SyncSupervisor {
       (error) => ({ error }),
     );
     if (!isCurrent()) return;
-    // The open workspace does not wait for a list that the backend, though it can be reached, does not give.
+    // The open workspace does not wait for a list that a reachable backend fails to return.
     if (listFailure && isTransientSyncError(classifySyncError(listFailure.error))) throw listFailure.error;
     if (session.telegramUserId) await workspaceList.startStream(session.telegramUserId, isCurrent);
     if (!isCurrent()) return;

@@ -47,7 +47,7 @@ export interface WorkspaceListServices {
   clock: Clock;
   /** The connection of the stream that tells of changes in the list. */
   userSubs: SubscriptionClient;
-  /** Hears how that stream stands. */
+  /** Called with the status of that stream. */
   onStatus(status: SubscriptionStatus): void;
   /** Called when the list could not be had and none is stored. */
   onMissing(): void;
@@ -56,7 +56,7 @@ export interface WorkspaceListServices {
 /** Which workspaces the user has: asked for at the session's start, and whenever the list may have changed. */
 export class WorkspaceList {
   private readonly bootstraps: BootstrapQueue;
-  /** The session's first bootstrap: null before it, and when it did not come about. */
+  /** The session's first bootstrap: null before it has started, and when it has failed. */
   private firstBootstrap: Promise<void> | null = null;
   private hasBootstrapped = false;
   private hasFailed = false;
@@ -96,7 +96,7 @@ export class WorkspaceList {
     return this.bootstraps.request(reason);
   }
 
-  /** Waits for what is being loaded, if anything; whoever asked for it hears of its failure. */
+  /** Waits for what is being loaded, if anything; its own caller handles a failure. */
   async settle(): Promise<void> {
     await this.bootstraps.inFlight?.catch(() => {});
   }
@@ -201,7 +201,7 @@ export class WorkspaceList {
     this.services.userSubs.stop();
   }
 
-  /** Forgets the session that has ended; whoever waits for its list is let go. */
+  /** Forgets the session that has ended; callers that wait for its list resume. */
   forget(): void {
     this.firstBootstrap = null;
     this.hasBootstrapped = false;

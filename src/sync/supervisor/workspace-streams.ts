@@ -26,7 +26,7 @@ export interface WorkspaceStreamServices {
   contactSync: ContactSync | null;
   /** Makes one connection; each stream has its own. */
   createClient(): SubscriptionClient;
-  /** Hears how the stream of the workspace's records stands. */
+  /** Called with the status of the stream of the workspace's records. */
   onStatus(status: SubscriptionStatus): void;
   /** The viewer's own place in the workspace has changed, and with it what contacts they may see. */
   onOwnPlaceChanged(orgId: string): void;

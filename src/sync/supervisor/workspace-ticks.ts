@@ -24,9 +24,9 @@ const PERIODIC_TICK_MS = 45_000;
 /** Gathers what arrives in a burst into one tick. */
 const BURST_DELAY_MS = 75;
 
-/** What becomes of a workspace after a failed pass; every other failure leaves it degraded, to be tried again. */
+/** After these failures the workspace is loaded again; every other failure leaves it degraded. */
 const repairingCodes: ReadonlySet<SyncErrorCode> = new Set(['CURSOR_TOO_OLD', 'SQLITE', 'SNAPSHOT_EXPIRED']);
-/** Trying again helps only once something else has changed. */
+/** After these, trying again helps only once something else has changed. */
 const waitingCodes: ReadonlySet<SyncErrorCode> = new Set([
   'NO_AUTH_TOKEN',
   'UNAUTHORIZED',
@@ -76,7 +76,7 @@ export class WorkspaceTicks {
     this.burst = new CoalescingTimer(services.clock, BURST_DELAY_MS, () => this.tickOpenWorkspace());
   }
 
-  /** Whether the open workspace is looked at in a steady pace. */
+  /** Whether the open workspace is checked at a steady pace. */
   get isRunning(): boolean {
     return this.cancelPeriodic !== null;
   }
@@ -136,7 +136,7 @@ export class WorkspaceTicks {
     await activity.run(telegramUserId, orgId, isCurrent, mode, cursor);
   }
 
-  /** Calls back once unless everything is stopped first; the answer calls it off. */
+  /** Calls back once unless everything is stopped first; the returned function cancels it. */
   private schedule(delayMs: number, callback: () => void): () => void {
     if (!this.services.session.isOnline) return () => {};
     const cancelTimer = this.services.clock.after(delayMs, () => {
@@ -170,7 +170,7 @@ export class WorkspaceTicks {
     const activation = this.services.active.activationOf(orgId);
     if (!activation) return;
     this.tick(activation).catch((error) => {
-      // Nobody waits for this tick, and an account that has left needs none.
+      // No caller waits for this tick, and a signed-out account needs none.
       logEvent('debug', 'sync.tick_refused', { code: (error as { code?: string }).code });
     });
   }
@@ -217,7 +217,7 @@ export class WorkspaceTicks {
     return didSync;
   }
 
-  /** A failure of the contacts leaves the rest of the workspace in peace. */
+  /** A failure of the contacts does not affect the rest of the workspace. */
   private async runContacts(contacts: ContactSync, viewerId: string, activation: Activation): Promise<void> {
     const { active } = this.services;
     const { orgId, token } = activation;

@@ -38,7 +38,7 @@ export interface FeedbackReceipt {
   deliveredAt: string;
 }
 
-/** What the page tells of itself every minute. */
+/** What the page reports about itself every minute. */
 export interface RendererHeartbeat {
   online?: boolean;
   /** How late the timer of the heartbeat came, in ms. */

@@ -59,11 +59,14 @@ interface Items<Item> {
 
 interface TopicsRequest {
   chatId: Id;
-  /** The `updatedAt` of the topics that the asker holds, by thread id: a forum may have hundreds, and changes often. */
+  /**
+   * The `updatedAt` of the topics that the caller has, by thread id: a forum may have hundreds, and changes
+   * often.
+   */
   known?: Readonly<Record<string, number>>;
 }
 
-/** All topics; to an asker who holds some, those that have changed, and in `order` the thread ids of all. */
+/** All topics; for a caller that has some, only the changed ones, and in `order` the thread ids of all. */
 interface TopicsAnswer extends Items<ForumTopicRow> {
   order?: string[];
 }

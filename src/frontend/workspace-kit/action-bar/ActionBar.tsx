@@ -9,7 +9,7 @@ export interface ActionBarProps {
   className?: string;
 }
 
-/** The toolbar above a list; it takes no room when it has nothing to show. */
+/** The toolbar above a list; renders nothing when it is empty. */
 export function ActionBar({ actions, search, trailing, className }: ActionBarProps) {
   if (!actions && !search && !trailing) return null;
   return (

@@ -17,16 +17,16 @@ export interface AddMembersFlowProps
   type: TargetType;
   /** The id of the workspace, the subgroup or the Telegram chat. */
   entity_id: string;
-  /** Already in the target: shown, and not offered. */
+  /** People who belong to the target already: shown, but not selectable. */
   existingContacts?: readonly MemberItem[];
-  /** The button that opens the dialog. Without one a workspace gets its own, and the other types open at once. */
+  /** The button that opens the dialog. By default, a workspace gets one, and other types open at once. */
   children?: ReactElement<{ onClick?(): void; disabled?: boolean }>;
   hideTrigger?: boolean;
-  /** The owner's own reason why nothing can be submitted now. */
+  /** The caller's own reason why adding is blocked. */
   submissionBlockedReason?: string | null;
   onClose?(): void;
   onUserAdding?(userId: string): void;
-  /** For a subgroup, this and `onUserAddError` come after the dialog has closed. */
+  /** For a subgroup, this and `onUserAddError` are called after the dialog has closed. */
   onUserAdded?(userId: string): void;
   onUserAddError?(userId: string, error: unknown): void;
 }
@@ -35,7 +35,7 @@ const stepsOf = { organization: InvitationStep, subgroup: SubgroupSteps, chat: C
 
 type Target = Pick<AddMembersFlowProps, 'type' | 'entity_id'>;
 
-/** Another user or workspace ends what was begun; a chat belongs to none. */
+/** When this changes, the flow is closed and its callbacks stop. A chat does not depend on the workspace. */
 function scopeOf({ type, entity_id }: Target, userId: string | null, orgId: string | undefined): string {
   return [userId, type === 'chat' ? '' : orgId, entity_id].join(':');
 }
@@ -54,7 +54,7 @@ export function AddMembersFlow(props: AddMembersFlowProps) {
   const isOpen = openScope === scope;
   const latest = useLatest(props);
 
-  // By the stores and not by this component's life: owners unmount the flow when it closes, before the outcome.
+  // Checks the stores, since callers unmount the flow when it closes, before the outcome is known.
   const forEach = (users: readonly MemberItem[], tell: (id: string) => void) => {
     if (currentScope(latest.current) === scope) for (const { id } of users) tell(String(id));
   };

@@ -12,12 +12,12 @@ async function addToChat(chatId: number, userId: number): Promise<void> {
     user_id: userId,
     forward_limit: FORWARD_LIMIT,
   });
-  // Telegram reports a refusal for privacy inside a successful answer.
+  // Telegram reports a refusal for privacy reasons in a successful response.
   if (answer.failed_to_add_members?.length)
     throw new Error("This person's privacy settings do not allow adding them.");
 }
 
-/** Adds people straight to a Telegram chat; each is settled by their own answer. */
+/** Adds people directly to a Telegram chat, with one request and one result per person. */
 export function ChatMembersStep({ entityId, picker, report, close }: StepProps) {
   const guard = useScopeGuard();
 

@@ -10,7 +10,7 @@ import type { StepProps } from './stepProps';
 const MAX_NOTE_LENGTH = 280;
 const NOBODY: readonly never[] = [];
 
-/** Everybody in the workspace but those who have declined, and can be invited again. */
+/** Everybody in the workspace except those who have declined, who can be invited again. */
 async function readMemberIds(orgId: string): Promise<string[]> {
   const memberships = await localDbClient.memberships.list(orgId);
   return memberships
@@ -21,7 +21,7 @@ async function readMemberIds(orgId: string): Promise<string[]> {
     .map(({ telegramUserId }) => telegramUserId);
 }
 
-/** Invites people to a workspace. The picker shows what its submit throws, and keeps the selection then. */
+/** Invites people to a workspace. If `submit` throws, the picker shows the error and keeps the selection. */
 export function InvitationStep({ entityId, picker, report, close }: StepProps) {
   const [note, setNote] = useState('');
   const guard = useScopeGuard();
@@ -62,7 +62,7 @@ export function InvitationStep({ entityId, picker, report, close }: StepProps) {
       {...picker}
       existingMembers={existingMembers}
       existingMemberIds={memberIds}
-      // Nobody is offered before it is known who belongs already.
+      // Nobody is selectable until the current members are known.
       allowedUsers={loading ? NOBODY : picker.allowedUsers}
       isLoadingUsers={loading}
       title="Invite Members"

@@ -12,7 +12,7 @@ import type { StepProps } from './stepProps';
 const NONE: readonly never[] = [];
 const FIRST_MEMBERS = 60;
 
-/** A few members to begin with, as fast in a large workspace as in a small one. */
+/** The first few members, which load equally fast in a large workspace. */
 async function loadFirstMembers(orgId: string): Promise<Td.user[]> {
   const { items } = await localDbClient.memberships.listEntityCursor(
     orgId,
@@ -26,7 +26,7 @@ async function loadFirstMembers(orgId: string): Promise<Td.user[]> {
   );
 }
 
-/** Those whose invitation is still pending count too. */
+/** Includes members whose invitation is still pending. */
 async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
   try {
     const rows = await localDbClient.memberships.list(orgId);
@@ -58,7 +58,7 @@ async function loadSubgroupChatChoices(orgId: string, subgroupId: string): Promi
   }
 }
 
-/** Adds workspace members to a subgroup: first the people, then the chats that they are to join. */
+/** Adds workspace members to a subgroup: the user picks the people, then the chats that they will join. */
 export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: StepProps) {
   const orgId = useSelectedWorkspaceStore((state) => state.organization?.id) ?? '';
   const [step, setStep] = useState<'members' | 'chats'>('members');
@@ -66,7 +66,7 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
   const [chosenChats, setChosenChats] = useState<Td.chat[]>([]);
   const first = useFollow(orgId || null, { read: () => loadFirstMembers(orgId) });
   const all = useFollow(first.loading ? null : orgId, { read: () => loadWorkspaceMembers(orgId) });
-  // The first keep their places when the others come.
+  // The first members stay at the top when the others have loaded.
   const members = useMemo(() => [...(first.value ?? NONE), ...(all.value ?? NONE)], [first.value, all.value]);
   const chats = useFollow(step === 'chats' ? subgroupId : null, {
     read: () => loadSubgroupChatChoices(orgId, subgroupId),

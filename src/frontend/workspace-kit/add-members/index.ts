@@ -1,2 +1,2 @@
-/** The one dialog through which people are added: to a workspace, a subgroup or a Telegram chat. */
+/** The dialog for adding people to a workspace, a subgroup or a Telegram chat. */
 export { AddMembersFlow, type AddMembersFlowProps } from './AddMembersFlow';

@@ -13,13 +13,13 @@ export interface OrganizationAvatarProps {
   >;
   /** In pixels. */
   size?: number;
-  /** "neon" draws in the colour, without a ground. */
+  /** "neon" draws the icon or initials in the colour, without a background. */
   variant?: 'default' | 'neon';
   className?: string;
 }
 
 interface AvatarTileProps extends OrganizationAvatarProps {
-  /** An address that may be loaded; it takes the place of the record's own picture. */
+  /** A URL that is safe to load; it is shown instead of the record's own picture. */
   pictureUrl: string | null;
   pictureAlt: string;
 }
@@ -36,7 +36,7 @@ export function OrganizationAvatar(props: OrganizationAvatarProps) {
   );
 }
 
-/** A picture, an icon or initials in a rounded square. A picture that fails to load gives way to the initials. */
+/** A picture, an icon or initials in a rounded square. Initials replace a picture that fails to load. */
 export function AvatarTile({
   organization: { name, avatarType, avatarColor, avatarIcon },
   size = 32,

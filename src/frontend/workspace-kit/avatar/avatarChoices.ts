@@ -28,7 +28,7 @@ export const WORKSPACE_COLORS = [
   { value: '#FF6B9D', label: 'Pink' },
 ] as const;
 
-/** The ids are stored in the records. */
+/** The ids are stored in the records, so they must not change. */
 export const WORKSPACE_ICONS = [
   { id: 'rocket', label: 'Rocket', Icon: Rocket },
   { id: 'sparkles', label: 'Magic', Icon: Sparkles },

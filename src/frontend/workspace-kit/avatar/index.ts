@@ -1,4 +1,4 @@
-/** How workspaces and subgroups look. */
+/** The avatars of workspaces and subgroups. */
 export { avatarInitials as nameInitials } from '../../foundation/avatars';
 export { WORKSPACE_COLORS, WORKSPACE_ICONS } from './avatarChoices';
 export { AvatarTile, OrganizationAvatar, type OrganizationAvatarProps } from './OrganizationAvatar';

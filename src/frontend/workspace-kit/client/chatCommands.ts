@@ -13,14 +13,14 @@ export interface OnboardingRequest {
   suppressBulkProgress?: boolean;
 }
 
-/** The chat exists in Telegram, but has not reached its place in the workspace. */
+/** The chat exists in Telegram, but has not been fully added to the workspace. */
 export class UnfinishedChatError extends Error {
   override readonly name = 'UnfinishedChatError';
 
   constructor(
     reason: string,
     readonly chatId: number,
-    /** Does the missing steps, without creating another chat. */
+    /** Runs the missing steps, without creating another chat. */
     readonly finish: () => Promise<{ chatId: number }>,
   ) {
     super(`${reason} (chat ${chatId} was created)`);
@@ -35,7 +35,7 @@ function send<Kind extends ChatCommand['kind']>(kind: Kind, fields: CommandField
   } as unknown as ChatCommand);
 }
 
-/** Runs a chat command of several steps. The steps before a failure stay done. */
+/** Runs a chat command of several steps. When a step fails, the earlier steps are not undone. */
 export async function runChatCommand<Kind extends ChatCommand['kind']>(
   kind: Kind,
   fields: CommandFields<Kind>,
@@ -47,14 +47,14 @@ export async function runChatCommand<Kind extends ChatCommand['kind']>(
 
 type Destination = Pick<CommandFields<'create'>, 'organizationId' | 'subgroupId'>;
 
-/** Creates a group in Telegram and places it in the workspace; see `UnfinishedChatError`. */
+/** Creates a group in Telegram and adds it to the workspace; see `UnfinishedChatError`. */
 export async function createWorkspaceChat(fields: CommandFields<'create'>): Promise<{ chatId: number }> {
   const created = await send('create', fields);
   if (!created.chatId) throw new Error(created.error || 'Chat creation returned no identity');
   return settlePlacement(fields, created.chatId, created, false);
 }
 
-/** The same for a group that Telegram has already. */
+/** Does the same for a group that already exists in Telegram. */
 export async function placeWorkspaceChat(
   { organizationId, subgroupId }: Destination,
   chatId: number,

@@ -7,7 +7,7 @@ export async function createOrganization(form: string | NamedAvatarDetails): Pro
   const { name, ...avatar } = typeof form === 'string' ? { name: form } : form;
   const { orgId } = await saveNewOrganization(name, avatar);
 
-  // The answer may come before the list has the workspace.
+  // The response may arrive before the list contains the workspace.
   const selectIfListed = () => {
     if (!inSession()) return unsubscribe();
     const created = useOrganizationsStore.getState().organizations.find(({ id }) => id === orgId);

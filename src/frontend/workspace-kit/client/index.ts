@@ -1,4 +1,4 @@
-/** Every change that the page makes to a workspace. A command fails by throwing, never in a field of its answer. */
+/** All commands that change a workspace. A failed command throws; no result has an error field. */
 export * from './chatCommands';
 export { createOrganization } from './createOrganization';
 export * from './memberCommands';

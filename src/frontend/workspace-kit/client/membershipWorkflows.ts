@@ -1,8 +1,8 @@
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../../shared/membership-workflows';
 
 /**
- * Runs a membership workflow. Resolves once the backend has changed the memberships, while the Telegram chats follow in
- * a background job; fails when it has not.
+ * Runs a membership workflow. Resolves once the backend has changed the memberships, while the Telegram chats
+ * are updated in a background job; rejects when the backend has not changed them.
  */
 export function changeMemberships(change: Omit<MembershipWorkflowInput, 'requestId'>): Promise<void> {
   const { membershipWorkflows, account } = window.zulvo;
@@ -24,7 +24,7 @@ export function changeMemberships(change: Omit<MembershipWorkflowInput, 'request
       }
     }
 
-    // Before the start, so that no change falls between it and its answer.
+    // Subscribed before the start, so that no change is missed between the start and its response.
     const subscriptions = [
       membershipWorkflows.onChanged(inspect),
       account.onStateChanged(({ state }) => {

@@ -1,6 +1,6 @@
 import { forward } from '../../foundation/clients';
 
-/** The workspace operations of the main process. Failures reach the caller unchanged. */
+/** The workspace operations of the main process. Errors are passed on unchanged. */
 export const workspaceClient = forward(
   () => window.zulvo.orgs,
   [

@@ -8,13 +8,13 @@ import { workspaceClient } from './workspaceClient';
 
 export type AvatarType = 'initials' | 'icon' | 'image';
 
-/** An avatar as the forms describe it. */
+/** An avatar as the forms return it. */
 export interface AvatarDetails {
   avatar_type?: AvatarType;
   avatar_color?: string;
   avatar_icon?: string;
   avatar_image?: string | null;
-  /** A new picture; it counts only with the type "image". */
+  /** A new picture; ignored unless the type is "image". */
   avatar_upload?: AvatarUpload | null;
 }
 
@@ -55,7 +55,7 @@ function subgroupFields<Details extends Partial<NamedAvatarDetails>>(
   };
 }
 
-/** Creates a workspace. One with a picture starts with the default avatar, which the upload then replaces. */
+/** Creates a workspace. One with a picture has the default avatar until the upload is complete. */
 export function saveNewOrganization(name: string, details: AvatarDetails = {}) {
   return logged('Error creating organization:', async () => {
     const upload = (details.avatar_type === 'image' && details.avatar_upload) || undefined;
@@ -71,7 +71,7 @@ export function saveNewOrganization(name: string, details: AvatarDetails = {}) {
   });
 }
 
-/** Saves what is given of a workspace's name and avatar. A picture stays unless another type or a new upload is given. */
+/** Saves the given name and avatar fields. A picture stays unless another type or a new upload is given. */
 export function updateOrganizationAvatar(
   organizationId: string,
   {

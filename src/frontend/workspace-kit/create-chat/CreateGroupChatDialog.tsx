@@ -7,15 +7,15 @@ import { PickerDialog } from '../picking';
 import { beginChatCreation, type ChatCreation, type CreatedChat } from './chatCreation';
 
 export interface CreateGroupChatDialogProps {
-  /** Where the chat is to stand. A further dialog for it goes on with a chat that this one leaves unfinished. */
+  /** Where the chat is created. A later dialog for the same place continues an unfinished chat. */
   destination: string;
   /** The title of the first step. */
   title: string;
-  /** A line under that title. */
+  /** Shown below that title. */
   description?: string;
-  /** Not called again once it has succeeded, or has failed with an `UnfinishedChatError`. */
+  /** Not called again after it has succeeded, or has failed with an `UnfinishedChatError`. */
   onCreate(name: string, description: string): Promise<CreatedChat>;
-  /** Takes the place of `onCreate` when Telegram has made the chat although that failed. Default: nothing is left to do. */
+  /** Called when `onCreate` failed although Telegram created the chat. Does nothing more by default. */
   onAdopt?(chatId: number): Promise<CreatedChat>;
   memberSelectionTitle?: string;
   memberSelectionDescription?: string;
@@ -28,7 +28,7 @@ const failureTextOf = (error: unknown, name: string) =>
     ? `“${name}” was made in Telegram, but is not in the workspace yet. Create it again to add it: no second group is made.`
     : 'Failed to create group chat. Please try again.';
 
-/** Open while it is mounted. Nothing is created before the second step is submitted. */
+/** Open while mounted. Nothing is created before the second step is submitted. */
 export function CreateGroupChatDialog({
   destination,
   title,
@@ -58,7 +58,7 @@ export function CreateGroupChatDialog({
 
   const begun = creation;
 
-  /** Fails with a sentence for the picker, which keeps the selection for another attempt. */
+  /** Rejects with a message for the picker, which keeps the selection for another attempt. */
   async function submit(members: MemberItem[]): Promise<void> {
     const isOpen = guard.begin();
     const userIds = members.map(({ id }) => id);

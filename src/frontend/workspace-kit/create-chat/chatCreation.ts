@@ -11,7 +11,7 @@ export interface CreatedChat {
 
 export interface CreationSteps {
   create(): Promise<CreatedChat>;
-  /** Does the rest of `create` for a chat that Telegram made although the request failed. */
+  /** Does the remaining steps of `create` for a chat that Telegram created although the request failed. */
   adopt(chatId: number): Promise<CreatedChat>;
 }
 
@@ -20,7 +20,7 @@ const PACING = { batchSize: 30, delayMs: 300, retryLimit: 2, forwardLimit: 100 }
 const begun = new Map<string, ChatCreation>();
 registerReset('account', () => begun.clear());
 
-/** Begins a chat, or goes on with the one of that name which an earlier dialog has left unfinished there. */
+/** Starts creating a chat, or continues an unfinished one of the same name and destination. */
 export function beginChatCreation(destination: string, name: string): ChatCreation {
   const key = JSON.stringify([destination, name]);
   const creation = begun.get(key) ?? new ChatCreation(name, () => begun.delete(key));
@@ -28,7 +28,7 @@ export function beginChatCreation(destination: string, name: string): ChatCreati
   return creation;
 }
 
-/** The creation of one chat over any number of attempts, each of which does only what is still missing. */
+/** The creation of one chat over any number of attempts, each of which does only the missing steps. */
 export class ChatCreation {
   private readonly attempts = new SerialLane();
   private firstAskedAtMs?: number;
@@ -41,7 +41,7 @@ export class ChatCreation {
     private readonly onCreated: () => void,
   ) {}
 
-  /** Returns false when the chat stands but some members are not in it. */
+  /** Returns false when the chat was created but some members could not be added. */
   attempt(steps: CreationSteps, userIds: readonly number[]): Promise<boolean> {
     return this.attempts.run(async () => {
       this.created ??= await this.finishOrCreate(steps);
@@ -51,7 +51,7 @@ export class ChatCreation {
   }
 
   private async finishOrCreate(steps: CreationSteps): Promise<CreatedChat> {
-    // Somebody who has deleted the unfinished chat wants a new one.
+    // If the unfinished chat has been deleted, a new one is created.
     if (this.unfinished && (await isDeleted(this.unfinished.chatId))) {
       this.unfinished = undefined;
       this.firstAskedAtMs = undefined;
@@ -79,7 +79,7 @@ export class ChatCreation {
     return result.failed === 0;
   }
 
-  /** A request that failed may only have lost its answer, so its chat is looked for before it is repeated. */
+  /** A failed request may still have created the chat, so the chat is looked for before a retry. */
   private async createOnce({ create, adopt }: CreationSteps): Promise<CreatedChat> {
     const chatId =
       this.firstAskedAtMs === undefined ? null : await findCreatedChat(this.name, this.firstAskedAtMs);

@@ -7,7 +7,7 @@ const creationNotices: ReadonlyArray<Td.MessageContent['_']> = [
   'messageSupergroupChatCreate',
 ];
 
-/** The chat of this title that the user has created since then and that nobody has written in; null without one. */
+/** Finds an empty chat with this title that the user has created since then; null if there is none. */
 export async function findCreatedChat(title: string, sinceMs: number): Promise<number | null> {
   const { chat_ids } = await invokeOrThrow('searchChats', { query: title, limit: SEARCH_LIMIT });
   const chats = await Promise.all(chat_ids.map((chat_id) => invokeOrThrow('getChat', { chat_id })));

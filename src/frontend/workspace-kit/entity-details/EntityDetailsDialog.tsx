@@ -5,7 +5,7 @@ import { type EntityDetailsOptions, useEntityDetailsForm } from './useEntityDeta
 export interface EntityDetailsDialogProps extends EntityDetailsOptions {
   onCancel(): void;
   titleOverride?: string;
-  /** A line under the title of a dialog that creates. */
+  /** Shown below the title when creating. */
   description?: string;
   submitLabel?: string;
 }
@@ -22,7 +22,7 @@ const headings = {
 
 const fieldLabels = { type: 'Avatar Type', color: 'Colors', icon: 'Choose Icon', image: 'Upload Image' };
 
-/** Edits what has an initial name, and creates otherwise. It is open while it is mounted. */
+/** Edits if there is an initial name, and creates otherwise. Open while mounted. */
 export function EntityDetailsDialog({
   onCancel,
   titleOverride,

@@ -8,7 +8,7 @@ import type { EntityDetailsForm } from './useEntityDetailsForm';
 
 interface EntityFieldsProps {
   form: EntityDetailsForm;
-  /** The headings of the avatar's choices, and the alternative text of its picture. */
+  /** The headings of the avatar options, and the alternative text of the picture. */
   labels: Record<'type' | 'color' | 'icon' | 'image' | 'picture', string>;
 }
 

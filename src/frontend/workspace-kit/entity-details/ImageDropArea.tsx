@@ -4,10 +4,10 @@ import { IMAGE_UPLOAD_HINT } from '../../foundation/kit';
 import { Spinner } from '../../foundation/ui';
 import styles from './EntityFields.module.css';
 
-/** Takes an image from the file chooser or from a drop. */
+/** Accepts an image from the file chooser or by drag and drop. */
 export function ImageDropArea({ isBusy, onFile }: { isBusy: boolean; onFile(file: File): void }) {
   const input = useRef<HTMLInputElement>(null);
-  // Crossing an inner element fires an enter and a leave, so they are counted.
+  // Moving over an inner element fires another enter and leave event, so they are counted.
   const [depth, setDepth] = useState(0);
 
   const onFileDrag = (handle: (transfer: DataTransfer) => void) => (event: DragEvent) => {

@@ -8,7 +8,7 @@ import type { EntityDetailsChanges, EntityDetailsValues } from './useEntityDetai
 export interface SubgroupDialogProps {
   open: boolean;
   onClose(): void;
-  /** The subgroup to edit; without it one is created. */
+  /** The subgroup to edit; without it, a new one is created. */
   subgroup?: Subgroup | null;
   organizationId?: string | null;
 }

@@ -12,7 +12,7 @@ export function validateWorkspaceName(name: string, kind: EntityKind = 'workspac
   return name.length > maxLength ? `${label} name must be ${maxLength} characters or fewer.` : null;
 }
 
-/** Never leaves half of a surrogate pair at the end. */
+/** Never cuts a surrogate pair in half. */
 export function cutName(name: string, maxLength: number): string {
   return name.length > maxLength ? name.slice(0, maxLength).replace(/[\ud800-\udbff]$/, '') : name;
 }

@@ -2,7 +2,7 @@ import { assertImageSize, inspectImageHeader } from '../../../shared/images';
 import type { AvatarUpload } from '../../../shared/workspace-commands';
 
 export interface PreparedAvatar extends Required<AvatarUpload> {
-  /** An object address of the encoded image; whoever holds it revokes it. */
+  /** An object URL of the encoded image; the caller must revoke it. */
   previewUrl: string;
 }
 
@@ -10,7 +10,7 @@ const AVATAR_SIDE_PX = 512;
 const WEBP_QUALITY = 0.82;
 const JPEG_QUALITY = 0.86;
 
-/** Makes a square avatar of the middle of an image. Fails with a sentence for the user. */
+/** Crops an image to a square around its centre. Rejects with a message for the user. */
 export async function prepareAvatarImage(file: File): Promise<PreparedAvatar> {
   assertImageSize(file.size);
   inspectImageHeader(new Uint8Array(await file.arrayBuffer()));

@@ -13,7 +13,7 @@ export interface EntityDetailsValues extends Required<NamedAvatarDetails> {
   avatar_had_image: boolean;
 }
 
-/** What the user has changed since the form opened. The rest may have changed elsewhere, and is not to be sent. */
+/** The fields that the user has changed. The others may have changed elsewhere, and must not be sent. */
 export type EntityDetailsChanges = Partial<EntityDetailsValues>;
 
 const comparedFields = ['name', 'avatar_type', 'avatar_color', 'avatar_icon'] as const;
@@ -32,7 +32,7 @@ export interface EntityDetailsOptions {
   type?: EntityType;
   allowImageUpload?: boolean;
   nameMaxLength?: number;
-  /** Whose name rule applies; by default that of the type. A chat has none. */
+  /** Whose name rule applies; by default that of the type. Chats have none. */
   nameEntityKind?: EntityKind;
 }
 
@@ -65,7 +65,7 @@ export function useEntityDetailsForm({
   const [prepared, setPrepared] = useState<PreparedAvatar | null>(null);
   const [isPreparing, setIsPreparing] = useState(false);
   const [ownError, setOwnError] = useState<string | null>(null);
-  // The owner's error is about what was submitted, not about what is typed now.
+  // The caller's error is about the submitted values, so it is hidden once the user types.
   const [isErrorStale, setErrorStale] = useState(false);
   const preparing = useRef(false);
   const guard = useScopeGuard();
@@ -129,10 +129,10 @@ export function useEntityDetailsForm({
     allowImageUpload,
     nameMaxLength,
     isPreparing,
-    /** The address of the picture to show, if there is one that may be shown. */
+    /** The URL of the picture to show, if there is one that is safe to load. */
     pictureUrl: prepared?.previewUrl ?? workspacePictureUrl(initial.avatar_image),
     error: ownError ?? (isErrorStale ? null : outerError),
-    /** Shown while typing; an empty field is not blamed. */
+    /** Shown while typing, but not for an empty field. */
     nameError: name === '' ? null : ruleError,
     canSave: isComplete && !isPreparing && !isLoading,
     setName(typed: string) {

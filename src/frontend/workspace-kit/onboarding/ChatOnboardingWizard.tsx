@@ -13,11 +13,11 @@ import { useWizardChats } from './useWizardChats';
 
 export interface ChatOnboardingWizardProps {
   organization_id: string;
-  /** With it, workspace chats are added to this subgroup; without it, Telegram chats are imported. */
+  /** With a subgroup, workspace chats are added to it; without one, Telegram chats are imported. */
   subgroup?: { id: string } | null;
-  /** A request to the main process begins. */
+  /** Called when a request to the main process starts. */
   onSubmitStarted?(): void;
-  /** Every chat was added; the owner closes the wizard. */
+  /** Called when every chat was added; the caller closes the wizard. */
   onSubmitSucceeded?(): void;
   onClose(): void;
 }
@@ -42,7 +42,7 @@ const firstOfTwoSteps = {
   stepInfo: { label: 'Step', current: 1, total: 2 },
 };
 
-/** A dialog that is open while it is mounted. */
+/** The wizard's dialog, open while mounted. */
 export function ChatOnboardingWizard(props: ChatOnboardingWizardProps) {
   const { organization_id, subgroup, onClose } = props;
   return (
@@ -72,7 +72,7 @@ function WizardSteps({
     organizationId,
     subgroupId,
   );
-  // Who may not add members to the subgroup may not add any to its chats either.
+  // A viewer who may not add members to the subgroup may not add any to its chats either.
   const { canAddMember } = useSubgroupPermissions(subgroup && { id: subgroup.id, organizationId });
   const [step, setStep] = useState<'chats' | 'confirmMove' | 'members'>('chats');
   const [chats, setChats] = useState<Td.chat[]>([]);
@@ -83,7 +83,7 @@ function WizardSteps({
     read: () => loadWizardSubgroupMembers(organizationId, subgroupId ?? ''),
   });
 
-  /** Returns whether every chat was added; fails with a sentence. */
+  /** Returns whether every chat was added; rejects with a message for the user. */
   async function submit(
     logLine: string,
     chosen: readonly Td.chat[],

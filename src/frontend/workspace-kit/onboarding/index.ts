@@ -1,3 +1,3 @@
-/** Brings Telegram groups into a workspace, and a workspace's chats into a subgroup. */
+/** Imports Telegram groups into a workspace, and adds a workspace's chats to a subgroup. */
 export { ChatOnboardingWizard, type ChatOnboardingWizardProps } from './ChatOnboardingWizard';
 export * from './onboardingTexts';

@@ -50,7 +50,7 @@ export function addChatsFailureSummary(
   ].join(' ');
 }
 
-/** What adding every member to every chat would cost, as a sentence with a leading blank; empty for nothing. */
+/** The cost of adding every member to every chat, as a sentence with a leading space; empty if none. */
 export function loadEstimate(memberCount: number, chatCount: number): string {
   const requests = Math.ceil(memberCount / USERS_PER_REQUEST) * chatCount;
   if (requests === 0) return '';

@@ -26,7 +26,7 @@ function rolesOf(summaries: readonly ChatSummary[]): Map<number, TelegramRole> {
   return roles;
 }
 
-/** The viewer's groups that the workspace does not have yet, and the viewer's role in every chat. */
+/** The viewer's groups that are not yet in the workspace, and the viewer's role in every chat. */
 function useImportableChats(workspaceChatIds: ReadonlySet<string>, enabled = true) {
   const { summaries, isLoading, error } = useAllProjectionChats('main', { enabled });
   const lists = useMemo(
@@ -39,7 +39,7 @@ function useImportableChats(workspaceChatIds: ReadonlySet<string>, enabled = tru
   return { ...lists, isLoading, error };
 }
 
-/** What the wizard's first step lists: for the workspace itself or, given its id, for a subgroup. */
+/** The chats listed in the wizard's first step: for the workspace or, if its id is given, for a subgroup. */
 export function useWizardChats(orgId: string, subgroupId: string | undefined) {
   const groupChats = useOrganizationsStore((state) => state.groupChats);
   const subgroups = useOrganizationsStore((state) => state.subgroups);

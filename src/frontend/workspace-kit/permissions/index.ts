@@ -1,3 +1,3 @@
-/** What the viewer may do in a workspace and its subgroups. The rules are those that the main process decides by. */
+/** What the viewer may do in a workspace and its subgroups. The main process applies the same rules. */
 export * from './permissionViews';
 export * from './roleNames';

@@ -11,17 +11,17 @@ type WorkspaceId = string | null | undefined;
 
 const NO_ROLES: Readonly<Record<string, string>> = {};
 
-/** The viewer's role by subgroup id; the same object while the roles do not change. */
+/** The viewer's role by subgroup id; the object keeps its identity while the roles do not change. */
 export function useSubgroupRoleMap(orgId: WorkspaceId): Readonly<Record<string, string>> {
   return useWorkspaceSnapshot(orgId)?.subgroupRoles ?? NO_ROLES;
 }
 
-/** Read at the moment of the call: a view calls it beside `useSubgroupRoleMap`, which keeps it current. */
+/** Not reactive: components also call `useSubgroupRoleMap`, which re-renders them when the roles change. */
 function areSubgroupRolesPending(orgId: WorkspaceId): boolean {
   return Boolean(orgId) && !getWorkspaceSnapshot(orgId)?.resolved;
 }
 
-/** What the viewer may do in the selected workspace; nothing until its snapshot has come. */
+/** What the viewer may do in the selected workspace; nothing until its snapshot has loaded. */
 export function useWorkspacePermissions() {
   const orgId = useSelectedWorkspaceStore((state) => state.organization?.id);
   const myRole = useSelectedWorkspaceStore((state) => state.myRole);

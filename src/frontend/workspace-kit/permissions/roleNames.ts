@@ -7,7 +7,7 @@ const roleLabels = new Map([
   ['member', 'Member'],
 ]);
 
-/** An unknown role is shown with a capital first letter, a missing one as empty text. */
+/** Capitalizes an unknown role; returns empty text for a missing one. */
 export function roleLabel(role: string | null | undefined): string {
   if (!role) return '';
   return roleLabels.get(role.toLowerCase()) ?? role.charAt(0).toUpperCase() + role.slice(1);
@@ -19,7 +19,7 @@ const telegramRoles = new Map<unknown, TelegramRole>([
   ['chatMemberStatusMember', 'member'],
 ]);
 
-/** The role that the type of a Telegram member status stands for. */
+/** The role that corresponds to a Telegram member status. */
 export function telegramStatusToRole(status: string | null | undefined): TelegramRole | undefined {
   return telegramRoles.get(status);
 }

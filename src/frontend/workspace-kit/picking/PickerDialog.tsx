@@ -3,7 +3,7 @@ import { Dialog } from '../../foundation/ui';
 import styles from './PickerDialog.module.css';
 
 interface PickerDialogProps {
-  /** The accessible name; the picker draws the heading. */
+  /** The accessible name; the picker renders the visible heading. */
   title: string;
   /** The accessible description. */
   description?: string;
@@ -11,7 +11,7 @@ interface PickerDialogProps {
   children: ReactNode;
 }
 
-/** The frame of a two-column picker. A stray press outside does not throw the selection away. */
+/** The frame of a two-column picker. A click outside does not close it, so that the selection is not lost. */
 export function PickerDialog(props: PickerDialogProps) {
   return <Dialog {...props} isOpen disableOutsideClose hideHead flush size="xl" className={styles.body} />;
 }

@@ -15,7 +15,7 @@ export function isGone({ accessState, membershipStatus }: ChatSummary): boolean 
   );
 }
 
-/** The Telegram users behind memberships, each once and in their order. Whoever cannot be read is left out. */
+/** The memberships' Telegram users, in order and without duplicates. Unreadable users are left out. */
 export async function readMemberUsers(
   members: ReadonlyArray<{ telegramUserId: string }>,
 ): Promise<Td.user[]> {
@@ -24,13 +24,13 @@ export async function readMemberUsers(
   const users = new Map(stored.map(({ userId, rawJson }) => [userId, parseRawJson<Td.user>(rawJson)]));
   const unknown = ids.filter((id) => !users.get(id));
   for (const batch of sliceInto(unknown, LOOKUPS_AT_ONCE)) {
-    // One member whom Telegram does not show must not hide all the others.
+    // One member whom Telegram does not return must not hide all the others.
     await Promise.allSettled(batch.map(async (id) => users.set(id, await lookupUser(Number(id)))));
   }
   return ids.flatMap((id) => users.get(id) ?? []).filter((user) => user.id);
 }
 
-/** The chats behind a workspace's records, in their order, without those that the viewer is not in. */
+/** The chats of a workspace's records, in order, without those that the viewer is not in. */
 export async function readChats(records: ReadonlyArray<{ telegramChatId: string }>): Promise<ChatSummary[]> {
   const chatIds = [...new Set(records.map(({ telegramChatId }) => telegramChatId))];
   if (chatIds.length === 0) return [];

@@ -1,3 +1,3 @@
-/** What the flows that pick people and chats share: their frame, and the reads behind their choices. */
+/** What the flows for picking people and chats share: their frame, and loading the choices. */
 export { isGone, readChats, readMemberUsers } from './choices';
 export { PickerDialog } from './PickerDialog';

@@ -1,4 +1,4 @@
-/** What cannot be undone, and therefore needs the user's password again. */
+/** Actions that cannot be undone, and therefore ask for the user's password again. */
 export * from './reauthentication';
 export * from './SubgroupDeletionPrompt';
 export * from './useSubgroupDeletion';

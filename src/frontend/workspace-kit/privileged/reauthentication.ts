@@ -14,7 +14,7 @@ import { beginPrivilegedSession } from '../client';
 export const PASSWORD_CONFIRMATION_EXPIRED_TEXT =
   'Your password confirmation expired. Please enter your password again.';
 
-/** Proves the password again, so that the next requests to the backend carry a token issued moments ago. */
+/** Signs in again with the password, so that the next backend requests carry a fresh token. */
 export async function reauthenticateWithPassword(password: string): Promise<{ idToken: string }> {
   const inSession = guardSession();
   const idToken = await requestIdTokenWithPassword(password);
@@ -24,14 +24,14 @@ export async function reauthenticateWithPassword(password: string): Promise<{ id
   return { idToken };
 }
 
-/** The user's rights, or the thing to delete, changed while a privileged step was waiting. */
+/** The user's permissions, or the item to delete, changed while a privileged step was waiting. */
 class PermissionsChangedError extends Error {
   override readonly name = 'PermissionsChangedError';
 }
 
 /**
- * Trades the password for the id of a privileged session. `isAllowed` is asked at the start and after every wait;
- * its first "no" ends the run with a `PermissionsChangedError`.
+ * Exchanges the password for the id of a privileged session. `isAllowed` is checked at the start and after
+ * every wait; when it returns false, the call rejects with a `PermissionsChangedError`.
  */
 export async function openPrivilegedSession(
   password: string,
@@ -50,7 +50,7 @@ export async function openPrivilegedSession(
   return session.id;
 }
 
-/** The sentence for a failed privileged step. Only the identity provider's own refusal blames the password. */
+/** The message for a failed privileged step. Only a refusal by the identity provider blames the password. */
 export function privilegedFailureText(error: unknown, generalText: string): string {
   if (error instanceof PasswordRefusedError) {
     return arePasswordsPaused(error) ? passwordAttemptsMessage : 'Incorrect password. Please try again.';

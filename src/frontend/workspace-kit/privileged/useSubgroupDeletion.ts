@@ -13,18 +13,20 @@ export interface SubgroupDeletion {
   /** The subgroup whose deletion waits for the password. */
   pending: Subgroup | null;
   submitting: boolean;
-  /** Empty when there is none. */
+  /** Empty if there is none. */
   error: string;
   /** Opens the prompt. */
   request(subgroup: Subgroup): void;
   submit(password: string): void;
-  /** Gives the deletion up, unless it has been sent already. */
+  /** Cancels the deletion, unless it has already been sent. */
   close(): void;
 }
 
 const NOT_READY = { ready: false, message: 'Workspace data is being prepared.' };
 
-/** The password-confirmed deletion of a subgroup. Another user, workspace or `scopeId` ends it without a word. */
+/**
+ * Deletes a subgroup after asking for the password. A new user, workspace or `scopeId` cancels it silently.
+ */
 export function useSubgroupDeletion(
   organizationId: string | null | undefined,
   scopeId: string | null | undefined,

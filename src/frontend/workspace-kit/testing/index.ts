@@ -1,4 +1,4 @@
-/** For component tests only: a selected workspace, and a press that waits for its button. */
+/** For component tests only: a selected workspace, and a click that waits for its button. */
 import { act, fireEvent, screen } from '@testing-library/react';
 import { subgroupCapabilities, type WorkspaceRole, workspaceRoleCapabilities } from '../../../shared/roles';
 import type {
@@ -40,7 +40,7 @@ export function enterWorkspace(myRole: WorkspaceRole = 'owner', subgroups = [cre
   useWorkspaceSnapshotStore.setState({ snapshot });
 }
 
-/** Presses a button once it is there, and lets what is answered at once be drawn. */
+/** Clicks a button once it appears, and waits until immediate responses have been rendered. */
 export async function press(name: string | RegExp): Promise<void> {
   const button = await screen.findByRole('button', { name });
   await act(async () => void fireEvent.click(button));

@@ -13,7 +13,7 @@ import { useLocalQuickLinkEntries, useOrganizationActivity } from './useOrganiza
 import styles from './WorkspaceNotificationsDialog.module.css';
 
 const MARK_READ_DELAY_MS = 400;
-/** An entry counts as seen once it has been in view for so long. */
+/** An entry counts as seen after it has been in view for this long. */
 const SEEN_AFTER_MS = 500;
 const LOAD_MORE_PX = 160;
 
@@ -24,7 +24,9 @@ interface WorkspaceNotificationsDialogProps {
   onClose(): void;
 }
 
-/** A workspace's whole feed, marked read as the user sees it. Keep it mounted while closed: marking takes a moment. */
+/**
+ * A workspace's whole feed. Keep it mounted while closed, since seen entries are marked read with a delay.
+ */
 export function WorkspaceNotificationsDialog(props: WorkspaceNotificationsDialogProps) {
   return <Notifications key={props.orgId} {...props} />;
 }
@@ -38,7 +40,7 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   const see = (cursor: string) => setSeenCursors((seen) => new Set([...seen, cursor]));
 
   const { markReadThrough } = feed;
-  // Below the entries that are loaded there may be many more, but seldom any that is unread.
+  // More entries may follow, but they are all read if the loaded ones include every unread entry.
   const hasUnreadBelow = items.filter(isUnreadActivityItem).length < feed.state.unreadCount;
   const readThrough = computeReadThroughCursor({
     items,
@@ -114,7 +116,7 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
 interface NotificationRowProps {
   item: ActivityFeedItem;
   names: ActivityNames;
-  /** Unread, and not seen yet. */
+  /** Unread, and not yet seen in this dialog. */
   isNew: boolean;
   onSeen(): void;
 }

@@ -2,7 +2,7 @@ import { isRecord } from '../../../shared/records';
 import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
 import type { QuickLinkEvent } from '../../foundation/stores';
 
-/** A record as some version of the backend wrote it: no field can be relied on. */
+/** A record written by any version of the backend: every field may be missing or have another type. */
 export type Fields = Record<string, unknown>;
 
 /** One line of the feed. */
@@ -14,7 +14,7 @@ export interface ActivityFeedItem {
   op: string;
   entityType: string;
   entityId: string;
-  /** An event, or the fields of a changed record. Local items lack the three fields that concern reading. */
+  /** An event, or the fields of a changed record. Local items have none of the last three fields. */
   payload: Fields & {
     activityEvent?: Fields;
     unread?: boolean;
@@ -26,14 +26,14 @@ export interface ActivityFeedItem {
 
 const snakeCase = (name: string) => name.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`);
 
-/** The first of the named fields that holds text, in either spelling. */
+/** The first of the named fields that holds text, spelled in camelCase or snake_case. */
 export function firstTextField(record: Fields | undefined, ...names: string[]): string | undefined {
   return names
     .flatMap((name) => [record?.[name], record?.[snakeCase(name)]])
     .find((value): value is string => typeof value === 'string' && value.trim() !== '');
 }
 
-/** Older records name their kind in their ids. */
+/** The ids of older records start with the record's kind. */
 export const withoutPrefix = (id: string) => id.replace(/^(group_chat|subgroup)#/, '').trim();
 
 /** The id of the record that an item concerns. */
@@ -79,7 +79,7 @@ export function itemOfQuickLinkEvent(
   };
 }
 
-/** An item that lists several events becomes one item for each; they share its position. */
+/** An item that lists several events becomes one item per event; they share its position. */
 function expandActivityPayload(items: readonly ActivityFeedItem[]): ActivityFeedItem[] {
   return items.flatMap((item) => {
     const { activity } = item.payload;
@@ -94,7 +94,7 @@ function expandActivityPayload(items: readonly ActivityFeedItem[]): ActivityFeed
   });
 }
 
-/** One list, newest first. Of two items with one cursor the later counts. */
+/** Merges the lists, newest first. When two items have the same cursor, the later one wins. */
 export function mergeActivityEntries(
   ...lists: ReadonlyArray<readonly ActivityFeedItem[]>
 ): ActivityFeedItem[] {
@@ -118,7 +118,7 @@ interface Reading {
   readPosition: string;
 }
 
-/** How far the feed may be marked read without passing an unread item that the user has not seen. */
+/** The furthest cursor up to which the feed can be marked read without skipping an unseen unread item. */
 export function computeReadThroughCursor({
   items,
   seenCursors,

@@ -8,11 +8,11 @@ import {
   withoutPrefix,
 } from './activityItems';
 
-/** What the sentences call people and things. No id carries a prefix. */
+/** The names used in the sentences. The ids have no prefix. */
 export interface ActivityNames {
   userNames: ReadonlyMap<string, string>;
   subgroupNames: ReadonlyMap<string, string>;
-  /** By the id of the workspace's group chat. */
+  /** By the id of the workspace's chat record. */
   chatNames: ReadonlyMap<string, string>;
   orgName: string;
   groupChatsById: ReadonlyMap<string, { telegramChatId?: string; onboardedByUserId?: string }>;
@@ -110,7 +110,7 @@ function describeActivityEvent(event: Fields, names: EventNames): string {
   return `${actorOf(event, names)} ${deedOf(event, targetOf(event, names))}`;
 }
 
-/** The sentence of an item: that of its event, or else of the record that was changed. */
+/** Describes the item's event or, without one, the record that was changed. */
 export function describeActivityEntry(item: ActivityFeedItem, names: ActivityNames): string {
   const { payload } = item;
   if (payload.activityEvent) return describeActivityEvent(payload.activityEvent, names);

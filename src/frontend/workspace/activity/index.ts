@@ -1,4 +1,4 @@
-/** What has happened in a workspace: its feed, the sentences that tell it, and the dialog that lists it. */
+/** The activity feed of a workspace: its entries, their sentences, and the dialog that lists them. */
 export { mergeActivityEntries } from './activityItems';
 export { describeActivityEntry, formatActivityTime } from './activityTexts';
 export { useActivityNames } from './useActivityNames';

@@ -19,7 +19,7 @@ function userIdsOf({ payload }: ActivityFeedItem): string[] {
   ].filter((id) => id !== undefined);
 }
 
-// Somebody or something that Telegram does not tell about is named as unknown.
+// Users and chats that Telegram does not return are shown as unknown.
 const readUserName = async (id: string) =>
   activityActorName(await lookupUser(Number(id)).catch(() => null), id);
 async function readChatName(telegramChatId: string | undefined): Promise<string> {
@@ -27,7 +27,7 @@ async function readChatName(telegramChatId: string | undefined): Promise<string>
   return chat?.title.trim() || 'Unknown chat';
 }
 
-/** Reads each id's name once, and keeps it. */
+/** Looks up each id's name once, and caches it. */
 function useResolvedNames(
   ids: readonly string[],
   readName: (id: string) => Promise<string>,
@@ -51,7 +51,7 @@ function useResolvedNames(
   return names;
 }
 
-/** The names that the items' sentences need. Those of people and chats arrive a moment later. */
+/** The names used in the items' sentences. Names of people and chats are loaded asynchronously. */
 export function useActivityNames(
   orgId: string,
   items: readonly ActivityFeedItem[],

@@ -13,7 +13,7 @@ const EMPTY_ACTIVITY_CACHE: ActivityCacheView = {
   unreadCount: 0,
 };
 
-/** The feed itself, and what decides which of its entries the viewer may see. */
+/** The feed's own table, and those that decide which entries the viewer may see. */
 const FEED_TABLES = new Set([
   'workspace_activity_cache',
   'memberships',
@@ -25,8 +25,8 @@ const FEED_TABLES = new Set([
 const PAGE_SIZE = 50;
 
 /**
- * A workspace's feed, page by page; a page size of 0 is enough for what is unread. While it is not enabled it keeps what
- * it has, and reads nothing.
+ * A workspace's feed, page by page; a page size of 0 reads only the unread state. While disabled, it reads
+ * nothing and keeps its data.
  */
 export function useOrganizationActivity(orgId: string, enabled: boolean, pageSize = PAGE_SIZE) {
   const identity = `${useUserStore((state) => state.user_id)}:${orgId}`;
@@ -88,7 +88,7 @@ export function useOrganizationActivity(orgId: string, enabled: boolean, pageSiz
     isLoadingMore: more.busy,
     error: more.error ?? readError,
     hasMore,
-    /** A page that has failed is asked for again by `retry` alone. */
+    /** A failed page is requested again only by `retry`. */
     fetchMore() {
       if (hasMore && !more.error) more.run();
     },
@@ -101,7 +101,7 @@ export function useOrganizationActivity(orgId: string, enabled: boolean, pageSiz
   };
 }
 
-/** The user's own changes of quick links, which only this device knows. Newest first. */
+/** The user's own quick link changes, which are stored only on this device. Newest first. */
 export function useLocalQuickLinkEntries(orgId: string): ActivityFeedItem[] {
   const events = useQuickLinksStore((state) => state.eventsByOrg[orgId]);
   return useMemo(() => events?.map((event) => itemOfQuickLinkEvent(orgId, event)) ?? [], [events, orgId]);

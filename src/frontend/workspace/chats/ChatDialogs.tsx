@@ -7,13 +7,13 @@ export type ChatDialog = 'create' | 'import';
 
 interface ChatDialogsProps {
   orgId: string;
-  /** The subgroup that the chats join; none for the workspace as a whole. */
+  /** The subgroup to add the chats to; without it, they are added to the workspace only. */
   subgroup?: Subgroup;
   open: ChatDialog | null;
   onClose(): void;
 }
 
-/** The two ways in which chats come into a workspace or a subgroup: made anew, or picked from existing ones. */
+/** The two ways to add chats to a workspace or subgroup: create a new one, or pick existing ones. */
 export function ChatDialogs({ orgId, subgroup, open, onClose }: ChatDialogsProps) {
   if (open === 'import') {
     return (

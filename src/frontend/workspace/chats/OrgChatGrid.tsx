@@ -9,7 +9,7 @@ import { type OrgChatSection, OrgChatsController, type OrgChatsQuery } from './o
 import { WorkspaceChatRow } from './WorkspaceChatRow';
 
 const METRICS: GridMetrics = { minColumnWidth: 370, rowHeight: 124 };
-/** A section's next page is asked for once one of its last so many chats is laid out. */
+/** A section's next page is loaded once one of its last this many chats is laid out. */
 const PREFETCH_CHATS = 10;
 
 type Cell = GridCell & { section: OrgChatSection; item?: OrgChatPageItem; remaining: number };
@@ -33,15 +33,15 @@ function cellsOf(sections: readonly OrgChatSection[], { sortMode, searchQuery }:
 
 interface OrgChatGridProps {
   query: OrgChatsQuery;
-  /** What to say when there is no chat. */
+  /** Shown when there are no chats. */
   emptyText: string;
   /** Called after the user was taken to a chat. */
   onNavigateToChat?(): void;
 }
 
-/** The chats of a query as cards, with the information panel that a card opens. Another query starts at the top. */
+/** The chats of a query as cards, and the panel that a card opens. A new query starts at the top. */
 export function OrgChatGrid(props: OrgChatGridProps) {
-  // Outlives the query: a search that takes effect just after a click must not close the panel.
+  // Kept when the query changes: a search that takes effect just after a click must not close the panel.
   const [chosen, setChosen] = useState<OrgChatPageItem | null>(null);
   return <ChatsOfQuery key={JSON.stringify(props.query)} {...props} chosen={chosen} setChosen={setChosen} />;
 }

@@ -21,7 +21,7 @@ import { classifyChat } from './orgChatService';
 interface WorkspaceChatRowProps {
   orgId: string;
   item: OrgChatPageItem;
-  /** Whether the list is that of a subgroup, from which a chat may be detached. */
+  /** Whether the card is in a subgroup's list, from which the chat can be detached. */
   offersDetach: boolean;
   onOpenInfo(item: OrgChatPageItem): void;
 }

@@ -1,4 +1,4 @@
-/** One workspace chat as a list holds it, and what its card shows of it. */
+/** A workspace chat as the lists hold it, and what its card shows. */
 
 import { sameFields, sameJson } from '../../../shared/equality';
 import type { ChatSummary, OrgChatSummary } from '../../../shared/telegram-records';
@@ -38,7 +38,9 @@ export function isSameOrgChatItem(a: OrgChatPageItem, b: OrgChatPageItem): boole
   return sameFields(a, b, SHOWN_FIELDS) && sameJson(a.positions, b.positions);
 }
 
-/** Telegram's newer word on a loaded chat. The workspace's fields stay, and an unchanged item keeps its object. */
+/**
+ * Applies newer Telegram data to a chat; the workspace's fields stay. An unchanged item keeps its identity.
+ */
 export function mergeWorkspaceChatRow(item: OrgChatPageItem, summary: ChatSummary): OrgChatPageItem {
   const merged = { ...item, ...summary };
   return isSameOrgChatItem(item, merged) ? item : merged;

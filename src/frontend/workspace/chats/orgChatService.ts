@@ -5,13 +5,13 @@ import { onProjectionChange } from '../../telegram/data';
 import { changeOrgChatType } from '../../workspace-kit/client';
 import type { ChatClassification } from './orgChatItems';
 
-/** What the chat lists read and command. */
+/** The requests and commands that the chat lists use. */
 export interface OrgChatService
   extends Pick<
     typeof chatProjectionClient,
     'getOrgChatPage' | 'getOrgChatSubgroupUnreadCounts' | 'getChatSummaries'
   > {
-  /** Returns a function that unsubscribes. */
+  /** Returns the unsubscribe function. */
   onProjectionChanged(listener: (change: TdChangeSet) => void): () => void;
 }
 
@@ -20,7 +20,7 @@ export const defaultOrgChatService: OrgChatService = {
   onProjectionChanged: (listener) => onProjectionChange('all', listener),
 };
 
-/** Classifies a chat, and shows the result in every list before the main process announces it. */
+/** Sets a chat's type, and shows it in every list before the main process reports the change. */
 export async function classifyChat(orgId: string, chatId: string, type: ChatClassification): Promise<void> {
   await changeOrgChatType(orgId, chatId, type);
   const { groupChats, setGroupChats } = useOrganizationsStore.getState();

@@ -21,7 +21,7 @@ export interface OrgChatsQuery {
   orgId: string;
   /** One list by recent activity, or a section for each subgroup. */
   sortMode: SortMode;
-  /** Narrows the one list to a subgroup. */
+  /** Limits the list to a subgroup. */
   subgroupId?: string;
   /** Trimmed and in lower case. */
   searchQuery?: string;
@@ -32,7 +32,7 @@ export interface OrgChatSection extends PagedListState<OrgChatPageItem> {
   key: string;
   label: string;
   expanded: boolean;
-  /** How many of its chats are unread. */
+  /** The number of unread chats in the section. */
   unreadCount: number;
 }
 
@@ -40,11 +40,11 @@ type ChatList = PagedList<OrgChatPageItem, OrgChatCursor>;
 type Heading = Pick<OrgChatSection, 'key' | 'label'>;
 
 const ALL_CHATS_KEY = 'all';
-/** The most chats that the mirror answers at once. */
+/** The most chats that the main process returns at once. */
 const MAX_PAGE_SIZE = 100;
 const RECORD_FIELDS = ['subgroupId', 'type', 'onboardedByUserId', 'subgroupAddedByUserId'] as const;
 
-/** The chats that one query shows, each section a paged list, kept current with Telegram and the workspace. */
+/** The chats of one query, with a paged list per section, kept up to date with Telegram and the workspace. */
 export class OrgChatsController {
   private sections: readonly OrgChatSection[] = [];
   private headings: readonly Heading[] = [];
@@ -71,7 +71,9 @@ export class OrgChatsController {
     return () => this.listeners.delete(listener);
   };
 
-  /** Reads the first pages and follows changes; returns its undo, after which late answers are dropped. */
+  /**
+   * Loads the first pages and follows changes. The returned function stops it and discards late responses.
+   */
   start(): () => void {
     const { orgId, searchQuery, membershipFilter } = this.query;
     this.records = this.readRecords();
@@ -100,10 +102,10 @@ export class OrgChatsController {
 
   loadMore = (key: string): void => void this.lists.get(key)?.loadMore();
 
-  /** Asks again for a section whose first page has failed. */
+  /** Reloads a section whose first page has failed. */
   retry = (key: string): void => this.reload(key);
 
-  /** Reads every open section again from its top. */
+  /** Reloads every open section from its top. */
   refresh = (): void => {
     for (const { key } of this.headings) this.reload(key);
   };
@@ -120,7 +122,7 @@ export class OrgChatsController {
     return this.expansion[key] !== false;
   }
 
-  /** A collapsed section is left alone, except that a search must know whether it has a match. */
+  /** Skips collapsed sections, except during a search, which must know whether they have a match. */
   private reload(key: string, newChats = 0): void {
     const list = this.lists.get(key);
     if (!list || !(this.isExpanded(key) || this.query.searchQuery)) return;
@@ -175,7 +177,7 @@ export class OrgChatsController {
             throw error;
           });
         if (cursor && sameJson(cursor, page.nextCursor)) {
-          // The list ends its paging by itself.
+          // The list itself stops paging in this case.
           console.warn('[organization-chats] stopped non-progressing subgroup cursor', {
             organizationId: orgId,
             subgroupKey: subgroupId,
@@ -201,7 +203,7 @@ export class OrgChatsController {
     return new Map(records.map((chat) => [chat.telegramChatId, chat]));
   }
 
-  /** Reloads the sections in which a chat came, went or changed, each with room for its new chats. */
+  /** Reloads the sections in which a chat was added, removed or changed, with room for the added chats. */
   private applyRecords(): void {
     const before = this.records;
     this.records = this.readRecords();
@@ -240,7 +242,7 @@ export class OrgChatsController {
           return summary ? mergeWorkspaceChatRow(item, summary) : item;
         });
       },
-      // The next change or reload brings these chats up to date.
+      // When this read fails, the next change or reload updates these chats.
       () => {},
     );
   }

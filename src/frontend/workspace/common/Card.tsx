@@ -15,7 +15,7 @@ const MenuOpenContext = createContext<(open: boolean) => void>(() => {});
 interface CardProps {
   /** The accessible name. */
   label: string;
-  /** A click anywhere but on one of the card's own controls. */
+  /** Called for a click anywhere except on one of the card's own controls. */
   onClick?: () => void;
   dimmed?: boolean;
   title?: string;
@@ -25,10 +25,10 @@ interface CardProps {
   children: ReactNode;
 }
 
-/** The tile of a person, a chat or a subgroup. */
+/** The card of a person, a chat or a subgroup. */
 export function Card({ label, onClick, dimmed, title, testId, className, style, children }: CardProps) {
   const openMenus = useRef(0);
-  // A press closes an open menu before its click arrives, so the menu's state is noted at the press.
+  // A press closes an open menu before the click event arrives, so the menu's state is saved at the press.
   const pressClosedMenu = useRef(false);
   const noteMenu = useCallback((open: boolean) => {
     openMenus.current = Math.max(0, openMenus.current + (open ? 1 : -1));
@@ -62,7 +62,7 @@ export function Card({ label, onClick, dimmed, title, testId, className, style, 
   );
 }
 
-/** A menu on a card: the three dots, unless it is given a face. Nothing without items. */
+/** A card's menu, with three dots as its button by default. Renders nothing without items. */
 export function CardMenu(menu: Pick<BasicMenuProps, 'menuItems' | 'icon' | 'ariaLabel' | 'className'>) {
   const noteMenu = useContext(MenuOpenContext);
   if (menu.menuItems.length === 0) return null;
@@ -72,14 +72,14 @@ export function CardMenu(menu: Pick<BasicMenuProps, 'menuItems' | 'icon' | 'aria
 
 interface BusyCardOverlayProps {
   isWaitingForServer: boolean;
-  /** What is under way. */
+  /** The text for the running action. */
   label?: string;
-  /** The removal has succeeded: the card fades out. */
+  /** The removal has succeeded, and the card fades out. */
   isDeleting?: boolean;
   children: ReactNode;
 }
 
-/** Covers a card while its removal is under way. */
+/** Covers a card while its removal is running. */
 export function BusyCardOverlay({
   isWaitingForServer,
   label = 'Deleting...',

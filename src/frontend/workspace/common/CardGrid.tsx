@@ -19,11 +19,11 @@ interface CardGridProps<Cell> {
   cells: readonly Cell[];
   metrics: GridMetrics;
   renderCell(cell: Cell): ReactNode;
-  /** Told what is laid out whenever that or the cells change, but never while the grid is off screen. */
+  /** Called when the laid-out range or the cells change, but never while the grid is hidden. */
   onRange?(range: VisibleRange): void;
 }
 
-/** A scrolling grid that lays out only the cards near the view, and keeps them in place while others reorder. */
+/** A scrolling grid that renders only the cards near the view, and keeps them in place during reordering. */
 export function CardGrid<Cell extends GridCell>({
   label,
   cells,

@@ -1,21 +1,21 @@
 import { firstWhere } from '../../../shared/bisect';
 
-/** Where the cells of a card grid stand. Every height is known, so nothing is measured and nothing drifts. */
+/** Computes the positions of a card grid's cells. All heights are fixed, so nothing has to be measured. */
 
 export interface GridCell {
   key: string;
-  /** Takes a whole row, as the heading of the cards below it. */
+  /** Takes up a whole row, as the heading of the cards below it. */
   isHeader?: boolean;
 }
 
 export interface GridMetrics {
-  /** Pixels; the width of the grid is divided into as many columns as fit. */
+  /** In pixels; the grid has as many columns of at least this width as fit. */
   minColumnWidth: number;
-  /** Pixels, the gap below a card included. */
+  /** In pixels, including the gap below a card. */
   rowHeight: number;
 }
 
-/** The first and the last cell that are laid out. */
+/** The indexes of the first and the last cell that are laid out. */
 export interface VisibleRange {
   startIndex: number;
   endIndex: number;
@@ -58,8 +58,9 @@ export function rangeBetween(places: readonly Placement[], fromPx: number, toPx:
 }
 
 /**
- * The scroll position at which the first cell in view stays where it is after a reordering. A cell that has itself
- * jumped away from its neighbours is not followed, and a list at its very top stays there to show what is new.
+ * The scroll position that keeps the first visible cell in place after a reordering. A cell that has itself
+ * moved away from its neighbours is not followed, and a list scrolled to the very top stays there to show new
+ * cells.
  */
 export function anchoredScrollTop(
   before: readonly Placement[],

@@ -1,4 +1,4 @@
-/** What the dashboard's tabs are made of: cards, their grid, and reads that follow the workspace. */
+/** Shared parts of the dashboard's tabs: cards, their grid, and reads that follow the workspace. */
 export { BusyCardOverlay, Card, CardMenu } from './Card';
 export { CardGrid } from './CardGrid';
 export type { GridCell, GridMetrics, VisibleRange } from './gridLayout';

@@ -3,11 +3,11 @@ import { useLatest } from '../../foundation/kit';
 import { recordGridEvent } from '../../foundation/stores';
 import type { VisibleRange } from './gridLayout';
 
-/** The next page is asked for this many cells before the end is laid out. */
+/** The next page is loaded this many cells before the end is laid out. */
 const PREFETCH_CELLS = 10;
 
 interface EndReachedOptions {
-  /** Another scope forgets a waiting signal. */
+  /** When it changes, a pending load signal is dropped. */
   scopeKey: string;
   itemCount: number;
   hasMore: boolean;
@@ -16,8 +16,9 @@ interface EndReachedOptions {
 }
 
 /**
- * Returns a grid's range handler, which loads a page near the end of the list. A signal during a read waits for
- * it and is spent once, so a failed page is asked for again only when the user scrolls.
+ * Returns a grid's range handler, which loads the next page near the end of the list. A signal during a read
+ * is kept until the read ends and is used once, so a failed page is requested again only when the user
+ * scrolls.
  */
 export function useEndReachedLoader(options: EndReachedOptions): (range: VisibleRange) => void {
   const latest = useLatest(options);

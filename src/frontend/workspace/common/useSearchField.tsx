@@ -4,7 +4,7 @@ import { SearchBar } from '../../foundation/ui';
 
 const SEARCH_DELAY_MS = 300;
 
-/** A tab's search field, and the query in force: trimmed, in lower case, once the typing has paused. */
+/** A tab's search field, and the debounced query: trimmed and in lower case. */
 export function useSearchField(placeholder: string): { field: ReactNode; query: string } {
   const [text, setText] = useState('');
   const query = useDebouncedValue(text, SEARCH_DELAY_MS).trim().toLowerCase();

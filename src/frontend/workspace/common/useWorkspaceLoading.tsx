@@ -3,10 +3,10 @@ import { useAsyncAction } from '../../foundation/kit';
 import { useWorkspaceSnapshot } from '../../foundation/stores';
 import { Button, EmptyState } from '../../foundation/ui';
 
-/** Stands for a figure that is not known yet. */
+/** Shown in place of a number that is not known yet. */
 export const UNKNOWN_FIGURE = '–';
 
-/** Whether the workspace's members, chats and subgroups are known yet, and what to show when they cannot be loaded. */
+/** Whether the workspace's members, chats and subgroups have loaded, and what to show when that fails. */
 export function useWorkspaceLoading(orgId: string) {
   const snapshot = useWorkspaceSnapshot(orgId);
   const retry = useAsyncAction(() => setActiveSyncOrganization(orgId), { scope: orgId });

@@ -4,19 +4,19 @@ import { type Followed, useFollow } from '../../foundation/kit';
 
 interface WorkspaceRead<Value> {
   orgId: string;
-  /** Names whatever else the read depends on; null reads nothing. */
+  /** Identifies everything else that the read depends on; with null, nothing is read. */
   key?: string | null;
   tables: readonly string[];
-  /** A burst of changes is read once, this long after its last. */
+  /** Changes in quick succession cause one read, this long after the last. */
   delayMs: number;
-  /** The console's heading for a failed read. */
+  /** The console message for a failed read. */
   failure: string;
   read(): Promise<Value>;
-  /** A further source of changes; returns its undo. */
+  /** Subscribes to a further source of changes; returns the unsubscribe function. */
   alsoOn?(changed: () => void): () => void;
 }
 
-/** Follows something that is read from the local copy of a workspace. */
+/** Reads a value from the local copy of a workspace, and again whenever it changes. */
 export function useWorkspaceRead<Value>(source: WorkspaceRead<Value>): Followed<Value> {
   const { orgId, key = '', tables, delayMs, failure, read, alsoOn } = source;
   return useFollow(key === null ? null : `${orgId}:${key}`, {

@@ -20,7 +20,7 @@ interface MemberCardProps {
   /** Absent when the viewer may not edit this person's role. */
   roleChoices?: RoleChoices;
   menuItems: readonly BasicMenuItem[];
-  /** Of the invitation to the workspace; none counts as accepted. */
+  /** The status of the workspace invitation; undefined counts as accepted. */
   invitationStatus?: InvitationStatus;
   onOpenProfile(user: Td.user): void;
   onMessage(userId: number): void;
@@ -122,7 +122,7 @@ export function MemberCardSkeleton() {
   );
 }
 
-/** Stands for the members whose Telegram accounts are not known on this device. */
+/** Represents the members whose Telegram accounts are not known on this device. */
 export function UndiscoveredUsersCard({
   count,
   menuItems,

@@ -12,13 +12,13 @@ const UNDISCOVERED_KEY = 'undiscovered-users';
 interface MemberGridProps {
   directory: MembershipDirectory;
   renderMember(userId: string): ReactNode;
-  /** The card after the last member. */
+  /** Shown after the last member. */
   lastCard?: ReactNode;
   /** How many people are being added. */
   addingCount?: number;
-  /** What an empty list says; while that is not certain, it shows placeholders. */
+  /** The text for an empty list; null shows placeholders, while it is not certain that the list is empty. */
   emptyText: string | null;
-  /** Takes the place of an empty list. */
+  /** Shown in place of an empty list. */
   failure?: ReactNode;
 }
 

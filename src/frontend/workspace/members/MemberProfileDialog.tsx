@@ -9,7 +9,7 @@ const UserProfileContainer = lazyScreen(
 interface MemberProfileDialogProps {
   user: Td.user;
   onClose(): void;
-  /** "Message" has opened a chat, which the screen around the dialog may cover. */
+  /** Called when "Message" has opened a chat, which the screen around the dialog may cover. */
   onNavigateToChat?: () => void;
 }
 

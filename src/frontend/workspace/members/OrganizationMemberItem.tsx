@@ -21,9 +21,9 @@ import type { RoleChoices } from './RoleDialog';
 import { useShownRole } from './roles';
 import { useTeamLeadBadge } from './teamLeadBadges';
 
-/** What a card of the workspace's list can ask for. The record is stable, so that a card redraws only for itself. */
+/** The actions of a card in the workspace's list. The object is stable, to avoid re-rendering every card. */
 export interface WorkspaceMemberActions {
-  /** `shownRole` is the workspace role on the card, which may be ahead of the stored one. */
+  /** `shownRole` is the workspace role shown on the card, which may be newer than the stored one. */
   changeRole(row: MembershipGridRow, role: string, shownRole: string): void;
   remove(userId: string): void;
   askToRemoveFromAllChats(userId: string): void;

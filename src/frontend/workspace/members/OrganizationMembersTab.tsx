@@ -58,7 +58,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
     <>
       <TabToolbar
         actions={
-          // Stays without the right, so that an open dialog says why it can go no further instead of vanishing.
+          // Kept without the permission, so that an open dialog can explain why it is blocked.
           <AddMembersFlow
             submissionBlockedReason={
               canOnboardUser || permissionsLoading ? null : 'You no longer have permission to invite members.'

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import styles from './members.module.css';
 
-/** Says in a dialog whom it is about. */
+/** Shows which person a dialog is about. */
 export function PersonLine({
   user,
   size,

@@ -15,7 +15,7 @@ import {
 
 export interface RoleChoices {
   assignable: readonly string[];
-  /** Whether Team Lead is always listed, and leads on to a choice of subgroups. */
+  /** Whether Team Lead is always listed, and opens a choice of subgroups. */
   leadsToSubgroups?: boolean;
   /** Why a listed role cannot be chosen. */
   disabledReasons?: Record<string, string | null | undefined>;

@@ -39,7 +39,7 @@ interface SubgroupMembersPanelProps {
   onNavigateToChat(): void;
 }
 
-/** The members of one subgroup. A removed person's card goes at once, and returns if the removal fails. */
+/** The members of one subgroup. A removed person's card disappears at once, and returns on failure. */
 export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMembersPanelProps) {
   const { id: subgroupId, organizationId } = subgroup;
   const directory = useMembershipDirectory({
@@ -135,7 +135,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
   );
 }
 
-/** Settles when the membership has ended; the removals in Telegram go on in the background. */
+/** Resolves when the membership has ended; the removals in Telegram continue in the background. */
 async function offboardFromSubgroup(
   { id: subgroupId, organizationId }: Subgroup,
   userId: string,

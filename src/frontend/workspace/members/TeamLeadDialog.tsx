@@ -25,7 +25,7 @@ const REREAD_DELAY_MS = 100;
 
 interface TeamLeadDialogProps {
   orgId: string;
-  /** The list that holds the person's row. */
+  /** The member list that has the person's row. */
   contextKey: string;
   userId: string;
   onClose(): void;
@@ -34,7 +34,7 @@ interface TeamLeadDialogProps {
 /** Makes a person Team Lead of the chosen subgroups. */
 export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadDialogProps) {
   const user = useGridUser(userId);
-  // As the viewer sees it: the backend refuses when it has another.
+  // The role that the viewer sees: the backend refuses the request when the stored one differs.
   const expectedRole = useShownRole(orgId, contextKey, userId) === 'admin' ? 'admin' : 'member';
   const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
   const [selected, select] = useMarks();
@@ -61,7 +61,7 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
         expectedWorkspaceRole: expectedRole,
         confirmAdminDemotion: expectedRole === 'admin',
       };
-      // The same choice repeats the same request, which the main process carries out only once.
+      // Repeating the same choice reuses the request id, so that the main process carries it out only once.
       const signature = JSON.stringify(request);
       if (lastRequest.current.signature !== signature)
         lastRequest.current = { signature, requestId: crypto.randomUUID() };

@@ -9,13 +9,13 @@ import { PersonLine } from './PersonLine';
 
 interface TransferOwnershipDialogProps {
   orgId: string;
-  /** The list that holds the person's row. */
+  /** The member list that has the person's row. */
   contextKey: string;
   user: Td.user;
   onClose(): void;
 }
 
-/** Hands the workspace to a member: first the person is confirmed, then the owner's password. */
+/** Transfers the workspace to a member: the user confirms the person, then enters their own password. */
 export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: TransferOwnershipDialogProps) {
   const userId = String(user.id);
   const [asksPassword, setAsksPassword] = useState(false);

@@ -1,3 +1,3 @@
-/** The people of a workspace and of a subgroup as cards: their roles, their removal, and the handing over of ownership. */
+/** The members of a workspace or subgroup as cards: their roles, removal, and the transfer of ownership. */
 export { OrganizationMembersTab } from './OrganizationMembersTab';
 export { SubgroupMembersPanel } from './SubgroupMembersPanel';

@@ -1,4 +1,4 @@
-/** What the cards of both member lists have in common when they act. */
+/** What the cards of both member lists share for their commands. */
 
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
@@ -24,7 +24,7 @@ const FAILURES = {
   offboardFromSubgroup: ['Error starting subgroup offboarding:', 'Could not remove the member.'],
 } as const;
 
-/** Runs a command; resolves to whether it succeeded. A failure is logged and told to the user. */
+/** Runs a command; resolves to whether it succeeded. A failure is logged and shown to the user. */
 export type Attempt = (kind: keyof typeof FAILURES, command: () => Promise<unknown>) => Promise<boolean>;
 
 export function useAttempts(): { attempt: Attempt; failure: string | null; dismiss(): void } {
@@ -43,7 +43,7 @@ export function useAttempts(): { attempt: Attempt; failure: string | null; dismi
   return { attempt, failure, dismiss: () => setFailure(null) };
 }
 
-/** The people for whom something is under way, and a stable way to mark one. */
+/** A set of marked user ids, such as those with a running command, and a stable function to change it. */
 export function useMarks(): [ReadonlySet<string>, (userId: string, on: boolean) => void] {
   const [marked, setMarked] = useState<ReadonlySet<string>>(new Set());
   const mark = useCallback((userId: string, on: boolean) => {

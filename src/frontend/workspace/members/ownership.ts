@@ -20,7 +20,7 @@ export function ownershipTransferBlocker(membership: Standing): string | null {
   return membership.invitationStatus === 'accepted' ? null : INELIGIBLE_OWNER_TEXT;
 }
 
-/** A refusal crosses the bridge as its message alone. */
+/** Errors from the main process keep only their message. */
 function isOwnershipTransferIneligibleError(error: unknown): boolean {
   return [OWNERSHIP_TRANSFER_TARGET_INELIGIBLE, INELIGIBLE_OWNER_TEXT].some((text) =>
     errorMessage(error).includes(text),
@@ -31,11 +31,11 @@ interface Transfer {
   orgId: string;
   userId: string;
   password: string;
-  /** The person's membership at the moment of asking. */
+  /** Reads the person's current membership. */
   readStanding(): Standing;
 }
 
-/** Checks the password and hands the workspace over. Fails with the sentence to show. */
+/** Checks the password and transfers the workspace. Rejects with a message for the user. */
 export async function confirmOwnershipTransfer({
   orgId,
   userId,

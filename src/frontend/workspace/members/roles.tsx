@@ -1,4 +1,4 @@
-/** How roles and people are named on a card. */
+/** The names of roles and people on a card. */
 
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
@@ -52,7 +52,7 @@ export function memberHandle(user: Td.user | null, telegramUserId: string): stri
   return telegramUserId && `ID: ${telegramUserId.slice(0, SHOWN_ID_DIGITS)}...`;
 }
 
-/** The workspace role on a person's card, which may be ahead of the stored one. */
+/** The workspace role shown on a person's card, which may be newer than the stored one. */
 export function useShownRole(orgId: string, contextKey: string, userId: string): string {
   const row = useGridMembership(contextKey, userId);
   return useRoleOverlayStore(({ overlay }) =>

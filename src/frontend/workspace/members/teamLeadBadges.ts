@@ -1,4 +1,4 @@
-/** Who leads which subgroups. A Team Lead is no workspace role, so the rows of the member list do not say it. */
+/** Who leads which subgroups. Team Lead is not a workspace role, so the member list's rows lack it. */
 
 import { useEffect, useMemo } from 'react';
 import { useShallow } from 'zustand/react/shallow';
@@ -56,7 +56,7 @@ export async function refreshTeamLeadBadges(orgId: string, userIds: string[]): P
     );
 }
 
-/** Keeps the badges of these users current. */
+/** Keeps the badges of these users up to date. */
 export function useTeamLeadBadges(orgId: string, userIds: readonly string[]): void {
   const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
   const { value } = useWorkspaceRead({

@@ -33,17 +33,17 @@ export interface MembershipDirectory
     | 'undiscoveredMembers'
   > {
   contextKey: string;
-  /** The loaded ids from one page before the visible one to one page after it. */
+  /** The loaded ids from one page before the visible range to one page after it. */
   nearbyUserIds: readonly string[];
-  /** For the grid: pages on at its end, and moves the nearby ids along. */
+  /** The grid's range handler: loads more at the end, and updates the nearby ids. */
   onRange(range: VisibleRange): void;
-  /** Reads all shown rows again, and at least `count`. */
+  /** Reloads all shown rows, and at least `count`. */
   refreshLoadedWindow(count?: number): void;
 }
 
 const NONE: readonly never[] = [];
 
-/** Binds one member list to its rows in the grid store. A list that is held already is shown without a read. */
+/** Connects one member list to its rows in the grid store. A list that is in the store is not read again. */
 export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirectory {
   const currentUserId = useUserStore((state) => state.user_id);
   const query = { ...listed, currentUserId, pageSize: MEMBER_PAGE_SIZE };
@@ -107,7 +107,7 @@ export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirect
   };
 }
 
-/** Fetches the unknown profiles near the view, and those of the list again when Telegram changes them. */
+/** Loads missing profiles near the view, and reloads the list's profiles when Telegram changes them. */
 function useVisibleMemberProfiles(listedIds: readonly string[], nearbyIds: readonly string[]): void {
   const fetching = useRef(new Set<string>());
   useEffect(() => {
@@ -127,7 +127,7 @@ function useVisibleMemberProfiles(listedIds: readonly string[], nearbyIds: reado
   });
 }
 
-/** Tells how many people Telegram has described for the first time; until then a list does not show them. */
+/** Reports how many people Telegram has sent for the first time; a list cannot show them before that. */
 function useDiscoveredUsers(enabled: boolean, onFound: (count: number) => void): void {
   const seen = useRef(new Set<string>());
   useChangedUsers(enabled, DISCOVERY_DELAY_MS, (changed) => {
@@ -140,7 +140,7 @@ function useDiscoveredUsers(enabled: boolean, onFound: (count: number) => void):
 
 const FRAME_MS = 16;
 
-/** Hands over the ids of the users that Telegram has changed, in batches. */
+/** Passes on the ids of changed Telegram users, in batches. */
 function useChangedUsers(
   enabled: boolean,
   delayMs: number,

@@ -10,7 +10,7 @@ import { UndiscoveredUsersCard } from './MemberCard';
 import type { Attempt } from './memberCommands';
 import type { MembershipDirectory } from './useMembershipDirectory';
 
-/** The card of the members whom Telegram has not shown to this device, and the question before their removal. */
+/** The card for members whose Telegram accounts are unknown here, and the confirmation of their removal. */
 export function useUndiscoveredMembers(orgId: string, directory: MembershipDirectory, attempt: Attempt) {
   const { initialized, hasMore, undiscoveredCount, undiscoveredMembers, refreshLoadedWindow } = directory;
   const actorRole = useSelectedWorkspaceStore((state) => state.myRole);

@@ -12,7 +12,7 @@ const FADE_MS = 550;
 type MemberDialog =
   { kind: 'profile' | 'transfer'; user: Td.user } | { kind: 'team-lead' | 'offboard'; userId: string };
 
-/** The commands on a workspace's members, who is in the middle of one, and the dialog that one has opened. */
+/** The commands on a workspace's members, the members with a running command, and the open dialog. */
 export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
   const [dialog, setDialog] = useState<MemberDialog | null>(null);
   const [changing, markChanging] = useMarks();
@@ -71,10 +71,10 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
   return { actions, changing, waiting, removed, dialog, closeDialog: () => setDialog(null) };
 }
 
-/** Often enough to drop an overlay soon after it has expired, though the list stays as it is. */
+/** An overlay also expires without a change of the list, so expired ones are dropped at this interval. */
 const RECONCILE_INTERVAL_MS = 5000;
 
-/** Drops the roles shown ahead of the backend once the list's rows confirm them. */
+/** Drops the optimistically shown roles once the list's rows confirm them. */
 export function useRoleReconciliation(orgId: string, contextKey: string): void {
   const overlay = useRoleOverlayStore((state) => state.overlay);
   const rows = useMembershipGridStore(({ contexts }) => contexts[contextKey]?.membershipsByUserId);

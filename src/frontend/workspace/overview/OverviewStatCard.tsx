@@ -5,11 +5,11 @@ import { type Arc, type ChartSegment, donutArcs, gaugeArcs } from './chartArcs';
 import styles from './overview.module.css';
 
 interface OverviewStatCardProps extends Omit<ChartSegment, 'color'> {
-  /** The figures are drawn as dashes until this is true. */
+  /** Until this is true, the figures are shown as dashes. */
   isKnown: boolean;
   subtitle?: ReactNode;
   segments: readonly ChartSegment[];
-  /** Draws a gauge of the first segment's share, with this caption, in place of the donut. */
+  /** With this caption, a gauge of the first segment's share replaces the donut. */
   gaugeCaption?: string;
   onClick(): void;
 }

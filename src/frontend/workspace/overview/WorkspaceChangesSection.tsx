@@ -15,7 +15,7 @@ import styles from './overview.module.css';
 
 const SHOWN_CHANGES = 5;
 
-/** The latest changes in a workspace, and the way to all of them. */
+/** The latest changes in a workspace, and a button that shows all of them. */
 export function WorkspaceChangesSection({ orgId }: { orgId: string }) {
   const enabled = useDashboardTabsStore((state) => state.activeTab === 'stats');
   const orgName = useSelectedWorkspaceStore((state) => state.organization?.name);

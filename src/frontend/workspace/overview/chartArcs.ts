@@ -1,4 +1,4 @@
-/** The geometry of the overview's charts. An arc is a stretch of its ring, in the ring's own unit of length. */
+/** The geometry of the overview's charts. An arc is a part of its ring, in the ring's own unit of length. */
 
 export interface ChartSegment {
   label: string;
@@ -38,7 +38,7 @@ export function donutArcs(segments: readonly ChartSegment[], circumference: numb
   });
 }
 
-/** The first segment against the second, on a half ring of length 1. */
+/** The first segment's share of both, on a half ring of length 1. */
 export function gaugeArcs([focus, rest]: readonly ChartSegment[]): { ratio: number; arcs: Arc[] } {
   if (!focus || !rest || focus.value + rest.value === 0) return { ratio: 0, arcs: [] };
   const ratio = focus.value / (focus.value + rest.value);

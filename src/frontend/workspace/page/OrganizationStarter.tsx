@@ -10,7 +10,7 @@ import styles from './page.module.css';
 
 const NAME_MAX_LENGTH = 80;
 
-/** What a user without any workspace sees. */
+/** Shown to a user who has no workspace. */
 export function OrganizationStarter({
   onCreateOrganization,
 }: {

@@ -3,10 +3,12 @@ import { usePersistentViewActive } from '../../foundation/ui';
 import { Galaxy } from './galaxy';
 import styles from './page.module.css';
 
-/** The page is drawn first, the backdrop after it. */
+/** Lets the page render before the background is built. */
 const BUILD_DELAY_MS = 50;
 
-/** A slowly turning galaxy behind its children. It rests while hidden and for those who ask for less motion. */
+/**
+ * A slowly turning galaxy behind its children. Stops while hidden and when the user prefers reduced motion.
+ */
 export function ParticleBackground({ children }: { children: ReactNode }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const galaxy = useRef<Galaxy>(null);

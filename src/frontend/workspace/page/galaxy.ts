@@ -59,7 +59,7 @@ export class Galaxy {
   private readonly camera = { x: 0, y: 0 };
   private frames = 0;
 
-  /** One frame on. The pointer's place in the window runs from -0.5 to 0.5. */
+  /** Advances by one frame. The pointer's position in the window runs from -0.5 to 0.5. */
   advance(pointer: { x: number; y: number }): void {
     this.frames += 1;
     this.camera.x += (CAMERA.reach * pointer.x - this.camera.x) * CAMERA.easing;
@@ -95,7 +95,7 @@ export class Galaxy {
     }
   }
 
-  /** From a cloud's own space to that of the camera, which looks at the origin. */
+  /** The transform from a cloud's own space to that of the camera, which looks at the origin. */
   private viewOf({ tiltRad, turnRad }: Cloud['look']): DOMMatrix {
     const { x, y } = this.camera;
     const degrees = (radians: number) => (radians * 180) / Math.PI;

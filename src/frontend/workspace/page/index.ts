@@ -1,2 +1,2 @@
-/** The workspace page: the dashboard of the selected workspace, or what stands in its place. */
+/** The workspace page: the dashboard of the selected workspace, or what is shown without one. */
 export { OrganizationDashboard } from './OrganizationDashboard';

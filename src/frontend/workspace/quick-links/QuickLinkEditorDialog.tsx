@@ -19,7 +19,7 @@ const ICON_DELAY_MS = 300;
 const EmojiPicker = lazyScreen(async () => (await import('./QuickLinkEmojiPicker')).QuickLinkEmojiPicker);
 
 interface QuickLinkEditorDialogProps {
-  /** None for a new link. */
+  /** Null for a new link. */
   link: QuickLink | null;
   onSave(values: QuickLinkValues): Promise<void>;
   onClear(): Promise<void>;
@@ -27,7 +27,7 @@ interface QuickLinkEditorDialogProps {
 }
 
 export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickLinkEditorDialogProps) {
-  // What the user has not touched follows the link, so that saving does not undo a colleague's change.
+  // Fields that the user has not changed follow the link, so that saving does not undo a colleague's change.
   const [edits, setEdits] = useState<Partial<QuickLinkValues>>({});
   const { icon, ...fields } = {
     displayText: link?.displayText ?? '',

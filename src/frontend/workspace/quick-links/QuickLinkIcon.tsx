@@ -5,12 +5,12 @@ import { useDebouncedValue, useFollow } from '../../foundation/kit';
 import { faviconIconForUrl, type LinkIcon } from './quickLinks';
 
 interface QuickLinkIconProps {
-  /** The site's own icon when there is none. */
+  /** Null shows the site's own icon. */
   icon: LinkIcon | null;
   url: string | null;
-  /** Pixels. */
+  /** In pixels. */
   size?: number;
-  /** How long the address must stay the same before its site is asked. */
+  /** How long the URL must stay unchanged before the site's icon is requested. */
   debounceMs?: number;
 }
 

@@ -24,14 +24,14 @@ export function QuickLinksGrid({ orgId }: { orgId: string }) {
   const [urlToOpen, setUrlToOpen] = useState<string | null>(null);
   const links = useMemo(() => stored?.map(fromStored), [stored]);
   const manages = isOwner || isAdmin;
-  // Until the links are known, nobody can tell whether there is room for another.
+  // Until the links have loaded, it is unknown whether another one may be added.
   if (!links || (!manages && links.length === 0)) return null;
 
   return (
     <section aria-label="Quick links" className={styles.links}>
       {links.map((link) => {
         const label = quickLinkLabel(link);
-        // Stored addresses were written by others.
+        // Stored URLs come from other members, so they are checked.
         const url = normalizeQuickLinkUrl(link.url);
         return (
           <div key={link.id} className={styles.tile}>

@@ -1,7 +1,7 @@
 const ICON_SIDE_PX = 64;
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 
-/** A chosen PNG file, fitted into a small square, as a data address. Fails with the sentence to show. */
+/** Scales a PNG file down to a small square, as a data URL. Rejects with a message for the user. */
 export async function downscalePngIcon(file: File): Promise<string> {
   if (file.type !== 'image/png') throw new Error('Please choose a .png file');
   if (file.size > MAX_FILE_BYTES) throw new Error('Image must be smaller than 2 MB');

@@ -1,2 +1,2 @@
-/** The few links that a workspace keeps at hand, and their editor. */
+/** The quick links of a workspace, and their editor. */
 export { QuickLinksGrid } from './QuickLinksGrid';

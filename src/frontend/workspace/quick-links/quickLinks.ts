@@ -16,7 +16,7 @@ const PNG_DATA_ADDRESS = /^data:image\/png;base64,[a-z\d+/]+=*$/i;
 
 export interface LinkIcon {
   type: (typeof ICON_TYPES)[number];
-  /** The emoji, a PNG data address, or the site's host name. */
+  /** The emoji, a PNG data URL, or the site's host name. */
   value: string;
 }
 
@@ -31,7 +31,9 @@ export interface QuickLink extends QuickLinkValues {
   id: string;
 }
 
-/** Stored links were written by others: an image that is no PNG data address could call out, and is dropped. */
+/**
+ * Stored links come from other members. Only PNG data URLs are kept as images: others could call a server.
+ */
 export function fromStored({
   id,
   displayText,
@@ -67,7 +69,7 @@ export function faviconIconForUrl(url: string | null): LinkIcon | null {
   return host ? { type: 'favicon', value: host } : null;
 }
 
-/** Saves one change of the list; what a colleague changed meanwhile is kept. */
+/** Saves one change to the list, and keeps what colleagues have changed meanwhile. */
 export async function changeQuickLink(
   orgId: string,
   op: QuickLinkEvent['op'],

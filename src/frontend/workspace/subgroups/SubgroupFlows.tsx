@@ -51,7 +51,7 @@ function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<
       return { ids, users: [...users.values()].filter((user) => user !== null) };
     },
   });
-  // The failure comes once for each person, after this dialog has closed.
+  // Failures are reported per person after this dialog has closed; only the first one shows a message.
   const hasFailed = useRef(false);
   const reportFailure = (_userId: string, error: unknown) => {
     console.error('Error adding user:', error);

@@ -35,19 +35,19 @@ import type { Figure } from './useSubgroupFigures';
 const TABS = [
   { id: 'members', label: 'Team' },
   { id: 'group-chats', label: 'Group Chats' },
-  // Element ids are made of these, and the dashboard behind the panel has a tab "contacts" too.
+  // Element ids are built from these, and the dashboard behind the panel also has a tab "contacts".
   { id: 'subgroup-contacts', label: 'Contacts' },
 ];
 
 interface SubgroupSidePanelProps {
   subgroup: Subgroup;
   figures: readonly Figure[];
-  /** The tab's, which outlives this panel: the panel goes with its subgroup. */
+  /** Owned by the tab, because this panel is unmounted when its subgroup is deleted. */
   deletion: ReturnType<typeof useSubgroupDeletion>;
   onClose(): void;
 }
 
-/** One subgroup, slid over the page: its figures, its actions, and its people, chats and contacts. */
+/** The side panel of one subgroup: its figures, its actions, and its people, chats and contacts. */
 export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: SubgroupSidePanelProps) {
   const { canAddMember, canCreateChat, canImportChat, canEditSubgroupInfo, canDeleteSubgroup } =
     useSubgroupPermissions(subgroup);

@@ -1,2 +1,2 @@
-/** A workspace's subgroups as cards, and the side panel that one of them opens. */
+/** A workspace's subgroups as cards, and the side panel that a card opens. */
 export { SubgroupsTab } from './SubgroupsTab';

@@ -6,11 +6,11 @@ import { useWorkspaceLoading, useWorkspaceRead } from '../common';
 
 const REREAD_DELAY_MS = 150;
 
-/** How much of something a subgroup has. */
+/** A number that a subgroup's card shows, such as its members. */
 export interface Figure {
   /** Null while it is not known. */
   count: number | null;
-  /** "member" or "members", as the count demands. */
+  /** "member" or "members", depending on the count. */
   noun: string;
 }
 
@@ -19,7 +19,7 @@ const figure = (noun: string, count: number | null = 0): Figure => ({
   noun: count === 1 ? noun : `${noun}s`,
 });
 
-/** Returns the lookup of a subgroup's members, group chats and contacts. */
+/** Returns a function that gives a subgroup's numbers of members, group chats and contacts. */
 export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figure[] {
   const { value: members } = useWorkspaceRead({
     orgId,

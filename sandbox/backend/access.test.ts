@@ -50,7 +50,7 @@ describe('tokens', () => {
 });
 
 describe('roles', () => {
-  /** Makes everybody in the table, so that each right is tried by each role. */
+  /** Creates everybody in the table, so that each right is tried by each role. */
   async function cast() {
     const owner = world.userId;
     const input = { organizationId, role: 'member' };

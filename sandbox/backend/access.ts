@@ -17,7 +17,7 @@ const workspaceRights = {
 } satisfies Record<string, Membership['role'][]>;
 export type WorkspaceRight = keyof typeof workspaceRights;
 
-/** Managers have every right in every subgroup; these are the roles in the subgroup that have it besides. */
+/** Managers have every right in every subgroup; these are the subgroup roles that also have it. */
 const subgroupRights = {
   editInfo: ['team_lead'],
   delete: [],
@@ -28,7 +28,7 @@ const subgroupRights = {
 } satisfies Record<string, Membership['role'][]>;
 export type SubgroupRight = keyof typeof subgroupRights;
 
-/** A viewer's accepted place in a workspace, which every workspace operation starts from. */
+/** A viewer's accepted membership of a workspace, which every workspace operation requires. */
 export interface Seat {
   workspace: Workspace;
   membership: Membership;
@@ -36,7 +36,7 @@ export interface Seat {
   isManager: boolean;
 }
 
-/** Fails unless the workspace exists and the viewer has accepted a place in it. */
+/** Fails unless the workspace exists and the viewer has accepted the invitation to it. */
 export function seatOf(world: BackendWorld, viewer: LinkedViewer, organizationId: string): Seat {
   const workspace = existingWorkspace(world, organizationId);
   const membership = workspace.memberOf(viewer.telegramUserId);
@@ -64,7 +64,7 @@ export function requireRight(seat: Seat, right: WorkspaceRight): void {
   }
 }
 
-/** Answers the subgroup; fails unless it is there and the viewer has the right in it. */
+/** Returns the subgroup; fails unless it exists and the viewer has the right in it. */
 export function requireSubgroupRight(seat: Seat, subgroupId: string, right: SubgroupRight): Subgroup {
   const subgroup = existingSubgroup(seat.workspace, subgroupId);
   const role = seat.workspace.subgroupMemberOf(subgroupId, seat.userId)?.role;

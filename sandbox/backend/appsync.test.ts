@@ -6,7 +6,7 @@ import { WebSocket } from 'ws';
 import { generateWorld } from '../world';
 import { type Backend, createBackend } from './index';
 
-// Amazon's own client speaks to the backend exactly as it speaks to AppSync.
+// Amazon's own client talks to the backend exactly as it does to AppSync.
 
 let backend: Backend;
 const world = generateWorld({ workspaceSizes: [40], nowMs: Date.now() });

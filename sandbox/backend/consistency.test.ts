@@ -22,7 +22,7 @@ const payload = `__typename
   ... on Membership { id organizationId entityId entityType telegramUserId role joinedAt invitationStatus
     invitedByTelegramId invitedAt invitationNote rev status }`;
 
-/** A copy of the workspace kept the plain way: the log from its beginning, the greatest revision wins. */
+/** A simple copy of the workspace: the whole log is applied, and the highest revision wins. */
 class Replica {
   readonly records = new Map<string, WorkspaceRecord>();
   private cursor: string | null = null;
@@ -119,7 +119,7 @@ it('hashes by the published rules', () => {
         `"chatsCount":0,"creationDate":"2026-01-01T00:00:00.000Z","creatorTelegramId":"7","id":"${id}",` +
         `"name":"Ünï \\"x\\"\\n","organizationId":"w","rev":"R1","status":"active","usersCount":3},"rev":"R1"}`,
     );
-  // The collation puts alpha before Zeta, where the code units would not, and a colon before a digit.
+  // Unlike the order of code units, the collation puts alpha before Zeta, and a colon before a digit.
   const order = ['12:9', '123:1', 'alpha', 'Zeta'];
   const lines = order.map((id) => `subgroup\0${id}\0${entity(id)}\n`).join('');
   expect(rootHash(hashedEntities([...order].reverse().map(subgroup)))).toBe(sha(lines));

@@ -4,7 +4,9 @@ const counterLength = 16;
 
 /** Issues cursors: texts of 26 characters that sort in the order in which they were issued. */
 export interface CursorSource {
-  /** The next cursor, for a change at the given time; a clock that runs backwards does not disturb the order. */
+  /**
+   * The next cursor, for a change at the given time; the order is kept even when the clock goes backwards.
+   */
   next(atMs: number): string;
 }
 

@@ -3,7 +3,7 @@ import { generateWorld } from '../world';
 import { ask } from './client';
 import { type Backend, createBackend } from './index';
 
-// Every operation of the program, sent with all the fields that it selects: the schema must know them.
+// Sends every operation of the program with all its fields, which the schema must know.
 
 const organization =
   'id name creatorTelegramId creationDate subgroupsCount chatsCount usersCount avatarType avatarColor avatarIcon avatarImage';
@@ -124,7 +124,7 @@ afterAll(() => backend.close());
 
 const upper = (field: string) => field[0]!.toUpperCase() + field.slice(1);
 
-/** Leaves all variables out: a document that the schema knows fails for their absence and for nothing else. */
+/** Omits all variables: a valid document fails only because they are missing. */
 async function faultsOf(document: string): Promise<string[]> {
   const { errors } = await ask(backend, { telegramUserId: '1' }, document);
   return errors.filter((error) => error.errorType === 'ValidationError').map((error) => error.message);

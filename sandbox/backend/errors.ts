@@ -9,7 +9,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The refusals that several operations share. */
+/** Refusals that several operations use. */
 export const refusals = {
   forbidden: (why: string) => new Refusal(`Permission denied: ${why}`, 'ForbiddenError'),
   invalid: (why: string) => new Refusal(why, 'BadRequestError'),

@@ -24,11 +24,11 @@ export interface PreparedDocument {
   name: string;
   /** The first root field, which names what the operation does. */
   field: string;
-  /** Faults of the document itself; it must not run when there are any. */
+  /** Errors in the document itself; it must not run when there are any. */
   faults: WireError[];
 }
 
-/** A GraphQL error in the form that AppSync gives it. */
+/** A GraphQL error in AppSync's format. */
 export interface WireError {
   message: string;
   errorType: string | null;
@@ -43,10 +43,10 @@ export interface WireResult {
   errors?: WireError[];
 }
 
-/** Documents repeat: a program sends a few dozen of them over and over. */
+/** A program sends the same few dozen documents again and again. */
 const maxPreparedDocuments = 500;
 
-/** Runs GraphQL documents against the schema that the operation families make up together. */
+/** Runs GraphQL documents against the combined schema of all operation families. */
 export class Executor {
   private readonly schema: GraphQLSchema;
   private readonly resolvers: Record<string, Resolver>;
@@ -95,7 +95,7 @@ export class Executor {
     return this.executeWith(this.resolvers, document, variables, context);
   }
 
-  /** Gives an event the shape that a subscription selects. */
+  /** Applies a subscription's selection to an event. */
   async select(
     document: PreparedDocument,
     variables: Record<string, unknown>,
@@ -109,7 +109,7 @@ export class Executor {
     return invoke(this.resolvers, field, args, context);
   }
 
-  /** The arguments of a subscription's field; fails unless the viewer may listen to what they name. */
+  /** The arguments of a subscription's field; fails unless the viewer may subscribe to what they name. */
   admit(
     document: PreparedDocument,
     variables: Record<string, unknown>,
@@ -154,7 +154,7 @@ function invoke(
   return resolver(args, context);
 }
 
-/** A field without a function would answer null for ever; better to fail when the backend starts. */
+/** A field without a resolver would always return null, so the backend fails at its start instead. */
 function checkFields(
   functions: Record<string, Resolver>,
   types: (GraphQLObjectType | null | undefined)[],
@@ -168,7 +168,7 @@ function checkFields(
   }
 }
 
-// GraphQL wants a field in every type before the families extend it.
+// GraphQL requires a field in every type before the families can extend it.
 const unusedField = '_unused';
 const rootTypes = /* GraphQL */ `
   scalar AWSJSON
@@ -177,7 +177,7 @@ const rootTypes = /* GraphQL */ `
   type Subscription { ${unusedField}: Boolean }
 `;
 
-/** AppSync carries JSON values as text, in both directions. */
+/** AppSync encodes JSON values as strings, in both directions. */
 function giveJsonScalar(schema: GraphQLSchema): void {
   const scalar = schema.getType('AWSJSON') as GraphQLScalarType;
   const parseText = (value: unknown) => {
@@ -206,7 +206,7 @@ export function refusedResult(document: PreparedDocument, error: unknown): WireR
 
 function wireError(error: GraphQLError): WireError {
   const cause = error.originalError;
-  // A failure that is no refusal is a fault of this backend: it must show in the test that met it.
+  // Any error other than a refusal is a bug of this backend, so it must be visible in the test's output.
   if (cause && !(cause instanceof Refusal)) console.error('The sandbox backend failed:', cause);
   return {
     message: error.message,

@@ -12,7 +12,7 @@ interface Parts {
   clock: () => number;
 }
 
-/** GraphQL over HTTP as AppSync answers it: a POST of {query, variables} with the bare token as authorization. */
+/** GraphQL over HTTP like AppSync's: a POST of {query, variables} with the bare token as authorization. */
 export function createGraphqlEndpoint({ executor, identity, script, clock }: Parts) {
   return async (request: IncomingMessage, response: ServerResponse): Promise<void> => {
     if (request.method !== 'POST') return sendJson(response, 404, { message: 'Not Found' });
@@ -94,7 +94,7 @@ export function isLinked(viewer: Viewer): viewer is LinkedViewer {
   return viewer.telegramUserId !== null;
 }
 
-/** The answer to an account that no Telegram account belongs to. */
+/** The answer to an account that is not linked to a Telegram account. */
 export const notLinked = {
   message: 'Permission denied: link a Telegram account first',
   errorType: 'ForbiddenError',

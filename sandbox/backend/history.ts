@@ -9,7 +9,10 @@ export interface HistoryStep {
   work: (draft: Draft) => void;
 }
 
-/** How a described workspace came about: every record written at its own time, in no particular order. */
+/**
+ * The changes that created a described workspace: every record
+ * written at its own time, in no particular order.
+ */
 export function historyOf(described: WorkspaceDescription): HistoryStep[] {
   const organizationId = described.id;
   const subgroupStart = new Map(described.subgroups.map((subgroup) => [subgroup.id, subgroup.createdAtMs]));

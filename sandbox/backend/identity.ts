@@ -7,33 +7,33 @@ export interface Viewer {
   subject: string;
   /** Null while the account is not linked to a Telegram account. */
   telegramUserId: string | null;
-  /** When the password was last given, in ms. */
+  /** When the password was last entered, in ms. */
   authenticatedAtMs: number;
 }
 
 export interface TokenOptions {
   /** Default one hour; negative for a token that has expired already. */
   lifetimeMs?: number;
-  /** When the password was given; default now. */
+  /** When the password was entered; default now. */
   authenticatedAtMs?: number;
-  /** Further claims, or others in place of the usual ones; undefined leaves a claim out. */
+  /** Additional or replaced claims; undefined omits a claim. */
   claims?: Record<string, unknown>;
 }
 
-/** A token that is not accepted, with the sentence that the backend answers. */
+/** Thrown for a token that is not accepted, with the backend's error message. */
 export class TokenRefusal extends Error {}
 
 /**
  * Issues and checks identity tokens with the claims of an Amazon Cognito user pool, among them `sub`,
- * `custom:telegram_id`, `auth_time` and `exp`. They are signed with a secret instead of a key pair: nobody but this
- * provider checks them, and a key pair takes long to make.
+ * `custom:telegram_id`, `auth_time` and `exp`. They are signed with a secret instead of a key pair: only this
+ * provider checks them, and generating a key pair takes long.
  */
 export interface IdentityProvider {
   /** An identity token of the person with that Telegram id; null for an account without Telegram. */
   token(telegramUserId: string | null, options?: TokenOptions): string;
-  /** Who the token belongs to; fails with a `TokenRefusal` unless it is this provider's and still good. */
+  /** Returns the token's owner; throws a `TokenRefusal` unless it is this provider's and still valid. */
   verify(token: string): Viewer;
-  /** From now on every token issued so far counts as expired. */
+  /** Makes every token issued so far count as expired. */
   expireTokens(): void;
 }
 
@@ -118,7 +118,7 @@ function decode(segment: string): Record<string, unknown> {
     const value: unknown = JSON.parse(Buffer.from(segment, 'base64url').toString());
     return typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
   } catch {
-    return {}; // not a token at all: the checks that follow refuse it
+    return {}; // not a token: the following checks refuse it
   }
 }
 
@@ -126,7 +126,7 @@ function seconds(atMs: number): number {
   return Math.floor(atMs / 1000);
 }
 
-/** An id in the form of a UUID that is always the same for the same text. */
+/** An id in the format of a UUID, always the same for the same text. */
 function uuidFrom(text: string): string {
   const hex = createHash('sha256').update(text).digest('hex');
   return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20, 32)].join(

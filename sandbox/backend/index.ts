@@ -52,9 +52,9 @@ export type { Failure } from './script';
 export { stirWorkspace } from './stir';
 
 export interface BackendOptions {
-  /** Who and what exists at the start; by default the generated world. */
+  /** The people and data at the start; by default the generated world. */
   world?: World;
-  /** The present moment in ms; it decides over expiry and stamps the changes. */
+  /** Returns the current time in ms, which is used for expiry and for the times of changes. */
   clock?: () => number;
   /** How many contacts each workspace has at the start; by default in proportion to its members. */
   contactCount?: number;
@@ -62,7 +62,7 @@ export interface BackendOptions {
   port?: number;
   /** The user pool that the tokens name. */
   userPool?: { userPoolId: string; clientId: string; region: string };
-  /** Default: a silence of at most 5 minutes is promised and a sign of life comes every minute. */
+  /** Default: a connection timeout of 5 minutes, and a keep-alive message every minute. */
   realtime?: { connectionTimeoutMs: number; keepAliveMs: number };
 }
 
@@ -76,31 +76,33 @@ export interface Backend {
   /** The certificate, in PEM, behind the encrypted side of the same port. */
   certificate: string;
   identity: IdentityProvider;
-  /** The user pool and the sign-in functions, which answer on the same port under any host name. */
+  /** The user pool and the sign-in functions, which are served on the same port under any host name. */
   signIn: SignInService;
-  /** The workspaces as they stand now. */
+  /** The current workspaces. */
   world: BackendWorld;
   /** Their contacts and labels. */
   contacts: ContactDirectories;
   /** The requests and subscriptions received so far, of one operation or of all. */
   requests(operationName?: string): RecordedRequest[];
-  /** Waits until the operation has been asked for `count` times in all; once by default. */
+  /** Waits until the operation has been requested `count` times in total; once by default. */
   arrived(operationName: string, count?: number): Promise<void>;
-  /** The names of the subscriptions that stand now. */
+  /** The names of the active subscriptions. */
   subscriptions(): string[];
-  /** Waits until a subscription of that name stands, so that it gets the next event. */
+  /** Waits until a subscription of that name is active, so that it gets the next event. */
   subscribed(operationName: string): Promise<void>;
-  /** Runs a root field as the person with that Telegram id, past the network and past the script. */
+  /** Runs a root field as the person with that Telegram id, bypassing the network and the script. */
   act(telegramUserId: string, field: string, args: Record<string, unknown>): Promise<unknown>;
-  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
+  /** Sends a value to every subscriber of the field whose arguments match, regardless of the world's data. */
   emit(field: string, value: Record<string, unknown>): void;
-  /** Gives the answers to the operation, every one or the next `times`, until the returned function is called. */
+  /**
+   * Replaces the answers to the operation, all or the next `times`, until the returned function is called.
+   */
   answer(operationName: string, answer: Answer, times?: number): () => void;
   /** Holds the answers to the operation back until the returned function is called. */
   hold(operationName: string): () => void;
   /** Fails the next answer, or the next `times`, until the returned function is called. */
   fail(operationName: string, failure: Failure, times?: number): () => void;
-  /** Gives the previous answer once more in place of the next one, or of the next `times`. */
+  /** Repeats the previous answer in place of the next one, or of the next `times`. */
   repeat(operationName: string, times?: number): () => void;
   /** Events on their way to the subscribers. */
   live: LiveEvents;
@@ -110,13 +112,16 @@ export interface Backend {
   expireTokens(): void;
   /** Sets the clock of every service here so many ms ahead of the caller's, or behind it. */
   setClockAhead(ms: number): void;
-  /** Switches the way to the backend off and on again. */
+  /** Makes the backend unreachable, or reachable again. */
   setReachable(reachable: boolean): void;
   close(): Promise<void>;
 }
 
 const graphqlPath = '/graphql';
-/** As under every host name but AppSync's own, where the host differs in place of the path. */
+/**
+ * The path that AppSync uses with custom host names; with its own,
+ * the real-time endpoint has another host instead.
+ */
 const realtimePath = `${graphqlPath}/realtime`;
 const sandboxPool = {
   userPoolId: 'eu-central-1_sandbox',
@@ -151,7 +156,7 @@ export async function createBackend(options: BackendOptions = {}): Promise<Backe
   const realtime = createRealtime(parts, options.realtime ?? appSyncRealtime);
   const stopPublishing = publishChanges(world, realtime);
   const stopPublishingContacts = publishContactChanges(contacts, realtime);
-  /** What answers below which path. */
+  /** The handler for each path prefix. */
   const routes: [path: string, handle: ListenerHandlers['request']][] = [
     [graphqlPath, graphql],
     [objectStorePath, objectStore.handle],

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { EntityType, WorkspaceRecord } from './records';
 
-/** The version of the rules below; a client with others must not compare its hashes with these. */
+/** The version of the rules below; a client with another version must not compare its hashes with these. */
 export const integrityHashVersion = 2;
 
 /** One record as it enters the root hash. */
@@ -13,7 +13,7 @@ export interface HashedEntity {
   record: WorkspaceRecord;
 }
 
-/** Fields that differ from client to client or without a new revision, and so stay out of the hash. */
+/** Fields that differ between clients or change without a new revision, and are therefore not hashed. */
 const unhashedFields = new Set([
   '__typename',
   'avatarImage',
@@ -24,10 +24,10 @@ const unhashedFields = new Set([
   'invitationNote',
 ]);
 
-/** The root collation: English adds nothing to it, and unlike the machine's language it never changes. */
+/** English uses the root collation unchanged; the machine's own language might not. */
 const collator = new Intl.Collator('en');
 
-// A record never changes, so neither does its hash.
+// Records are immutable, so their hashes can be cached.
 const hashes = new WeakMap<WorkspaceRecord, string>();
 
 /** The records with their hashes, in the order of the root hash; removed ones must be left out. */

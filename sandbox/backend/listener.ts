@@ -6,9 +6,9 @@ import { generate } from 'selfsigned';
 
 export interface Listener {
   port: number;
-  /** The certificate of the encrypted side, in PEM: what a client must trust. */
+  /** The certificate for encrypted connections, in PEM, which clients must trust. */
   certificate: string;
-  /** While false, every connection breaks as soon as it is made, and those that stood are broken. */
+  /** False breaks all connections, and every new one as soon as it is made. */
   setReachable(reachable: boolean): void;
   close(): Promise<void>;
 }
@@ -22,8 +22,8 @@ export interface ListenerHandlers {
 const tlsHandshake = 0x16;
 
 /**
- * Listens on one loopback port for plain and encrypted connections alike: clients that insist on `https` and
- * `wss` reach the same backend as those that do not.
+ * Listens on one loopback port for both plain and encrypted connections, so that clients that require `https`
+ * and `wss` reach the same backend as the others.
  */
 export async function listen(handlers: ListenerHandlers, port: number): Promise<Listener> {
   const { cert, private: key } = await generate([{ name: 'commonName', value: 'localhost' }], {
@@ -56,7 +56,7 @@ export async function listen(handlers: ListenerHandlers, port: number): Promise<
   const sockets = new Set<Socket>();
   let reachable = true;
   const door = createNetServer((socket) => {
-    socket.on('error', () => {}); // a client that goes away is its own business
+    socket.on('error', () => {}); // a client may disconnect at any time
     if (!reachable) return void socket.destroy();
     sockets.add(socket);
     socket.on('close', () => sockets.delete(socket));
@@ -64,7 +64,7 @@ export async function listen(handlers: ListenerHandlers, port: number): Promise<
       socket.pause();
       socket.unshift(first);
       if (first[0] === tlsHandshake) {
-        encrypted.emit('connection', socket); // reads what waits by itself
+        encrypted.emit('connection', socket); // reads the buffered data by itself
         return;
       }
       plain.emit('connection', socket);

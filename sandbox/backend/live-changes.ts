@@ -3,10 +3,10 @@ import type { OrgPatchEvent, WorkspaceRecord } from './records';
 import type { WorkspaceChange } from './workspace';
 import type { BackendWorld } from './world';
 
-/** The protocol's limit for one message keeps large changes from travelling as one batch. */
+/** Large changes are split because the protocol limits the size of a message. */
 const maxEventsPerBatch = 100;
 
-/** Tells the subscribers of every change of a workspace; answers what ends that. */
+/** Sends every change of a workspace to the subscribers; returns a function that stops this. */
 export function publishChanges(world: BackendWorld, realtime: Realtime): () => void {
   return world.onChange((change) => {
     const orgId = change.workspace.id;
@@ -15,7 +15,7 @@ export function publishChanges(world: BackendWorld, realtime: Realtime): () => v
       realtime.emit('onOrgChange', { orgId, events });
     }
     for (const { viewer, args, end } of realtime.subscribers('onOrgChange')) {
-      // Somebody who has left hears of the leaving and of nothing after it.
+      // Somebody who has left is notified of that, but of nothing after it.
       if (args.orgId === orgId && !belongs(viewer.telegramUserId, change)) end();
     }
     for (const { viewer, send } of realtime.subscribers('onMyOrgsChange')) {
@@ -40,7 +40,7 @@ function concerns(telegramUserId: string, event: OrgPatchEvent, change: Workspac
   return !before || describe(before) !== describe(record);
 }
 
-/** The workspace without what merely counts along. */
+/** The workspace's record without its counters. */
 function describe(record: WorkspaceRecord): string {
   return JSON.stringify({ ...record, rev: 0, usersCount: 0, chatsCount: 0, subgroupsCount: 0 });
 }

@@ -17,14 +17,16 @@ export interface StoredObject {
   contentType: string;
 }
 
-/** Keeps the pictures: takes them through presigned forms and serves them to everybody who knows the address. */
+/**
+ * Stores the pictures: accepts them through presigned forms and serves them to everybody who knows the URL.
+ */
 export interface ObjectStore {
-  /** Where the store is reached, without a closing slash; set once the port is known. */
+  /** The store's URL without a trailing slash; set once the port is known. */
   origin: string;
   createForm(objectKey: string, contentType: string, sizeBytes: number): UploadForm;
   find(objectKey: string): StoredObject | undefined;
   put(objectKey: string, object: StoredObject): void;
-  /** The address of a stored object. */
+  /** The URL of a stored object. */
   addressOf(objectKey: string): string;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void>;
 }
@@ -82,7 +84,7 @@ export function createObjectStore(clock: () => number): ObjectStore {
     },
   };
 
-  /** Stores the object of a form; answers what is wrong with it, if anything. */
+  /** Stores the object of a form; returns the error, if there is one. */
   async function receive(request: IncomingMessage): Promise<{ status: number; code: string } | undefined> {
     const form = await parseForm(request);
     const text = (name: string) => {
@@ -91,7 +93,7 @@ export function createObjectStore(clock: () => number): ObjectStore {
     };
     const file = form?.get('file');
     if (!form || !(file instanceof File)) return { status: 400, code: 'MalformedPOSTRequest' };
-    // What follows the file is not read, so a field there is as good as missing.
+    // Fields after the file are not read, so they count as missing.
     if ([...form.keys()].at(-1) !== 'file') return { status: 400, code: 'InvalidArgument' };
     const signature = Buffer.from(text('X-Amz-Signature'));
     const expected = Buffer.from(signatureOf(text('Policy')));

@@ -11,10 +11,10 @@ export interface PrivilegedSession {
   expiresAtMs: number;
 }
 
-/** Short permissions for what cannot be undone; only a password given a moment ago opens one. */
+/** Short-lived permissions for irreversible operations; opening one requires a recent password entry. */
 export interface PrivilegedSessions {
   start(viewer: LinkedViewer, scope: PrivilegedScope, organizationId: string | null): PrivilegedSession;
-  /** Uses the session up; fails unless it was opened by this viewer for exactly this. */
+  /** Consumes the session; fails unless it was opened by this viewer for exactly this operation. */
   use(id: string, viewer: LinkedViewer, scope: PrivilegedScope, organizationId: string | null): void;
 }
 

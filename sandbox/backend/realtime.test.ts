@@ -20,7 +20,7 @@ beforeEach(async () => {
 });
 afterEach(() => backend.close());
 
-/** A client that speaks the protocol with the authorization in the address, as the documentation shows first. */
+/** A client that sends the authorization in the URL, the first variant in the documentation. */
 async function connect(token = backend.identity.token(world.userId)) {
   const authorization = { host: new URL(backend.url).host, Authorization: token };
   const address = new URL(backend.realtimeUrl);

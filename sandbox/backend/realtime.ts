@@ -15,15 +15,15 @@ import type { LinkedViewer } from './operations/family';
 import type { RecordedRequest, Script } from './script';
 
 export interface RealtimeOptions {
-  /** What the client is told about the longest silence, in ms. */
+  /** The connection timeout that is announced to the client, in ms. */
   connectionTimeoutMs: number;
   /** Time between two keep-alive messages, in ms; 0 sends none. */
   keepAliveMs: number;
 }
 
-/** What tests do with the events on their way to the subscribers. */
+/** Lets tests delay, drop and repeat the events to the subscribers. */
 export interface LiveEvents {
-  /** Holds all events back until the returned function is called; then they arrive in their order. */
+  /** Holds all events until the returned function is called; then they arrive in order. */
   hold(): () => void;
   /** The next `count` messages never arrive. */
   lose(count: number): void;
@@ -31,7 +31,7 @@ export interface LiveEvents {
   repeat(count: number): void;
 }
 
-/** Somebody who listens to a subscription field. */
+/** One subscription of a client. */
 export interface Subscriber {
   viewer: LinkedViewer;
   /** The field's arguments. */
@@ -43,16 +43,16 @@ export interface Subscriber {
 }
 
 export interface Realtime {
-  /** Sends a value to every subscriber of the field whose arguments it fits, whatever the world holds. */
+  /** Sends a value to every subscriber of the field whose arguments match, regardless of the world's data. */
   emit(field: string, value: Record<string, unknown>): void;
   live: LiveEvents;
   subscribers(field: string): Subscriber[];
-  /** The subscriptions that stand, by their operation's name. */
+  /** The operation names of the active subscriptions. */
   subscriptions(): string[];
-  /** Waits until a subscription of that name stands. */
+  /** Waits until a subscription of that name is active. */
   subscribed(operationName: string): Promise<void>;
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
-  /** Breaks every connection without a goodbye. */
+  /** Breaks every connection without a closing handshake. */
   dropSockets(): void;
   close(): void;
 }
@@ -222,7 +222,7 @@ export function createRealtime(parts: Parts, options: RealtimeOptions): Realtime
   };
 }
 
-/** Sends events in the order in which they happened, however long their selection takes. */
+/** Sends events in the order in which they happened, even when some take longer to resolve. */
 function createDeliveries(executor: Executor) {
   let queue: Promise<unknown> = Promise.resolve();
   let toLose = 0;
@@ -291,7 +291,7 @@ function parseStart(message: ClientMessage, executor: Executor) {
   }
 }
 
-/** The error that a connection without a good authorization gets, or nothing. */
+/** The error for a connection without a valid authorization, if any. */
 function refuseConnection(request: IncomingMessage, identity: IdentityProvider) {
   const offered = (request.headers['sec-websocket-protocol'] ?? '').split(',').map((name) => name.trim());
   const inProtocol = offered.find((name) => name.startsWith(headerProtocol))?.slice(headerProtocol.length);

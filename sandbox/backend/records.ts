@@ -6,8 +6,8 @@ import type {
   WorkspaceRole,
 } from '../world/types';
 
-// The workspace records as they go over the wire. `rev` lies in the same order as the change cursors: a later
-// version of a record has a greater one. Records are never changed in place, so a snapshot only keeps references.
+// The workspace records as they are transferred. `rev` sorts like the change cursors: a later version of a
+// record has a higher one. Records are never changed in place, so a snapshot only keeps references.
 
 interface Versioned {
   rev: string;
@@ -53,13 +53,13 @@ export interface GroupChat extends Versioned {
   onboardedByOrgId: string;
   onboardedByUserId: string;
   subgroupAddedByUserId: string | null;
-  /** Null before the first subgroup; `noSubgroup` once it was taken out of one. */
+  /** Null before the first subgroup; `noSubgroup` once it was removed from one. */
   subgroupId: string | null;
   creationDate: string;
   type: ManagedChatType;
 }
 
-/** What stands in `GroupChat.subgroupId` after a chat has left its subgroup. */
+/** The value of `GroupChat.subgroupId` after a chat was removed from its subgroup. */
 export const noSubgroup = 'uncategorized';
 
 export interface Membership extends Versioned {
@@ -95,7 +95,7 @@ export const entityTypeOf: Record<WorkspaceRecord['__typename'], EntityType> = {
 };
 
 export interface OrgPatchEvent {
-  /** Removed records travel as an upsert with the status `removed`. */
+  /** Removed records are sent as an upsert with the status `removed`. */
   op: 'UPSERT';
   entityType: EntityType;
   entityId: string;

@@ -2,7 +2,7 @@ import { RequestScript } from '../script';
 import { Refusal } from './errors';
 import { type PreparedDocument, refusedResult, type WireResult } from './executor';
 
-/** One request as a test sees it. */
+/** One recorded request. */
 export interface RecordedRequest {
   /** The operation's name, such as `CreateSubgroup`. */
   operationName: string;
@@ -14,31 +14,31 @@ export interface RecordedRequest {
 
 /** How an answer fails. */
 export type Failure =
-  /** An HTTP status with a body of the caller's choice, by default a gateway's HTML page. */
+  /** An HTTP status with the given body, by default a gateway's HTML page. */
   | { kind: 'http'; status: number; body?: string }
   /** Too many requests: refused before the backend has done anything. */
   | { kind: 'throttled' }
   /** A GraphQL error in an otherwise successful answer. */
   | { kind: 'graphql'; message: string; errorType?: string; errorInfo?: Record<string, unknown> }
-  /** The work is done, but one field of the answer cannot be given: null, with an error beside the data. */
+  /** The operation succeeds, but one field of the answer is null, with an error next to the data. */
   | { kind: 'field'; path: (string | number)[]; message: string }
   /** The connection breaks before the backend has done anything. */
   | { kind: 'unreached' }
-  /** The backend does its work, then the connection breaks: the sender cannot know. */
+  /** The connection breaks after the backend has done the work, so the client doesn't know the outcome. */
   | { kind: 'answer-lost' };
 
 type FieldFailure = Extract<Failure, { kind: 'field' }>;
 type ConnectionFailure = Exclude<Failure, FieldFailure | { kind: 'graphql' }>;
 
-/** What a scripted answer gets: the request, and the way to the backend's own answer. */
+/** Passed to a scripted answer: the request, and a way to get the backend's own answer. */
 export interface ScriptedRequest {
   variables: Record<string, unknown>;
   viewerId: string | null;
-  /** Lets the backend answer as if there were no script; gives the answer's `data`. */
+  /** Runs the request as if there were no script; returns the answer's `data`. */
   proceed(): Promise<Record<string, unknown>>;
 }
 
-/** Gives the answer's `data` record. */
+/** Returns the answer's `data`. */
 export type Answer = (request: ScriptedRequest) => Record<string, unknown> | Promise<Record<string, unknown>>;
 
 interface Step {
@@ -47,7 +47,7 @@ interface Step {
   repeats?: boolean;
 }
 
-/** What tests ask of the answers: to be held back, failed, repeated or replaced, by the operation's name. */
+/** Lets tests hold, fail, repeat or replace answers, by the operation's name. */
 export class Script extends RequestScript<RecordedRequest, Step> {
   private readonly lastAnswers = new Map<string, WireResult>();
 
@@ -68,8 +68,8 @@ export class Script extends RequestScript<RecordedRequest, Step> {
   }
 
   /**
-   * Carries out what was asked for one request. Answers the result to send, or the failure of the connection
-   * that the endpoint must show.
+   * Applies the script to one request. Returns the result to send, or the
+   * connection failure that the endpoint must simulate.
    */
   async play(
     document: PreparedDocument,

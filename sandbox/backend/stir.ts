@@ -3,7 +3,7 @@ import { Refusal } from './errors';
 import type { Backend } from './index';
 import type { Workspace } from './workspace';
 
-/** What one kind of action needs: the workspace and the person who acts in it. */
+/** The input of an action: the workspace and the person who acts in it. */
 interface Scene {
   workspace: Workspace;
   random: Random;
@@ -73,8 +73,8 @@ const actions: Record<string, (scene: Scene) => Record<string, unknown>> = {
 };
 
 /**
- * Lets members of a workspace do random things in it until `count` of them have succeeded. The given people never
- * leave and keep their roles, so that a program that runs as one of them stays in the workspace.
+ * Makes members of a workspace perform random actions until `count` of them have succeeded. The given people
+ * never leave and keep their roles, so that a program that runs as one of them stays in the workspace.
  */
 export async function stirWorkspace(
   backend: Backend,
@@ -103,7 +103,7 @@ export async function stirWorkspace(
     try {
       await backend.act(actor, name, { input });
     } catch (error) {
-      // Not everybody may do everything: the next one tries something else.
+      // The person may lack the right: the next round picks another one.
       if (!(error instanceof Refusal)) throw error;
     }
     if (workspace.tipCursor !== tipCursor) done += 1;

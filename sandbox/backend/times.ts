@@ -1,4 +1,4 @@
-/** A time as the workspace records carry it. */
+/** A time in the format of the workspace records. */
 export function isoTime(atMs: number): string {
   return new Date(atMs).toISOString();
 }

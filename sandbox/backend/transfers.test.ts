@@ -3,7 +3,7 @@ import { generateWorld } from '../world';
 import { ask } from './client';
 import { type Backend, createBackend } from './index';
 
-// What takes several requests: bulk jobs and pictures, and answers that do not arrive as they should.
+// Operations of several requests, such as bulk jobs and pictures, and answers that fail to arrive.
 
 const world = generateWorld({ workspaceSizes: [40] });
 const organizationId = world.workspaces[0]!.id;
@@ -107,7 +107,7 @@ describe('pictures', () => {
     const form = new FormData();
     for (const [name, value] of Object.entries(fields)) form.append(name, value);
     form.append('file', new File([new Uint8Array(content)], 'avatar', { type: 'image/png' }));
-    // Node.js' own fetch cannot be told to trust the certificate, so this goes to the plain side of the port.
+    // The built-in fetch of Node.js can't be made to trust the certificate, so this uses plain HTTP.
     const response = await fetch(target.uploadUrl!.replace('https:', 'http:'), {
       method: 'POST',
       body: form,

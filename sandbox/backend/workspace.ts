@@ -13,7 +13,7 @@ import {
   type WorkspaceRecord,
 } from './records';
 
-/** What somebody did, as the activity feed tells it. */
+/** What somebody did, as shown in the activity feed. */
 export interface ActivityEvent {
   category: 'organization' | 'subgroup' | 'chat' | 'member' | 'contact';
   action: string;
@@ -28,24 +28,27 @@ export interface ActivityEvent {
 }
 
 export interface ActivityEntry {
-  /** Place in the feed, counted from 1. */
+  /** Position in the feed, counted from 1. */
   position: number;
   tsMs: number;
   event: ActivityEvent;
-  /** Who may read an entry about a contact; the others are for every member. */
+  /**
+   * For entries about a contact: whether the person may read it.
+   * Entries without this function are for every member.
+   */
   isFor?(telegramUserId: string): boolean;
 }
 
-/** One finished change: its events, and what the changed records were before. */
+/** One finished change: its events, and the previous versions of the changed records. */
 export interface WorkspaceChange {
   workspace: Workspace;
   events: OrgPatchEvent[];
-  /** The record as it stood before the event, by the event's cursor; absent for a new record. */
+  /** The record before the event, by the event's cursor; missing for a new record. */
   previous: Map<string, WorkspaceRecord>;
 }
 
 type Tables = { [Kind in EntityType]: Map<string, RecordKinds[Kind]> };
-/** A record as a caller writes it; the revision is given at the end of the change. */
+/** A record as a caller writes it; its revision is set at the end of the change. */
 export type Unversioned<T> = T extends unknown ? Omit<T, 'rev'> : never;
 
 const emptyTables = (): Tables => ({
@@ -99,12 +102,12 @@ export class Workspace {
     ];
   }
 
-  /** The user's place in the workspace itself, while it is active. */
+  /** The user's membership of the workspace itself, if it is active. */
   memberOf(telegramUserId: string): Membership | undefined {
     return activeOnly(this.find('membership', membershipId(this.id, telegramUserId)));
   }
 
-  /** The user's place in a subgroup, while it is active. */
+  /** The user's membership of a subgroup, if it is active. */
   subgroupMemberOf(subgroupId: string, telegramUserId: string): Membership | undefined {
     return activeOnly(this.find('membership', membershipId(subgroupId, telegramUserId)));
   }
@@ -114,12 +117,12 @@ export class Workspace {
     return id === undefined ? undefined : this.find('group_chat', id);
   }
 
-  /** Makes earlier cursors too old to continue from, as time does. */
+  /** Makes earlier cursors too old to continue from, as if time had passed. */
   forgetChangesBefore(cursor: string): void {
     this.oldestUsableCursor = cursor;
   }
 
-  /** Runs one change. Nothing of it is kept when the work fails. */
+  /** Runs one change. If it throws, nothing is changed. */
   change(atMs: number, work: (draft: Draft) => void): WorkspaceChange {
     const draft = new Draft(this);
     work(draft);
@@ -148,7 +151,7 @@ export class Workspace {
   }
 }
 
-/** The records of a change under way: reads see what was already written in it. */
+/** The records during a change: reads include what was already written in it. */
 export class Draft {
   readonly activities: ActivityEvent[] = [];
   private readonly changed = new Map<string, Unversioned<WorkspaceRecord>>();
@@ -183,7 +186,7 @@ export class Draft {
     return this.changed.values();
   }
 
-  /** Brings the counters of the workspace and its subgroups in line with the records written. */
+  /** Updates the counters of the workspace and its subgroups to match the written records. */
   adjustCounts(): void {
     const differences = new Map<string, number>();
     const add = (record: Unversioned<WorkspaceRecord> | undefined, step: number) => {

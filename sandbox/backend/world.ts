@@ -4,7 +4,7 @@ import { historyOf } from './history';
 import type { OrgPatchEvent } from './records';
 import { type Draft, Workspace, type WorkspaceChange } from './workspace';
 
-/** The state that the backend keeps: every workspace, and who is told when one changes. */
+/** The backend's state: every workspace, and the listeners to their changes. */
 export class BackendWorld {
   private readonly workspaces = new Map<string, Workspace>();
   private readonly listeners = new Set<(change: WorkspaceChange) => void>();
@@ -12,7 +12,7 @@ export class BackendWorld {
   private lastNumber = 1000;
 
   constructor(
-    /** The story that the world began with; it does not follow later changes. */
+    /** The description of the initial state; later changes don't affect it. */
     readonly description: World,
     private readonly clock: () => number,
   ) {
@@ -29,7 +29,7 @@ export class BackendWorld {
     return [...this.workspaces.values()].filter((workspace) => workspace.organization.status === 'active');
   }
 
-  /** Begins a workspace; its first change must write its organization record. */
+  /** Creates a workspace; its first change must write its organization record. */
   createWorkspace(work: (draft: Draft, id: string) => void): WorkspaceChange {
     const id = this.newId('workspace');
     const workspace = new Workspace(id, this.cursors);
@@ -39,14 +39,14 @@ export class BackendWorld {
     return change;
   }
 
-  /** Changes a workspace, tells the listeners and answers the events. */
+  /** Changes a workspace, notifies the listeners and returns the events. */
   change(workspace: Workspace, work: (draft: Draft) => void): OrgPatchEvent[] {
     const change = workspace.change(this.clock(), work);
     if (change.events.length > 0) this.announce(change);
     return change.events;
   }
 
-  /** Calls the listener after every change; answers what ends that. */
+  /** Calls the listener after every change; returns a function that unsubscribes. */
   onChange(listener: (change: WorkspaceChange) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -63,7 +63,7 @@ export class BackendWorld {
     for (const listener of [...this.listeners]) listener(change);
   }
 
-  /** Replays how the described workspace came about, so that its log and feed have a past. */
+  /** Replays the creation of the described workspace, so that its log and feed have a history. */
   private tellHistory(described: WorkspaceDescription): void {
     const workspace = new Workspace(described.id, this.cursors);
     this.workspaces.set(described.id, workspace);

@@ -35,7 +35,9 @@ interface Scene {
 
 /** Every change of a contact, with the rights and limits that the backend enforces. */
 export function contactChangeOperations({ contacts }: Services): OperationFamily {
-  /** A mutation of one contact. Its answer has the fields of every result shape; the document selects. */
+  /**
+   * A mutation of one contact. Its answer has the fields of all result types; the document selects from them.
+   */
   function mutation<Input>(change: (scene: Scene, input: Input) => ContactChange) {
     return ({ input }: { input: ContactArgs & Input }, context: RequestContext) => {
       const view = contacts.viewOf(context, input.organizationId);
@@ -107,7 +109,7 @@ function withHolder(contact: Contact, userId: string, fields: Partial<Holder>): 
   return [...contact.holders.filter((other) => other !== holder), { ...holder, ...fields }];
 }
 
-/** A workspace has one contact a person: whoever imports them again joins it. */
+/** A workspace has one contact for each person: whoever imports them again joins its holders. */
 function importPerson({ directory, userId }: DirectoryView, person: ImportedPerson): ContactChange {
   const { telegramUserId, name, firstName = null, lastName = null, username = null } = person;
   return directory.write({ action: 'contact_imported', actorId: userId }, (stamp) => {
@@ -149,7 +151,7 @@ function setLabels(
   for (const id of ids) {
     const label = view.directory.labels.get(id);
     demand(label?.type === type && !label.deleted, 'INVALID_CONTACT_ATTRIBUTE_ASSIGNMENT');
-    // An archived label may stay where it is, but is given to nobody else.
+    // An archived label may stay assigned, but can't be assigned to further contacts.
     demand(
       label.status === 'active' || contact.labelIds[type].includes(id),
       `invalid_contact_${type}_option`,

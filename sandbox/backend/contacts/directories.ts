@@ -56,7 +56,7 @@ export class ContactDirectories {
       },
     );
     this.directories.set(workspace, directory);
-    directory.followWorkspace(); // people may have left since the story began
+    directory.followWorkspace(); // people may have left since the world was created
     return directory;
   }
 }

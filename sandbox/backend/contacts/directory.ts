@@ -23,7 +23,7 @@ export class Directory {
   readonly log: ContactChange[] = [];
   /** Every state that a label has had since the start; its revision is its cursor. */
   readonly labelLog: Label[] = [];
-  /** Raised whenever somebody's rights may have changed. */
+  /** Increased whenever somebody's rights may have changed. */
   policyRevision: string;
   /** Catch-up from a cursor before this one is refused. */
   oldestUsableCursor = '';
@@ -59,12 +59,12 @@ export class Directory {
     return this.labelLog.at(-1)?.rev ?? this.firstCursor;
   }
 
-  /** What a copy of this member's must come to. */
+  /** What this member's copy must contain in the end. */
   visibleTo(userId: string): Contact[] {
     return [...this.contacts.values()].filter((contact) => isVisibleTo(contact, userId));
   }
 
-  /** The living contact of that Telegram user, whoever may see it. */
+  /** The contact of that Telegram user that is not deleted, whoever may see it. */
   contactOf(telegramUserId: string): Contact | undefined {
     const contact = this.contacts.get(this.contactIdByUser.get(telegramUserId) ?? '');
     return contact?.isDeleted ? undefined : contact;
@@ -74,17 +74,17 @@ export class Directory {
     return this.workspace.memberOf(userId)?.invitationStatus === 'accepted';
   }
 
-  /** Ids of one length, so that they sort in the order of their creation. */
+  /** Ids of equal length, so that they sort in the order of their creation. */
   newId(kind: 'contact' | 'note' | 'label' | 'snapshot'): string {
     return `${kind}-${String(++this.lastNumber).padStart(6, '0')}`;
   }
 
-  /** Makes earlier cursors too old to continue from, as time does. */
+  /** Makes earlier cursors too old to continue from, as if time had passed. */
   forgetChanges(): void {
     this.oldestUsableCursor = this.tipCursor;
   }
 
-  /** Replaces a contact by what `make` returns, gives it the revisions that it is due, and tells of it. */
+  /** Replaces a contact by what `make` returns, sets its new revisions, and notifies the listeners. */
   write(deed: Deed, make: (stamp: Stamp) => Contact): ContactChange {
     const atMs = this.clock();
     const stamp = { rev: this.cursors.next(atMs), at: isoTime(atMs) };
@@ -153,7 +153,10 @@ export class Directory {
     };
   }
 
-  /** Members or subgroups have changed: rights are computed anew, and nothing points at who or what is gone. */
+  /**
+   * Called when members or subgroups have changed: recomputes the rights
+   * and removes references to those that are gone.
+   */
   followWorkspace(): void {
     this.policyRevision = this.cursors.next(this.clock());
     for (const contact of this.contacts.values()) {
@@ -168,7 +171,10 @@ export class Directory {
     }
   }
 
-  /** What only those who have left could see goes with them. */
+  /**
+   * Passes the contact on to a remaining holder or the workspace's creator; deletes
+   * it when only people who have left could see it.
+   */
   private handOver(contact: Contact, holders: Contact['holders']): void {
     const write = (action: string, make: (stamp: Stamp) => Partial<Contact>) =>
       this.write({ action, actorId: null }, (stamp) => ({ ...contact, holders, ...make(stamp) }));

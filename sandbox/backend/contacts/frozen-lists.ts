@@ -2,7 +2,7 @@ import { Refusal, refusals } from '../errors';
 import { isoTime } from '../times';
 import type { DirectoryView } from './view';
 
-/** How long the pages of a snapshot can be asked for. */
+/** How long the pages of a snapshot can be requested. */
 export const SNAPSHOT_LIFETIME_MS = 15 * 60_000;
 const DEFAULT_PAGE_SIZE = 100;
 const MAX_PAGE_SIZE = 500;
@@ -21,7 +21,7 @@ export function pageSize(limit: number | null | undefined): number {
   return Math.min(Math.max(limit ?? DEFAULT_PAGE_SIZE, 1), MAX_PAGE_SIZE);
 }
 
-/** The token is the place of the page's first item. */
+/** The token is the position of the page's first item. */
 export function pageOf<Item>(items: readonly Item[], { nextToken, limit }: PageArgs) {
   if (nextToken && !/^\d+$/.test(nextToken)) throw refusals.invalid('Invalid page token');
   const start = Number(nextToken ?? 0);
@@ -29,7 +29,7 @@ export function pageOf<Item>(items: readonly Item[], { nextToken, limit }: PageA
   return { items: items.slice(start, end), nextToken: end < items.length ? String(end) : null };
 }
 
-/** Lists as they stood when their snapshot began. Each is read only by the member who began it. */
+/** Lists as they were when their snapshot began. Each can be read only by the member who began it. */
 export class FrozenLists<Item> {
   private readonly lists = new Map<string, { view: DirectoryView; items: Item[]; expiresAtMs: number }>();
 
@@ -44,7 +44,7 @@ export class FrozenLists<Item> {
     return { snapshotId, startedAtMs, expiresAt: isoTime(expiresAtMs) };
   }
 
-  /** A page, with the view in which the snapshot began. */
+  /** A page, with the view for which the snapshot was made. */
   read(reader: DirectoryView, args: SnapshotPageArgs) {
     const list = this.lists.get(args.snapshotId);
     const isOwn = list?.view.directory === reader.directory && list.view.userId === reader.userId;

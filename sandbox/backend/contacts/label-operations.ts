@@ -21,9 +21,12 @@ interface ConfirmedInput extends LabelInput {
   confirmInUse?: boolean | null;
 }
 
-/** The company and position labels: every member may add one, only managers change what all have agreed on. */
+/** The company and position labels: every member may add one, but only managers may change existing ones. */
 export function contactLabelOperations({ contacts }: Services): OperationFamily {
-  /** A change that waits for a confirmation while contacts carry the label, and for a look when it has changed. */
+  /**
+   * A change that needs a confirmation while contacts have the label, and is
+   * not made when the label has changed meanwhile.
+   */
   function confirmed<Input>(change: (view: DirectoryView, label: Label, input: Input) => Label) {
     return ({ input }: { input: ConfirmedInput & Input }, context: RequestContext) => {
       const view = contacts.viewOf(context, input.organizationId);
@@ -72,7 +75,7 @@ export function contactLabelOperations({ contacts }: Services): OperationFamily 
 
       setContactAttributeOptionArchived({ input }: { input: LabelInput & { archived: boolean } }, context) {
         const { directory, isManager } = contacts.viewOf(context, input.organizationId);
-        // Restoring is what creating a label of that name comes to, so everybody may.
+        // Creating a label of that name has the same effect as restoring it, so everybody may restore one.
         if (input.archived && !isManager) throw refuse('CONTACT_ATTRIBUTE_ADMIN_REQUIRED');
         const label = livingLabel(directory, input);
         return applied(

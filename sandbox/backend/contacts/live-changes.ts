@@ -7,7 +7,10 @@ import { DirectoryView, eventOf, sharedCoreOf } from './view';
 const workspaceStream = 'onContactWorkspaceProjectionChanged';
 const viewerStream = 'onMyContactProjectionChanged';
 
-/** Tells the subscribers and the activity feed of every change of a directory; returns a function that ends that. */
+/**
+ * Sends every change of a directory to the subscribers and the
+ * activity feed; returns a function that stops this.
+ */
 export function publishContactChanges(directories: ContactDirectories, realtime: Realtime): () => void {
   function send(directory: Directory, stream: string, eventsFor: (userId: string) => object[]): void {
     const organizationId = directory.workspace.id;
@@ -39,7 +42,7 @@ function isPersonal({ isPrivate, actorId, before, after }: ContactChange, userId
   return [before, after].some((contact) => contact && holderOf(contact, userId));
 }
 
-/** What every member may hear: it carries nobody's rights, and nothing of a contact that is not shared with all. */
+/** The events for every member: without anybody's rights, and only for contacts that are shared with all. */
 function workspaceEvents(directory: Directory, change: ContactChange): object[] {
   const [wasShared, isShared] = [isSharedWithWorkspace(change.before), isSharedWithWorkspace(change.after)];
   if (change.isPrivate || (!wasShared && !isShared)) return [];

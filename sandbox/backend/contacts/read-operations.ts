@@ -11,7 +11,7 @@ export interface ContactArgs {
   contactId: string;
 }
 
-/** What is asked about one contact when somebody looks at it. */
+/** The queries that are sent when somebody opens a contact. */
 export function contactReadOperations({ contacts, clock }: Services): OperationFamily {
   const accessSnapshots = new FrozenLists<object>(clock);
 
@@ -20,7 +20,7 @@ export function contactReadOperations({ contacts, clock }: Services): OperationF
     return { view, contact: view.contact(contactId) };
   }
 
-  /** Newest first. The activity leaves out what concerns notes. */
+  /** Newest first. The activity excludes changes of notes. */
   function history(args: ContactArgs & PageArgs, context: RequestContext, withNotes: boolean) {
     const { view, contact } = open(args, context);
     const entry = (id: string, kind: string, actorId: string | null, createdAt: string) => ({

@@ -22,7 +22,10 @@ export interface Contact {
   isDeleted: boolean;
   createdAt: string;
   updatedAt: string;
-  /** The revisions of its creation, of its last change that others see, and of the last change of who sees it. */
+  /**
+   * The revisions of its creation, of its last change that others
+   * see, and of the last change of its visibility.
+   */
   lifecycleRev: string;
   sharedRev: string;
   accessRev: string;
@@ -62,11 +65,11 @@ export interface Label {
 
 /** Who did what to a contact. */
 export interface Deed {
-  /** As the activity feed names it, such as `contact_updated`. */
+  /** The name in the activity feed, such as `contact_updated`. */
   action: string;
   /** Null for the backend itself. */
   actorId: string | null;
-  /** Nobody but the actor can tell that it happened. */
+  /** Only the actor can see that it happened. */
   isPrivate?: boolean;
 }
 
@@ -93,7 +96,7 @@ export function isVisibleTo(contact: Contact | undefined, userId: string): boole
   return contact.visibility === 'workspace' || holderOf(contact, userId) !== undefined;
 }
 
-/** Whether a member hears of the change: only those do who saw the contact before it or see it now. */
+/** Whether a member is notified of the change: only those who saw the contact before it or see it now. */
 export function concerns(change: ContactChange, userId: string): boolean {
   if (change.isPrivate) return change.actorId === userId;
   return isVisibleTo(change.before, userId) || isVisibleTo(change.after, userId);

@@ -11,7 +11,7 @@ interface Scene {
   somebody(): string;
 }
 
-/** What a backend must offer to be stirred. */
+/** The parts of a backend that `stirContacts` uses. */
 interface Stirred {
   contacts: { of(organizationId: string): Directory };
   act(telegramUserId: string, field: string, args: Record<string, unknown>): Promise<unknown>;
@@ -74,10 +74,10 @@ const actions: Record<string, (scene: Scene) => Record<string, unknown>> = {
   deleteContactAttributeOption: labelOf,
   setContactAttributeOptionArchived: (scene) => ({ ...labelOf(scene), archived: scene.random.chance(0.5) }),
 };
-/** Who sees what is where a copy goes wrong most easily. */
+/** Changes of visibility are the most likely to break a copy, so they get a higher weight. */
 const weightedActions = [...Object.keys(actions), ...Array<string>(4).fill('updateContactAccess')];
 
-/** Lets members change, share, hide and delete contacts at random until `count` changes have succeeded. */
+/** Makes members change, share, hide and delete contacts at random until `count` changes have succeeded. */
 export async function stirContacts(
   backend: Stirred,
   organizationId: string,
@@ -105,7 +105,7 @@ export async function stirContacts(
       await backend.act(actor, name, { input: { organizationId, ...actions[name]!(scene) } });
       done += 1;
     } catch (error) {
-      // Not everybody may do everything: the next one tries something else.
+      // The person may lack the right: the next round picks another one.
       if (!(error instanceof Refusal)) throw error;
     }
   }

@@ -16,7 +16,10 @@ interface CatchUpArgs extends WorkspaceArgs {
   limit?: number | null;
 }
 
-/** What brings a member's copy of the contacts and labels up to date: snapshot, catch-up, audit and live changes. */
+/**
+ * The operations that keep a member's copy of the contacts and labels
+ * current: snapshot, catch-up, audit and live changes.
+ */
 export function contactSyncOperations({ contacts, clock }: Services): OperationFamily {
   const contactSnapshots = new FrozenLists<Contact>(clock);
   const labelSnapshots = new FrozenLists<Label>(clock);
@@ -43,7 +46,7 @@ export function contactSyncOperations({ contacts, clock }: Services): OperationF
         const view = contacts.viewOf(context, args.organizationId);
         const { log, tipCursor } = view.directory;
         const changes = changesAfter(view, log, ({ cursor }) => cursor, args);
-        // Events tell where a contact stands now, so one change of each is enough.
+        // Events contain the current state of a contact, so one for each contact is enough.
         const heard = changes.filter((change) => concerns(change, view.userId));
         const lastOfEach = new Map(heard.map((change) => [change.after.id, change]));
         return {
@@ -114,7 +117,7 @@ export function contactSyncOperations({ contacts, clock }: Services): OperationF
   };
 }
 
-/** The next page of a log; fails when some of what followed the cursor has been forgotten. */
+/** The next page of a log; fails when entries after the cursor have already been discarded. */
 function changesAfter<Entry>(
   { directory }: DirectoryView,
   log: readonly Entry[],

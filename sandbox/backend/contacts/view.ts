@@ -17,11 +17,11 @@ export function refuse(code: string): Refusal {
   return new Refusal(code, 'ContactError');
 }
 
-/** A directory as one member sees it, with the rights that they have at the moment when it is made. */
+/** A directory as one member sees it, with the rights that they have when the view is created. */
 export class DirectoryView {
   readonly policyRevision: string;
   readonly isManager: boolean;
-  /** The subgroups that they may put contacts into and take them out of. */
+  /** The subgroups to which they may add contacts, and from which they may remove them. */
   readonly subgroupIds: string[];
 
   constructor(
@@ -72,7 +72,8 @@ export class DirectoryView {
     const capabilities = this.capabilities(contact);
     const holder = holderOf(contact, this.userId);
     const privateNotesRev = contact.privateNotesRevs[this.userId] ?? null;
-    // Whoever first hears of a contact from the workspace's stream dates the personal path by that event.
+    // A member who first learns of a contact from the workspace's stream
+    // uses that event's revision for the personal path.
     const viewerAccess = { granted: holder !== undefined, rev: contact.sharedRev };
     return {
       policyRevision: this.policyRevision,
@@ -130,7 +131,9 @@ export class DirectoryView {
     };
   }
 
-  /** The events that bring the changed contact to where it stands now, never to a state that is hidden by now. */
+  /**
+   * The events that update the changed contact to its current state, never to a state that is hidden by now.
+   */
   events(change: ContactChange) {
     const contact = this.directory.contacts.get(change.after.id)!;
     const event = (eventKind: string, fields: object) => ({ ...eventOf(change, eventKind), ...fields });
@@ -173,7 +176,7 @@ export class DirectoryView {
   }
 }
 
-/** What every event of a change has. */
+/** The fields that every event of a change has. */
 export function eventOf({ cursor, atMs, after, action }: ContactChange, eventKind: string) {
   const changeKind = action.endsWith('_note') ? 'notes' : 'contacts';
   return {

@@ -5,14 +5,14 @@ import type { LinkedViewer, OperationFamily, Services } from './family';
 import { oneOf, removeEverywhere } from './members';
 
 const scopes: PrivilegedScope[] = ['ACCOUNT_DELETE', 'ORG_DELETE', 'SUBGROUP_DELETE'];
-/** The backend's own process that takes people out of workspaces after their account has gone. */
+/** The backend's own process that removes people from workspaces after their account was deleted. */
 const departureProcess = 'system:member-departure';
 
-/** The viewer's own account: permissions for what cannot be undone, and its deletion. */
+/** The viewer's own account: privileged sessions for irreversible operations, and its deletion. */
 export function accountOperations(services: Services): OperationFamily {
   const { world, clock, privilegedSessions, accounts } = services;
 
-  /** Somebody must own a workspace, so whoever does cannot leave. */
+  /** Every workspace needs an owner, so owners can't delete their account. */
   function ownedWorkspaces({ telegramUserId }: LinkedViewer): { id: string; name: string }[] {
     return world
       .activeWorkspaces()

@@ -3,10 +3,10 @@ import { refusals } from '../errors';
 import type { ActivityEntry, Workspace } from '../workspace';
 import type { OperationFamily, Services } from './family';
 
-/** So many entries of the past are unread for everybody when the backend starts. */
+/** How many past entries are unread for everybody when the backend starts. */
 const unreadAtStart = 4;
 const maxPageSize = 500;
-/** Feed cursors are positions, filled up with zeros so that they also sort as text. */
+/** Feed cursors are positions, padded with zeros so that they also sort as text. */
 const cursorLength = 20;
 
 /** The activity feed of a workspace: who did what, and how far each member has read. */

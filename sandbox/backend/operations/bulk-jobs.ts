@@ -12,17 +12,17 @@ import { canBeInvited, invite, oneOf, requireAtMost, seatInSubgroup } from './me
 const minItems = 51;
 const maxItems = 10_000;
 const maxItemsPerUpload = 500;
-/** A job changes so many records at once, and lets others work in between. */
+/** How many records a job changes at once; other requests are handled in between. */
 const itemsPerStep = 200;
 
 /** One of the four kinds of job; they differ in what their items are and in the names of their fields. */
 interface JobKind {
-  /** The part of the operation names, as in `CreateBulkMembershipJob`. */
+  /** The part that its operation names contain, as in `CreateBulkMembershipJob`. */
   name: string;
   isForSubgroup: boolean;
   /** Further fields of the create input, in the schema language. */
   createFields: string;
-  /** The job's fields for the number announced, received, changed and left alone. */
+  /** The job's fields for the number of items announced, received, changed and unchanged. */
   counts: { expected: string; uploaded: string; changed: string; unchanged?: string };
   /** The upload input's field that holds the items. */
   items: string;
@@ -145,7 +145,7 @@ interface JobInput {
   [items: string]: unknown;
 }
 
-/** Long lists of people or chats: announced, uploaded in slices, then worked through in the background. */
+/** Long lists of people or chats: announced, uploaded in slices, then processed in the background. */
 export function bulkJobOperations(services: Services): OperationFamily {
   const { world, clock } = services;
   const jobs = new Map<string, Job>();

@@ -4,7 +4,7 @@ import type { OperationFamily, Services } from './family';
 import { firstAfter } from './sync';
 
 const maxPageSize = 100;
-/** So many changes of the past are unread for everybody when the backend starts. */
+/** How many past changes are unread for everybody when the backend starts. */
 const unreadAtStart = 4;
 
 /** The changes of a workspace as notifications, newest first, and how far each member has read them. */

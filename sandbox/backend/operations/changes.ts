@@ -2,7 +2,10 @@ import { seatOf } from '../access';
 import { refusals } from '../errors';
 import type { OperationFamily, Services } from './family';
 
-/** The workspace records and their changes: what the other families answer with, and whoever may hear of them. */
+/**
+ * The types of the workspace records and their changes, which the other
+ * families return, and the subscriptions to them.
+ */
 export function changeOperations({ world }: Services): OperationFamily {
   return {
     schema,

@@ -19,7 +19,7 @@ import { oneOf, requireAtMost } from './members';
 const maxChatsPerRequest = 50;
 export const chatTypes: ManagedChatType[] = ['external', 'internal', 'shared'];
 
-/** Telegram chats that a workspace manages, and their places in its subgroups. */
+/** Telegram chats that a workspace manages, and their assignment to subgroups. */
 export function chatOperations({ world, clock }: Services): OperationFamily {
   function attach(seat: Seat, subgroupId: string, chatIds: string[]) {
     requireSubgroupRight(seat, subgroupId, 'attachChats');
@@ -101,7 +101,7 @@ export function chatOperations({ world, clock }: Services): OperationFamily {
 
 const outsideSubgroups = { subgroupId: noSubgroup, subgroupAddedByUserId: null };
 
-/** Takes chats into the workspace; those that are in it already stay as they are. */
+/** Adds chats to the workspace; those that are in it already stay unchanged. */
 export function onboardChats(
   draft: Draft,
   world: BackendWorld,
@@ -131,7 +131,7 @@ export function onboardChats(
   }
 }
 
-/** Puts chats into a subgroup, out of the one that they were in. */
+/** Moves chats into a subgroup, out of their previous one. */
 export function attachChats(draft: Draft, seat: Seat, subgroupId: string, chatIds: string[]): void {
   const subgroupName = draft.get('subgroup', subgroupId)?.name;
   for (const chatId of new Set(chatIds)) {

@@ -6,7 +6,7 @@ import type { EntityType, OrgPatchBatch, OrgPatchEvent } from '../records';
 import type { Accounts } from '../sign-in/accounts';
 import type { BackendWorld } from '../world';
 
-/** A family of operations: its part of the schema and the functions that answer its root fields. */
+/** A family of operations: its part of the schema and the resolvers of its root fields. */
 export interface OperationFamily {
   /** Types, and `extend type Query`, `Mutation` or `Subscription` for the root fields. */
   schema: string;
@@ -16,7 +16,7 @@ export interface OperationFamily {
   admissions?: Record<string, Resolver>;
 }
 
-/** What the families work on. */
+/** The services that the families use. */
 export interface Services {
   world: BackendWorld;
   contacts: ContactDirectories;
@@ -33,12 +33,12 @@ export interface RequestContext {
 
 export type LinkedViewer = Viewer & { telegramUserId: string };
 
-/** Arguments have been checked against the schema, so each resolver states their shape itself. */
+/** Arguments have been checked against the schema, so each resolver declares their type itself. */
 export type Resolver = (args: never, context: RequestContext) => unknown;
 
 /**
- * The answer of a mutation. Some documents select only certain kinds of record; those mutations answer no other
- * kinds, and the rest of the change reaches the caller through the log and the subscriptions.
+ * The answer of a mutation. Some documents select only certain kinds of record; those mutations return no
+ * other kinds, and the caller gets the rest of the change through the log and the subscriptions.
  */
 export function batchOf(orgId: string, events: OrgPatchEvent[], kinds?: EntityType[]): OrgPatchBatch {
   return { orgId, events: kinds ? events.filter((event) => kinds.includes(event.entityType)) : events };

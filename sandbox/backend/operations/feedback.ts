@@ -1,7 +1,7 @@
 import { isoTime } from '../times';
 import type { OperationFamily, Services } from './family';
 
-/** What users write to the people behind the program; tests find it among the recorded requests. */
+/** Feedback from users; tests find it among the recorded requests. */
 export function feedbackOperations({ world, clock }: Services): OperationFamily {
   return {
     schema,

@@ -35,7 +35,7 @@ const families = [
   contactLabelOperations,
 ];
 
-/** Everything that the backend answers, one file a family. */
+/** All operations of the backend, one file for each family. */
 export function operationFamilies(services: Services): OperationFamily[] {
   return families.map((family) => family(services));
 }

@@ -25,7 +25,9 @@ const ineligibleOwner = new Refusal(
 
 /** People in workspaces and subgroups: invitations, roles and removal. */
 export function memberOperations({ world, clock }: Services): OperationFamily {
-  /** Answers of team lead assignments by viewer and request id: a repeated request changes nothing more. */
+  /**
+   * Answers to team lead assignments by viewer and request id, because repeated requests must change nothing.
+   */
   const assignments = new Map<string, { input: string; batch: OrgPatchBatch }>();
 
   function respond(viewer: LinkedViewer, organizationId: string, invitationStatus: 'accepted' | 'ignored') {
@@ -82,7 +84,8 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
         const events = world.change(seat.workspace, (draft) => {
           draft.patch('membership', target.id, { role: newRole });
           if (newRole === 'owner') draft.patch('membership', seat.membership.id, { role: 'member' });
-          // A team lead is a member already: making them one ends what they lead.
+          // A team lead already has the role "member" in the workspace:
+          // setting it again ends their lead of subgroups.
           if (newRole === 'member' && target.role === 'member') {
             for (const { id, telegramUserId, role } of seat.workspace.active('membership')) {
               if (telegramUserId === target.telegramUserId && role === 'team_lead')
@@ -213,7 +216,7 @@ export function memberOperations({ world, clock }: Services): OperationFamily {
   };
 }
 
-/** Invites people who have no open or accepted place yet; those who have keep it as it is. */
+/** Invites people who are neither invited nor members yet; the others stay unchanged. */
 export function invite(
   draft: Draft,
   seat: Seat,
@@ -249,14 +252,14 @@ export function invite(
   }
 }
 
-/** Whether somebody with this place in the workspace, or none, can get an invitation. */
+/** Whether somebody with this membership of the workspace, or none, can be invited. */
 export function canBeInvited(
   membership: Pick<Membership, 'status' | 'invitationStatus'> | undefined,
 ): boolean {
   return membership?.status !== 'active' || membership.invitationStatus === 'ignored';
 }
 
-/** Gives somebody a role in a subgroup, with a new place in it where they have none. */
+/** Gives somebody a role in a subgroup, adding them to it if necessary. */
 export function seatInSubgroup(
   draft: Draft,
   seat: Seat,
@@ -295,7 +298,7 @@ export function seatInSubgroup(
   });
 }
 
-/** Takes somebody out of the workspace and of all its subgroups. */
+/** Removes somebody from the workspace and all its subgroups. */
 export function removeEverywhere(draft: Draft, workspace: Seat['workspace'], telegramUserId: string): void {
   for (const entityId of [workspace.id, ...workspace.active('subgroup').map((subgroup) => subgroup.id)]) {
     const id = membershipId(entityId, telegramUserId);

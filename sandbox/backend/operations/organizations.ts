@@ -108,14 +108,14 @@ interface UpdateOrganizationInput extends AvatarInput {
   quickLinks?: (Partial<QuickLink> & Pick<QuickLink, 'id' | 'displayText' | 'url'>)[] | null;
 }
 
-/** A name without blanks around it; fails when nothing is left. */
+/** Trims the name; fails when it is empty. */
 export function validName(name: string | null): string {
   const trimmed = name?.trim() ?? '';
   if (trimmed === '') throw refusals.invalid('A name is required');
   return trimmed;
 }
 
-/** The avatar of a new record: what the input leaves out is null. */
+/** The avatar of a new record: missing fields of the input are null. */
 export function allAvatarFields(input: AvatarInput) {
   return {
     avatarType: input.avatarType ?? null,

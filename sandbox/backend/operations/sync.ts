@@ -7,12 +7,14 @@ import type { Workspace } from '../workspace';
 import type { OperationFamily, RequestContext, Services } from './family';
 import { readPage } from './paging';
 
-/** How long the pages of a snapshot or an audit can be asked for. */
+/** How long the pages of a snapshot or an audit can be requested. */
 const frozenViewLifetimeMs = 15 * 60 * 1000;
 const defaultPageSize = 100;
 const maxPageSize = 500;
 
-/** What a snapshot showed when it began; later changes come through the log from its baseline cursor on. */
+/**
+ * The records at the beginning of a snapshot; later changes follow in the log from its baseline cursor on.
+ */
 interface Snapshot {
   workspace: Workspace;
   expiresAtMs: number;
@@ -62,7 +64,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
     return audit;
   }
 
-  /** The hashes at the workspace's tip, computed once for each tip. */
+  /** The hashes of the workspace's latest state, computed once for each state. */
   function rootOf(workspace: Workspace) {
     const known = roots.get(workspace);
     if (known?.cursor === workspace.tipCursor) return known;
@@ -132,7 +134,7 @@ export function syncOperations({ world, clock }: Services): OperationFamily {
       syncOrganization(args: { orgId: string; cursor?: string | null; limit?: number | null }, { viewer }) {
         const { workspace } = seatOf(world, viewer, args.orgId);
         const cursor = args.cursor ?? '';
-        // A cursor beyond the tip was never issued here, so nothing can be continued from it either.
+        // A cursor after the latest one was never issued here, so it can't be continued from either.
         if (cursor < workspace.oldestUsableCursor || cursor > workspace.tipCursor) {
           throw new Refusal('SYNC_CURSOR_TOO_OLD: load a new snapshot', 'SyncCursorError');
         }
@@ -210,7 +212,7 @@ function pageSize(limit: number | null | undefined): number {
   return Math.min(Math.max(limit ?? defaultPageSize, 1), maxPageSize);
 }
 
-/** The place of the first event after the cursor; the log is in the order of its cursors. */
+/** The index of the first event after the cursor; the log is sorted by cursor. */
 export function firstAfter(log: readonly OrgPatchEvent[], cursor: string): number {
   let low = 0;
   let high = log.length;

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { ZulvoAccount } from '../../world/types';
 
-/** An account of the user pool as it stands now. */
+/** An account of the user pool in its current state. */
 export interface PoolAccount extends ZulvoAccount {
   isEmailVerified: boolean;
-  /** The address that takes the present one's place once its code has come; null for none. */
+  /** The e-mail address that replaces the current one once its code was entered; null for none. */
   awaitedEmail: string | null;
   /** The release of the legal documents that its owner accepted last; null before any. */
   acceptedReleaseId: string | null;
-  /** Keeps the account out until its owner has accepted the current release. */
+  /** Blocks the account until its owner has accepted the current release. */
   mustAcceptLegal: boolean;
 }
 
@@ -16,7 +16,7 @@ export interface PoolAccount extends ZulvoAccount {
 export class Accounts {
   private readonly bySubject = new Map<string, PoolAccount>();
 
-  /** Takes over an account that the world describes; its owner has accepted the given release. */
+  /** Creates an account from the world's description; its owner has accepted the given release. */
   restore(described: ZulvoAccount, acceptedReleaseId: string | null): PoolAccount {
     const isEmailVerified = described.email !== null;
     const account = {
@@ -39,7 +39,9 @@ export class Accounts {
     return account;
   }
 
-  /** Finds an account by any name under which it can sign in: its id, its phone number or its verified address. */
+  /**
+   * Finds an account by any name with which it can sign in: its id, phone number or verified e-mail address.
+   */
   named(username: string): PoolAccount | undefined {
     return (
       this.bySubject.get(username) ??
@@ -71,6 +73,6 @@ const passwordRules: [test: RegExp, complaint: string][] = [
   [/[^A-Za-z\d]/, 'Password must have symbol characters'],
 ];
 
-/** What the pool's policy has against a password; undefined for a good one. */
+/** The pool's error message for a password that violates its policy; undefined for a valid one. */
 export const passwordComplaint = (password: string) =>
   passwordRules.find(([test]) => !test.test(password))?.[1];

@@ -7,21 +7,24 @@ import { SignInRefusal } from './refusal';
 import type { Sessions } from './sessions';
 import type { PoolOperations } from './user-pool';
 
-/** One request as a test sees it. */
+/** One recorded request. */
 export interface SignInRequest {
   /** The pool's operation, such as `InitiateAuth`, or a function's, such as `signup`, `detect` or `status`. */
   name: string;
   input: Record<string, unknown>;
 }
 
-/** A refusal with the pool's exception or the function's code, or a connection that breaks before or after the work. */
+/**
+ * A refusal with the pool's exception or the function's code, or a connection that
+ * breaks before or after the request is handled.
+ */
 export type SignInFailure = { code: string; message?: string; status?: number } | 'unreached' | 'answer-lost';
 
 export type SignInScript = RequestScript<SignInRequest, SignInFailure>;
 
 const PROTOCOL_VERSION = '2';
 
-/** How one kind of endpoint reads a request and words a refusal. */
+/** How one kind of endpoint parses a request and formats a refusal. */
 interface Dialect {
   read(request: IncomingMessage): Promise<SignInRequest>;
   answer(asked: SignInRequest, request: IncomingMessage): object;
@@ -96,7 +99,7 @@ function endpoint(script: SignInScript, dialect: Dialect): ListenerHandlers['req
   };
 }
 
-/** With a garbled answer, since a browser silently repeats a request whose connection merely closes. */
+/** Sends a malformed answer, because browsers silently repeat a request whose connection is just closed. */
 function breakOff({ socket }: ServerResponse): void {
   socket?.end('HTTP/1.1 200 OK\r\ncontent-length: 1\r\ncontent-length: 2\r\n\r\n');
 }

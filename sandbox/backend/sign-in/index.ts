@@ -28,21 +28,26 @@ import { Sessions } from './sessions';
 import { type PoolSettings, userPoolOperations } from './user-pool';
 
 export interface SignInService {
-  /** The accounts as they stand now. */
+  /** The current accounts. */
   accounts: Accounts;
   /** May be changed at any time. */
   settings: PoolSettings;
   /** Every e-mail sent so far, oldest first. */
   mails: readonly Mail[];
-  /** Hears every further e-mail, until the returned function is called. */
+  /** Calls the listener for every further e-mail, until the returned function is called. */
   onMail(listener: (mail: Mail) => void): () => void;
-  /** Takes in a message to the sign-in bot; returns the outcome of the link attempt that it has decided, if any. */
+  /**
+   * Handles a message to the sign-in bot; returns the outcome of the link attempt that it completes, if any.
+   */
   hearBot(message: BotMessage): LinkStatus | null;
-  /** Begins a session without a password; returns the items that the identity library would have stored of it. */
+  /**
+   * Begins a session without a password; returns the items that
+   * the identity library would have stored for it.
+   */
   storedSession(account: ZulvoAccount): Record<string, string>;
   /** The key under which the identity library stores the account's refresh token. */
   refreshTokenKey(account: ZulvoAccount): string;
-  /** Whether the refresh token still gives tokens. */
+  /** Whether the refresh token is still valid. */
   honours(refreshToken: string): boolean;
   /** Ends every session, as a sign-out on all devices does. */
   revokeSessions(): void;
@@ -50,7 +55,7 @@ export interface SignInService {
   reviseLegal(): void;
   /** The requests received so far, of one operation or of all. */
   requests(name?: string): SignInRequest[];
-  /** Waits until the operation has been asked for `count` times in all; once by default. */
+  /** Waits until the operation has been requested `count` times in total; once by default. */
   arrived(name: string, count?: number): Promise<void>;
   /** Keeps the operation's requests waiting until the returned function is called. */
   hold(name: string): () => void;

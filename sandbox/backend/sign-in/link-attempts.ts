@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import type { Accounts, PoolAccount } from './accounts';
 
-/** How an attempt stands, as the check endpoint tells it. */
+/** The state of an attempt, as the check endpoint returns it. */
 export interface LinkStatus {
   status: 'pending' | 'verified' | 'failed' | 'expired' | 'mismatch';
   error?: string;
 }
 
-/** A message to the sign-in bot, as far as the proof goes. */
+/** The parts of a message to the sign-in bot that matter for the proof. */
 export interface BotMessage {
   id: number;
   /** Telegram id of the sender. */
@@ -23,7 +23,7 @@ export interface LinkAttempt {
   /** A first link must also prove that the Telegram account has the phone number of the Zulvo account. */
   requiresContact: boolean;
   expiresAtMs: number;
-  /** The message that named the nonce; null until it has come. */
+  /** The message with the nonce; null until it has arrived. */
   proof: BotMessage | null;
   outcome: LinkStatus | null;
   isAcknowledged: boolean;
@@ -32,7 +32,7 @@ export interface LinkAttempt {
 const PROOF_PREFIX = 'auth2#';
 const ATTEMPT_LIFETIME_MS = 10 * 60 * 1000;
 
-/** Attempts to bind a Zulvo account to the Telegram account that writes to the sign-in bot. */
+/** Attempts to link a Zulvo account to the Telegram account that writes to the sign-in bot. */
 export class LinkAttempts {
   private readonly byNonce = new Map<string, LinkAttempt>();
 
@@ -60,7 +60,7 @@ export class LinkAttempts {
     return attempt;
   }
 
-  /** Nobody learns of another account's attempts. */
+  /** Finds only attempts of the account itself. */
   find(account: PoolAccount, nonce: string): LinkAttempt | undefined {
     const attempt = this.byNonce.get(nonce);
     return attempt?.account === account ? attempt : undefined;
@@ -70,7 +70,7 @@ export class LinkAttempts {
     return outcome ?? { status: expiresAtMs <= this.clock() ? 'expired' : 'pending' };
   }
 
-  /** Takes in a message to the bot; returns the outcome of the attempt that it has decided, if any. */
+  /** Handles a message to the bot; returns the outcome of the attempt that it completes, if any. */
   hear(message: BotMessage): LinkStatus | null {
     const attempt = this.meantBy(message);
     if (!attempt || this.statusOf(attempt).status !== 'pending') return null;

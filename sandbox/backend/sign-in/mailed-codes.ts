@@ -12,7 +12,7 @@ export interface Mail {
 const CODE_LIFETIME_MS = 60 * 60 * 1000;
 const WRONG_CODES_ALLOWED = 5;
 
-/** The codes that the pool has sent by e-mail and still waits for. */
+/** The codes that the pool has sent by e-mail and that were not entered yet. */
 export class MailedCodes {
   readonly mails: Mail[] = [];
   readonly readers = new Set<(mail: Mail) => void>();
@@ -20,7 +20,7 @@ export class MailedCodes {
 
   constructor(private readonly clock: () => number) {}
 
-  /** Sends a code in place of any earlier one; returns the delivery details that the pool answers. */
+  /** Sends a code, which replaces any earlier one; returns the delivery details for the pool's answer. */
   send({ subject }: PoolAccount, to: string, purpose: Mail['purpose']) {
     const mail = { to, purpose, code: String(randomInt(100_000, 1_000_000)) };
     const expiresAtMs = this.clock() + CODE_LIFETIME_MS;
@@ -31,7 +31,7 @@ export class MailedCodes {
     return { AttributeName: 'email', DeliveryMedium: 'EMAIL', Destination };
   }
 
-  /** Uses the code up; refuses any but the last one sent. */
+  /** Consumes the code; refuses any but the last one sent. */
   redeem({ subject }: PoolAccount, purpose: Mail['purpose'], code: string): void {
     const key = `${subject}:${purpose}`;
     const entry = this.awaited.get(key);

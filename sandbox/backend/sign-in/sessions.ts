@@ -17,14 +17,17 @@ export interface AuthenticationResult {
 interface Session {
   id: string;
   subject: string;
-  /** When the password was given. A refresh keeps it, which is why a privileged session asks for the password. */
+  /**
+   * When the password was entered. A refresh doesn't change it, which is
+   * why a privileged session requires the password.
+   */
   authenticatedAtMs: number;
   isRevoked: boolean;
 }
 
 const TOKEN_LIFETIME_MS = 60 * 60 * 1000;
 
-/** Who is signed in to the pool, and the tokens that say so. */
+/** The pool's sessions and their tokens. */
 export class Sessions {
   private readonly byRefreshToken = new Map<string, Session>();
   private readonly byAccessToken = new Map<string, { session: Session; expiresAtMs: number }>();
@@ -42,7 +45,7 @@ export class Sessions {
     return { ...this.refresh(RefreshToken), RefreshToken };
   }
 
-  /** New tokens that tell what is true of the account now. */
+  /** Returns new tokens with the account's current data. */
   refresh(refreshToken: string): AuthenticationResult {
     const session = this.byRefreshToken.get(refreshToken);
     if (!session) throw notAuthorized('Invalid Refresh Token');
@@ -70,13 +73,13 @@ export class Sessions {
     return { AccessToken, IdToken, ExpiresIn: TOKEN_LIFETIME_MS / 1000, TokenType: 'Bearer' };
   }
 
-  /** Whose session the refresh token continues; undefined when it is good for nothing. */
+  /** The account of the refresh token's session; undefined for an invalid one. */
   ownerOf(refreshToken: string): PoolAccount | undefined {
     const session = this.byRefreshToken.get(refreshToken);
     return session && !session.isRevoked ? this.accounts.named(session.subject) : undefined;
   }
 
-  /** Whose access token it is; refuses one that is not good any more. */
+  /** The account of the access token; refuses an invalid one. */
   bearerOf(accessToken: string): PoolAccount {
     const entry = this.byAccessToken.get(accessToken);
     if (!entry) throw notAuthorized('Invalid Access Token');

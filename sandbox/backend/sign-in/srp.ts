@@ -1,10 +1,10 @@
-// The server's half of the Secure Remote Password exchange, in the user pool's dialect.
+// The server's half of the Secure Remote Password exchange, in the user pool's variant.
 import { createHash, createHmac, getDiffieHellman, hkdfSync, randomBytes } from 'node:crypto';
 
-/** One exchange: what the client is sent, and the check of what it answers. */
+/** One exchange: the data for the client, and the check of its answer. */
 export interface SrpChallenge {
   parameters: { SALT: string; SRP_B: string; SECRET_BLOCK: string };
-  /** Whether only somebody who knows the password can have made the signature. */
+  /** Whether the signature proves that the client knows the password. */
   isProvenBy(signature: string, timestamp: string): boolean;
 }
 
@@ -24,7 +24,7 @@ const numberOf = (bytes: Buffer) => BigInt(`0x${bytes.toString('hex')}`);
 const N = numberOf(getDiffieHellman('modp15').getPrime());
 const g = 2n;
 
-/** Returns null for a public value that would prove anything. */
+/** Returns null for an unsafe public value, which would allow a valid signature without the password. */
 export function challenge({ poolName, userId, password, srpA }: SrpClient): SrpChallenge | null {
   if (!/^[\da-f]+$/i.test(srpA)) return null;
   const A = BigInt(`0x${srpA}`);

@@ -4,7 +4,7 @@ import { notAuthorized, SignInRefusal } from './refusal';
 import type { Sessions } from './sessions';
 import { challenge, type SrpChallenge } from './srp';
 
-/** Every member that one of the operations reads. */
+/** All fields that the operations read. */
 export interface PoolRequest {
   ClientId?: string;
   AuthFlow?: string;
@@ -25,9 +25,12 @@ export interface PoolRequest {
 
 export type PoolOperations = Record<string, (request: PoolRequest) => object>;
 
-/** What the owner of a pool decides. */
+/** The configuration of a pool. */
 export interface PoolSettings {
-  /** A changed address takes the old one's place only once its code has come; otherwise at once, unverified. */
+  /**
+   * A changed e-mail address replaces the old one only once its
+   * code was entered; otherwise at once, unverified.
+   */
   keepsEmailUntilVerified: boolean;
 }
 
@@ -52,7 +55,10 @@ export function userPoolOperations(parts: Parts): PoolOperations {
   /** By their secret block. */
   const challenges = new Map<string, SrpChallenge & { account: PoolAccount }>();
   const wrongPasswords = new Map<PoolAccount, { count: number; lastAtMs: number }>();
-  /** Made by the pool's own sign-up, and waiting for their code; by the address that is their user name. */
+  /**
+   * Accounts from the pool's own sign-up whose code was not entered yet,
+   * by the e-mail address that is their user name.
+   */
   const unconfirmed = new Map<string, PoolAccount>();
 
   function named(username = ''): PoolAccount {
@@ -193,7 +199,7 @@ export function userPoolOperations(parts: Parts): PoolOperations {
 
     ConfirmForgotPassword({ Username, ConfirmationCode = '', Password }) {
       const account = named(Username);
-      const password = goodPassword(Password); // first, so that a weak password does not use the code up
+      const password = goodPassword(Password); // first, so that a weak password does not consume the code
       codes.redeem(account, 'reset-password', ConfirmationCode);
       account.password = password;
       wrongPasswords.delete(account);
@@ -223,7 +229,7 @@ export function userPoolOperations(parts: Parts): PoolOperations {
   };
 }
 
-/** The phone number and the link to Telegram are the backend's to write. */
+/** Only the backend may write the phone number and the link to Telegram. */
 function requireOnlyEmail(attributeNames: string[]): void {
   if (attributeNames.some((name) => name !== 'email')) {
     throw notAuthorized('A client attempted to write unauthorized attribute');

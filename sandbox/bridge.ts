@@ -1,4 +1,4 @@
-// The program's own bridge, and beside it a door for tests: any channel by its name, and the events heard.
+// The program's own bridge, plus an interface for tests: any channel by its name, and the received events.
 import { exposeBridge } from '../src/core/bridge/bridge';
 import { channelKinds } from '../src/core/bridge/channel-kinds';
 import type { ShellPageEnd } from '../src/platform/page-end';
@@ -8,7 +8,7 @@ declare const shellPageEnd: ShellPageEnd;
 exposeBridge(shellPageEnd);
 
 for (const [channel, kind] of Object.entries(channelKinds)) {
-  // Sending Telegram's updates back would cost more than delivering them, and show in every measurement.
+  // Sending Telegram's updates back would cost more than delivering them, and distort every measurement.
   if (kind !== 'event' || channel === 'tdlib-update') continue;
   shellPageEnd.on(channel, (_event, payload) => shellPageEnd.send('sandbox:heard', channel, payload));
 }
@@ -23,5 +23,5 @@ Object.defineProperty(window, 'sandbox', {
   },
 });
 
-// Tells how long the program took until its page had an answer from the main process.
+// Reports how long the program took until its page had an answer from the main process.
 void shellPageEnd.invoke('account:getState').then(() => shellPageEnd.send('sandbox:answered'));

@@ -19,9 +19,10 @@ export async function ensureDisplay(): Promise<Display> {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env;
   if (process.platform !== 'linux' || DISPLAY || WAYLAND_DISPLAY) return { env: {}, release: () => {} };
 
-  // A server that chooses its own number takes the lowest, and loses it to one that is just ending with it.
+  // A server that chooses the number itself takes the lowest, which
+  // may still be in use by one that is just ending.
   const display = randomInt(FIRST_DISPLAY, LAST_DISPLAY);
-  // It tells on descriptor 3 when it is ready for windows, and stays as it is when the last of them closes.
+  // It reports on descriptor 3 when it is ready for windows, and keeps running when the last one closes.
   const server = spawn(
     'Xvfb',
     [`:${display}`, '-displayfd', '3', '-screen', '0', SCREEN, '-nolisten', 'tcp', '-noreset'],
@@ -39,7 +40,7 @@ export async function ensureDisplay(): Promise<Display> {
   });
   const told = server.stdio[3] as Readable;
   await Promise.race([once(told, 'data'), failed, ended]);
-  told.resume(); // to its end: the server dies when nobody takes its last word
+  told.resume(); // read to the end: the server dies if it can't write its last output
   server.unref();
   return {
     env: { DISPLAY: `:${display}` },

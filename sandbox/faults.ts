@@ -4,8 +4,9 @@ const CRASH_SCREEN_TITLE = 'Zulvo ran into a problem';
 const UNHANDLED_EVENT = /^(main|renderer)\.(unhandled_|process_gone)/;
 
 /**
- * Watches a running program for what must never happen: an error that nobody handled in either half, a violation of
- * the content policy, a request that Telegram's library would not read as it was meant, the crash screen. Returns a function that lists what has happened so far.
+ * Watches a running program for what must never happen: an error that nobody handled in either half, a
+ * violation of the content policy, a request that Telegram's library would misread, the crash screen. Returns
+ * a function that lists what has happened so far.
  */
 export function watchFaults(app: SandboxApp): () => Promise<string[]> {
   const heard: string[] = [];

@@ -1,6 +1,7 @@
 /**
- * The program in the caller's own process, on a desktop in memory: it starts within milliseconds, so that a test can
- * leave it at every single point, and has as many windows as the test opens. See `launch.ts` for the real thing.
+ * The program in the caller's own process, with a simulated desktop: it starts within
+ * milliseconds, so that a test can interrupt it at every single point, and has as many windows as
+ * the test opens. See `launch.ts` for a real window.
  *
  *     const stage = await createStage();                 // one in a process, since the program's modules load once
  *     const program = await stage.start(stage.newProfile());
@@ -23,16 +24,19 @@ import { createOutside, type Outside, type OutsideOptions } from './outside';
 
 export interface Stage extends Pick<Outside, 'world' | 'telegram' | 'backend' | 'close'> {
   newProfile(): string;
-  /** Starts the program, one at a time; the same profile plays a restart. Settles when its window is open. */
+  /**
+   * Starts the program, one at a time; the same profile
+   * simulates a restart. Resolves when its window is open.
+   */
   start(profile: string): Promise<StagedProgram>;
 }
 
 export interface StagedProgram {
   shell: ScriptedShell;
   page: ScriptedWindow['contents'];
-  /** Signs the world's user in to Telegram and opens the account's session; answers its state. */
+  /** Signs the world's user in to Telegram and opens the account's session; returns its state. */
   establish(): Promise<unknown>;
-  /** Settles when the process would have ended. */
+  /** Resolves when the process would have ended. */
   ended: Promise<ScriptedApp['ended']>;
 }
 

@@ -1,7 +1,7 @@
 /**
- * The one door for driving the program from outside: the real main process with a real window, and the sandbox's
- * Telegram, backend and desktop around it. The world lives in the caller's process, so it outlives the program:
- * kill the program, launch it again on the same profile and world, and see what it made of it.
+ * Drives the program from outside: the real main process with a real window, connected to the sandbox's
+ * Telegram, backend and desktop. The world is part of the caller's process, so it outlives the program: kill
+ * the program, launch it again on the same profile and world, and check its state.
  *
  *     const app = await launchApp({ profile, world });
  *     await app.signIn();
@@ -44,21 +44,24 @@ import type { SandboxTelegram } from './telegram';
 
 export { createOutside, type Outside, type OutsideOptions } from './outside';
 
-/** Less than a test has, so that a start that hangs tells where, and what the program has printed. */
+/** Shorter than a test's timeout, so that a start that hangs reports where, with the program's output. */
 const START_TIMEOUT_MS = 45_000;
-/** What the program calls its profile folder when it runs from a development tree. */
+/** The name of the profile folder when the program runs from a development tree. */
 const PROFILE_NAME = 'Zulvo Dev';
 
 export interface LaunchOptions {
-  /** The `profile` of an earlier program, or any folder in which to keep a new one; a temporary one by default. */
+  /** The `profile` of an earlier run, or any folder for a new one; a temporary one by default. */
   profile?: string;
-  /** Telegram, the backend and the people in them; made anew, and closed with the program, by default. */
+  /** Telegram, the backend and the people in them; by default created anew, and closed with the program. */
   world?: Outside;
-  /** A person sits in front of the program: dialogs and notifications are the desktop's own, and people answer messages. */
+  /**
+   * The program is used by a person: dialogs and notifications are
+   * the desktop's own, and people answer messages.
+   */
   attended?: boolean;
   /** Environment variables for the program. */
   env?: Record<string, string>;
-  /** Further arguments for its browser, such as those that give it a made-up microphone. */
+  /** Further arguments for its browser, such as those for a simulated microphone. */
   browserFlags?: string[];
 }
 
@@ -92,7 +95,7 @@ export interface SandboxApp {
   readonly wantsRelaunch: boolean;
   /** An ordinary quit. */
   quit(): Promise<{ exitCode: number | null }>;
-  /** A power cut: every process of the program ends at once. */
+  /** Simulates a power cut: ends every process of the program at once. */
   kill(): Promise<void>;
 }
 
@@ -224,7 +227,7 @@ export async function launchApp({
   }
 }
 
-/** The folder that stands for the system's application data: the one around the profile. */
+/** The folder that is used as the system's application data folder: the profile's parent. */
 function dataFolderOf(profile: string): string {
   const folder = resolve(profile);
   return basename(folder) === PROFILE_NAME ? dirname(folder) : folder;
@@ -234,7 +237,7 @@ interface SandboxWindow {
   sandbox: { invoke(channel: string, ...args: unknown[]): Promise<unknown> };
 }
 
-/** Fails with the very message that the page gets, without what the driver of the window adds to it. */
+/** Fails with exactly the message that the page gets, without the additions of the window's driver. */
 async function invokeFromPage(page: Page, channel: string, args: unknown[]): Promise<unknown> {
   const { answer, failure } = await page.evaluate(
     ([name, values]) =>
@@ -248,14 +251,17 @@ async function invokeFromPage(page: Page, channel: string, args: unknown[]): Pro
   return answer;
 }
 
-/** A file by which the program trusts the backend's encrypted side, where pictures are kept. */
+/**
+ * A certificate file that makes the program trust the backend's
+ * encrypted connections, which serve the pictures.
+ */
 function trustedCertificate(dataFolder: string, { backend }: Outside): string {
   const path = join(dataFolder, 'backend.pem');
   writeFileSync(path, backend.certificate);
   return path;
 }
 
-/** The person in front of the program: answers its dialogs and clicks its notifications. */
+/** Simulates the user's reactions: answers dialogs and clicks notifications. */
 function serveDesktop(link: Link, dialogs: ScriptedDialogs, notifications: ScriptedNotifications): void {
   for (const kind of ['message', 'error', 'openFile', 'openDirectory', 'saveFile'] as const) {
     link.serve(`dialog:${kind}`, dialogs[kind] as (...args: never[]) => unknown);

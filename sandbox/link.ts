@@ -1,13 +1,13 @@
-/** One end of the road between the program and the process that plays the world around it. */
+/** One end of the connection between the program and the process that simulates its environment. */
 export interface Link {
-  /** Asks the other end; fails with its failure. */
+  /** Calls the other end; rejects with its error. */
   call(method: string, ...args: unknown[]): Promise<unknown>;
   /** Answers the other end's calls. */
   serve(method: string, handler: (...args: never[]) => unknown): void;
-  /** Tells the other end something. */
+  /** Sends an event to the other end. */
   emit(event: string, payload?: unknown): void;
   on(event: string, listener: (payload: never) => void): void;
-  /** Hears that the other end is gone. */
+  /** Calls the listener when the other end has disconnected. */
   onClosed(listener: () => void): void;
 }
 

@@ -1,4 +1,5 @@
-// The real main process in the sandbox: its own window, and around it the world of the process that started it.
+// The real main process in the sandbox: it has its own window, and is
+// connected to the world of the process that started it.
 import { dirname } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { createChromiumShell } from '../src/platform/chromium';
@@ -34,7 +35,7 @@ const link = createLink({
 });
 
 link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended }: StartOptions) => {
-  // Read by the program's modules when they load, which is why they are loaded only now.
+  // The program's modules read these when they load, so they are loaded only afterwards.
   Object.assign(globalThis, { __ZULVO_BUILD__: build.values, __ZULVO_SECRETS__: build.secrets });
   const { startProgram } = await import('../src/program');
   const desktop = createChromiumShell({ dataFolder, debuggingPort: true, ...browser });
@@ -55,7 +56,8 @@ link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended
   shell.messages.on('sandbox:heard', (_event, channel, payload) => link.emit('heard', { channel, payload }));
   link.on('quit', () => shell.app.quit());
   shell.app.on('window-created', ({ contents }) => {
-    // No sooner: a driver that joins while the window's first pages are loading can crash the page's process.
+    // Not earlier: a driver that connects while the window's first
+    // pages are loading can crash the page's process.
     contents.on('load-finished', async () => {
       const debugAddress = await desktop.debuggingAddress();
       link.emit('window-ready', { profile: shell.app.getPath('userData'), debugAddress });
@@ -69,7 +71,7 @@ link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended
   });
 });
 
-/** Dialogs answered by whoever started the sandbox. */
+/** Dialogs that are answered by the process that started the sandbox. */
 function remoteDialogs({ call }: Link): ShellDialogs {
   const ask =
     (kind: string) =>

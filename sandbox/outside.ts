@@ -10,9 +10,9 @@ import { createTelegram, type SandboxTelegram } from './telegram';
 import { generateWorld, type World, type WorldOptions } from './world';
 
 export interface OutsideOptions {
-  /** Who and what exists; by default the generated world. */
+  /** The people and data; by default the generated world. */
   world?: World | WorldOptions;
-  /** Telegram's time, by which its rate limits run out; by default the real one. */
+  /** Telegram's clock, used for its rate limits; by default the real one. */
   telegramClock?: Clock;
   /** How many contacts each workspace has; by default a share of its members. */
   contactCount?: number;
@@ -24,9 +24,9 @@ export interface Credentials {
   phone: string;
   /** The login code that Telegram sends. */
   code: string;
-  /** Of the Zulvo account, as the world began; empty for somebody without one. */
+  /** The initial password of the Zulvo account; empty for somebody without one. */
   password: string;
-  /** Of Telegram's two-step verification; empty for somebody without it. */
+  /** The password of Telegram's two-step verification; empty for somebody without it. */
   telegramPassword: string;
 }
 
@@ -35,9 +35,9 @@ export interface Outside {
   world: World;
   telegram: SandboxTelegram;
   backend: Backend;
-  /** The build's values that lead a program here. */
+  /** The build's values that make a program connect to this sandbox. */
   buildValues: { values: BuildValues; secrets: BuildSecrets };
-  /** What leads the program's browser here. */
+  /** The rules and flags that make the program's browser connect to this sandbox. */
   browser: { hostRules: string[]; browserFlags: string[] };
   /** The user's. */
   credentials: Credentials;
@@ -85,7 +85,10 @@ export async function createOutside(options: OutsideOptions = {}): Promise<Outsi
   };
 }
 
-/** Leads the hosts of the sign-in and of the maps to the backend's port, so that the page needs no other address or policy. */
+/**
+ * Maps the hosts of the sign-in and of the maps to the backend's port, so that
+ * the page needs no other URLs or content policy.
+ */
 function browserRoute(backend: Backend): Outside['browser'] {
   const { region, authInitUrl, authCheckUrl } = configuration.channels.beta;
   const hosts = [
@@ -102,7 +105,7 @@ function browserRoute(backend: Backend): Outside['browser'] {
     hostRules: [...new Set(hosts)].map((host) => `MAP ${host} ${new URL(backend.url).host}`),
     browserFlags: [
       `--ignore-certificate-errors-spki-list=${createHash('sha256').update(publicKey).digest('base64')}`,
-      '--no-proxy-server', // a proxy would look the hosts up itself
+      '--no-proxy-server', // a proxy would resolve the hosts itself
     ],
   };
 }

@@ -4,8 +4,9 @@ import { createGate, createSignal, type Gate } from './signals';
 const anyName = '*';
 
 /**
- * The requests that one of the sandbox's parties has received, and what tests ask of its answers: to be held back, or
- * to follow a step of the test's own. Both go by the request's name, or by "*" for any.
+ * The requests that the sandbox's Telegram or backend has received, and the tests'
+ * control over its answers: a test can hold them, or replace them by a step of its own.
+ * Both apply to a request's name, or to all with "*".
  */
 export class RequestScript<Request, Step> {
   readonly requests: Request[] = [];
@@ -25,12 +26,12 @@ export class RequestScript<Request, Step> {
     return this.requests.filter((request) => this.nameOf(request) === name);
   }
 
-  /** Waits until the name has been asked for `count` times since the start. */
+  /** Waits until the name has been requested `count` times since the start. */
   async arrived(name: string, count: number): Promise<void> {
     while (this.named(name).length < count) await this.arrival.next();
   }
 
-  /** Holds every answer to the name back until the returned function is called. */
+  /** Holds every answer to the name until the returned function is called. */
   hold(name: string): () => void {
     const gate = createGate();
     const gates = this.gates.get(name) ?? new Set();
@@ -41,14 +42,14 @@ export class RequestScript<Request, Step> {
     };
   }
 
-  /** Settles when nothing holds an answer to the name back any more. */
+  /** Resolves when answers to the name are no longer held. */
   async released(name: string): Promise<void> {
     for (const held of [name, anyName]) {
       for (const gate of [...(this.gates.get(held) ?? [])]) await gate.opened;
     }
   }
 
-  /** Opens whatever is still held, so that nothing waits for ever. */
+  /** Releases everything that is still held, so that nothing waits for ever. */
   releaseAll(): void {
     for (const gates of this.gates.values()) {
       for (const gate of gates) gate.open();
@@ -56,7 +57,7 @@ export class RequestScript<Request, Step> {
     }
   }
 
-  /** Lets the step apply to the next `times` requests of the name, until the returned function is called. */
+  /** Applies the step to the next `times` requests of the name, until the returned function is called. */
   add(name: string, times: number, step: Step): () => void {
     const entry = { name, left: times, step };
     this.steps.push(entry);
@@ -65,7 +66,7 @@ export class RequestScript<Request, Step> {
     };
   }
 
-  /** The first step that applies to the name, used once. */
+  /** Returns the first step that applies to the name, and counts it as used once. */
   take(name: string): Step | undefined {
     const entry = this.steps.find((it) => it.left > 0 && (it.name === name || it.name === anyName));
     if (!entry) return undefined;

@@ -4,7 +4,9 @@ import type { SandboxTelegram } from './telegram';
 const VERIFIED_TEXT = 'Your Telegram account is verified. You can go back to Zulvo now.';
 const REFUSED_TEXT = 'This Telegram account could not be verified for that Zulvo account.';
 
-/** Plays the bot through which a Telegram account proves itself to the backend; returns a function that stops it. */
+/**
+ * Simulates the bot with which a Telegram account is linked at the backend; returns a function that stops it.
+ */
 export function runSignInBot(username: string, telegram: SandboxTelegram, signIn: SignInService): () => void {
   return telegram.onBotMessage(username, ({ message: { id, content, reply_to }, senderId, reply }) => {
     const outcome = signIn.hearBot({

@@ -5,8 +5,8 @@ const POLL_MS = 20;
 const SIGN_IN_TIMEOUT_MS = 40_000;
 
 /**
- * Leaves on the device what a sign-in leaves, a Telegram session and a session of the user pool, and waits until the
- * page has found them and opened the account.
+ * Stores the results of a sign-in on the device, a Telegram session and a session of the user pool, and waits
+ * until the page has found them and opened the account.
  */
 export async function signIn(app: SandboxApp): Promise<void> {
   const deadline = performance.now() + SIGN_IN_TIMEOUT_MS;
@@ -26,7 +26,7 @@ export async function signIn(app: SandboxApp): Promise<void> {
   await until('the account to open', async () => (await app.invoke('account:getState')).state === 'active');
 }
 
-/** Returns false when the device holds a good session of the user already. */
+/** Returns false when the device already has a valid session of the user. */
 async function storePoolSession({ invoke, backend, world: { world } }: SandboxApp): Promise<boolean> {
   const account = world.accounts.find(({ telegramUserId }) => telegramUserId === world.userId);
   if (!account) throw new Error('The user of this world has no Zulvo account');

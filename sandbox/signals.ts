@@ -1,7 +1,7 @@
-/** Something that happens again and again, and that can be waited for. */
+/** A repeated event that can be awaited. */
 export interface Signal {
   tell(): void;
-  /** Settles at the next `tell`. */
+  /** Resolves at the next `tell`. */
   next(): Promise<void>;
 }
 
@@ -17,7 +17,7 @@ export function createSignal(): Signal {
   };
 }
 
-/** Something that stays shut until it is opened once. */
+/** Blocks its waiters until it is opened once. */
 export interface Gate {
   opened: Promise<void>;
   open(): void;

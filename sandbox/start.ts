@@ -1,4 +1,4 @@
-// `npm start`: the program on the sandbox's world, for looking at it without any account.
+// `npm start`: the program in the sandbox's world, to try it without an account.
 import { rmSync } from 'node:fs';
 import { parseArgs } from 'node:util';
 import { createOutside, launchApp, type SandboxApp } from './launch';
@@ -20,7 +20,7 @@ const { DISPLAY, WAYLAND_DISPLAY, ZULVO_SANDBOX_PROFILE } = process.env;
 if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY) {
   console.log('There is no display here: the window opens on a virtual one.');
 }
-// The world begins anew with every start, and what a profile remembers of an earlier one would contradict it.
+// Every start creates a new world, which would contradict the data that a profile has of an earlier one.
 if (!ZULVO_SANDBOX_PROFILE) rmSync(THROW_AWAY_PROFILE, { recursive: true, force: true });
 
 const world = await createOutside();

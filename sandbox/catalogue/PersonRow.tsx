@@ -4,7 +4,7 @@ import { Text } from '../../src/frontend/foundation/ui';
 import styles from './PersonRow.module.css';
 import type { Person } from './people';
 
-/** A row as the program's lists have them: avatar, two texts and what belongs to them. */
+/** A row like those of the program's lists: avatar, two texts and additional content. */
 export function PersonRow({ person, children }: { person: Person; children?: ReactNode }) {
   return (
     <div className={styles.row}>

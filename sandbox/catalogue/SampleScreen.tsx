@@ -6,7 +6,7 @@ import styles from './SampleScreen.module.css';
 
 const menuItems = [{ label: 'Open profile' }, { label: 'Remove', destructive: true }];
 
-/** A quiet screen, for what floats above one. */
+/** A plain screen, as the background of dialogs and menus. */
 export function SampleScreen({ children }: { children?: ReactNode }) {
   return (
     <div className={styles.screen}>

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import styles from './catalogue.module.css';
 
-/** What somebody does with a control; the script that takes the pictures makes the browser show it. */
+/** How a control is used; the script that takes the pictures makes the browser show this state. */
 export type Touch = 'hovered' | 'pressed' | 'focused';
 
 /** One variant or state, with its name. */

@@ -1,4 +1,4 @@
-/** Runs in the page: ends when every animation that has an end has reached it. */
+/** Runs in the page: resolves when every finite animation has ended. */
 export function restOfAnimations() {
   const animations = document
     .getAnimations()

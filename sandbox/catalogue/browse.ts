@@ -15,16 +15,16 @@ export interface CatalogueBrowser {
   entries: Window['catalogue'];
   /** Opens an entry in a page of its own. */
   open: (id: string) => Promise<Page>;
-  /** Turns a page to an entry and to what floats above it, and waits until everything has come to rest. */
+  /** Opens an entry and its dialogs or menus in a page, and waits until all animations have ended. */
   pose: (page: Page, id: string) => Promise<void>;
   close: () => Promise<void>;
 }
 
-/** The usual one writes into the project's folder, which may belong to somebody else. */
+/** The default one writes into the project's folder, which may belong to another user. */
 const configLoader = 'runner';
 const WINDOW_SIZE = { width: 1280, height: 800 };
 
-/** The states that a browser keeps for what is touched: on all parts of a control, and on the part that has the focus. */
+/** The browser's pseudo-classes for these states: on all parts of a control, and on the focused part. */
 const touchedStates = {
   hovered: { all: ['hover'], focusable: [] },
   pressed: { all: ['hover', 'active'], focusable: [] },
@@ -60,7 +60,8 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
   };
   try {
     const configFile = join(root, 'sandbox/catalogue/vite.config.ts');
-    // A process of its own: here the environment may ask for the slow development build of the libraries.
+    // A separate process, because this one's environment may
+    // select the slow development build of the libraries.
     await promisify(execFile)(
       process.execPath,
       [
@@ -81,7 +82,7 @@ export async function browseCatalogue({ root }: { root: string }): Promise<Catal
     const address = server.resolvedUrls!.local[0]!;
     const browser = await chromium.launch({
       executablePath,
-      // Chromium's own sandbox refuses to work for the superuser.
+      // Chromium's own sandbox doesn't run as root.
       chromiumSandbox: process.getuid?.() !== 0,
     });
     undo.push(() => browser.close());

@@ -6,11 +6,11 @@ export interface CatalogueEntry {
   id: string;
   title: string;
   Content: ComponentType;
-  /** What floats above the page is shown in a whole window. */
+  /** Shown in a whole window, because its dialogs or menus cover the page. */
   isWindow?: boolean;
-  /** What is done, in this order, before the picture is taken. */
+  /** The steps before the picture is taken, in order. */
   steps?: readonly Step[];
 }
 
-/** What the pointer does, and the accessible name or the text of what it does it to. */
+/** The pointer's action, and the accessible name or text of its target. */
 export type Step = ['press' | 'rightPress' | 'hover', string];

@@ -8,7 +8,7 @@ import { installPeople } from './people';
 
 declare global {
   interface Window {
-    /** What the catalogue holds, for the script that takes the pictures and for tests. */
+    /** The catalogue's entries, for the script that takes the pictures and for tests. */
     catalogue: readonly { id: string; isWindow: boolean; steps: readonly Step[] }[];
   }
 }

@@ -36,7 +36,7 @@ export function manyPeople(count: number): Person[] {
   });
 }
 
-/** Answers what the page asks the program about people, so that avatars known by their id alone find them. */
+/** Answers the page's requests for people, so that avatars with only an id can be shown. */
 export function installPeople(): void {
   const getUser = async ({ userId }: { userId: number }) =>
     people.find(({ id }) => id === Number(userId))?.user ?? null;

@@ -1,14 +1,19 @@
-/** The single things that a restless user does. */
+/** The single actions of a restless user. */
 import type { Page } from 'playwright-core';
 import type { Random } from '../world/random';
 
-/** What would end the run: the controls that leave the account or the program. */
+/** Controls that would end the run, because they leave the account or the program. */
 const SPARED_NAMES = 'sign out|log out|delete (my |zulvo )?account|terminate|quit|reset';
 const CONTROLS = `button, a[href], input, textarea, summary, [contenteditable=true], [tabindex="0"], [data-message-id],
   [role=button], [role=tab], [role=option], [role=row], [role=switch], [role=checkbox], [role^=menuitem]`;
-/** The controls inside these are as many as the data, so they count by their look and not by their names. */
+/**
+ * The number of controls inside these depends on the data, so they are
+ * grouped by their appearance, not by their names.
+ */
 const LIST_ITEMS = '[data-index], [data-message-id], [data-list-row], [role=option], [role=grid], tr';
-/** Of so many controls the least tried is pressed, which leads deeper than plain chance does. */
+/**
+ * The least used of this many random controls is pressed, which reaches more of the program than pure chance.
+ */
 const CANDIDATES = 3;
 
 const keys = ['Escape', 'Escape', 'Tab', 'Shift+Tab', 'ArrowDown', 'ArrowUp', 'PageUp', 'End', 'Backspace'];
@@ -21,13 +26,13 @@ const sizes = [
 
 interface Target {
   name: string;
-  /** What controls that do the same have in common. */
+  /** Equal for controls that do the same. */
   kind: string;
   x: number;
   y: number;
 }
 
-/** Does one thing and says what it was. */
+/** Performs one action and returns its description. */
 type Deed = (page: Page, random: Random, tried: Tried) => Promise<string>;
 
 /** How often each kind of control has been pressed. */

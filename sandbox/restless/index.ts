@@ -10,11 +10,11 @@ import { noTroubles, type Troubles, troubleParties } from './trouble';
 export { awaitRest } from './rest';
 
 /**
- * After so many steps the parties behave for a moment, and everything must come to rest. Few, because only a spinner
- * that is still in view then is found.
+ * After this many steps Telegram and the backend answer normally for a moment, and all activity must end. The
+ * number is low because only spinners that are still in view then are found.
  */
 const STEPS_PER_ROUND = 10;
-/** So many steps are spent in one place at most; a short run divides its steps among all places. */
+/** The most steps in one place; a short run divides its steps among all places. */
 const LONGEST_STAY = 60;
 const REST_TIMEOUT_MS = 45_000;
 const REMEMBERED_STEPS = 30;
@@ -23,7 +23,7 @@ export interface RestlessRun {
   /** What went wrong; empty when nothing did. The run ends at the first round with a fault. */
   faults: string[];
   stepsTaken: number;
-  /** The last steps, for finding the way there again. */
+  /** The last steps, to reproduce the fault. */
   lastSteps: string[];
   /** The kinds of control that were pressed. */
   pressed: string[];
@@ -32,7 +32,7 @@ export interface RestlessRun {
   troubles: Troubles;
 }
 
-/** The same seed makes the same choices; what they meet depends on the machine's pace too. */
+/** The same seed makes the same choices; their results also depend on the machine's speed. */
 export async function runRestlessUser(app: SandboxApp, seed: number, steps: number): Promise<RestlessRun> {
   const { page } = app;
   const random = createRandom(seed);

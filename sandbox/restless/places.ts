@@ -1,9 +1,12 @@
-/** Where a restless user starts anew: left to chance, they would spend the whole run in one corner. */
+/**
+ * The places where a restless user starts again: with random steps alone,
+ * they would stay in one area for the whole run.
+ */
 import type { Locator, Page } from 'playwright-core';
 import type { SandboxApp } from '../launch';
 import type { Random } from '../world/random';
 
-/** What lies on the way may have been refused or deleted; the user then goes on from wherever they are. */
+/** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
 const DEEPEST_LAYERS = 6;
 const LAYERS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
@@ -14,7 +17,7 @@ const click = (control: Locator) => control.first().click({ timeout: WAY_TIMEOUT
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const goTo = (page: Page, name: string | RegExp) =>
   click(page.getByRole('navigation', { name: 'Main' }).getByRole('button', { name }));
-/** As a click on a notification does. */
+/** Like a click on a notification. */
 const openChat = (page: Page, chatId: string) =>
   page.evaluate((id) => location.assign(`#/?chatId=${id}`), chatId);
 
@@ -47,7 +50,7 @@ const ways = {
 export type Place = keyof typeof ways;
 export const places = Object.keys(ways) as Place[];
 
-/** Answers whether the user has arrived. */
+/** Returns whether the user has arrived. */
 export async function goToPlace(app: SandboxApp, place: Place, random: Random): Promise<boolean> {
   const { page } = app;
   for (let layer = 0; layer < DEEPEST_LAYERS && (await page.locator(LAYERS).count()) > 0; layer++) {

@@ -1,4 +1,4 @@
-/** Tells whether the page still says anywhere that something is under way. */
+/** Tells whether the page still shows anywhere that something is in progress. */
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 
@@ -7,7 +7,7 @@ const SIGNS =
 const WAITING_WORDS = /^(Loading|Searching|Saving|Checking|Creating|Updating)\b.*(\.\.\.|…)$/;
 const LOOK_AGAIN_MS = 100;
 
-/** Returns a complaint for every spinner, placeholder or word of waiting that is still in view after the time. */
+/** Returns a message for every spinner, placeholder or waiting text that is still in view after the time. */
 export async function awaitRest(page: Page, timeoutMs: number): Promise<string[]> {
   const signs = page.locator(SIGNS).or(page.getByText(WAITING_WORDS)).filter({ visible: true });
   const deadline = performance.now() + timeoutMs;
@@ -20,7 +20,7 @@ export async function awaitRest(page: Page, timeoutMs: number): Promise<string[]
   }
 }
 
-/** Runs in the page. What is scrolled away or kept off screen may rightly wait until it is seen. */
+/** Runs in the page. Elements outside the view may keep waiting until they are seen. */
 function placesInView(signs: Element[]): string[] | Promise<string[]> {
   if (signs.length === 0) return [];
   return new Promise((resolve) => {

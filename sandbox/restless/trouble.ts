@@ -16,7 +16,7 @@ const brokenConnections: Failure[] = [
   { kind: 'throttled' },
 ];
 
-/** What a party has done to its answers so far. */
+/** How many answers of Telegram or the backend were disturbed so far. */
 export interface Mischief {
   asked: number;
   refused: number;
@@ -32,7 +32,7 @@ export function noTroubles(): Troubles {
   return { telegram: { ...none }, backend: { ...none } };
 }
 
-/** Counts into `troubles`. Returns a function that lets both parties behave again. */
+/** Counts the disturbances in `troubles`. Returns a function that restores normal answers. */
 export function troubleParties(
   { telegram, backend }: SandboxApp,
   random: Random,

@@ -242,7 +242,7 @@ function Fields() {
 
 const touches: readonly (Touch | undefined)[] = [undefined, 'hovered', 'pressed', 'focused'];
 
-/** Each control at rest and touched, one column a state. */
+/** Each control in every state, one column for each. */
 const touchables: Record<string, (name: string) => ReactNode> = {
   'Button, primary': () => <Button>Add members</Button>,
   'Button, secondary': () => <Button variant="secondary">Add members</Button>,

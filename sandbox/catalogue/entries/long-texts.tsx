@@ -19,7 +19,7 @@ import { Group, Specimen } from '../Specimen';
 const sentence = 'Donaudampfschifffahrtsgesellschaft and everybody who ever worked with it';
 const nothing = () => {};
 
-/** Every part that shows what people wrote, in a place that is too narrow for it. */
+/** Every component that shows people's texts, in a space that is too narrow for them. */
 const specimens: Record<string, ReactNode> = {
   'Text, truncate': <Text truncate>{sentence}</Text>,
   'Button, fullWidth': <Button fullWidth>{sentence}</Button>,

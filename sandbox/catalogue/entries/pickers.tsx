@@ -89,7 +89,7 @@ function Picker() {
 
 const noPeople: readonly Person[] = [];
 
-/** What the picker says when there is nothing to choose from, or nothing left to do. */
+/** The picker's texts when there is nothing to choose from, or nothing left to do. */
 function PickerAtRest(props: Partial<TwoColumnPickerProps<Person>>) {
   return (
     <div style={{ display: 'grid', height: '100%', placeItems: 'center' }}>

@@ -11,7 +11,7 @@ interface BotAnswer {
   markup?: Td.ReplyMarkup;
 }
 
-/** What the bot with the keyboards answers, by what it is told; the first that fits holds. */
+/** The answers of the bot with the keyboards, by the message's text; the first match is used. */
 const plannerAnswers: [heard: RegExp, answer: BotAnswer][] = [
   [/^\/start/, { text: 'Hello! I help with meetups. What shall we plan?', markup: replyKeyboard }],
   [/^(\/plan|Plan a meetup)/, { text: 'Which day suits you?', markup: botKeyboard }],
@@ -29,13 +29,13 @@ const plannerAnswers: [heard: RegExp, answer: BotAnswer][] = [
   [/^/, { text: 'I did not get that. Try /plan.' }],
 ];
 
-/** A message without text is heard as the name of its kind. */
+/** For a message without text, `heard` is the name of its kind. */
 function answerOf(bot: Bot, heard: string): BotAnswer | undefined {
   if (bot.hasKeyboards) return plannerAnswers.find(([pattern]) => pattern.test(heard))?.[1];
   return heard.startsWith('/start') ? { text: `Hello! ${bot.name} is at your service.` } : undefined;
 }
 
-/** What the user and a bot have said to each other before. */
+/** The earlier messages between the user and a bot. */
 export function botScript(bot: Bot): Line[] {
   return (bot.hasKeyboards ? ['/plan', '/start'] : ['/start']).flatMap((command): Line[] => {
     const { text, markup } = answerOf(bot, command)!;
@@ -46,7 +46,10 @@ export function botScript(bot: Bot): Line[] {
   });
 }
 
-/** Lets the bot answer that the user's message is meant for: the partner of a private chat, or one in the group. */
+/**
+ * Sends the answer of the bot to which the user's message is addressed: the
+ * partner of a private chat, or one in the group.
+ */
 export function letBotAnswer(account: Account, chat: Chat, { content, topic_id }: Td.message): void {
   const heard = content._ === 'messageText' ? content.text.text : content._;
   const [, command, username] = /^\/(\w+)(?:@(\w+))?/.exec(heard) ?? [];

@@ -5,7 +5,7 @@ import type { People } from './people';
 
 export type ListKey = 'main' | 'archive' | `folder:${number}`;
 
-/** Pinned chats stand above every date, in the order of their pins. */
+/** Pinned chats are sorted above every date, in the order of their pins. */
 const pinnedDate = 2_147_000_000n;
 
 /** The order and the pins of the main list, the archive and the folders. */
@@ -38,7 +38,7 @@ export class ChatLists {
     return this.rank(key).chats;
   }
 
-  /** How many chats of the list stand at that order or above. */
+  /** How many chats of the list have that order or a higher one. */
   placeBelow(key: ListKey, order: bigint): number {
     const { orders } = this.rank(key);
     let low = 0;
@@ -68,7 +68,7 @@ export class ChatLists {
     return ranked;
   }
 
-  /** To be called after anything that may move a chat. */
+  /** Must be called after every change that may move a chat. */
   forgetOrder(): void {
     this.ranked.clear();
   }
@@ -94,7 +94,7 @@ export class ChatLists {
     this.forgetOrder();
   }
 
-  /** The lists that the chat is in now. */
+  /** The lists that currently contain the chat. */
   listsOf(chat: Chat): ListKey[] {
     return this.keys().filter((key) => this.belongs(chat, key));
   }

@@ -11,7 +11,7 @@ import type { Scope, Settings } from './settings';
 import type { Stickers } from './stickers';
 import { aspect, traitsOf } from './traits';
 
-/** What a chat keeps as Telegram's object names it; the rest of that object is worked out when it is asked for. */
+/** The stored fields of a chat, named as in Telegram's object; the others are computed on request. */
 export type ChatRecord = Omit<
   Td.chat,
   | '_'
@@ -47,7 +47,10 @@ export class Chat {
     this.lastReadOutboxId = history.lastId;
   }
 
-  /** Thousands of chats are asked for less than this: `isMuted`, `isMarkedAsUnread` and `activityDate` do without. */
+  /**
+   * Created on demand, which is too slow for thousands of chats: `isMuted`,
+   * `isMarkedAsUnread` and `activityDate` don't need it.
+   */
   get record(): ChatRecord {
     this.made ??= this.makeRecord(this);
     return this.made;
@@ -63,7 +66,7 @@ export class Chat {
     return this.made?.is_marked_as_unread ?? false;
   }
 
-  /** What orders the chat in its list: the date of its last message or of a later draft. */
+  /** Determines the chat's position in its list: the date of its last message or of a later draft. */
   get activityDate(): number {
     return Math.max(this.history.lastDate, this.made?.draft_message?.date ?? 0);
   }
@@ -120,7 +123,7 @@ export class Chats {
     return chat;
   }
 
-  /** The chat with a person or of a group, begun if there was none; nothing when neither exists. */
+  /** The chat with a person or of a group, created if necessary; undefined when neither exists. */
   open(id: number): Chat | undefined {
     const existing = this.chats.get(id);
     if (existing) return existing;

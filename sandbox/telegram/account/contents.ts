@@ -15,7 +15,7 @@ import { bands, captions, fileNames, phrases, placeNames, pollQuestions, songTit
 import type { Stickers } from './stickers';
 import { plain } from './text';
 
-/** What a told message may be made of. */
+/** The data from which the content of a generated message is made. */
 export interface Told {
   random: Random;
   files: Files;
@@ -134,7 +134,7 @@ export type ContentKind = keyof typeof makers;
 
 export const contentOf = (kind: ContentKind, told: Told) => (makers[kind] as Maker)(told);
 
-/** A made-up content of that kind, new each time. */
+/** Generates a new content of that kind. */
 export function makeContent(
   kind: ContentKind,
   parts: Pick<Told, 'files' | 'stickers' | 'people'>,
@@ -146,7 +146,7 @@ export function makeContent(
 
 let madeCount = 0;
 
-/** How often each kind of content comes up, by kind of chat. */
+/** How often each kind of content occurs, by kind of chat. */
 const weights: Record<'private' | 'group' | 'channel', Partial<Record<ContentKind, number>>> = {
   private: {
     text: 60,
@@ -271,7 +271,7 @@ export function pollContent(random: Random, [question, options]: [string, string
   };
 }
 
-/** The poll with its percentages worked out. */
+/** The poll with its percentages computed. */
 export function countVotes(poll: Td.poll): Td.poll {
   const { total_voter_count } = poll;
   return {

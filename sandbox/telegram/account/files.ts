@@ -5,19 +5,19 @@ import { fileBytes, type LookName, looks } from '../media/looks';
 import { invalid } from '../refusal';
 import type { Td } from '../td';
 
-/** Where the bytes of a file come from: the sandbox makes them, or the program has sent them. */
+/** Where the bytes of a file come from: the sandbox generates them, or the program has sent them. */
 type Source = { look: LookName; variant: number } | { path: string } | { photo: Buffer };
 
 interface Entry {
   file: Td.file;
   source: Source;
-  /** Set while the file is on its way to the device. */
+  /** Set while the file is being downloaded. */
   download: { cancelled: boolean } | null;
 }
 
 export interface FileRoad {
   tell(update: Td.Update): void;
-  /** Settles when the way is free; fails when the transfer does. */
+  /** Resolves when the transfer may proceed; rejects when it fails. */
   travel(): Promise<void>;
 }
 
@@ -35,10 +35,10 @@ const nowhere: Td.localFile = {
 
 const keptPhoto = { folder: 'profile_photos', extension: 'jpg' };
 
-/** Downloads tell their progress in so many steps. */
+/** The number of progress updates of a download. */
 const downloadSteps = 4;
 
-/** The files that the account knows. They exist on no disk before somebody downloads them. */
+/** The files that the account knows. They are written to disk only when they are downloaded. */
 export class Files {
   private entries = new Map<number, Entry>();
   private readonly byName = new Map<string, Entry>();
@@ -69,7 +69,9 @@ export class Files {
     });
   }
 
-  /** A picture for a profile or chat. Telegram keeps a copy of its own, so the sent file may go at once. */
+  /**
+   * A picture for a profile or chat. Telegram keeps its own copy, so the sent file may be deleted at once.
+   */
   keepPhoto(input: Td.InputFile$Input | undefined): Td.file {
     const file = this.resolve(input);
     const { source } = this.entry(file.id);
@@ -77,7 +79,7 @@ export class Files {
     return this.enter(`kept-${this.entries.size}`, { photo: readFileSync(source.path) }, file.size, nowhere);
   }
 
-  /** The file that a request means by id, by Telegram's lasting id or by its path. */
+  /** The file that a request names by id, by Telegram's permanent id or by its path. */
   resolve(input: Td.InputFile$Input | undefined): Td.file {
     if (input?._ === 'inputFileId') return this.get(input.id);
     if (input?._ === 'inputFileRemote') return this.byRemoteId(input.id);
@@ -95,7 +97,7 @@ export class Files {
     return entry.file;
   }
 
-  /** Begins the download into the library's folder; the answer settles at its end. */
+  /** Starts the download into the library's folder; `end` settles when it is over. */
   download(id: number | undefined, folder: string): { file: Td.file; end: Promise<void> } {
     const entry = this.entry(id);
     const { file } = entry;
@@ -129,7 +131,7 @@ export class Files {
     for (const [id, { file }] of this.entries) file.id = id;
   }
 
-  /** The device's folder is gone with everything in it. */
+  /** Called when the device's folder was deleted with all its files. */
   forgetDownloads(): void {
     for (const { file, source } of this.entries.values()) if (!('path' in source)) file.local = nowhere;
   }
@@ -203,7 +205,7 @@ export class Files {
     }
   }
 
-  /** Settles when the download that is under way has ended. */
+  /** Settles when the running download has ended. */
   private async whenDone(entry: Entry): Promise<void> {
     while (entry.download) await new Promise((resolve) => setImmediate(resolve));
     if (!entry.file.local.is_downloading_completed) throw invalid('Canceled');

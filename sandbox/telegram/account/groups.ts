@@ -41,17 +41,17 @@ export class Group {
   title: string;
   description: string;
   slowModeDelay = 0;
-  /** What its administrators were given at the start. */
+  /** The initial rights of its administrators. */
   administratorRights = usualRights;
   isAllHistoryAvailable = true;
   linkedChatId = 0;
-  /** The names of the topics that the forum had from the start; the first is the general one. */
+  /** The names of the forum's initial topics; the first is the general one. */
   topicStories: string[] = [];
-  /** Of a supergroup that was a basic group. */
+  /** The id of the basic group from which a supergroup was upgraded; 0 for none. */
   upgradedFromId = 0;
-  /** Of a basic group that is a supergroup now. */
+  /** The id of the supergroup to which a basic group was upgraded; 0 for none. */
   upgradedToId = 0;
-  /** What administrators have done, oldest first. */
+  /** The administrators' actions, oldest first. */
   readonly events: Td.chatEvent[] = [];
   /** The links of every administrator, revoked ones included. */
   readonly inviteLinks: Td.chatInviteLink[] = [];
@@ -62,7 +62,7 @@ export class Group {
     private readonly story: TelegramGroup,
     private readonly seed: number,
     private readonly viewerId: number,
-    /** False for a group that has come into being since the sandbox began. */
+    /** False for a group that was created after the start of the sandbox. */
     readonly hasPast = true,
   ) {
     this.title = story.title;
@@ -119,7 +119,7 @@ export class Group {
     return [...this.members].filter(([, { status }]) => isInside(status));
   }
 
-  /** What the viewer is here; cheap, because the chat list asks it of every group. */
+  /** The viewer's status; cheap, because the chat list reads it for every group. */
   get status(): Td.ChatMemberStatus {
     if (this.upgradedToId !== 0) return { _: 'chatMemberStatusBanned', banned_until_date: 0 };
     if (this.everybody) return this.statusOf(this.viewerId);
@@ -133,7 +133,7 @@ export class Group {
     return this.members.get(userId)?.status ?? left;
   }
 
-  /** Refuses, with the library's words, what the viewer has no right to. */
+  /** Throws the library's error when the viewer lacks the right. */
   requireRight(right: Right, refusal: string): void {
     if (!hasRight(this.status, right)) throw invalid(refusal);
   }
@@ -144,7 +144,7 @@ export class Group {
     else this.members.set(userId, { status, inviterId, joinedDate: date, tag: '' });
   }
 
-  /** Notes who did what, for the administrators. */
+  /** Adds an entry to the event log that administrators can read. */
   log(userId: number, date: number, action: Td.ChatEventAction): void {
     const id = String(this.id * 1000 + this.events.length + 1);
     this.events.push({
@@ -156,7 +156,7 @@ export class Group {
     });
   }
 
-  /** The administrator's lasting link; nothing for people who may not invite by link. */
+  /** The administrator's permanent link; undefined for people who may not invite by link. */
   primaryLink(userId: number): Td.chatInviteLink | undefined {
     if (!hasRight(this.statusOf(userId), 'can_invite_users')) return undefined;
     const existing = this.inviteLinks.find(
@@ -297,7 +297,7 @@ export class Groups {
     }
   }
 
-  /** A group that comes into being now. */
+  /** Creates a new group. */
   found(wish: {
     kind: Group['kind'];
     title: string;

@@ -1,13 +1,16 @@
 import type { Td } from '../td';
 
-/** Telegram's own messages have ids that are multiples of this; those between them are still on their way. */
+/**
+ * Messages that Telegram has accepted have ids that are multiples of this;
+ * the ids in between are for messages being sent.
+ */
 export const messageIdStep = 2 ** 20;
 
-/** What was written before the sandbox began; each message is made when somebody reads it. */
+/** The messages from before the start of the sandbox; each is generated when it is first read. */
 export interface Past {
   /** The messages are numbered from 1 to this. */
   count: number;
-  /** So many of the last messages have not been read; none of them is the viewer's own. */
+  /** How many of the last messages are unread; none of them is the viewer's own. */
   unreadCount: number;
   dateOf(number: number): number;
   message(number: number): Td.message;
@@ -22,10 +25,10 @@ export const noPast: Past = {
   },
 };
 
-/** The messages of one chat, thousands of which cost nothing until they are read. */
+/** The messages of one chat; those that were never read cost nothing. */
 export class History {
   private readonly messages = new Map<number, Td.message>();
-  /** In ascending order; null while only the past is there. */
+  /** In ascending order; null while there are only generated messages. */
   private order: number[] | null = null;
   private lastNumber: number;
   private pendingCount = 0;
@@ -54,7 +57,7 @@ export class History {
     return id === 0 ? 0 : this.dateOf(id);
   }
 
-  /** Without making the message, if nobody has read it yet. */
+  /** Doesn't generate the message if it has not been read yet. */
   dateOf(id: number): number {
     return this.messages.get(id)?.date ?? this.past.dateOf(id / messageIdStep);
   }
@@ -94,7 +97,7 @@ export class History {
     return this.lastNumber * messageIdStep;
   }
 
-  /** An id for a message on its way: above everything accepted so far. */
+  /** An id for a message that is being sent: higher than all accepted ones. */
   temporaryId(): number {
     this.pendingCount += 1;
     return this.lastNumber * messageIdStep + (this.pendingCount % 100_000) * 8 + 1;
@@ -107,7 +110,7 @@ export class History {
     this.messages.set(message.id, message);
   }
 
-  /** Answers which of them were there. */
+  /** Returns those that existed. */
   remove(messageIds: readonly number[]): number[] {
     const wanted = new Set(messageIds);
     const removed = this.ids.filter((id) => wanted.has(id));
@@ -118,8 +121,8 @@ export class History {
   }
 
   /**
-   * A page as Telegram cuts it, newest first: the messages below `fromId` (0 for all), and before them `-offset` others
-   * that begin with that message itself and go on to newer ones; together at most `limit`.
+   * A page as Telegram returns it, newest first: the messages older than `fromId` (0 for all), preceded by
+   * `-offset` others, which are that message itself and the next newer ones; at most `limit` in total.
    */
   page(
     { fromId, offset, limit }: { fromId: number; offset: number; limit: number },
@@ -142,7 +145,7 @@ export class History {
   }
 }
 
-/** The place of the first id that is not below the given one, in an ascending list. */
+/** The index of the first id that is not less than the given one, in an ascending list. */
 function firstFrom(ids: readonly number[], id: number): number {
   let low = 0;
   let high = ids.length;

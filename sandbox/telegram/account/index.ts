@@ -21,11 +21,11 @@ import { Topics } from './topics';
 /** A device that is signed in to the account, as the account's state sees it. */
 export interface Listener {
   tell(update: Td.Update): void;
-  /** Tells the chat's present places in the lists, as far as the device has loaded them. */
+  /** Sends the chat's current positions in the lists, as far as the device has loaded them. */
   tellPlaces(chat: Chat): void;
   /** The same for every chat that the device knows. */
   tellAllPlaces(): void;
-  /** Tells the chat's last message together with its places. */
+  /** Sends the chat's last message together with its positions. */
   tellLastMessage(chat: Chat): void;
   /** The same for its draft. */
   tellDraft(chat: Chat): void;
@@ -33,10 +33,10 @@ export interface Listener {
 
 export type Cargo = 'message' | 'file';
 
-/** Of the drafts that the user has left, in seconds. */
+/** The age of the user's initial drafts, in seconds. */
 const draftAge = 40 * 60;
 
-/** All that one person's Telegram holds. Handlers change it and then tell the devices. */
+/** The data of one person's Telegram account. Handlers change it and then notify the devices. */
 export class Account {
   readonly files: Files;
   readonly stickers: Stickers;
@@ -53,10 +53,13 @@ export class Account {
   readonly mail = new Mail(this);
   readonly membership = new Membership(this);
   readonly topics = new Topics(this);
-  /** The discussions of posts written since the sandbox began: `<channel>:<post>` to the message that begins each. */
+  /**
+   * The discussions of posts written since the start of the sandbox:
+   * `<channel>:<post>` to the first message of each.
+   */
   readonly threads = new Map<string, number>();
   readonly listeners = new Set<Listener>();
-  /** Hears every message of the user's that has arrived. */
+  /** Called with every message of the user that was sent successfully. */
   readonly correspondents = new Set<(message: Td.message) => void>();
   private readonly counts = new Map<ListKey, string>();
   private isCounting = false;
@@ -65,7 +68,7 @@ export class Account {
     readonly index: WorldIndex,
     readonly viewerId: number,
     readonly clock: Clock,
-    /** Settles when something on its way has come through; fails when it has not. */
+    /** Resolves when a message or file has been transferred; rejects when the transfer fails. */
     readonly road: (cargo: Cargo) => Promise<void>,
   ) {
     this.files = new Files({ tell: (update) => this.emit(update), travel: () => this.road('file') });
@@ -79,10 +82,12 @@ export class Account {
     if (Number(index.world.userId) === viewerId) this.tellStory();
   }
 
-  /** The present moment in seconds. */
+  /** Returns the current time in seconds. */
   readonly now = () => Math.floor(this.clock.now() / 1000);
 
-  /** Chats whose last message the user's devices do not know; they hear of no new ones meanwhile. */
+  /**
+   * Chats whose last message is unknown to the user's devices; they get no updates of new messages meanwhile.
+   */
   readonly outOfSight = new Set<number>();
 
   emit(update: Td.Update): void {
@@ -94,14 +99,14 @@ export class Account {
     for (const hear of [...this.correspondents]) hear(message);
   }
 
-  /** To be called after a chat may have moved in a list, or left or entered one. */
+  /** Must be called after a chat may have moved in a list, or left or entered one. */
   chatMoved(chat: Chat): void {
     this.lists.forgetOrder();
     for (const listener of [...this.listeners]) listener.tellPlaces(chat);
     this.recount();
   }
 
-  /** To be called after a change that may have moved any chat. */
+  /** Must be called after a change that may have moved any chat. */
   allMoved(): void {
     this.lists.forgetOrder();
     for (const listener of [...this.listeners]) listener.tellAllPlaces();
@@ -127,20 +132,20 @@ export class Account {
     this.chatMoved(chat); // folders may hold only unread chats
   }
 
-  /** To be called after a change of the group itself. */
+  /** Must be called after a change of the group itself. */
   tellGroup(group: Group): void {
     this.emit(groupUpdate(group));
   }
 
-  /** Changes how chats of a kind notify that have no setting of their own. */
+  /** Changes the notification settings for all chats of a kind without settings of their own. */
   changeScope(scope: Scope, change: Partial<Td.scopeNotificationSettings>): void {
     const notification_settings = { ...this.settings.notifications.get(scope)!, ...change };
     this.settings.notifications.set(scope, notification_settings);
     this.emit({ _: 'updateScopeNotificationSettings', scope: { _: scope }, notification_settings });
-    this.allMoved(); // folders may leave muted chats out
+    this.allMoved(); // folders may exclude muted chats
   }
 
-  /** To be called after a change of what only the group's full information tells. */
+  /** Must be called after a change of the group's full information. */
   tellGroupInfo(group: Group): void {
     this.emit(
       group.kind === 'basicGroup'
@@ -157,12 +162,12 @@ export class Account {
     );
   }
 
-  /** Notes in a group's event log what the viewer has done; a private chat has no log. */
+  /** Adds the viewer's action to a group's event log; a private chat has none. */
   log(group: Group | null, action: Td.ChatEventAction): void {
     group?.log(this.viewerId, this.now(), action);
   }
 
-  /** A private chat is called what the user calls the person. */
+  /** The title of a private chat is the user's own name for the person. */
   titleOf({ id, group }: Chat): string {
     if (group) return group.title;
     const { first_name, last_name } = this.people.get(id);
@@ -176,7 +181,7 @@ export class Account {
     );
   }
 
-  /** Somebody gives a group another title, which everybody in it is told. */
+  /** Changes a group's title on behalf of a person, with a service message. */
   rename(chat: Chat, title: string, userId: number): void {
     const group = groupOf(chat);
     if (group.title === title) return;
@@ -187,7 +192,7 @@ export class Account {
     this.mail.receive(chat, { content: { _: 'messageChatChangeTitle', title }, sender });
   }
 
-  /** Begins a new group, by default of the viewer's. */
+  /** Creates a new group, owned by the viewer by default. */
   found(kind: Group['kind'], title: string, memberIds: number[], creatorId = this.viewerId): Chat {
     const group = this.groups.found({ kind, title, creatorId, memberIds, nowMs: this.clock.now() });
     const chat = this.chats.open(group.chatId)!;
@@ -195,7 +200,7 @@ export class Account {
     return chat;
   }
 
-  /** Turns a basic group into a supergroup with the same people; the messages stay where they are. */
+  /** Turns a basic group into a supergroup with the same people; the messages stay in the old chat. */
   upgrade(chat: Chat): Chat {
     const before = chat.group!;
     const memberIds = before.membersInside().map(([id]) => id);
@@ -219,7 +224,7 @@ export class Account {
     return after;
   }
 
-  /** The chat of the supergroup that a basic group has become. */
+  /** The chat of the supergroup to which a basic group was upgraded. */
   upgradedChat(group: Group): Chat {
     return this.chats.open(this.groups.supergroup(group.upgradedToId).chatId)!;
   }
@@ -229,12 +234,12 @@ export class Account {
     return photoOf(this, chatId);
   }
 
-  /** To be called after a change of what somebody tells about themselves. */
+  /** Must be called after a change of a person's full information. */
   tellFullInfo(user_id: number): void {
     this.emit({ _: 'updateUserFullInfo', user_id, user_full_info: userFullInfo(this, user_id) });
   }
 
-  /** Keeps an unfinished message, or forgets it. */
+  /** Stores or clears the draft of a chat or topic. */
   setDraft(chat: Chat, topic: Td.MessageTopic | undefined, draft: Td.draftMessage | undefined): void {
     if (topic?._ === 'messageTopicForum') {
       const forumTopic = this.topics.get(chat, topic.forum_topic_id);
@@ -243,20 +248,20 @@ export class Account {
       this.topics.tell(chat, forumTopic);
       return;
     }
-    if (topic || (!draft && !chat.record.draft_message)) return; // drafts of threads stay on their device
+    if (topic || (!draft && !chat.record.draft_message)) return; // drafts in threads are stored only on their device
     chat.record.draft_message = draft;
     this.lists.forgetOrder();
     for (const listener of [...this.listeners]) listener.tellDraft(chat);
   }
 
-  /** Makes the user a member of a group, whose chat comes into the main list. */
+  /** Makes the user a member of a group and adds its chat to the main list. */
   enter(chat: Chat): void {
     chat.group?.setStatus(this.viewerId, member, this.now());
     chat.list = 'main';
     this.chatMoved(chat);
   }
 
-  /** Takes the user out of a group, or a private chat out of the lists. */
+  /** Removes the user from a group, or a private chat from the lists. */
   leave(chat: Chat): void {
     chat.list = null;
     const { group } = chat;
@@ -267,14 +272,14 @@ export class Account {
     this.chatMoved(chat);
   }
 
-  /** To be called when another message has become the last one. */
+  /** Must be called when another message has become the last one. */
   lastMessageChanged(chat: Chat): void {
     this.lists.forgetOrder();
     for (const listener of [...this.listeners]) listener.tellLastMessage(chat);
     this.recount();
   }
 
-  /** Tells the unread counts that have changed, once for all changes of a turn. */
+  /** Sends the changed unread counts, once for all changes in the same turn of the event loop. */
   recount(): void {
     if (this.isCounting) return;
     this.isCounting = true;
@@ -329,7 +334,7 @@ export class Account {
     ];
   }
 
-  /** What the world says of the lists of the person who sits at the program. */
+  /** Sets up the chat lists of the program's user as described by the world. */
   private tellStory(): void {
     const { telegram, landmarks, nowMs } = this.index.world;
     const { folders, pinnedChatIds, drafts } = telegram;

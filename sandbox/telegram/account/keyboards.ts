@@ -75,7 +75,7 @@ export function fullKeyboard(organiserId: number): Td.replyMarkupInlineKeyboard 
   };
 }
 
-/** The keys that a bot puts under the message box, one of every kind. */
+/** A bot's reply keyboard below the message box, with a key of every kind. */
 export const replyKeyboard: Td.replyMarkupShowKeyboard = {
   _: 'replyMarkupShowKeyboard',
   rows: [
@@ -122,7 +122,7 @@ export const replyKeyboard: Td.replyMarkupShowKeyboard = {
   input_field_placeholder: 'What shall we plan?',
 };
 
-/** Goes away at its first use. */
+/** Disappears after its first use. */
 export const oneTimeKeyboard: Td.replyMarkupShowKeyboard = {
   ...replyKeyboard,
   rows: [[key('Yes'), key('No')]],

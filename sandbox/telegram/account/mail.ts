@@ -9,7 +9,7 @@ import { messageIdStep } from './history';
 import { isService, plainMessage, replyInfo } from './message-parts';
 import { hasRight, type Permission } from './rights';
 
-/** What a new message consists of besides its content. */
+/** The parts of a new message. */
 export interface Letter {
   content: Td.MessageContent;
   sender?: Td.MessageSender;
@@ -21,9 +21,9 @@ export interface Letter {
   replyMarkup?: Td.ReplyMarkup;
 }
 
-/** Messages on their way: written here or by other people, changed and taken back. */
+/** Sends, receives, edits and deletes messages. */
 export class Mail {
-  /** The last message on its way from each chat; Telegram takes them one after another. */
+  /** The last message being sent in each chat; Telegram accepts them one after another. */
   private readonly outboxes = new Map<number, Promise<void>>();
   private readonly lastSent = new Map<number, number>();
   private lastAlbum = 0;
@@ -37,7 +37,7 @@ export class Mail {
     return String(13_000_000_000 + this.lastAlbum);
   }
 
-  /** A message by somebody else, or one of Telegram's own about what the user did. */
+  /** Adds a message by somebody else, or a service message about the user's action. */
   receive(chat: Chat, letter: Letter): Td.message {
     const message = this.compose(chat, chat.history.nextId(), letter);
     const isNew = !message.is_outgoing && chat.id !== this.account.viewerId;
@@ -53,7 +53,7 @@ export class Mail {
     return message;
   }
 
-  /** Sends what the user has written; the answer is the message on its way, and its outcome follows in updates. */
+  /** Sends the user's message; returns it in the sending state, and the outcome follows in updates. */
   send(chat: Chat, letter: Letter): Td.message {
     this.requirePermission(chat, letter.content);
     const message = this.compose(chat, chat.history.temporaryId(), letter);
@@ -63,7 +63,7 @@ export class Mail {
     return message;
   }
 
-  /** Tries once more to send a message that failed. */
+  /** Retries sending a failed message. */
   resend(chat: Chat, failed: Td.message): Td.message {
     chat.history.remove([failed.id]);
     this.account.emit(deletion(chat, [failed.id]));
@@ -145,7 +145,7 @@ export class Mail {
     });
   }
 
-  /** The user has seen the message that names them. */
+  /** Marks a mention of the user as read. */
   readMention(chat: Chat, message: Td.message): void {
     if (!message.contains_unread_mention) return;
     message.contains_unread_mention = false;
@@ -164,7 +164,7 @@ export class Mail {
     this.account.emit({ _: 'updateChatUnreadMentionCount', chat_id: chat.id, unread_mention_count });
   }
 
-  /** Whether the message answers the user or calls them by name. */
+  /** Whether the message is a reply to the user or mentions them. */
   private namesViewer(chat: Chat, { content, reply_to }: Td.message): boolean {
     const answered =
       reply_to?._ === 'messageReplyToMessage' ? chat.history.get(reply_to.message_id) : undefined;
@@ -230,7 +230,9 @@ export class Mail {
     this.account.chatMoved(chat);
   }
 
-  /** Every answer in a thread counts for the message that began it, and for the channel's post behind that. */
+  /**
+   * Every reply in a thread is counted for its first message, and for the channel post that this belongs to.
+   */
   private countReply(chat: Chat, { id, topic_id }: Td.message): void {
     if (topic_id?._ !== 'messageTopicThread' || topic_id.message_thread_id === id) return;
     const root = chat.history.get(topic_id.message_thread_id);
@@ -243,7 +245,7 @@ export class Mail {
     if (channel && post) this.interact(channel, post, { reply_info });
   }
 
-  /** A channel's post goes on into the group where people discuss it. */
+  /** Forwards a channel's post to its discussion group. */
   private discuss(chat: Chat, post: Td.message): void {
     const { group } = chat;
     const discussion = this.account.chats.open(group?.linkedChatId ?? 0);
@@ -287,7 +289,7 @@ export class Mail {
       this.requireSlowMode(chat);
       this.requireAcquaintance(chat);
       await measurePhoto(message.content);
-      if (chat.history.remove([id]).length === 0) return; // taken back on its way
+      if (chat.history.remove([id]).length === 0) return; // deleted while it was being sent
       const { sending_state, ...sent } = message;
       const delivered: Td.message = { ...sent, id: chat.history.nextId(), date: this.account.now() };
       chat.history.add(delivered);
@@ -326,7 +328,7 @@ export class Mail {
     this.account.lastMessageChanged(chat);
   }
 
-  /** Refuses, with the library's words, what the user may not write here. */
+  /** Throws the library's error when the user may not send this content here. */
   requirePermission({ group, record }: Chat, content: Td.MessageContent): void {
     if (!group) return;
     const { status } = group;
@@ -346,14 +348,17 @@ export class Mail {
     }
   }
 
-  /** An account that is restricted for spam may write only to its contacts and to whoever has written to it. */
+  /**
+   * An account that is restricted for spam may write only to its
+   * contacts and to people who have written to it.
+   */
   private requireAcquaintance({ id, group, history }: Chat): void {
     const { membership, people, viewerId } = this.account;
     if (!membership.isRestrictedForSpam || group || id === viewerId || people.contactIds.has(id)) return;
     if (history.incomingAfter(0) === 0) throw invalid('PEER_FLOOD');
   }
 
-  /** How many seconds slow mode still keeps the user from writing. */
+  /** How many seconds the user must still wait because of slow mode. */
   slowModeWait(group: Group): number {
     const lastSent = this.lastSent.get(group.chatId);
     if (lastSent === undefined || hasRight(group.status, 'can_manage_chat')) return 0;
@@ -391,12 +396,15 @@ const deletion = ({ id }: Chat, message_ids: number[]): Td.updateDeleteMessages 
   from_cache: false,
 });
 
-/** What Telegram takes as a photo: so many bytes, so many pixels of width and height together, and sides of this ratio. */
+/**
+ * Telegram's limits for photos: the size in bytes, the sum of width and
+ * height in pixels, and the ratio of the sides.
+ */
 const mostPhotoBytes = 10_000_000;
 const mostPhotoPixels = 10_000;
 const steepestPhoto = 20;
 
-/** Telegram looks at an uploaded picture itself, whatever size the program has named. */
+/** Telegram measures an uploaded picture itself and ignores the size that the program sends. */
 async function measurePhoto(content: Td.MessageContent): Promise<void> {
   if (content._ !== 'messagePhoto') return;
   const [size] = content.photo.sizes;
@@ -413,5 +421,5 @@ async function measurePhoto(content: Td.MessageContent): Promise<void> {
   }
 }
 
-/** Whether anybody may forward, edit or answer it. */
+/** Whether it can be forwarded, edited or answered. */
 export const isOrdinary = (message: Td.message) => !isService(message.content) && !message.sending_state;

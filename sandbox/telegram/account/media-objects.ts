@@ -18,7 +18,7 @@ const photoSizes = {
   ],
 } as const;
 
-/** A blur of sky and meadow, which stands for every picture until it has come. */
+/** A blurred image of sky and meadow, shown as the preview of every picture until it is loaded. */
 const minithumbnail: Td.minithumbnail = {
   _: 'minithumbnail',
   width: 16,
@@ -43,7 +43,7 @@ export function photoObject(files: Files, variant: number): Td.photo {
   };
 }
 
-/** The photo of a chat or person from its two files. */
+/** The photo object of a chat or person, made of its two files. */
 export function chatPhotoOf(
   { small, big }: { small: Td.file; big: Td.file },
   id: number,

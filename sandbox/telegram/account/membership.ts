@@ -5,11 +5,11 @@ import type { Chat } from './chats';
 import { type Group, groupUpdate, largestBasicGroup } from './groups';
 import { hasRight, isInside, left, member } from './rights';
 
-/** Telegram lets an account change so many memberships within a minute. */
+/** How many memberships an account may change within a minute. */
 const changesPerPeriod = 200;
 const periodMs = 60_000;
 
-/** Who comes into groups, who leaves, and what they may do there. */
+/** Joining, leaving, and the rights of members in groups. */
 export class Membership {
   isRestrictedForSpam = false;
   /** When the latest changes were made, oldest first. */
@@ -17,7 +17,10 @@ export class Membership {
 
   constructor(private readonly account: Account) {}
 
-  /** Adds people on the viewer's behalf, and returns those who let nobody add them. A refusal adds nobody. */
+  /**
+   * Adds people on the viewer's behalf, and returns those whose privacy settings
+   * prevent it. When it throws, nobody was added.
+   */
   add(chat: Chat, userIds: number[]): Td.failedToAddMember[] {
     const group = groupOf(chat);
     const { viewerId, people } = this.account;
@@ -47,7 +50,7 @@ export class Membership {
       throw invalid('USERS_TOO_MUCH');
   }
 
-  /** Somebody comes in, added by somebody who may do that. */
+  /** Adds somebody to the group on behalf of the inviter, without checking rights. */
   enter(chat: Chat, userId: number, inviterId: number): void {
     const group = groupOf(chat);
     group.setStatus(userId, member, this.account.now(), inviterId);
@@ -58,7 +61,7 @@ export class Membership {
     }
   }
 
-  /** Somebody is put out, and may be added again: unlike somebody who has left. */
+  /** Removes somebody, who can then be added again, unlike somebody who has left. */
   expel(chat: Chat, userId: number, actorId: number): void {
     const group = groupOf(chat);
     if (userId === this.account.viewerId) {
@@ -79,7 +82,7 @@ export class Membership {
     }
   }
 
-  /** Changes what somebody is in the chat, on the viewer's behalf. */
+  /** Changes somebody's status in the chat, on the viewer's behalf. */
   change(chat: Chat, userId: number, status: Td.ChatMemberStatus): void {
     const { account } = this;
     const group = groupOf(chat);
@@ -125,7 +128,7 @@ export class Membership {
     }
   }
 
-  /** Somebody comes by a link, or by the group's public name. */
+  /** Somebody joins by a link, or by the group's public name. */
   join(chat: Chat, userId: number, invite_link?: Td.chatInviteLink): void {
     const group = groupOf(chat);
     group.setStatus(userId, member, this.account.now());
@@ -140,7 +143,7 @@ export class Membership {
     if (group.kind !== 'channel') this.report(chat, userId, { _: 'messageChatJoinByLink' });
   }
 
-  /** Somebody else goes. */
+  /** Somebody other than the viewer leaves. */
   leave(chat: Chat, userId: number): void {
     const group = groupOf(chat);
     group.setStatus(userId, left, this.account.now());

@@ -3,10 +3,10 @@ import type { Td } from '../td';
 const serviceContents =
   /^message(BasicGroup|Supergroup|Chat|Pin|Forum|Call|VideoChat|ContactReg|Custom|Screenshot|InviteVideo|Expired)/;
 
-/** Whether the message is a report of Telegram's own, which nobody can edit, forward or react to. */
+/** Whether this is the content of a service message, which can't be edited, forwarded or reacted to. */
 export const isService = ({ _ }: Td.MessageContent) => serviceContents.test(_);
 
-/** The fields of an ordinary message that most messages leave as they are. */
+/** The default fields of an ordinary message. */
 export const plainMessage = {
   _: 'message',
   is_pinned: false,

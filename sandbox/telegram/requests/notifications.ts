@@ -28,7 +28,7 @@ export const notificationRequests = {
       chat_id: chat.id,
       notification_settings: chat.record.notification_settings,
     });
-    account.chatMoved(chat); // folders may leave muted chats out
+    account.chatMoved(chat); // folders may exclude muted chats
     return ok;
   },
 

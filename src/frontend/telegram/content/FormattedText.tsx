@@ -12,7 +12,7 @@ type MentionHandler = (userId: number) => void;
 
 export interface FormattedTextProps {
   text: TextWithEntities;
-  /** Without it, mentions are coloured but cannot be pressed. */
+  /** Without it, mentions are coloured but not clickable. */
   onMentionClick?: MentionHandler;
 }
 
@@ -30,7 +30,7 @@ const WRAPPERS: Record<TextStyle, (content: ReactNode) => ReactNode> = {
   pre: asCode,
 };
 
-/** What lets a piece of running text be pressed like a link. */
+/** Props that make inline text clickable like a link. */
 function pressable(onPress: () => void): ComponentProps<'span'> {
   return {
     role: 'link',
@@ -40,7 +40,7 @@ function pressable(onPress: () => void): ComponentProps<'span'> {
   };
 }
 
-/** One segment, before its styles. */
+/** Renders one segment without its styles. */
 function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): ReactNode {
   const { text } = segment;
   switch (segment.kind) {
@@ -96,12 +96,15 @@ function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): R
   }
 }
 
-/** A text with its entities, inline. Line breaks and direction are for the element around it (`textContent`). */
+/**
+ * A text with its entities, inline. The surrounding element (`textContent`) handles line breaks and
+ * direction.
+ */
 export function FormattedText({ text, onMentionClick }: FormattedTextProps) {
   const segments = useMemo(() => formattedTextSegments(text), [text]);
   if (!text?.text) return null;
   return segments.map((segment, index) => (
-    // With the text in the key, a spoiler whose words were edited is covered again.
+    // With the text in the key, a spoiler is hidden again after an edit.
     // biome-ignore lint/suspicious/noArrayIndexKey: segments have no identity but their place
     <Fragment key={`${index}:${segment.text}`}>
       {segment.styles.reduceRight<ReactNode>(

@@ -5,11 +5,11 @@ import styles from './LinkConfirmDialog.module.css';
 export interface LinkConfirmDialogProps {
   url: string;
   onCancel: () => void;
-  /** The caller opens the address itself. */
+  /** Called when the user confirms; the caller opens the link. */
   onOpen: () => void;
 }
 
-/** Shows where a link really leads; the parsed form spells out look-alike letters. */
+/** Shows where a link really leads; the parsed URL reveals look-alike letters. */
 export function LinkConfirmDialog({ url, onCancel, onOpen }: LinkConfirmDialogProps) {
   return (
     <ConfirmDialog

@@ -4,13 +4,13 @@ export interface NoticeSnackbarProps {
   open: boolean;
   message: string | null | undefined;
   severity: 'error' | 'warning' | 'info';
-  /** The time is over, or the close button was pressed. */
+  /** Called when the time is up or the close button was clicked. */
   onClose: () => void;
 }
 
 const NOTICE_DURATION_MS = 6000;
 
-/** A passing notice of the conversation. A new message gets its full time. */
+/** A temporary notice in the conversation. Each new message is shown for the full time. */
 export function NoticeSnackbar({ open, message, severity, onClose }: NoticeSnackbarProps) {
   return (
     <Snackbar

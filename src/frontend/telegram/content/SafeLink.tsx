@@ -7,7 +7,7 @@ import { isDeceptiveLinkText } from './linkSafety';
 
 export interface SafeLinkProps {
   url: string;
-  /** What the user reads as the link. */
+  /** The visible text of the link. */
   displayText: string;
   className?: string;
   children: ReactNode;
@@ -15,7 +15,9 @@ export interface SafeLinkProps {
 
 const MIDDLE_BUTTON = 1;
 
-/** A link that asks first when its text may mislead. An address of an unsafe scheme stays plain text. */
+/**
+ * A link that asks for confirmation if its text may mislead. A URL with an unsafe scheme stays plain text.
+ */
 export function SafeLink({ url, displayText, className, children }: SafeLinkProps) {
   const [isAsking, setAsking] = useState(false);
   if (!isLinkAddress(url)) return children;

@@ -2,10 +2,10 @@ import { type KeyboardEvent, type ReactNode, type SyntheticEvent, useState } fro
 import { classNames } from '../../foundation/ui';
 import styles from './FormattedText.module.css';
 
-/** Text that stays covered until it is pressed. */
+/** Text that stays hidden until it is clicked. */
 export function Spoiler({ children }: { children: ReactNode }) {
   const [isRevealed, setRevealed] = useState(false);
-  // The press that uncovers a link must not also follow it.
+  // The click that reveals a link must not also open it.
   const reveal = (event: SyntheticEvent) => {
     event.preventDefault();
     event.stopPropagation();

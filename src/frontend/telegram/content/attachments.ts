@@ -7,7 +7,7 @@ import type { SendRight, SendRights } from './sendRights';
 
 export type { ComposerAttachment };
 
-/** What leaves in one request. */
+/** The attachments that are sent in one request. */
 export type AttachmentBatch =
   { kind: 'single'; file: ComposerAttachment } | { kind: 'album'; files: ComposerAttachment[] };
 
@@ -18,12 +18,12 @@ interface KindRule {
   inputContent(file: Td.inputFileLocal$Input, caption: Td.formattedText): Td.InputMessageContent$Input;
 }
 
-/** Sets fields to null, which TDLib reads as "none" though its declarations leave no room for it. */
+/** Sets fields to null, which TDLib accepts as "none" although its types do not allow it. */
 function withNulls(content: Td.InputMessageContent$Input, ...fields: string[]): Td.InputMessageContent$Input {
   return { ...Object.fromEntries(fields.map((field) => [field, null])), ...content };
 }
 
-/** Telegram measures what is left at 0 by itself, but for videos. */
+/** Telegram determines values of 0 by itself, except for videos. */
 const UNMEASURED_PICTURE = {
   added_sticker_file_ids: [],
   width: 0,
@@ -97,7 +97,10 @@ const KINDS: Record<AttachmentKind, KindRule> = {
 };
 const ALL_KINDS = Object.keys(KINDS) as AttachmentKind[];
 
-/** The kinds that may share an album, in the order in which they are sent. Animations and voice notes share none. */
+/**
+ * The kinds that may share an album, in the order in which they are sent. Animations and voice notes are sent
+ * alone.
+ */
 const ALBUM_GROUPS: readonly (readonly AttachmentKind[])[] = [['photo', 'video'], ['audio'], ['document']];
 const ALBUM_MAX_FILES = 10;
 
@@ -156,7 +159,7 @@ export function canSendAnyMedia(rights: SendRights): boolean {
 }
 
 export function splitAttachmentsBySendRights(attachments: readonly ComposerAttachment[], rights: SendRights) {
-  // Telegram itself judges voice notes, which have a right of their own.
+  // Telegram itself checks voice notes, which have a separate permission.
   const isAllowed = ({ fileType, voice }: ComposerAttachment) =>
     Boolean(voice) || canSendAttachmentKind(rights, fileType);
   return { allowed: attachments.filter(isAllowed), blocked: attachments.filter((file) => !isAllowed(file)) };

@@ -3,7 +3,7 @@ import { parseRecord } from '../../../shared/records';
 import type { ChatSummary } from '../../../shared/telegram-records';
 import { DAY_SECONDS } from '../../../shared/time-units';
 
-/** A row of a chat list, or of a workspace's, which keeps no drafts. */
+/** A row of the chat list, or of a workspace's list, which stores no drafts. */
 type Summary = Omit<ChatSummary, 'draftJson'> & Partial<Pick<ChatSummary, 'draftJson'>>;
 
 export type SummaryType = Partial<Pick<ChatSummary, 'chatType' | 'chatTypeMeta'>>;
@@ -16,7 +16,7 @@ function finiteOrZero(value: string | null | undefined): number {
   return Number.isFinite(number) ? number : 0;
 }
 
-/** A summary also knows whether its supergroup is a forum, which TDLib's own chat type does not tell. */
+/** A summary also knows whether its supergroup is a forum, which TDLib's chat type does not include. */
 export function chatTypeFromSummary({
   chatType,
   chatTypeMeta: meta,
@@ -44,7 +44,7 @@ export function chatListFromKey(key: string): Td.ChatList {
   return { _: 'chatListFolder', chat_folder_id: finiteOrZero(key.slice(FOLDER_KEY_PREFIX.length)) };
 }
 
-/** Undoes how the mirror stores a last message: as its words, or as its type in brackets. */
+/** Reverses how the mirror stores a last message: as its text, or as its type in brackets. */
 export function contentFromStoredText(text: string | null | undefined): Td.MessageContent | undefined {
   if (text === null || text === undefined) return undefined;
   const fileName = /^\[messageDocument\] (.+)$/s.exec(text)?.[1];
@@ -77,8 +77,8 @@ function lastMessageOf(summary: Summary, chatId: number) {
 }
 
 /**
- * A summary in the shape of TDLib's chat, for the views that draw either. It has only the fields that a
- * row needs: read the chat itself before changing anything that starts from its current state.
+ * Converts a summary to TDLib's chat, for views that accept either. It has only the fields that a
+ * row needs: read the chat itself before changing anything based on its current state.
  */
 export function chatFromSummary(summary: Summary): Td.chat {
   const id = finiteOrZero(summary.chatId);

@@ -2,12 +2,12 @@ import type * as Td from 'tdlib-types';
 import { plainFileName } from '../../../shared/attachment-kinds';
 import { pollPreviewText } from './polls';
 
-/** Where a message is shown in one line: a chat's row, a topic's row, a reply's strip, a search result. */
+/** Where a message is shown in one line: a chat's row, a topic's row, a reply preview, a search result. */
 export type WordingPlace = 'list' | 'topic' | 'reply' | 'search';
 
 type ContentType = Td.MessageContent['_'];
 
-/** A content rebuilt from stored text has its type and little else, so every field may be missing. */
+/** Content rebuilt from stored text has little more than its type, so every field may be missing. */
 type Wording<Content> = string | ((content: Partial<Content>, chatType?: Td.ChatType) => string);
 
 type WordingTable = {
@@ -27,12 +27,12 @@ function sharingLine({
 }: {
   new_has_protected_content?: boolean;
 }): string {
-  // Stored text does not tell which way the switch went.
+  // Stored text does not include whether sharing was enabled or disabled.
   if (isProtected === undefined) return '🔒 Sharing setting changed';
   return isProtected ? '🔒 Sharing disabled' : '🔓 Sharing enabled';
 }
 
-/** What each place says of a content that has no wording there. */
+/** The fallback of each place for content without a wording there. */
 const UNWORDED: Record<WordingPlace, string> = {
   list: '(Unsupported Message Type)',
   topic: '',
@@ -153,7 +153,7 @@ const WORDINGS: WordingTable = {
   messageWebAppDataSent: { list: '🌐 Web App Data Sent' },
 };
 
-/** One line that stands for a message's content in the given place. */
+/** A one-line description of a message's content for the given place. */
 export function contentWording(
   content: Td.MessageContent | null | undefined,
   place: WordingPlace,

@@ -22,7 +22,7 @@ function tagsOf(type: Td.TextEntityType): Tags | undefined {
 }
 
 export function formattedTextToHtml(formatted: TextWithEntities): string {
-  // Both by position in the text.
+  // Both are indexed by position in the text.
   const openings: string[] = [];
   const closings: string[] = [];
   for (const { start, end, type } of entityRanges(formatted)) {
@@ -38,7 +38,7 @@ export function formattedTextToHtml(formatted: TextWithEntities): string {
   return html.replaceAll('\n', '<br>');
 }
 
-/** Copies a message's text or caption; with formatting, also as HTML for programs that take it. */
+/** Copies a message's text or caption; formatted text is also copied as HTML for programs that support it. */
 export async function copyMessageText(message: MessageWithContent, withFormatting: boolean): Promise<void> {
   const formatted = formattedTextOrCaption(message);
   if (!formatted?.text) return;

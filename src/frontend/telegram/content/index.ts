@@ -1,4 +1,4 @@
-/** What messages say: typed text on its way out, and received text as previews, segments and links. */
+/** The content of messages: parsing typed text, and showing received text as previews, segments and links. */
 export {
   type AttachmentBatch,
   attachmentFromPath,

@@ -10,10 +10,10 @@ const normalHost = ({ hostname }: URL) =>
     .replace(/\.$/, '')
     .replace(/^www\./, '');
 
-/** Letters of other scripts can pass for those of a well-known host. */
+/** Letters of other scripts can imitate a well-known host. */
 const hasPunycodeLabel = ({ hostname }: URL) => /(?:^|\.)xn--/i.test(hostname);
 
-/** Whether a link's text may mislead about where it leads, so that the user is asked first. */
+/** Whether a link's text may mislead about its target, so that the user must confirm. */
 export function isDeceptiveLinkText(displayText: string, url: string): boolean {
   const shown = displayText.trim();
   const target = parseTarget(url);
@@ -25,7 +25,7 @@ export function isDeceptiveLinkText(displayText: string, url: string): boolean {
   return normalHost(claimed) !== normalHost(target) || claimed.port !== target.port;
 }
 
-/** A preview card opens without asking only when the message shows a link to the same place. */
+/** A preview card opens without confirmation only when the message shows a link to the same place. */
 export function linkPreviewNeedsConfirm(text: TextWithEntities, previewUrl: string): boolean {
   return !formattedTextSegments(text).some(
     (segment) => segment.kind === 'link' && !isDeceptiveLinkText(segment.text, previewUrl),

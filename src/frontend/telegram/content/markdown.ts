@@ -1,12 +1,12 @@
 import type * as Td from 'tdlib-types';
 
 interface MarkdownForm {
-  /** Captures the inner text, and after it a link's address. */
+  /** Captures the inner text, followed by the URL for links. */
   pattern: RegExp;
   entity(address: string): Td.TextEntityType;
 }
 
-/** Where two forms begin at one place, the earlier one wins. */
+/** If two forms begin at the same position, the earlier one in this list wins. */
 const FORMS: readonly MarkdownForm[] = [
   { pattern: /```\n?([\s\S]+?)\n?```/y, entity: () => ({ _: 'textEntityTypePre' }) },
   { pattern: /`([^`\n]+)`/y, entity: () => ({ _: 'textEntityTypeCode' }) },
@@ -46,7 +46,7 @@ export function parseComposerMarkdown(raw: string): Td.formattedText {
   return { _: 'formattedText', text, entities };
 }
 
-/** A text as it stands, without entities. */
+/** Wraps plain text without entities. */
 export function plainFormattedText(text: string): Td.formattedText {
   return { _: 'formattedText', text, entities: [] };
 }

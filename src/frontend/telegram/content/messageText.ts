@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { formattedTextOfMessage } from '../media';
 
-/** A message as far as its words go. */
+/** The part of a message that its text is read from. */
 export type MessageWithContent = { content?: Td.MessageContent | null } | null | undefined;
 
 const CAPTIONED_TYPES: ReadonlySet<string> = new Set([
@@ -16,7 +16,7 @@ const CAPTIONED_TYPES: ReadonlySet<string> = new Set([
   'messageVenue',
 ]);
 
-/** The text or caption of the contents whose words can be copied. */
+/** The text or caption of content that can be copied. */
 export function formattedTextOrCaption(message: MessageWithContent): Td.formattedText | undefined {
   const type = message?.content?._ ?? '';
   return type === 'messageText' || CAPTIONED_TYPES.has(type) ? formattedTextOfMessage(message) : undefined;
@@ -26,7 +26,7 @@ export function messageTextOrCaption(message: MessageWithContent): string {
   return formattedTextOrCaption(message)?.text ?? '';
 }
 
-/** What the editor starts from when the message is edited. */
+/** The initial text of the editor when the message is edited. */
 export function editableMessageText(message: MessageWithContent): string {
   return messageTextOrCaption(message);
 }

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 
-/** A poll as any recent version of TDLib describes it. */
+/** A poll in the format of any recent TDLib version. */
 export interface PollSource {
   question?: string | { text?: string };
   options?: readonly Partial<Td.pollOption>[];
@@ -20,7 +20,7 @@ export interface PollSource {
 }
 
 export interface PollOptionViewModel {
-  /** The position in Telegram's list of options, by which a vote names it. */
+  /** The position in Telegram's list of options, which identifies the option in a vote. */
   index: number;
   text: string;
   voterCount: number;
@@ -32,7 +32,7 @@ export interface PollOptionViewModel {
 
 export interface PollViewModel {
   question: string;
-  /** In the order in which they are shown. */
+  /** In display order. */
   options: PollOptionViewModel[];
   totalVoterCount: number;
   isAnonymous: boolean;
@@ -40,11 +40,11 @@ export interface PollViewModel {
   isQuiz: boolean;
   allowsMultipleAnswers: boolean;
   allowsRevoting: boolean;
-  /** Indexes of a quiz's right options, once Telegram has told them. */
+  /** Indexes of a quiz's correct options, once Telegram has revealed them. */
   correctOptionIds: readonly number[];
   explanation: string;
   hasVoted: boolean;
-  /** A vote is on its way. */
+  /** A vote for this option is being sent. */
   isBeingChosen: boolean;
 }
 
@@ -57,7 +57,7 @@ export function pollPreviewText(poll: PollSource | null | undefined): string {
   return `📊 ${pollQuestionText(poll).trim() || 'Poll'}`;
 }
 
-/** The poll's own order where it names every option exactly once. */
+/** The poll's own order if it contains every option exactly once. */
 function optionOrder({ options = [], option_order: order }: PollSource): readonly number[] {
   const indexes = options.map((_option, index) => index);
   return order?.length === indexes.length && indexes.every((index) => order.includes(index))

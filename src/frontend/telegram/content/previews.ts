@@ -19,7 +19,7 @@ export function lastMessagePreview({ type, last_message }: PreviewedChat): strin
   return last_message?.content ? contentWording(last_message.content, 'list', type) : '(No Last Message)';
 }
 
-/** The words of a draft; empty for a draft of anything but text. */
+/** The text of a draft; empty for drafts without text. */
 export function draftText(draft: Td.draftMessage | null | undefined): string {
   const content = draft?.input_message_text;
   return content?._ === 'inputMessageText' ? (content.text?.text ?? '') : '';

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import { isLinkAddress, withScheme } from '../../../shared/web-address';
 import { entityRanges, type TextWithEntities } from './entityRanges';
 
-/** The order of every style list; the first is drawn outermost. */
+/** The order of every style list; the first is the outermost element. */
 const STYLE_ORDER = ['bold', 'italic', 'underline', 'strike', 'spoiler', 'code', 'pre'] as const;
 
 export type TextStyle = (typeof STYLE_ORDER)[number];
@@ -25,7 +25,7 @@ type SegmentMeaning =
   | { kind: 'link'; url: string }
   | { kind: 'customEmoji'; customEmojiId: string };
 
-/** A piece of text with one meaning and one set of styles. */
+/** A piece of text with a single meaning and set of styles. */
 export type TextSegment = SegmentMeaning & { text: string; styles: TextStyle[] };
 
 interface StyleRange {
@@ -38,7 +38,7 @@ const PLAIN_MENTION = /@[A-Za-z]\w{4,31}/g;
 
 const linkTo = (url: string) => (isLinkAddress(url) ? ({ kind: 'link', url } as const) : undefined);
 
-/** What an entity makes of the text that it covers; undefined leaves that text ordinary. */
+/** The meaning that an entity gives its text; undefined for ordinary text. */
 function meaningOf(type: Td.TextEntityType, text: string): SegmentMeaning | undefined {
   switch (type._) {
     case 'textEntityTypeMention':
@@ -64,13 +64,13 @@ function meaningOf(type: Td.TextEntityType, text: string): SegmentMeaning | unde
   }
 }
 
-/** The styles that touch the stretch anywhere. */
+/** The styles that apply anywhere within the range. */
 function stylesWithin(ranges: readonly StyleRange[], start: number, end: number): TextStyle[] {
   const touching = ranges.filter((range) => range.start < end && range.end > start);
   return STYLE_ORDER.filter((style) => touching.some((range) => range.style === style));
 }
 
-/** Cuts a stretch wherever its styles change. */
+/** Splits a range wherever its styles change. */
 function styledRuns(ranges: readonly StyleRange[], start: number, end: number) {
   const innerCuts = ranges
     .flatMap((range) => [range.start, range.end])
@@ -86,7 +86,7 @@ function styledRuns(ranges: readonly StyleRange[], start: number, end: number) {
   return runs;
 }
 
-/** Appends one styled run, with the usernames in it as mentions even where Telegram has marked none. */
+/** Appends one styled run. Usernames in it become mentions even where Telegram has marked none. */
 function splitPlainMentions(output: TextSegment[], text: string, styles: TextStyle[]): void {
   let position = 0;
   const appendPlainUpTo = (end: number) => {
@@ -102,7 +102,10 @@ function splitPlainMentions(output: TextSegment[], text: string, styles: TextSty
   appendPlainUpTo(text.length);
 }
 
-/** Styles may overlap freely. Of two overlapping meanings the earlier holds, and at one start the longer. */
+/**
+ * Styles may overlap freely. Of two overlapping meanings the earlier wins; if both start together, the
+ * longer.
+ */
 export function formattedTextSegments(formatted: TextWithEntities): TextSegment[] {
   const text = formatted?.text ?? '';
   if (!text) return [{ kind: 'plain', text, styles: [] }];

@@ -1,6 +1,8 @@
 import { type MessageWithContent, messageTextOrCaption } from './messageText';
 
-/** The history of an upgraded group holds two chats, whose ids can be equal and say nothing of their order. */
+/**
+ * The history of an upgraded group combines two chats, whose message ids may collide and can't be compared.
+ */
 interface Identified {
   id: number;
   chat_id?: number;
@@ -15,12 +17,12 @@ export function sortMessagesById<Message extends Identified>(messages: readonly 
   );
 }
 
-/** The words of the messages, oldest first, with an empty line between them. */
+/** The texts of the messages, oldest first, separated by an empty line. */
 export function selectedMessagesText(messages: readonly (Identified & MessageWithContent)[]): string {
   return sortMessagesById(messages).map(messageTextOrCaption).filter(Boolean).join('\n\n');
 }
 
-/** Removes a group that is wholly selected, and completes any other. */
+/** Deselects a group that is fully selected; otherwise selects all of it. */
 export function toggleMessagesInSelection<Message extends Identified>(
   selected: Message[],
   group: readonly Message[],

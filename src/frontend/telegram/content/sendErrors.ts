@@ -19,7 +19,7 @@ const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
   USER_BANNED_IN_CHANNEL: "You're banned from sending messages here.",
 };
 
-/** Words Telegram's refusal of a message; one that is not known is shown as it came. */
+/** The message shown for Telegram's refusal to send; unknown errors are shown unchanged. */
 export function describeSendError(error: { message?: string | null } | null | undefined): string {
   const message = error?.message;
   if (!message) return 'Message failed to send.';

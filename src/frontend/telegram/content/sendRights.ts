@@ -36,7 +36,7 @@ function intersectSendRights(first: SendRights, second: SendRights): SendRights 
 
 type ChatWithRights = { type?: Td.ChatType; permissions?: Permissions } | null | undefined;
 
-/** `status` is the user's own in the group: undefined while it loads, null when there is none. */
+/** `status` is the user's own in the group: undefined while it loads, null if there is none. */
 export function effectiveSendRights(
   chat: ChatWithRights,
   status: Td.ChatMemberStatus | null | undefined,
@@ -62,7 +62,7 @@ export function effectiveSendRights(
 }
 
 export interface PollCreationCapability {
-  /** The poll entry is offered at all. */
+  /** Whether the poll option is shown at all. */
   visible: boolean;
   canCreate: boolean;
   /** The poll must be anonymous. */

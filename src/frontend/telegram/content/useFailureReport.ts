@@ -3,10 +3,10 @@ import { logFailure } from '../../foundation/observability';
 import { ToastContext } from '../../foundation/ui';
 import { refusalSentence } from '../data';
 
-/** Makes the handler of one kind of failure: `logLine` is for the log, `title` for the user. */
+/** Creates an error handler: `logLine` is for the log, `title` for the user. */
 export type ReportFailure = (logLine: string, title: string) => (error: unknown) => void;
 
-/** Reports failed changes as toasts, which outlive the menu, dialog or panel that started the change. */
+/** Reports failed changes as toasts, which stay visible after the menu, dialog or panel has closed. */
 export function useFailureReport(): ReportFailure {
   const toasts = useContext(ToastContext);
   return useCallback(

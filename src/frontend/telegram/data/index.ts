@@ -1,4 +1,4 @@
-/** The page's way to Telegram: requests, updates, files, and what is kept of them. */
+/** The page's access to Telegram: requests, updates, files, and caches. */
 export * from './calls/chatRequests';
 export * from './calls/folderRequests';
 export * from './calls/hydrateUsersGuarded';

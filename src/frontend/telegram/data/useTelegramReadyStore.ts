@@ -1,7 +1,7 @@
 import { createStore } from '../../foundation/stores';
 
 interface TelegramReadyState {
-  /** The account's start-up has reported that Telegram can be used. */
+  /** Whether Telegram can be used, as reported by the account's start-up. */
   telegramReady: boolean;
   setTelegramReady(telegramReady: boolean): void;
 }

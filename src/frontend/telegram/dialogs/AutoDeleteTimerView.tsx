@@ -12,22 +12,22 @@ const AUTO_DELETE_PRESETS = [
 ];
 
 export interface AutoDeleteTimerViewProps {
-  /** Seconds. One that is no preset is saved unchanged unless another is chosen. */
+  /** Seconds. A value that is not a preset is kept unless another one is chosen. */
   currentTime: number;
-  /** The close button, Escape or a press outside. */
+  /** Called by the close button, Escape or a click outside. */
   onBack: () => void;
   /** `onBack` unless given. */
   onCancel?: () => void;
   onSave?: (seconds: number) => void;
   /** False while `currentTime` is not known to be the chat's. */
   canSave?: boolean;
-  /** The host's request is under way. */
+  /** The caller's request is running. */
   isSaving?: boolean;
-  /** Why it failed. */
+  /** Why the request failed. */
   error?: string | null;
 }
 
-/** The dialog that picks a chat's auto-delete time; open for as long as it is mounted. */
+/** A dialog to choose a chat's auto-delete time; open as long as it is mounted. */
 export function AutoDeleteTimerView({
   currentTime,
   onBack,

@@ -12,11 +12,11 @@ export interface ClearHistoryDialogProps extends DeletionProps {
   otherUserName?: string;
   /** Seconds. */
   messageAutoDeleteTime?: number;
-  /** Offers the way to the auto-delete timer. */
+  /** Shows a link to the auto-delete timer. */
   onSetAutoDeleteTime?: (seconds: number) => void;
 }
 
-/** Every opening starts afresh, with nothing ticked. */
+/** The state is reset at each opening, with nothing ticked. */
 export function ClearHistoryDialog(props: ClearHistoryDialogProps) {
   return props.isOpen ? <ClearHistory {...props} /> : null;
 }

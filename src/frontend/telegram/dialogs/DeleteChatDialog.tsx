@@ -8,13 +8,13 @@ export interface DeleteChatDialogProps extends DeletionProps {
   isBot: boolean;
 }
 
-/** Every opening starts afresh, with nothing ticked. */
+/** The state is reset at each opening, with nothing ticked. */
 export function DeleteChatDialog(props: DeleteChatDialogProps) {
   return props.isOpen ? <DeleteChat {...props} /> : null;
 }
 
 function DeleteChat({ onConfirm, isBot, ...dialog }: DeleteChatDialogProps) {
-  // Kept apart: the partner may turn out to be a bot after a box was ticked.
+  // Separate states: the partner may turn out to be a bot after a box was ticked.
   const [revoke, setRevoke] = useState(false);
   const [blockBot, setBlockBot] = useState(false);
   return (

@@ -2,20 +2,20 @@ import type { ReactNode } from 'react';
 import { Dialog } from '../../foundation/ui';
 import styles from './dialogs.module.css';
 
-/** What the dialogs that delete messages ask of their host. */
+/** The shared props of the dialogs that delete messages. */
 export interface DeletionProps {
   isOpen: boolean;
   onClose: () => void;
   chatTitle: string;
-  /** The host's request is under way: everything is disabled. */
+  /** The caller's request is running: everything is disabled. */
   isConfirming?: boolean;
-  /** Why it failed. */
+  /** Why the request failed. */
   error?: string | null;
 }
 
 interface DeletionDialogProps extends DeletionProps {
   title: string;
-  /** The question up to the chat's title. */
+  /** The part of the question before the chat's title. */
   question: string;
   onDelete: () => void;
   children: ReactNode;

@@ -16,7 +16,7 @@ import { useTelegramAction } from './useTelegramAction';
 export interface LeaveGroupViewProps {
   chat: Td.chat;
   onClose(): void;
-  /** The user has left. The chat is closed by itself, unless this keeps it. */
+  /** Called after the user has left. Without it, the chat is closed. */
   onLeft?: () => void;
   keepsChatOpen?: boolean;
 }
@@ -24,7 +24,7 @@ export interface LeaveGroupViewProps {
 const PAIR_AVATAR_PX = 56;
 const ROW_AVATAR_PX = 40;
 
-/** Asks before the user leaves a group or channel, and lets its owner appoint another first. */
+/** Asks for confirmation before leaving a group or channel; an owner can appoint another owner first. */
 export function LeaveGroupView(props: LeaveGroupViewProps) {
   const { status, loading } = useOwnChatStatus(props.chat);
   return loading ? null : <LeaveQuestion {...props} isOwner={status?._ === 'chatMemberStatusCreator'} />;
@@ -45,7 +45,7 @@ function LeaveQuestion({
   const leaving = useTelegramAction(
     async () => {
       await leaveGroup(chat.id);
-      // Here, since the row or panel that has asked may be gone with the chat.
+      // Called here, since the row or panel that opened this may have been removed with the chat.
       onLeft?.();
       if (!keepsChatOpen && useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
     },
@@ -53,7 +53,7 @@ function LeaveQuestion({
   );
   const isHeld = useHold(leaving.busy);
 
-  // In a basic group Telegram tells no successor.
+  // Telegram reports no successor for a basic group.
   const isTransferable = owns && chat.type._ === 'chatTypeSupergroup';
   const { value: members = [] } = useFollow(isTransferable ? chat.id : null, {
     read: () => readPossibleOwners(chat),
@@ -70,7 +70,7 @@ function LeaveQuestion({
         onBack={() => setAppointing(false)}
         onClose={onClose}
         onAppointed={() => {
-          // Should the leave fail now, it is tried again as a plain member's.
+          // If leaving fails now, the next attempt is that of an ordinary member.
           setTransferred(true);
           setAppointing(false);
           leaving.run();
@@ -151,7 +151,7 @@ interface AppointOwnerProps {
   members: readonly Td.user[];
   onBack(): void;
   onClose(): void;
-  /** Telegram has agreed. */
+  /** Called once Telegram has accepted. */
   onAppointed(): void;
 }
 

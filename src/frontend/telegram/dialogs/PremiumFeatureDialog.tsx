@@ -3,7 +3,7 @@ import { Button, Dialog, Text } from '../../foundation/ui';
 import { PREMIUM_PROMPTS, useIsTelegramPremium, usePremiumPromptStore } from '../preferences';
 import styles from './PremiumFeatureDialog.module.css';
 
-/** Explains the Telegram limit or Premium feature that `usePremiumPromptStore` names. It offers no purchase. */
+/** Explains the Telegram limit or Premium feature set in `usePremiumPromptStore`. It offers no purchase. */
 export function PremiumFeatureDialog() {
   const { activeFeature, hide } = usePremiumPromptStore();
   const isPremium = useIsTelegramPremium();

@@ -6,7 +6,7 @@ export interface DeleteChatChoice {
   blockBot: boolean;
 }
 
-/** Each call is a command of its own: a caller that must not delete twice guards itself. */
+/** Calls are not deduplicated: the caller must prevent a second deletion. */
 export async function runDeletePrivateChatWorkflow(
   chat: { id: number },
   { revoke, blockBot }: DeleteChatChoice,

@@ -1,4 +1,7 @@
-/** The questions before a chat is cleared, deleted or left, its timer and sharing switch, and the Premium prompt. */
+/**
+ * Confirmation before a chat is cleared, deleted or left, its timer and sharing setting, and the Premium
+ * prompt.
+ */
 export { AutoDeleteTimerView, type AutoDeleteTimerViewProps } from './AutoDeleteTimerView';
 export { ClearHistoryDialog, type ClearHistoryDialogProps } from './ClearHistoryDialog';
 export { DeletePrivateChatDialog } from './DeletePrivateChatDialog';

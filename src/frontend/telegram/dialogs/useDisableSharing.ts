@@ -20,7 +20,7 @@ export interface DisableSharingOption {
 
 type SharedChat = Pick<Td.chat, 'id' | 'type'> & Partial<Pick<Td.chat, 'has_protected_content'>>;
 
-/** An unknown partner counts as a person, and Telegram refuses the switch if that is wrong. */
+/** An unknown partner is treated as a person; Telegram refuses the change if that is wrong. */
 function useIsBot(userId: number | undefined): boolean {
   const { value: rows } = useFollow(userId, { read: () => readUsers(userId ? [userId] : []) });
   return parseRawJson<Td.user>(rows?.[0]?.rawJson)?.type?._ === 'userTypeBot';
@@ -32,7 +32,7 @@ export function useDisableSharing(chat: SharedChat | null | undefined): DisableS
   const given = chat?.has_protected_content ?? false;
   const [state, setState] = useState({ chatId, given, isProtected: given });
   if (state.chatId !== chatId || state.given !== given) setState({ chatId, given, isProtected: given });
-  // A refusal that comes after the user has moved on must not touch the next chat.
+  // A refusal that arrives after another chat was opened must not affect that chat.
   const show = (isProtected: boolean) =>
     setState((now) => (now.chatId === chatId ? { ...now, isProtected } : now));
   useTelegramUpdate('updateChatHasProtectedContent', chatId ? { chatId } : null, (update) =>

@@ -22,7 +22,7 @@ function waitText(seconds: number): string {
   return formatCount(Math.ceil(ms / MINUTE_MS), 'minute');
 }
 
-/** Why Telegram would refuse to hand anything over now; null when it would not, or has not said. */
+/** Why Telegram would refuse a transfer now; null if it would not, or if that is unknown. */
 function obstacleText(result: Td.CanTransferOwnershipResult | undefined): string | null {
   switch (result?._) {
     case 'canTransferOwnershipResultPasswordNeeded':
@@ -36,7 +36,10 @@ function obstacleText(result: Td.CanTransferOwnershipResult | undefined): string
   }
 }
 
-/** The choice of a new owner and the password for it. `onTransferred` runs only once Telegram has agreed. */
+/**
+ * The state for choosing a new owner and entering the password. `onTransferred` runs only after Telegram has
+ * accepted.
+ */
 export function useOwnershipTransfer(chatId: number, onTransferred: () => void) {
   const [selectedId, setSelectedId] = useState<number>();
   const [password, setPassword] = useState('');

@@ -11,15 +11,15 @@ import { refusalSentence } from '../data';
 
 interface TelegramActionOptions<Result> extends AsyncActionOptions<Result> {
   /**
-   * The titles of the toasts that tell the outcome to a user who has closed the dialog meanwhile. A success that is seen
-   * anyway needs none.
+   * The titles of the toasts that report the result if the dialog was closed meanwhile. A success that is
+   * visible anyway needs none.
    */
   done?: string;
   failed: ReactNode;
   describeError?(error: unknown): string;
 }
 
-/** What a dialog asks of Telegram, which may answer only after the dialog was closed. */
+/** A request started by a dialog, whose response may arrive after the dialog was closed. */
 export function useTelegramAction<Args extends unknown[], Result>(
   action: (...args: Args) => Result | Promise<Result>,
   { done, failed, describeError = refusalSentence, ...options }: TelegramActionOptions<Result>,

@@ -10,8 +10,8 @@ const OLDEST_EMOJI = '😀';
 const WIDTH_TOLERANCE = 0.1;
 
 /**
- * Tells whether the system's font has an emoji, by the first one of each version of the standard: what it lacks
- * comes out as a narrow box or falls into several glyphs. Where nothing can be measured, all are offered.
+ * Detects whether the system's font supports an emoji, tested with the first one of each Unicode version:
+ * missing ones are drawn as a narrow box or as several glyphs. If measuring is not possible, all are offered.
  */
 function createFontCheck(): (version: string, emoji: string) => boolean {
   const canvas = typeof OffscreenCanvas === 'undefined' ? null : new OffscreenCanvas(1, 1).getContext('2d');

@@ -3,18 +3,18 @@ import { clamp } from '../../../shared/clamp';
 import { parseAddress } from '../../../shared/web-address';
 import { fileUrlToPath } from '../../foundation/avatars';
 
-/** The path behind a `local-file` address; undefined for any other address. */
+/** The path in a `local-file` URL; undefined for any other URL. */
 export function localFileUrlToPath(url: string): string | undefined {
   const address = parseAddress(url);
   if (address?.protocol !== 'local-file:') return undefined;
-  // "/C:/…" is how an address writes a Windows path.
+  // URLs write a Windows path as "/C:/…".
   return address.searchParams.get('path')?.replace(/^\/(?=[a-z]:)/i, '') || fileUrlToPath(address.pathname);
 }
 
-/** The Web Mercator tile that holds a place. */
+/** The URL of the Web Mercator tile that contains a location. */
 export function mapTileUrl(latitude: number, longitude: number, zoom: number): string {
   const tilesAcross = 2 ** zoom;
-  // The poles and the date line lie on or beyond the map's edge.
+  // The poles and the date line are on or beyond the map's edge.
   const tileAt = (fraction: number) => String(clamp(Math.floor(fraction * tilesAcross), 0, tilesAcross - 1));
   const northing = Math.asinh(Math.tan((latitude * Math.PI) / 180));
   return buildValues.mapTileUrl

@@ -6,7 +6,7 @@ type Message = { content?: Td.MessageContent | null } | null | undefined;
 
 export interface MediaFileRef {
   fileId: number;
-  /** Present only once the download has completed. */
+  /** Set only once the download has completed. */
   localPath?: string;
 }
 
@@ -23,7 +23,7 @@ export interface LinkPreviewInfo {
   photo?: MediaFileRef;
 }
 
-/** The longer side, in pixels, from which a photo size looks sharp as a tile. */
+/** The minimum length of a photo's longer side, in pixels, to look sharp as a tile. */
 const THUMBNAIL_MIN_SIDE_PX = 320;
 const BADGE_MAX_LETTERS = 4;
 
@@ -54,16 +54,16 @@ const AUDIO_MIME_TYPES = new Set([
   'audio/x-flac',
 ]);
 
-/** The contents that carry a file, in one shape. */
+/** The common shape of all content that has a file. */
 interface Media {
   file?: Td.file;
   name?: string;
   size?: number;
   /** Seconds. */
   duration?: number;
-  /** The name from which an extension badge is made. */
+  /** The file name, whose extension is shown as a badge. */
   fileName?: string;
-  /** What a tile shows of a moving picture. */
+  /** The still image that a tile shows for a video or animation. */
   thumbnail?: Td.thumbnail;
   minithumbnail?: Td.minithumbnail;
 }
@@ -151,7 +151,7 @@ export function isPicture(message: Message): boolean {
   return content?._ === 'messagePhoto';
 }
 
-/** The file that can be copied or saved: a sticker has one too. */
+/** The file that can be copied or saved, including that of a sticker. */
 export function mainFileIdOfMessage(message: Message): number | undefined {
   const content = message?.content;
   return content?._ === 'messageSticker' ? content.sticker?.sticker?.id : mediaOf(message).file?.id;
@@ -197,17 +197,17 @@ export function fileExtensionBadge(message: Message): string | undefined {
   return extension && extension.length <= BADGE_MAX_LETTERS ? extension.toUpperCase() : undefined;
 }
 
-/** Bytes; 0 for a photo and where it is not known. */
+/** Bytes; 0 for a photo and if unknown. */
 export function mediaFileSize(message: Message): number {
   return mediaOf(message).size ?? 0;
 }
 
-/** Seconds; 0 for what has no duration to show. */
+/** Seconds; 0 for content without a duration. */
 export function mediaDuration(message: Message): number {
   return mediaOf(message).duration ?? 0;
 }
 
-/** The text of a text message, or the caption of any content that has one. */
+/** The text of a text message, or the caption of other content. */
 export function formattedTextOfMessage(message: Message): Td.formattedText | undefined {
   const content = message?.content;
   if (content?._ === 'messageText') return content.text;
@@ -222,7 +222,7 @@ function firstAddress(formatted: Td.formattedText | undefined): string | undefin
   return undefined;
 }
 
-/** The message's first link, with what Telegram's preview says. */
+/** The message's first link, with the data of Telegram's preview. */
 export function messageLinkPreview(message: Message): LinkPreviewInfo | undefined {
   const preview = message?.content?._ === 'messageText' ? message.content.link_preview : undefined;
   const url = firstAddress(formattedTextOfMessage(message)) || preview?.display_url || preview?.url;
@@ -254,7 +254,7 @@ export const opensInMediaViewer = (message: Message) =>
 export const isPlayableAudio = (message: Message) =>
   isOfType(message, 'messageVoiceNote', 'messageAudio') || isAudioDocument(message);
 
-/** Joins two lists; of a message that both hold, the second list's copy stays. */
+/** Merges two lists; for messages in both, the second list's copy is kept. */
 export function mergeMessagesNewestFirst(
   first: readonly Td.message[],
   second: readonly Td.message[],

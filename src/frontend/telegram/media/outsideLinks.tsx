@@ -4,7 +4,7 @@ import { logFailureAs } from '../../foundation/observability';
 import { createStore } from '../../foundation/stores';
 import { Snackbar } from '../../foundation/ui';
 
-/** The schemes that the window passes on to the system. */
+/** The protocols that the window allows to open outside the program. */
 const OPENED_PROTOCOLS = ['https:', 'mailto:'];
 const NOTICE_DURATION_MS = 8000;
 
@@ -12,13 +12,13 @@ const useUnopenedLinkStore = createStore('account', (): { url: string | null } =
 
 const isOpened = (url: string) => OPENED_PROTOCOLS.includes(parseAddress(url)?.protocol ?? '');
 
-/** Opens a link outside the program, or tells the user that it is of a kind that isn't opened. */
+/** Opens a link outside the program, or shows a notice if its protocol is not allowed. */
 export function openLink(url: string): void {
   if (isOpened(url)) window.open(url, '_blank', 'noopener,noreferrer');
   else if (isLinkAddress(url)) useUnopenedLinkStore.setState({ url });
 }
 
-/** Tells of a pressed link that isn't opened, wherever it is in the page, and offers to copy it. */
+/** Shows a notice for a clicked link that can't be opened, anywhere in the page, and offers to copy it. */
 export function UnopenedLinkNotice() {
   const url = useUnopenedLinkStore((state) => state.url);
   useEffect(() => {

@@ -12,7 +12,7 @@ export const file = (id: number, path?: string): Sample<Td.file> => ({
 export const message = (id: number, content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {}) =>
   ({ id, chat_id: 1, date: id, content, ...fields }) as Td.message;
 
-/** Until the test ends, nothing is in view; returns the function that moves all watched elements in or out. */
+/** Until the test ends, nothing is in view; the returned function moves all watched elements in or out. */
 export function scriptVisibility(): (isIntersecting: boolean) => void {
   const watched = new Map<Element, (entries: object[]) => void>();
   vi.stubGlobal(

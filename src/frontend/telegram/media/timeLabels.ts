@@ -2,10 +2,10 @@ import { DAY_MS } from '../../../shared/time-units';
 import { formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
 import { useClock } from '../../foundation/kit';
 
-/** Up to this far from now, a weekday says enough. */
+/** Within this many days, a weekday is unambiguous. */
 const WEEKDAY_RANGE_DAYS = 7;
 
-/** The date of a list's row, as seen now: "03:07 PM" today, "Thursday" within a week, else "03/05/26". */
+/** The date in a list's row, relative to now: "03:07 PM" today, "Thursday" within a week, else "03/05/26". */
 export function formatListDateLabel(unixSeconds: number): string {
   const date = fromUnixTime(unixSeconds);
   const now = Date.now();
@@ -14,7 +14,7 @@ export function formatListDateLabel(unixSeconds: number): string {
   return formatDate(date, isNear ? 'weekday' : 'paddedNumeric', 'en-US');
 }
 
-/** The label of a date in a list, which changes as the days pass. */
+/** The label of a date in a list, updated as the days pass. */
 export function ListDate({ date }: { date: number }): string {
   return useClock(() => formatListDateLabel(date));
 }

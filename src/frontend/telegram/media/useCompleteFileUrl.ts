@@ -1,7 +1,7 @@
 import { useTelegramFileUrl } from '../../foundation/avatars';
 import type { MediaFileRef } from './messageMedia';
 
-/** Downloads a file and gives its address once all of it is there. No file asks for nothing. */
+/** Downloads a file and returns its URL once it is complete. Does nothing without a file. */
 export function useCompleteFileUrl(file: MediaFileRef | undefined): string | null {
   return useTelegramFileUrl(file?.fileId ?? 0, file?.localPath, { requireComplete: true });
 }

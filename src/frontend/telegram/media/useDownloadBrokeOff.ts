@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 
-/** Calls back when a download stops without its file, so that nothing goes on waiting for it. */
+/** Calls back when a download stops before the file is complete, so that nothing keeps waiting for it. */
 export function useDownloadBrokeOff(
   isDownloading: boolean,
   file: string | null | undefined,

@@ -2,7 +2,7 @@ import { useCallback, useState } from 'react';
 import type { TelegramFileOptions } from '../../foundation/avatars';
 import { type TelegramFileState, useTelegramFile } from '../data';
 
-/** The file of a video or animation, together with what its element has made of it. */
+/** The file of a video or animation, together with the state of its media element. */
 export interface MediaElementState
   extends Pick<TelegramFileState, 'url' | 'download' | 'canDownload' | 'isDownloading'> {
   isLoaded: boolean;
@@ -23,7 +23,7 @@ export function useMediaElementState(
     ...options,
     mode,
   });
-  // What the element reported counts only for the address that it had then.
+  // The element's reports apply only to the URL that it had at the time.
   const [loadedUrl, setLoadedUrl] = useState<string | null>();
   const [failedUrl, setFailedUrl] = useState<string | null>();
   const handleLoadedData = useCallback(() => {

@@ -4,21 +4,21 @@ import type { MediaFileRef } from './messageMedia';
 import { useDownloadBrokeOff } from './useDownloadBrokeOff';
 
 export interface SystemOpener {
-  /** Opens the file now, or as soon as its download completes, unless the caller has gone by then. */
+  /** Opens the file now or once its download completes, unless the component has been unmounted by then. */
   open(): void;
-  /** A download runs, or an open waits for one. */
+  /** The file is being downloaded, or will open after its download. */
   isFetching: boolean;
   /** Percent. */
   progress: number;
 }
 
-/** Opens a file of this computer with the operating system; throws when that is refused. */
+/** Opens a local file with the operating system; throws if that is refused. */
 export async function openPath(path: string): Promise<void> {
   const result = await window.api.openPath(path);
   if ('error' in result) throw new Error(result.error);
 }
 
-/** Opens a Telegram file with the operating system. Nothing is downloaded before `open`. */
+/** Opens a Telegram file with the operating system. It is not downloaded before `open` is called. */
 export function useOpenWithSystem(
   file: MediaFileRef | undefined,
   onError: (error: unknown) => void,

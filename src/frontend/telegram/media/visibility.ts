@@ -2,7 +2,7 @@ import { type RefCallback, useCallback, useState } from 'react';
 
 type VisibilityListener = (isVisible: boolean) => void;
 
-/** Makes a watch on elements that shares one observer among them all. A watch returns its undo. */
+/** Creates a function to watch elements, which share one observer. It returns a function to stop watching. */
 function createVisibilityWatch(marginPx: number) {
   const listeners = new Map<Element, VisibilityListener>();
   let observer: IntersectionObserver | undefined;
@@ -31,11 +31,11 @@ function createVisibilityWatch(marginPx: number) {
 
 const LAZY_MARGIN_PX = 200;
 
-/** Tells whenever an element comes into the view or leaves it. */
+/** Reports whenever an element enters or leaves the view. */
 export const watchInView = createVisibilityWatch(0);
 const watchNearView = createVisibilityWatch(LAZY_MARGIN_PX);
 
-/** A reference for an element, and whether that has ever come near the view. */
+/** A ref for an element, and whether it has ever been near the view. */
 export function useLazyVisible<Target extends Element = HTMLDivElement>(): [RefCallback<Target>, boolean] {
   const [isVisible, setVisible] = useState(typeof IntersectionObserver === 'undefined');
   const ref = useCallback(
@@ -48,13 +48,13 @@ export function useLazyVisible<Target extends Element = HTMLDivElement>(): [RefC
   return [ref, isVisible];
 }
 
-/** Starts a silent or user-started video. */
+/** Starts a muted or user-started video. */
 export function playVideo(video: HTMLVideoElement): void {
-  // A start fails when a pause overtakes it or the format is unknown; the still picture stays either way.
+  // Fails if a pause interrupts it or the format is unknown; the still image stays either way.
   video.play()?.catch(() => {});
 }
 
-/** A reference for a looping video that lets it run only while it can be seen. */
+/** A ref for a looping video that plays only while it is visible. */
 export function playWhileInView(video: HTMLVideoElement | null): (() => void) | undefined {
   if (!video) return undefined;
   return watchInView(video, (isVisible) => (isVisible ? playVideo(video) : video.pause()));

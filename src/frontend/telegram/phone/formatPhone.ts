@@ -1,6 +1,6 @@
 import { parsePhoneNumberFromString } from 'libphonenumber-js/min';
 
-/** A valid number in its international form; any other text with a plus sign in front. */
+/** A valid number in international format; any other text with a plus sign in front. */
 export function formatPhoneInternational(text: string | null | undefined): string {
   const trimmed = text?.trim();
   if (!trimmed) return '';

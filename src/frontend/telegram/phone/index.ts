@@ -1,2 +1,2 @@
-/** Phone numbers as people read them. A room of its own, so that the numbering plans load only where needed. */
+/** Formats phone numbers. A separate module, so that the large numbering plans load only where needed. */
 export { formatPhoneInternational } from './formatPhone';

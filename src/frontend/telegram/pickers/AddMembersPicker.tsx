@@ -11,13 +11,13 @@ import { useEntitySearch } from './useEntitySearch';
 import { itemKey, type PickerProps, useSelection } from './useSelection';
 
 export interface AddMembersPickerProps extends PickerProps<MemberItem> {
-  /** Already in the target: shown, and not to be picked. */
+  /** Already in the target: shown, but not selectable. */
   existingMembers?: readonly MemberItem[];
-  /** Already in the target: left out. */
+  /** Already in the target: hidden. */
   existingMemberIds?: ReadonlyArray<string | number | null | undefined>;
-  /** Offers only these, in place of the user's contacts and whoever a search finds. */
+  /** Offers only these users, instead of the contacts and search results. */
   allowedUsers?: readonly MemberItem[];
-  /** `allowedUsers` are still being read: those that are there can be picked, but not all at once. */
+  /** `allowedUsers` are still loading: those already loaded can be selected, but not all at once. */
   isLoadingUsers?: boolean;
   initialSelectedMembers?: readonly MemberItem[];
 }
@@ -47,7 +47,7 @@ export function AddMembersPicker({
     onSubmit,
     onBack,
   });
-  // People paste usernames with their sign.
+  // People paste usernames with the "@".
   const typed = pickerProps.searchQuery.trim().replace(/^@/, '');
   const searched = useDebouncedValue(typed, SEARCH_DELAY_MS);
 
@@ -67,7 +67,7 @@ export function AddMembersPicker({
       item.entityType === 'user' ? memberOfSummary(item.user) : [],
     );
     const taken = new Set([...existingMembers.map(itemKey), ...existingMemberIds.map(String)]);
-    // Each person once, and a contact rather than the same person from the search.
+    // Removes duplicates: contacts take precedence over search results.
     const isNew = (member: MemberItem) => !taken.has(itemKey(member)) && taken.add(itemKey(member));
     return {
       available: [...source, ...found].filter((member) => isNew(member) && isListed(member)),

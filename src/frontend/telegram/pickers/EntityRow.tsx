@@ -10,7 +10,7 @@ interface EntityRowProps {
   avatar: ReactNode;
   isOnline?: boolean;
   name: string;
-  /** What a press on the row does; `none` marks what the target has already. */
+  /** What a click on the row does; `none` marks items that the target already has. */
   action: ItemAction;
   /** The line under the name. */
   children?: ReactNode;

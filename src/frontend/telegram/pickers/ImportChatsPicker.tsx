@@ -4,7 +4,7 @@ import { type ItemAction, RoleTag, type RoleTagVariant, TwoColumnPicker } from '
 import { EntityRow, ROW_AVATAR_PX } from './EntityRow';
 import { type PickerProps, useSelection } from './useSelection';
 
-/** What the picker needs of a chat. */
+/** The fields of a chat that the picker uses. */
 export interface ChatItem {
   id: number;
   title?: string | null;
@@ -14,7 +14,7 @@ export type TelegramRole = 'owner' | 'admin' | 'member';
 
 export interface ImportChatsPickerProps<Chat extends ChatItem> extends PickerProps<Chat> {
   availableChats: readonly Chat[];
-  /** Already in the target: shown, and not to be picked. */
+  /** Already in the target: shown, but not selectable. */
   existingChats?: readonly Chat[];
   initialSelectedChats?: readonly Chat[];
   isLoading?: boolean;
@@ -37,7 +37,7 @@ function chatTitle({ id, title }: ChatItem): string {
   return Number.isFinite(id) ? `Undiscovered Chat ${id}` : 'Undiscovered Chat';
 }
 
-/** Picks Telegram chats out of the given ones. */
+/** Selects Telegram chats from the given ones. */
 export function ImportChatsPicker<Chat extends ChatItem>({
   availableChats,
   existingChats = NO_CHATS,

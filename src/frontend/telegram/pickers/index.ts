@@ -1,4 +1,4 @@
-/** Finding Telegram people and chats, and picking some of them. */
+/** Searching and selecting Telegram people and chats. */
 export { AddMembersPicker, type AddMembersPickerProps } from './AddMembersPicker';
 export { EntityRow, ROW_AVATAR_PX } from './EntityRow';
 export {

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import type { UserSummary } from '../../../shared/telegram-records';
 import { parseRawJson } from '../data';
 
-/** A Telegram user, as far as it is known. */
+/** The known fields of a Telegram user. */
 export type MemberItem = Pick<Td.user, 'id'> &
   Partial<Omit<Td.user, 'usernames'>> & { usernames?: Pick<Td.usernames, 'active_usernames'> };
 
@@ -32,7 +32,7 @@ export function memberName({ first_name: first, last_name: last }: MemberItem): 
   return last ? `${first} ${last}` : first;
 }
 
-/** Whether the text, in lower case, is part of the member's name or of a username. */
+/** Whether the lower-case text is part of the member's name or of a username. */
 export function memberMatches(member: MemberItem, text: string): boolean {
   const fullName = `${member.first_name ?? ''} ${member.last_name ?? ''}`;
   return [fullName, ...(member.usernames?.active_usernames ?? [])].some((name) =>

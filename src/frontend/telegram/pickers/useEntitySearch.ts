@@ -15,12 +15,15 @@ export interface EntitySearchOptions
   extends Pick<TelegramEntitySearchRequest, 'query' | 'listKey' | 'kind' | 'limit'> {
   enabled?: boolean;
   filters?: Pick<ChatListFilters, 'category' | 'workspaceId' | 'classification'>;
-  /** Another value searches again. */
+  /** A changed value repeats the search. */
   refreshKey?: unknown;
 }
 
 export interface EntitySearch {
-  /** Null until this very search has an answer; they stay while it is repeated. After a failure, what this device knows. */
+  /**
+   * Null until this very search has an answer; they stay while it is repeated. After a failure, what this
+   * device knows.
+   */
   results: TelegramEntitySearchItem[] | null;
   /** There may be more: the first whole answer is on its way. */
   isLoading: boolean;
@@ -28,7 +31,7 @@ export interface EntitySearch {
 }
 
 const DEFAULT_LIMIT = 30; // results
-/** Changes come in bursts; one search follows each. */
+/** Changes come in bursts, and each burst should cause only one search. */
 const REFRESH_DELAY_MS = 100;
 const NO_RESULTS: TelegramEntitySearchItem[] = [];
 
@@ -38,7 +41,7 @@ function requestOf(options: EntitySearchOptions): TelegramEntitySearchRequest | 
   if (!enabled || !query) return null;
 
   const { category, workspaceId, classification } = options.filters ?? {};
-  // Within a workspace, a category or another list only local chats can match.
+  // Within a workspace, a category or a list other than the main one, only local chats can match.
   const asksTelegram = !workspaceId && (category ?? 'all') === 'all' && (listKey ?? 'main') === 'main';
   return {
     query,
@@ -55,7 +58,10 @@ function requestOf(options: EntitySearchOptions): TelegramEntitySearchRequest | 
 
 type Found = TelegramEntitySearchItem[];
 
-/** Calls back soon after a change that may alter the answer of a local search; returns a function that stops. */
+/**
+ * Calls back shortly after a change that may affect the results of a local search; returns a function to
+ * stop.
+ */
 function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRequest, refresh: () => void) {
   const category = filters?.category ?? 'all';
   const listsPeople = Boolean(filters?.workspaceId) && (category === 'all' || category === 'direct_messages');
@@ -76,7 +82,10 @@ function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRe
   };
 }
 
-/** The found chats with newer summaries. A chat that was in the user's lists and is in none any more was deleted or left. */
+/**
+ * The found chats with newer summaries. A chat that was in the user's lists and is in none any more was
+ * deleted or left.
+ */
 function withSummaries(found: Found, summaries: readonly ChatSummary[]): Found {
   const byId = new Map(summaries.map((summary) => [summary.chatId, summary]));
   return found.flatMap((item) => {
@@ -145,7 +154,9 @@ function joinFinds(local: Found | undefined, all: Found | undefined): Found | nu
   ];
 }
 
-/** Searches people, groups and channels. What this device knows is answered at once, Telegram's finds follow. */
+/**
+ * Searches people, groups and channels. What this device knows is answered at once, Telegram's finds follow.
+ */
 export function useEntitySearch(options: EntitySearchOptions): EntitySearch {
   const request = requestOf(options);
   const asksTelegram = request?.includeGlobal === true;

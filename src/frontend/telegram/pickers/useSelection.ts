@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { TwoColumnPickerProps } from '../../foundation/ui';
 import { useTelegramAction } from '../dialogs';
 
-/** What the screen around a picker decides. */
+/** The props that the surrounding screen passes to a picker. */
 export interface PickerProps<Item>
   extends Pick<
     TwoColumnPickerProps<Item>,
@@ -17,15 +17,15 @@ export interface PickerProps<Item>
   > {
   /** The submit button's label while `onSubmit` runs. */
   submittingLabel?: PickerProps<Item>['submitButtonLabel'];
-  /** The selection and the search are cleared afterwards, unless it fails or returns exactly false. */
+  /** Afterwards the selection and the search are cleared, unless it fails or returns exactly false. */
   onSubmit(selected: Item[]): unknown;
-  /** Without it there is no back button. */
+  /** Omit it to hide the back button. */
   onBack?(selected: Item[]): void;
 }
 
 export const itemKey = (item: { id: number }) => String(item.id);
 
-/** The selection and the search text of a picker, with the props of `TwoColumnPicker` that change them. */
+/** The selection and search text of a picker, with the `TwoColumnPicker` props that change them. */
 export function useSelection<Item extends { id: number }>(
   initialItems: readonly Item[] | undefined,
   { title, onSubmit, onBack }: Pick<PickerProps<Item>, 'title' | 'onSubmit' | 'onBack'>,

@@ -23,7 +23,7 @@ export interface PremiumBadgeProps {
   size?: number;
 }
 
-/** Beside a user's name: the emoji status, else the star of a Premium user. */
+/** Shown beside a user's name: the emoji status, or else a star for Premium users. */
 export function PremiumBadge({ user, size = 18 }: PremiumBadgeProps) {
   const badge = premiumBadgeKind(user);
   if (badge.kind === 'none') return null;

@@ -3,7 +3,7 @@ import { parseRecord } from '../../../shared/records';
 import { logFailure } from '../../foundation/observability';
 
 export interface AppearancePreferences {
-  /** Draws messages as bubbles, not as a list. */
+  /** Shows messages as bubbles instead of a list. */
   bubbleMode: boolean;
   /** Pixels. */
   textSize: number;
@@ -21,11 +21,11 @@ export function readStoredAppearance(): AppearancePreferences {
   try {
     return { ...DEFAULTS, ...parseRecord(localStorage.getItem(STORAGE_KEY)) };
   } catch {
-    return DEFAULTS; // without web storage the choices last as long as the page
+    return DEFAULTS; // without web storage the settings last until the page is closed
   }
 }
 
-/** How conversations look. It belongs to the installation and outlives a sign-out. */
+/** The appearance of conversations. It belongs to the installation and is kept after a sign-out. */
 export const useAppearanceStore = create<AppearanceState>((set, get) => ({
   ...readStoredAppearance(),
   setPref(key, value) {

@@ -11,7 +11,7 @@ export function isDisableSharingAvailable(
   return chatType === 'chatTypePrivate' && !isBot && !isSelf;
 }
 
-/** What choosing the option does. Anyone may turn the protection off; turning it on takes Premium. */
+/** The effect of choosing the option. Anyone may turn the protection off; turning it on requires Premium. */
 export function disableSharingStep(isProtected: boolean, isPremium: boolean): DisableSharingStep {
   return isProtected || isPremium ? { kind: 'toggle', isProtected: !isProtected } : { kind: 'premiumPrompt' };
 }

@@ -1,4 +1,4 @@
-/** What the user has chosen and what the account allows: settings, appearance, Premium and the colours of names. */
+/** The user's settings and what the account allows: preferences, appearance, Premium and name colours. */
 export { type AppearancePreferences, useAppearanceStore } from './appearance';
 export * from './disableSharing';
 export * from './nameColors';

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 /** Telegram's accent colours by their id. */
 export type NameColors = Record<number, Pick<Td.accentColor, 'dark_theme_colors'>>;
 
-/** Telegram sends no colours for the ids 0 to 6: every client has its own. */
+/** Telegram sends no colours for the ids 0 to 6: every client defines its own. */
 const BUILT_IN_ACCENTS = ['#FC5C51', '#E09602', '#AC6CF1', '#4FAD2D', '#32C5A3', '#479DFF', '#E46FAE'];
 const DEFAULT_ACCENT = '#479DFF';
 
@@ -18,12 +18,12 @@ const SENDER_PALETTE = [
 ];
 const DEFAULT_SENDER_COLOR = 'var(--color-name-blue)';
 
-/** Telegram's 24-bit colour as a style sheet writes it. */
+/** Converts Telegram's 24-bit colour to CSS. */
 function rgbToHex(rgb: number): string {
   return `#${(rgb & 0xffffff).toString(16).padStart(6, '0')}`;
 }
 
-/** Undefined for a topic without a colour of its own. */
+/** Undefined for a topic without its own colour. */
 export function topicIconColorHex(color: number | null | undefined): string | undefined {
   return color ? rgbToHex(color) : undefined;
 }
@@ -39,7 +39,7 @@ export function accentColorsOf(nameColors: NameColors, accentColorId: number): s
   return colors.length > 0 ? colors.map(rgbToHex) : [accentColorOf(nameColors, accentColorId)];
 }
 
-/** The fill of a swatch: one colour, two split diagonally, and a third as a dot in the middle. */
+/** The fill of a colour swatch: one colour, or two split diagonally, with a third as a dot in the middle. */
 export function accentBackground([first, second, third]: readonly string[]): string | undefined {
   if (!second) return first;
   const split = `linear-gradient(135deg, ${first} 0 50%, ${second} 50% 100%)`;

@@ -24,16 +24,16 @@ export const usePremiumPromptStore = createStore<PremiumPromptState>('account', 
   hide: () => set({ activeFeature: null }),
 }));
 
-/** A limit, which is a positive number; null when the option names none. */
+/** A positive limit; null if the option contains none. */
 function limitOf(value: Td.OptionValue | null): number | null {
   // Telegram sends 64-bit numbers as text.
   const limit = value?._ === 'optionValueInteger' ? Number(value.value) : 0;
   return limit > 0 ? limit : null;
 }
 
-/** One of Telegram's limits for this account, which the library knows without asking the server. Never fails. */
+/** One of Telegram's limits for this account, which TDLib knows without asking the server. Never fails. */
 export const loadPremiumOption = async (name: string): Promise<number | null> =>
-  limitOf(await invokeOrThrow('getOption', { name }).catch(() => null)); // the table's limit stands in
+  limitOf(await invokeOrThrow('getOption', { name }).catch(() => null)); // falls back to the limit in the table
 
 function effectivePremiumLimit(key: PremiumLimitKey, isPremium: boolean, option?: number | null): number {
   if (option && option > 0) return option;
@@ -41,7 +41,7 @@ function effectivePremiumLimit(key: PremiumLimitKey, isPremium: boolean, option?
 }
 
 export interface PremiumLimitState {
-  /** The limit that holds for this account. */
+  /** The limit that applies to this account. */
   max: number;
   free: number;
   premium: number;

@@ -1,18 +1,18 @@
-/** Something that Telegram allows more of with Premium. */
+/** A limit that is higher with Premium. */
 export interface PremiumLimit {
   kind: 'limit';
-  /** Telegram's option that holds the account's actual limit. */
+  /** The name of Telegram's option with the account's actual limit. */
   option: string;
   free: number;
   premium: number;
   title: string;
   description: string;
-  /** For a Premium user, who has reached the higher limit too. */
+  /** For Premium users who have reached the higher limit too. */
   maxedTitle: string;
   maxedDescription: string;
 }
 
-/** Something that exists only with Premium. */
+/** A feature that requires Premium. */
 export interface PremiumCapability {
   kind: 'capability';
   title: string;

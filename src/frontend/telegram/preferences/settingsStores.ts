@@ -1,4 +1,5 @@
-// The page's copies of the settings that the main process stores. They belong to the installation and outlive a sign-out.
+// The page's copies of the settings stored by the main process. They belong to the installation and are kept
+// after a sign-out.
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import {
@@ -10,21 +11,21 @@ import {
 import { logFailure } from '../../foundation/observability';
 
 interface SettingsState<Prefs> {
-  /** The defaults until the record has been read, and when that fails. */
+  /** The defaults until the settings have been read, and if that fails. */
   prefs: Prefs;
   isLoaded: boolean;
-  /** Reads the record once for all callers, and again only after a failure. Never fails. */
+  /** Reads the settings once for all callers, and again only after a failure. Never fails. */
   load(): Promise<void>;
-  /** Shows the value at once and stores it; when that fails, shows what is really stored. Never fails. */
+  /** Shows the value at once and stores it; if that fails, shows the stored value again. Never fails. */
   setPreference<Key extends keyof Prefs>(key: Key, value: Prefs[Key]): Promise<void>;
 }
 
 interface SettingsRecord<Prefs> {
-  /** Names the record in the log. */
+  /** The name of these settings in the log. */
   name: string;
   normalize(value: unknown): Prefs;
   read(): Promise<unknown>;
-  /** Resolves to the whole stored record. */
+  /** Resolves to all stored settings. */
   write(change: Partial<Prefs>): Promise<unknown>;
 }
 
@@ -74,16 +75,16 @@ export const useDataStoragePrefsStore = createSettingsStore<DataStoragePreferenc
   write: (change) => window.zulvo.settings.setDataStorage(change),
 });
 
-/** The general settings, which are read when they are first needed. */
+/** The general settings, loaded on first use. */
 export function useGeneralPrefs(): GeneralPreferences {
   useEffect(() => void useGeneralPrefsStore.getState().load(), []);
   return useGeneralPrefsStore((state) => state.prefs);
 }
 
-/** The data and storage settings, which are read when they are first needed. */
+/** The data and storage settings, loaded on first use. */
 export function useDataStoragePrefs(): DataStoragePreferences {
   useEffect(() => {
-    // Every picture and video asks, so after a failed read they do not all try again.
+    // Every picture and video uses this hook, so they must not all retry after a failed read.
     const { isLoaded, load } = useDataStoragePrefsStore.getState();
     if (!isLoaded) void load();
   }, []);

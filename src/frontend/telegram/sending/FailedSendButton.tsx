@@ -10,7 +10,7 @@ function labelOf({ canRetry, isRetrying, retryError, retrySeconds }: ResendState
   return retrySeconds > 0 ? `Failed to send. Retry in ${retrySeconds}s` : 'Failed to send. Retry';
 }
 
-/** Marks a message or album that could not be sent, and sends it again when pressed. */
+/** Marks a message or album that could not be sent, and sends it again when clicked. */
 export function FailedSendButton({ messages }: { messages: readonly Td.message[] }) {
   const state = useResendMessage(messages);
   if (!state.isFailed) return null;

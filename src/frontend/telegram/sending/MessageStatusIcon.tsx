@@ -16,7 +16,7 @@ export interface MessageStatusIconProps {
   readColor?: string;
 }
 
-/** How far an outgoing message has come; of an album, its slowest part. */
+/** The delivery status of an outgoing message; for an album, that of its slowest part. */
 export function MessageStatusIcon({
   isRead,
   messages,
@@ -24,9 +24,9 @@ export function MessageStatusIcon({
   readColor = color,
 }: MessageStatusIconProps) {
   const status = messageDeliveryStatus(messages, isRead);
-  // Only a change is animated, not every row that scrolls into view.
+  // Only changes are animated, not every row that scrolls into view.
   const [firstStatus] = useState(status);
-  // A waiting time counts from the failure, so the listener must be there before it.
+  // The retry delay counts from the failure, so the listener must be installed before it.
   useEffect(() => trackSendOutcomes(), []);
 
   return (

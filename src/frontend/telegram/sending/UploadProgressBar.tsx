@@ -8,7 +8,7 @@ interface UploadProgressBarProps {
   messages: readonly Pick<Td.message, 'content' | 'sending_state'>[];
 }
 
-/** Shows while the files of pending messages are on their way. */
+/** Shown while the files of pending messages are being uploaded. */
 export function UploadProgressBar({ messages }: UploadProgressBarProps) {
   const { isUploading, progress } = useUploadProgress(messages);
   const isPending = messages.some((message) => message.sending_state?._ === 'messageSendingStatePending');

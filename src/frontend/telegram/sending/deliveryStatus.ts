@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 export type DeliveryStatus = 'failed' | 'pending' | 'read' | 'sent';
 type Sent = { sending_state?: Pick<Td.MessageSendingState, '_'> | null } | null | undefined;
 
-/** Of an album, the status of the message that has come least far. */
+/** For an album, the status of its least advanced message. */
 export function messageDeliveryStatus(message: Sent | readonly Sent[], isRead: boolean): DeliveryStatus {
   const states = [message].flat().map((part) => (part as Sent)?.sending_state?._);
   if (states.includes('messageSendingStateFailed')) return 'failed';

@@ -1,13 +1,13 @@
-/** The messages that Telegram could not send, so that every place that shows one agrees on its retry. */
+/** Messages that could not be sent, shared so that every view of a message shows the same retry state. */
 import type * as Td from 'tdlib-types';
 import { logFailure } from '../../foundation/observability';
 import { createStore, registerReset } from '../../foundation/stores';
 import { invokeOrThrow, onTelegramUpdate } from '../data';
 
 export interface FailedSendEntry {
-  /** As last recorded; without a sending state once it has gone out, or goes by a new id. */
+  /** As last recorded; without a sending state once it has been sent or has a new id. */
   readonly message: Td.message;
-  /** Written from an update of Telegram rather than from a message on screen. */
+  /** Recorded from an update of Telegram rather than from a displayed message. */
   readonly authoritative: boolean;
   /** No retry before this moment, in milliseconds since the epoch. */
   readonly deadline: number;
@@ -60,12 +60,12 @@ function newEntry(message: Td.message, authoritative: boolean): FailedSendEntry 
   };
 }
 
-/** A send has ended, and the message has a new id either way. */
+/** A send has ended; the message has a new id whether it succeeded or not. */
 function recordOutcome(message: Td.message, oldMessageId: number): void {
   const old = { ...message, id: oldMessageId };
   if (!entryOf(old) && !failedSendingState(message)) return;
   record({
-    // A row that still shows the old id must not offer to send the message a second time.
+    // Prevents a row that still has the old id from offering to send the message again.
     [failedSendKey(old)]: newEntry({ ...message, sending_state: undefined }, true),
     [failedSendKey(message)]: newEntry(message, true),
   });
@@ -74,12 +74,12 @@ function recordOutcome(message: Td.message, oldMessageId: number): void {
 function recordMessage(message: Td.message | undefined): void {
   if (!message) return;
   const filed = entryOf(message);
-  // A failure that is told again keeps its deadline and its running retry.
+  // A repeated report of the same failure keeps its deadline and its running retry.
   const isNews = failedSendingState(message) ? !failedSendingState(filed?.message) : Boolean(filed);
   if (isNews) record({ [failedSendKey(message)]: newEntry(message, true) });
 }
 
-/** Listens for the outcomes of sends, once, until the next reset. */
+/** Starts listening for the results of sends; does nothing if called again before the next reset. */
 export function trackSendOutcomes(): void {
   stopTracking ??= onTelegramUpdate(
     ['updateMessageSendSucceeded', 'updateMessageSendFailed', 'updateNewMessage', 'updateChatLastMessage'],
@@ -92,7 +92,7 @@ export function trackSendOutcomes(): void {
   );
 }
 
-/** Brings the store in line with a message on screen; what Telegram has reported itself counts more. */
+/** Updates the store from a displayed message; states reported by Telegram itself take precedence. */
 export function recordShownMessage(message: Td.message): void {
   const entry = entryOf(message);
   if (failedSendingState(message)) {
@@ -104,7 +104,7 @@ export function recordShownMessage(message: Td.message): void {
   }
 }
 
-/** Telegram's answer for each of the messages: null for one that it did not send. */
+/** Telegram's result for each of the messages: null for one that it did not send. */
 async function resendFailedMessages(
   messages: readonly Td.message[],
 ): Promise<readonly (Td.message | null)[]> {
@@ -117,8 +117,8 @@ async function resendFailedMessages(
 }
 
 /**
- * Sends those of the messages again that may be sent now, all in one request, so that an album stays together. After
- * a success an entry stays until an update replaces it.
+ * Resends those of the messages that may be sent now, all in one request, so that an album stays together.
+ * After a success, an entry stays until an update replaces it.
  */
 export async function retryFailedSends(messages: readonly Td.message[]): Promise<void> {
   const entries = messages

@@ -1,4 +1,4 @@
-/** What a message shows of its own delivery: its status, its upload, and the retry of a failed send. */
+/** The delivery of a message: its status, its upload progress, and the retry of a failed send. */
 
 export { type DeliveryStatus, messageDeliveryStatus } from './deliveryStatus';
 export { canRetryFailedSend, failedSendingState } from './failedSends';

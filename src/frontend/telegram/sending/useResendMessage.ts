@@ -23,7 +23,7 @@ export interface ResendState {
 
 const COUNTDOWN_TICK_MS = 250;
 
-/** The failure and the retry of an outgoing message, or of an album, the same wherever it shows. */
+/** The failure and retry state of an outgoing message or album, shared by all places that show it. */
 export function useResendMessage(messages: readonly Td.message[]): ResendState {
   const entries = useFailedSendsStore((state) => state.entries);
   const sending = JSON.stringify(messages.map((message) => [failedSendKey(message), message.sending_state]));
@@ -31,7 +31,7 @@ export function useResendMessage(messages: readonly Td.message[]): ResendState {
     trackSendOutcomes();
     messages.forEach(recordShownMessage);
   });
-  // Before the first frame, which shows the countdown.
+  // Runs before the first paint, which already shows the countdown.
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each sending state of each message.
   useLayoutEffect(() => onSendingChanged(), [sending]);
 

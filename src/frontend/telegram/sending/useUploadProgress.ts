@@ -32,11 +32,11 @@ function uploadFileOfContent(content: Td.MessageContent): Td.file | undefined {
 
 function bytesOf({ remote, expected_size, size }: Td.file) {
   const total = expected_size || size;
-  // The expected size is an estimate, which an upload can pass.
+  // The expected size is an estimate that an upload can exceed.
   return { total, uploaded: remote.is_uploading_completed ? total : Math.min(remote.uploaded_size, total) };
 }
 
-/** How far the files of these messages have come together. */
+/** The combined upload progress of the files of these messages. */
 export function useUploadProgress(messages: readonly Pick<Td.message, 'content'>[]): UploadProgress {
   const given = messages.flatMap(({ content }) => uploadFileOfContent(content) ?? []);
   const [updated, setUpdated] = useState<Readonly<Record<number, Td.file>>>({});

@@ -20,7 +20,10 @@ export interface DialogProps {
   description?: ReactNode;
   /** 400, 480, 600 or 880 px wide. */
   size?: 'sm' | 'md' | 'lg' | 'xl';
-  /** For lists from edge to edge: the content pads and scrolls itself, and the description belongs to the head. */
+  /**
+   * For lists from edge to edge: the content pads and scrolls itself, and the description belongs to the
+   * head.
+   */
   flush?: boolean;
   /** The content draws the title and the description itself. */
   hideHead?: boolean;

@@ -11,15 +11,16 @@ const userSender = (userId: number) => ({ _: 'messageSenderUser', user_id: userI
 
 export const invokeGetMe = () => invokeOrThrow('getMe');
 
-/** The chat with a user, which is made when there is none yet. */
+/** The chat with a user, which is created if necessary. */
 export const invokeCreatePrivateChat = (userId: number) =>
   invokeOrThrow('createPrivateChat', { user_id: userId, force: false });
 
-/** Seconds after which messages go in the chats that the user starts; 0 for never. New groups have to be told. */
+/** The auto-delete time in seconds for new chats; 0 for never. It must be set explicitly for new groups. */
 export const readDefaultAutoDeleteTime = async () =>
   (await invokeOrThrow('getDefaultMessageAutoDeleteTime')).time;
 
-// ---------------------------------------------------------------------------------------------------- members
+// ----------------------------------------------------------------------------------------------------
+// members
 
 export const invokeGetChatMember = (chat: ChatRef, userId: number) =>
   invokeOrThrow('getChatMember', { chat_id: chat.id, member_id: userSender(userId) });
@@ -40,7 +41,7 @@ export const invokeTransferChatOwnership = (chatId: number, userId: number, pass
 export const invokeJoinChat = (chatId: number) => invokeOrThrow('joinChat', { chat_id: chatId });
 export const invokeLeaveChat = (chatId: number) => invokeOrThrow('leaveChat', { chat_id: chatId });
 
-/** A null `blockList` unblocks. */
+/** A null `blockList` unblocks the sender. */
 export async function setSenderBlockList(block: {
   senderId: Td.MessageSender$Input;
   blockList: Td.BlockList$Input | null;
@@ -49,7 +50,8 @@ export async function setSenderBlockList(block: {
   return throwIfRefused('setMessageSenderBlockList', answer);
 }
 
-// ----------------------------------------------------------------------------------------------- invite links
+// ----------------------------------------------------------------------------------------------- invite
+// links
 
 export const invokeGetChatInviteLinks = (fields: TelegramFields<'getChatInviteLinks'>) =>
   invokeOrThrow('getChatInviteLinks', {
@@ -66,7 +68,8 @@ export const invokeCreateChatInviteLink = (fields: TelegramFields<'createChatInv
 export const invokeRevokeChatInviteLink = (chatId: number, link: string) =>
   invokeOrThrow('revokeChatInviteLink', { chat_id: chatId, invite_link: link });
 
-// --------------------------------------------------------------------------------------------------- settings
+// ---------------------------------------------------------------------------------------------------
+// settings
 
 export const invokeGetChatEventLog = (fields: TelegramFields<'getChatEventLog'>) =>
   invokeOrThrow('getChatEventLog', {
@@ -93,14 +96,15 @@ export const invokeToggleSupergroupIsAllHistoryAvailable = (supergroupId: number
     is_all_history_available: isAvailable,
   });
 
-// --------------------------------------------------------------------------------------------------- deletion
+// ---------------------------------------------------------------------------------------------------
+// deletion
 
 export const invokeDeleteChat = (chatId: number) => invokeOrThrow('deleteChat', { chat_id: chatId });
 
 const invokeDeleteChatHistory = (fields: TelegramFields<'deleteChatHistory'>) =>
   invokeOrThrow('deleteChatHistory', fields);
 
-/** The chat stays in the list, and the others keep their messages. */
+/** The chat stays in the list, and other members keep their messages. */
 export const clearChatHistoryForSelf = (chatId: number) => invokeDeleteChatHistory({ chat_id: chatId });
 
 export const deleteChatHistoryWithOptions = (

@@ -4,13 +4,16 @@ import { parseRawJson } from './parseRawJson';
 import { hydrateUsers, readUsers } from './users';
 
 export interface HydrationListeners {
-  /** Receives the users that the local mirror has, before Telegram is asked. */
+  /** Called with the users found in the local mirror, before Telegram is asked. */
   onCached?(users: Map<string, Td.user>): void;
-  /** Receives each user of the final answer; null for one that cannot be read. */
+  /** Called with each user of the final result; null for one that cannot be read. */
   onResolved?(userId: string, user: Td.user | null): void;
 }
 
-/** Looks users up by id. Never fails: a failed read gives fewer users, and a sign-out in between gives none. */
+/**
+ * Looks users up by id. Never fails: a failed read returns fewer users, and a sign-out meanwhile returns
+ * none.
+ */
 export async function hydrateUsersGuarded(
   userIds: ReadonlyArray<number | string>,
   { onCached, onResolved }: HydrationListeners = {},

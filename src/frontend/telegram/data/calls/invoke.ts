@@ -4,14 +4,14 @@ import type { TdlibFailure, TdlibRefusalCode } from '../../../../shared/telegram
 
 export type TelegramMethod = Td.$FunctionName;
 
-/** What a request carries. Telegram reads null as "none". */
+/** The fields of a request. Telegram accepts null as "none". */
 export type TelegramFields<Method extends TelegramMethod> = {
   [Field in keyof Omit<Td.$FunctionInputByName[Method], '_'>]: Td.$FunctionInputByName[Method][Field] | null;
 };
 
 export type TelegramResult<Method extends TelegramMethod> = Td.$FunctionResultByName[Method];
 
-/** A request that Telegram or the main process refused; the message is the refusal's own text. */
+/** A request that Telegram or the main process refused, with the original error message. */
 export class TelegramRefusal extends Error {
   override readonly name = 'TelegramRefusal';
 
@@ -24,12 +24,12 @@ export class TelegramRefusal extends Error {
   }
 }
 
-/** Telegram's own objects name their type, and some of them have an `error` field of their own. */
+/** Telegram's own objects have a type name `_`, and some of them an `error` field too. */
 export function isRefusal(answer: unknown): answer is TdlibFailure {
   return typeof answer === 'object' && answer !== null && 'error' in answer && !('_' in answer);
 }
 
-/** Returns the answer of a request, or throws its refusal. */
+/** Returns the result of a request, or throws its refusal. */
 export function throwIfRefused<Method extends TelegramMethod>(
   method: Method,
   answer: unknown,
@@ -39,7 +39,7 @@ export function throwIfRefused<Method extends TelegramMethod>(
   throw new TelegramRefusal(hasText ? answer.error : `${method} failed`, answer.code);
 }
 
-/** Sends one request and returns a refusal as a value, for callers that tell refusals apart with `isRefusal`. */
+/** Sends a request and returns a refusal as a value, for callers that handle refusals with `isRefusal`. */
 export function invokeRaw<Method extends TelegramMethod>(
   method: Method,
   fields: TelegramFields<Method> = {} as TelegramFields<Method>,
@@ -58,7 +58,7 @@ export async function invokeOrThrow<Method extends TelegramMethod>(
 type WorkflowKind = TelegramWorkflowInput['kind'];
 type WorkflowFields<Kind extends WorkflowKind> = Omit<Extract<TelegramWorkflowInput, { kind: Kind }>, 'kind'>;
 
-/** A command that stopped on its way. The steps in `result.completed` stay done. */
+/** A workflow that failed partway. The steps in `result.completed` are not undone. */
 export class WorkflowError extends Error {
   override readonly name = 'WorkflowError';
 
@@ -78,5 +78,7 @@ export async function workflow<Kind extends WorkflowKind>(
   return result;
 }
 
-/** For a field of a request that is to be "none": Telegram reads null so, which the library's types do not say. */
+/**
+ * For request fields that should be "none": Telegram accepts null, which the library's types do not allow.
+ */
 export const TELEGRAM_NULL = null as never;

@@ -1,4 +1,4 @@
-// Reads that the main process answers from what it holds, asking Telegram only when it must.
+// Reads that the main process serves from its own data, asking Telegram only when necessary.
 import type * as Td from 'tdlib-types';
 import type { GroupBotCommand, MigratedHistory } from '../../../../shared/telegram-conversations';
 
@@ -6,7 +6,7 @@ export type ChatRef = Pick<Td.chat, 'id'>;
 
 export interface MemberPage {
   users: Td.user[];
-  /** The text beside a member's name by user id, for those who have one. */
+  /** The text beside a member's name by user id, for members who have one. */
   tags: Map<number, string>;
   totalCount: number;
   hasMore: boolean;
@@ -32,7 +32,7 @@ export function lookupChatOrNull(chatId: number): Promise<Td.chat | null> {
   return lookupChat(chatId).catch(() => null);
 }
 
-/** All members of a basic group; of a supergroup, the 200 most recent. */
+/** All members of a basic group; the 200 most recent members of a supergroup. */
 export async function lookupAllMembers(chat: ChatRef): Promise<Td.user[]> {
   return (await lookup().getMembers({ chatId: chat.id })).users;
 }
@@ -50,7 +50,7 @@ export async function searchMembersByName(
   return (await lookup().getMembers({ chatId: chat.id, query, limit })).users;
 }
 
-/** Empty for a user who is no bot. */
+/** Empty for a user who is not a bot. */
 export async function lookupBotCommands(botUserId: number): Promise<Td.botCommand[]> {
   return (await lookupUserFullInfo(botUserId)).bot_info?.commands ?? [];
 }
@@ -64,7 +64,7 @@ export async function refreshGroupBotCommands(chat: ChatRef): Promise<void> {
   await lookup().getGroupBotCommands({ chatId: chat.id, refresh: true });
 }
 
-/** A history without its older part is still worth showing, so a failure counts as "not migrated". */
+/** A history without its older part is still worth showing, so a failure is treated as "not migrated". */
 const readMigratedHistory = (chatId: number) =>
   lookup()
     .getMigratedHistory({ chatId })
@@ -75,7 +75,7 @@ export async function lookupMigratedFromChatId(chatId: number): Promise<number |
   return (await readMigratedHistory(chatId))?.migratedFromChatId ?? null;
 }
 
-/** Where a supergroup's history continues; null for every other chat, and on failure. */
+/** Where a supergroup's history continues; null for all other chats and on failure. */
 export async function lookupMigratedHistoryOrNull(
   chat: Pick<Td.chat, 'id' | 'type'> | null | undefined,
 ): Promise<MigratedHistory | null> {

@@ -44,7 +44,8 @@ export const invokeGetMessageLink = (chatId: number, messageId: number) =>
 export const invokeDeleteMessages = (chatId: number, messageIds: number[], revoke = true) =>
   invokeOrThrow('deleteMessages', { chat_id: chatId, message_ids: messageIds, revoke });
 
-// -------------------------------------------------------------------------------------------------- reactions
+// --------------------------------------------------------------------------------------------------
+// reactions
 
 export const invokeGetMessageAvailableReactions = (chatId: number, messageId: number) =>
   invokeOrThrow('getMessageAvailableReactions', {
@@ -63,7 +64,8 @@ export const invokeAddMessageReaction = (chatId: number, messageId: number, type
 export const invokeRemoveMessageReaction = (chatId: number, messageId: number, type: Td.ReactionType$Input) =>
   invokeOrThrow('removeMessageReaction', { ...message(chatId, messageId), reaction_type: type });
 
-// ---------------------------------------------------------------------------------------------------- threads
+// ----------------------------------------------------------------------------------------------------
+// threads
 
 export const invokeGetMessageThread = (chatId: number, messageId: number) =>
   invokeOrThrow('getMessageThread', message(chatId, messageId));
@@ -82,7 +84,7 @@ export const invokeGetMessageThreadHistory = (
     limit,
   });
 
-/** A plain text in a discussion thread; a `replyToMessageId` of 0 answers no message in particular. */
+/** A plain text in a discussion thread; a `replyToMessageId` of 0 replies to no particular message. */
 function buildThreadReplyRequest(
   chatId: number,
   threadId: number,
@@ -110,7 +112,8 @@ export function replyTo(messageId: number | null | undefined): Td.InputMessageRe
   return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: TELEGRAM_NULL } : null;
 }
 
-// ----------------------------------------------------------------------------------------------------- drafts
+// -----------------------------------------------------------------------------------------------------
+// drafts
 
 export async function saveChatDraft(
   chatId: number,
@@ -122,11 +125,12 @@ export async function saveChatDraft(
   return throwIfRefused('setChatDraftMessage', await window.zulvo.chats.actions.setChatDraftMessage(draft));
 }
 
-/** Writes pasted bytes to a file that may be sent; returns its path, or null when it cannot be written. */
+/** Saves pasted bytes as a file for sending; returns its path, or null if writing fails. */
 export const storePastedFile = (bytes: Uint8Array | ArrayBuffer, fileName?: string) =>
   window.zulvo.files.savePastedFile(bytes, fileName);
 
-// ------------------------------------------------------------------------------------------------------ polls
+// ------------------------------------------------------------------------------------------------------
+// polls
 
 export async function invokeSetPollAnswer(chatId: number, messageId: number, optionIds: number[]) {
   await invokeOrThrow('setPollAnswer', { ...message(chatId, messageId), option_ids: optionIds });
@@ -136,7 +140,8 @@ export async function invokeStopPoll(chatId: number, messageId: number) {
   await invokeOrThrow('stopPoll', { ...message(chatId, messageId), reply_markup: null });
 }
 
-// ------------------------------------------------------------------------------------------------------- bots
+// -------------------------------------------------------------------------------------------------------
+// bots
 
 export const invokeGetCallbackQueryAnswer = (chatId: number, messageId: number, data: string) =>
   invokeOrThrow('getCallbackQueryAnswer', {
@@ -173,7 +178,7 @@ export const invokeGetLoginUrl = (
     allow_write_access: allowWriteAccess,
   });
 
-/** Newest first, each in its current form. */
+/** Newest first, each in its current version. */
 export async function fetchPinnedMessages(chatId: number): Promise<Td.message[]> {
   const found = await invokeOrThrow('searchChatMessages', {
     chat_id: chatId,

@@ -3,14 +3,15 @@ import { KeyedLanes } from '../../../../shared/concurrency';
 import { DAY_SECONDS } from '../../../../shared/time-units';
 import { invokeOrThrow } from './invoke';
 
-/** Telegram reads anything longer than 366 days as "for ever". */
+/** Telegram treats anything longer than 366 days as "forever". */
 export const MUTE_FOREVER_SECONDS = 366 * DAY_SECONDS + 1;
 
 const changesByChat = new KeyedLanes<number>();
 
 /**
- * Changes some of a chat's notification settings. Telegram replaces the whole record and reads a missing field as
- * false, so the change starts from the chat's current settings, after earlier changes of that chat have ended.
+ * Changes some of a chat's notification settings. Telegram replaces the whole record and treats a missing
+ * field as false, so the change is based on the chat's current settings and waits for earlier changes of that
+ * chat.
  */
 export function invokeSetChatNotificationSettings(
   chatId: number,
@@ -25,7 +26,7 @@ export function invokeSetChatNotificationSettings(
   });
 }
 
-/** Mutes a chat for ever or unmutes it; its other notification settings stay. */
+/** Mutes a chat forever or unmutes it; its other notification settings stay. */
 export function setChatMuted(chatId: number, isMuted: boolean): Promise<Td.ok> {
   return invokeSetChatNotificationSettings(chatId, {
     use_default_mute_for: false,

@@ -1,6 +1,6 @@
 import { parseRecord } from '../../../../shared/records';
 
-/** The Telegram object that a row of the mirror holds as JSON; null when there is none or it is unreadable. */
+/** Parses the Telegram object that a row of the mirror stores as JSON; null if missing or invalid. */
 export function parseRawJson<Parsed extends { _: string }>(text: string | null | undefined): Parsed | null {
   return parseRecord(text) as Parsed | null;
 }

@@ -14,7 +14,7 @@ const SENTENCES: Record<TelegramFailure, string> = {
   unknown: 'Telegram did not accept the change. Try again.',
 };
 
-/** Telegram names some refusals by a code and explains others in words, which are kept. */
+/** Telegram returns a code for some refusals and an explanation for others, which is shown unchanged. */
 export function refusalSentence(error: unknown): string {
   const text = errorMessage(error);
   return /^[A-Z][A-Z0-9]*(_[A-Z0-9%]+)+$/.test(text) ? SENTENCES[telegramFailure(error)] : text;

@@ -1,8 +1,8 @@
 import { invokeOrThrow } from './invoke';
 
 /**
- * Says what a moment of this computer's clock is by Telegram's, both in Unix seconds. The clock may be hours off, and
- * Telegram takes an end that has passed for "never".
+ * Converts a time of this computer's clock to Telegram's, both in Unix seconds. The clock may be hours off,
+ * and Telegram treats an end time in the past as "never".
  */
 export async function toTelegramTime(seconds = Date.now() / 1000): Promise<number> {
   const option = await invokeOrThrow('getOption', { name: 'unix_time' }).catch(() => null);

@@ -9,15 +9,15 @@ type UserIds = ReadonlyArray<string | number>;
 
 const distinct = (userIds: UserIds) => [...new Set(userIds.map(String))];
 
-/** One user as the local mirror knows them; null when it does not. */
+/** A user from the local mirror; null if it is not there. */
 export async function readStoredUser(userId: number): Promise<Td.user | null> {
   const row = await chatProjectionClient.getUser({ userId: String(userId) });
   return parseRawJson<Td.user>(row?.rawJson);
 }
 
-/** From the mirror, else from Telegram, whose refusal is thrown. */
+/** From the mirror, else from Telegram; throws Telegram's refusal. */
 export async function findUser(userId: number): Promise<Td.user> {
-  const stored = await readStoredUser(userId).catch(() => null); // only the quicker way
+  const stored = await readStoredUser(userId).catch(() => null); // the mirror is only a shortcut
   return stored ?? lookupUser(userId);
 }
 
@@ -25,15 +25,17 @@ export async function isStoredBot(userId: number): Promise<boolean> {
   return (await readStoredUser(userId))?.type?._ === 'userTypeBot';
 }
 
-/** Any number of users as the local mirror knows them. */
+/** Users from the local mirror, however many. */
 export function readUsers(userIds: UserIds): Promise<UserSummary[]> {
   return chatProjectionClient.getUsers({ userIds: distinct(userIds) });
 }
 
-/** Any number of users as Telegram's objects, asking Telegram for unknown ones; the unreadable are left out. */
+/**
+ * Users as Telegram objects, however many. Telegram is asked for unknown ones; unreadable ones are left out.
+ */
 export async function hydrateUsers(userIds: UserIds): Promise<Td.user[]> {
   const users: Td.user[] = [];
-  // One slice after another, since each may become that many requests to Telegram.
+  // Sequential, since each slice may cause a request to Telegram for every user.
   for (const slice of sliceInto(distinct(userIds), MAX_USERS_PER_READ)) {
     const rows = await window.zulvo.chats.lookup.hydrateUsers({ userIds: slice });
     users.push(...rows.flatMap(({ user }) => user ?? []));

@@ -1,4 +1,5 @@
-// What the signed-in user may do in a group. Telegram has the last word: a control that shows may still be refused.
+// What the signed-in user may do in a group. Telegram makes the final decision: an offered action may still
+// be refused.
 import type * as Td from 'tdlib-types';
 import { parseRawJson } from '../calls/parseRawJson';
 import { isChannelChat } from '../messages/messageRules';
@@ -39,7 +40,7 @@ const NO_CAPABILITIES: ChatCapabilities = {
   menuOptions: [],
 };
 
-/** Any one of these gives an administrator something to do in the management view. */
+/** An administrator with any of these can do something in the management view. */
 const MANAGEMENT_RIGHTS = [
   'can_change_info',
   'can_restrict_members',
@@ -94,7 +95,7 @@ export function chatCapabilitiesFromStatus(
   };
 }
 
-/** What shows while the user's own status is not known. */
+/** Used while the user's own status is not known. */
 export function fallbackChatCapabilities(chat: CapabilityChat): ChatCapabilities {
   const label = isChannelChat(chat) ? 'Leave channel' : 'Leave group';
   return {

@@ -1,7 +1,9 @@
 import type * as Td from 'tdlib-types';
 import { chatProjectionClient } from '../../../foundation/clients';
 
-/** How to read the mirror's row of a chat's basic group or supergroup, and to hear of its changes; null for other chats. */
+/**
+ * Functions to read and watch the mirror's row of a chat's basic group or supergroup; null for other chats.
+ */
 export function groupOfChat({ type }: Pick<Td.chat, 'type'>) {
   if (type._ === 'chatTypeSupergroup') {
     const supergroupId = String(type.supergroup_id);
@@ -14,7 +16,7 @@ export function groupOfChat({ type }: Pick<Td.chat, 'type'>) {
   return { interest: { basicGroupsChanged: basicGroupId }, read };
 }
 
-/** The id of the kind of group that a chat is; the other is false. */
+/** The id of the chat's basic group or supergroup; the other one is false. */
 export function groupIdsOf({ type }: Pick<Td.chat, 'type'>) {
   return {
     supergroupId: type._ === 'chatTypeSupergroup' && type.supergroup_id,

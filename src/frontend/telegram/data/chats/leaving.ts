@@ -1,4 +1,4 @@
-// Leaving and deleting a group or channel, as the chat list, the header and the group's information all do it.
+// Leaving and deleting groups and channels, shared by the chat list, the header and the group's information.
 import type * as Td from 'tdlib-types';
 import {
   deleteChatHistoryWithOptions,
@@ -8,13 +8,13 @@ import {
 } from '../calls/chatRequests';
 import { lookupAllMembers } from '../calls/lookups';
 
-/** Those who could take the chat over: Telegram accepts neither bots nor deleted accounts. */
+/** Members who could become the owner: Telegram accepts neither bots nor deleted accounts. */
 export async function readPossibleOwners(chat: Pick<Td.chat, 'id'>): Promise<Td.user[]> {
   const [me, members] = await Promise.all([invokeGetMe(), lookupAllMembers(chat)]);
   return members.filter((member) => member?.type._ === 'userTypeRegular' && member.id !== me.id);
 }
 
-/** The group is gone for the user by now; a failure only leaves a row in the chat list. */
+/** The user has already left by now; a failure only leaves a row in the chat list. */
 async function dropFromChatList(chatId: number, revoke: boolean): Promise<void> {
   await deleteChatHistoryWithOptions(chatId, { remove_from_chat_list: true, revoke }).catch(() => {});
 }
@@ -24,7 +24,7 @@ export async function leaveGroup(chatId: number): Promise<void> {
   await dropFromChatList(chatId, false);
 }
 
-/** The history goes last: erased first, a refusal would leave a living group without its past. */
+/** The history is deleted last: otherwise a refusal would leave an existing group without its history. */
 export async function deleteGroup(chatId: number): Promise<void> {
   await invokeDeleteChat(chatId);
   await dropFromChatList(chatId, true);

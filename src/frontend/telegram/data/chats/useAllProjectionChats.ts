@@ -7,7 +7,7 @@ import { logFailure } from '../../../foundation/observability';
 import { onProjectionChange } from '../updates/projectionChanges';
 
 export interface AllProjectionChats {
-  /** In the list's order. They stay while the list is read again, and when that fails. */
+  /** In the list's order. Kept while the list is reloaded, and when that fails. */
   summaries: ChatSummary[];
   isLoading: boolean;
   error: string | null;
@@ -17,7 +17,7 @@ const CHATS_PER_PAGE = 200;
 const LOADING: AllProjectionChats = { summaries: [], isLoading: true, error: null };
 
 async function readWholeList(listKey: ChatListKey, signal: AbortSignal): Promise<ChatSummary[]> {
-  // By id, since a chat that moves between two pages comes twice.
+  // Keyed by id, since a chat that moves between two pages is returned twice.
   const chats = new Map<string, ChatSummary>();
   let cursor: ChatListCursor | null = null;
   do {

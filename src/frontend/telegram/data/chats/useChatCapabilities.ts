@@ -8,13 +8,13 @@ import {
 import { useOwnChatStatus } from './useOwnChatStatus';
 
 export interface ChatCapabilitiesState extends ChatCapabilities {
-  /** Names the chat and the viewer that these powers belong to. */
+  /** Identifies the chat and the viewer that the capabilities belong to. */
   key: string;
-  /** Only "ready" powers come from the viewer's status; "fallback" says that it could not be read. */
+  /** "ready" is based on the viewer's status; "fallback" means that it could not be read. */
   status: 'loading' | 'ready' | 'fallback';
 }
 
-/** The viewer's powers in a group, kept current. Those of another chat or viewer never show. */
+/** The viewer's capabilities in a group, kept current. Those of another chat or viewer are never returned. */
 export function useChatCapabilities(chat: CapabilityChat, viewerId?: number | null): ChatCapabilitiesState {
   const key = `${chat.id}:${viewerId ?? 'anonymous'}`;
   const { status: ownStatus, loading } = useOwnChatStatus(chat, viewerId);

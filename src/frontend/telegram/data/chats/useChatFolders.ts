@@ -12,11 +12,11 @@ export interface ChatFolders {
   /** By folder id, in the folders' order. */
   folders: Folders;
   isLoadingFolders: boolean;
-  /** Reads the folders again and returns them; fails when the read fails. */
+  /** Reads the folders again and returns them; throws when the read fails. */
   reloadFolders(): Promise<Folders>;
 }
 
-/** A folder's name and icon in Telegram's shape. Its contents are not known: never save this record. */
+/** A folder's name and icon as a Telegram object. Its contents are not known: never save this record. */
 export function toChatFolderRecord({ title, iconName }: ChatFolderSummary): Td.chatFolder {
   return {
     _: 'chatFolder',
@@ -50,7 +50,7 @@ async function loadFolders(): Promise<Folders> {
   return folders;
 }
 
-/** The user's chat folders, kept current. A failed read leaves the last ones. */
+/** The user's chat folders, kept current. After a failed read the previous ones stay. */
 export function useChatFolders(): ChatFolders {
   const folders = useChatFoldersStore((state) => state.folders);
   const [isLoadingFolders, setIsLoadingFolders] = useState(true);

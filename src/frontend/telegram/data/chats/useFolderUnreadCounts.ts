@@ -8,7 +8,7 @@ import { onProjectionChange } from '../updates/projectionChanges';
 export interface FolderUnreadCounts {
   /** By folder id. */
   folders: Record<number, number>;
-  /** Telegram counts the main list only as a whole, so all but `all` and `unread` are 0. */
+  /** Telegram counts the main list only as a whole, so all except `all` and `unread` are 0. */
   categories: Record<ChatCategory | 'contacts' | 'non_contacts' | 'archived' | 'folder', number>;
 }
 
@@ -32,7 +32,9 @@ function countsOf(rows: readonly ListUnreadCounts[]): FolderUnreadCounts {
   };
 }
 
-/** The unread counts of the main list and of every folder, kept current; another list of ids reads them again. */
+/**
+ * The unread counts of the main list and of every folder, kept current; a changed list of ids reloads them.
+ */
 export function useFolderUnreadCounts(folderIds: readonly number[] = []): FolderUnreadCounts {
   const [counts, setCounts] = useState(() => countsOf([]));
   const folderList = folderIds.join();

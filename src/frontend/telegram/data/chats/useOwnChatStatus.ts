@@ -7,13 +7,13 @@ import { parseMemberStatusJson } from './chatCapabilities';
 import { groupOfChat } from './groupOfChat';
 
 export interface OwnChatStatus {
-  /** Null while it is being read, and where there is none to be had. */
+  /** Null while it is being read, and if there is none. */
   status: Td.ChatMemberStatus | null;
   loading: boolean;
 }
 
 /**
- * The signed-in user's standing in a group or channel, kept current from the mirror. Where the mirror has none,
+ * The signed-in user's status in a group or channel, kept current from the mirror. If the mirror has none,
  * Telegram is asked about the viewer, if one is given.
  */
 export function useOwnChatStatus(
@@ -21,7 +21,7 @@ export function useOwnChatStatus(
   viewerId?: number | null,
 ): OwnChatStatus {
   const group = groupOfChat(chat);
-  // Followed as text, so that an unchanged standing redraws nothing.
+  // Compared as text, so that an unchanged status causes no re-render.
   const { value: statusJson, loading } = useFollow(group && `${chat.id}:${viewerId ?? ''}`, {
     subscribe: ({ refresh }) => onProjectionChange({ ...group?.interest }, refresh),
     async read() {

@@ -4,13 +4,13 @@ import { type TelegramFileOptions, toLocalFileUrl } from '../../../foundation/av
 import { EventRouter } from '../updates/eventRouter';
 
 export interface TelegramFileState {
-  /** The address under which the page can load `localPath`. */
+  /** The URL under which the page can load `localPath`. */
   url: string | null;
   localPath: string | null;
-  /** Starts a download; resolves to the file's path, or null when none came. */
+  /** Starts a download; resolves to the file's path, or null if it failed. */
   download(): Promise<string | null>;
   isDownloading: boolean;
-  /** The file is known, and neither complete nor on its way. */
+  /** The file is known, not complete and not being downloaded. */
   canDownload: boolean;
   /** Percent. */
   downloadProgress: number;
@@ -22,7 +22,10 @@ const snapshots = new EventRouter<{ subscriptionId: string; snapshot: FileSnapsh
   ({ subscriptionId }) => [subscriptionId],
 );
 
-/** Reports ever newer snapshots of a file, which the intent may download; returns a function that ends the watch. */
+/**
+ * Reports each new snapshot of a file and may download it, depending on the intent; returns a function to
+ * stop.
+ */
 function watchTelegramFile(
   fileId: number,
   intent: DownloadIntent,
@@ -36,15 +39,15 @@ function watchTelegramFile(
     revision = snapshot.revision;
     onSnapshot(snapshot);
   });
-  // Without a watch the caller goes on showing what it knows of the file.
+  // If the watch fails, the caller keeps showing what it knows of the file.
   media.watch({ subscriptionId, fileId, intent }).catch(() => {});
   return () => {
     unsubscribe();
-    media.unwatch(subscriptionId).catch(() => {}); // a watch also ends with its session
+    media.unwatch(subscriptionId).catch(() => {}); // signing out ends a watch as well
   };
 }
 
-/** Follows one Telegram file. Until its first snapshot, and without a file id, the given path is all that is known. */
+/** Follows a Telegram file. Until the first snapshot, and without a file id, only the given path is known. */
 export function useTelegramFile(
   fileId: number | null | undefined,
   initialPath?: string | null,

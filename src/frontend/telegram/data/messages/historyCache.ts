@@ -1,4 +1,4 @@
-// What lets a reopened chat show its messages at once.
+// Caches histories, so that a reopened chat shows its messages at once.
 import type * as Td from 'tdlib-types';
 import { Epoch } from '../../../../shared/concurrency';
 import { LruMap } from '../../../../shared/lru-map';
@@ -14,17 +14,17 @@ export interface HistoryCacheEntry {
   hasMore: boolean;
   /** The basic group whose history continues this supergroup's. */
   migratedFromChatId: number | null;
-  /** Older pages already come from that basic group. */
+  /** Older pages are already being read from that basic group. */
   fetchingFromMigrated: boolean;
   /** Milliseconds since the epoch. */
   updatedAt: number;
 }
 
-/** The request for a history's newest page, shared by all who show that history. */
+/** The request for a history's newest page, shared by all views of that history. */
 export interface FirstPageRequest {
   listeners: Set<(page: ChatHistoryProgress) => void>;
   request: Promise<ChatHistoryPage>;
-  /** The last progress, for those who join late. */
+  /** The last progress, for views that join later. */
   latest?: ChatHistoryProgress;
 }
 
@@ -34,11 +34,11 @@ const WHOLE_CHAT = 'all';
 
 const histories = new LruMap<string, HistoryCacheEntry>(MAX_HISTORIES);
 
-/** Raised when the cache is cleared: what began earlier belongs to the previous account. */
+/** Increased when the cache is cleared: requests begun earlier belong to the previous account. */
 export const historyEpoch = new Epoch();
 /** The requests in flight, by `historyCacheKey`. */
 export const firstPageRequests = new Map<string, FirstPageRequest>();
-/** Chats seen as basic groups; only their cached history can stand in for that of an upgraded group. */
+/** Chats seen as basic groups; only their cached history may be reused for an upgraded group. */
 export const knownBasicGroupChats = new Set<number>();
 
 export function historyCacheKey(chatId: number, threadId?: number | null): string {
@@ -49,7 +49,7 @@ export function takeHistoryEntry(key: string): HistoryCacheEntry | undefined {
   return histories.get(key);
 }
 
-/** Keeps the newest messages of a history. A migrated one is also found under its basic group's key. */
+/** Stores the newest messages of a history. A migrated one is also stored under its basic group's key. */
 export function storeHistoryEntry(key: string, entry: HistoryCacheEntry): void {
   const trimmed = trim(entry);
   histories.set(key, trimmed);
@@ -58,9 +58,9 @@ export function storeHistoryEntry(key: string, entry: HistoryCacheEntry): void {
   }
 }
 
-/** `change` returns the list itself where there is nothing to change. */
+/** `change` must return the same list if nothing changes. */
 export function changeHistoryEntries(change: (messages: Messages) => Messages): void {
-  // All are set again, so that none counts as more recently used.
+  // Sets all entries again, so that none counts as more recently used.
   for (const [key, entry] of [...histories]) {
     const before = entry.messages.messages.filter((message) => message !== null);
     const messages = change(before);
@@ -79,7 +79,7 @@ function trim(entry: HistoryCacheEntry): HistoryCacheEntry {
     cursor: oldestMessageId ?? 0,
     oldestMessageId,
     hasMore: true,
-    // The cut may fall before the basic group's part, where the cursor would name a message of the wrong chat.
+    // The cut may remove the basic group's part, and the cursor must match the chat of the oldest message.
     fetchingFromMigrated: oldest ? oldest.chat_id === entry.migratedFromChatId : entry.fetchingFromMigrated,
   };
 }

@@ -1,4 +1,4 @@
-// Single messages outside the loaded history, such as the ones that replies quote. The key is `messageKey`.
+// Caches single messages outside the loaded history, such as quoted ones. The key is `messageKey`.
 import type * as Td from 'tdlib-types';
 import { Epoch, SingleFlight } from '../../../../shared/concurrency';
 import { LruMap } from '../../../../shared/lru-map';
@@ -16,12 +16,12 @@ export function getCachedMessage(key: string | null | undefined): Td.message | n
   return (key && messages.get(key)) || null;
 }
 
-/** Keeps a message that is at hand, for whoever will ask for it. */
+/** Stores an already loaded message for later reads. */
 export function cacheMessage(message: Td.message): void {
   messages.set(messageKey(message), message);
 }
 
-/** Asks Telegram, once for all who ask meanwhile, and keeps the answer; throws a refusal. */
+/** Reads a message from Telegram and caches it; concurrent calls share one request. Throws a refusal. */
 export function fetchCachedMessage(key: string, chatId: number, messageId: number): Promise<Td.message> {
   return requests.run(key, async () => {
     const isCurrent = epoch.begin();

@@ -7,7 +7,7 @@ export type Messages = readonly Td.message[];
 export type MessageSlot = Td.message | null;
 export type MessageRef = Pick<Td.message, 'chat_id' | 'id'>;
 
-/** Message ids are unique within a chat only, and a migrated history holds two chats. */
+/** Message ids are unique only within a chat, and a migrated history combines two chats. */
 export function messageKey(message: MessageRef | null | undefined): string {
   return message ? `${message.chat_id}:${message.id}` : 'null';
 }
@@ -16,19 +16,19 @@ export function messagesObject(list: MessageSlot[]): Td.messages {
   return { _: 'messages', messages: list, total_count: list.length };
 }
 
-/** Those of the candidates that the list does not hold. */
+/** The candidates that are not in the list. */
 export function messagesNotIn(list: Messages, candidates: Messages): Messages {
   const keys = new Set(list.map(messageKey));
   return candidates.filter((message) => !keys.has(messageKey(message)));
 }
 
-/** Adds the candidates that are not present yet behind the list; with none, returns the list itself. */
+/** Appends the candidates that are not in the list yet; returns the same list if there are none. */
 export function appendUniqueMessages(list: Messages, candidates: Messages): Messages {
   const added = messagesNotIn(list, candidates);
   return added.length > 0 ? [...list, ...added] : list;
 }
 
-/** Replaces the message where it is listed, or puts it first. */
+/** Replaces the message if it is in the list, or else inserts it at the start. */
 export function upsertNewMessage(list: Messages, message: Td.message): Messages {
   const index = list.findIndex(({ id, chat_id }) => id === message.id && chat_id === message.chat_id);
   return index < 0 ? [message, ...list] : list.with(index, message);

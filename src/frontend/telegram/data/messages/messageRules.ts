@@ -1,4 +1,4 @@
-// What a message is, and what may be done with it when Telegram's own answer is not at hand.
+// Properties of messages, and the allowed actions when Telegram's own answer is not available.
 import type * as Td from 'tdlib-types';
 
 type ContentType = Td.MessageContent['_'];

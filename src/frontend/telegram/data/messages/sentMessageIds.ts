@@ -1,4 +1,4 @@
-// Telegram gives a message a new id when it has been sent. Its row keeps the first one, and so its identity.
+// Telegram gives a message a new id once it is sent. Its row keeps the first id, so that it is not remounted.
 import { LruMap } from '../../../../shared/lru-map';
 import { registerReset } from '../../../foundation/stores';
 import { type MessageRef, messageKey } from './messageLists';
@@ -13,7 +13,7 @@ export function recordSentMessageId(chatId: number, finalId: number, oldId: numb
   sentMessageIdMap.set(messageKey({ chat_id: chatId, id: finalId }), firstId);
 }
 
-/** The id under which the message was first listed; lists key their rows by it. */
+/** The id under which the message was first listed; lists use it as the row's key. */
 export function resolveMessageId(message: MessageRef): number {
   return sentMessageIdMap.get(messageKey(message)) ?? message.id;
 }

@@ -3,7 +3,7 @@ import { useFollow } from '../../../foundation/kit';
 import { fetchCachedMessage, getCachedMessage } from './messageCache';
 import { type MessageRef, messageKey } from './messageLists';
 
-/** The message that another one answers; null until it is loaded, and for none. */
+/** The message that another one replies to; null until it is loaded, and if there is none. */
 export function useQuotedMessage(target: MessageRef | null): {
   message: Td.message | null;
   isMissing: boolean;

@@ -8,9 +8,9 @@ interface Watch extends Omit<MessageInterest, 'messageIds'> {
   ids: Map<number, number>;
 }
 
-/** The main process refuses a watch of more messages. */
+/** The main process rejects a watch of more messages. */
 const MAX_IDS_PER_WATCH = 1000;
-/** Stands in for the next frame while the page draws none. */
+/** Used instead of the next frame while the page is not being painted. */
 const FLUSH_DELAY_MS = 50;
 
 const visibleMessageWatches = new Map<string, Watch>();
@@ -36,9 +36,9 @@ const countReferences =
     scheduleMessageWatchFlush();
   };
 
-/** Adds one reference to each message; the main process hears of it with the next frame. */
+/** Adds a reference to each message; the main process is told in the next frame. */
 export const watchVisibleMessages = countReferences(1);
-/** Takes back the references of a `watchVisibleMessages` with the same arguments. */
+/** Removes the references added by `watchVisibleMessages` with the same arguments. */
 export const unwatchVisibleMessages = countReferences(-1);
 
 function scheduleMessageWatchFlush(): void {
@@ -51,7 +51,7 @@ function scheduleMessageWatchFlush(): void {
   };
 }
 
-/** Sends the whole current set of each watch that changed. */
+/** Sends the complete current set of each changed watch. */
 export function flushMessageWatches(): void {
   cancelScheduledFlush?.();
   cancelScheduledFlush = null;

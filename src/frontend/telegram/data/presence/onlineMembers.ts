@@ -1,7 +1,7 @@
 import { createStore } from '../../../foundation/stores';
 import { useTelegramUpdate } from '../updates/telegramUpdates';
 
-/** By chat, as Telegram has told last. */
+/** By chat, as last reported by Telegram. */
 const useOnlineCounts = createStore<{ counts: ReadonlyMap<number, number> }>('cache', () => ({
   counts: new Map(),
 }));
@@ -10,7 +10,7 @@ const useOnlineCounts = createStore<{ counts: ReadonlyMap<number, number> }>('ca
 export const useOnlineMemberCount = (chatId: number): number =>
   useOnlineCounts(({ counts }) => counts.get(chatId) ?? 0);
 
-/** For whoever opens the chat in Telegram, which tells the number only then, before anything may show it. */
+/** Telegram reports the count only while a chat is open, so subscribe before anything shows it. */
 export function useOnlineMemberUpdates(chatId: number | null): void {
   useTelegramUpdate('updateChatOnlineMemberCount', chatId === null ? null : { chatId }, (update) =>
     useOnlineCounts.setState(({ counts }) => ({

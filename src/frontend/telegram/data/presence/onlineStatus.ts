@@ -9,7 +9,7 @@ import { onProjectionChange } from '../updates/projectionChanges';
 
 export interface OnlineStatus {
   isOnline: boolean;
-  /** Empty when nothing is known. */
+  /** Empty if the status is unknown. */
   statusText: string;
 }
 
@@ -50,7 +50,7 @@ export function useOnlineStatus(chat: Pick<Td.chat, 'type'> | null | undefined):
         const status = parseRawJson<Td.user>(row?.rawJson)?.status;
         if (!status) return;
         if (status._ === 'userStatusOffline')
-          status.was_online += Math.floor(Date.now() / 1000) - telegramNow; // by this computer's clock
+          status.was_online += Math.floor(Date.now() / 1000) - telegramNow; // converted to this computer's clock
         setHeld((last) =>
           last?.userId === userId && sameJson(last.status, status) ? last : { userId, status },
         );

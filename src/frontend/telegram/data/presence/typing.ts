@@ -1,4 +1,5 @@
-// Who is typing in which chat. One listener serves all chats, and a change redraws only the views of its chat.
+// Who is typing in which chat. One listener serves all chats, and a change re-renders only the views of its
+// chat.
 
 import { useCallback, useSyncExternalStore } from 'react';
 import type * as Td from 'tdlib-types';
@@ -7,7 +8,7 @@ import { registerReset } from '../../../foundation/stores';
 import { onTelegramUpdate } from '../updates/telegramUpdates';
 
 export interface TypingEntry {
-  /** 0 when a chat is the sender. */
+  /** 0 if the sender is a chat. */
   userId: number;
   /** One of `CHAT_ACTION_WORDS`. */
   action: string;
@@ -31,14 +32,14 @@ const CHAT_ACTION_WORDS: Partial<Record<Td.ChatAction['_'], string>> = {
   chatActionWatchingAnimations: 'watching animations',
 };
 
-/** Telegram repeats an action that goes on, and does not always say when it has ended. */
+/** Telegram repeats an ongoing action, and does not always report its end. */
 const ACTION_LIFETIME_MS = 6000;
 const UNKNOWN_NAME = 'Someone';
 
 /** By chat, in the order in which the senders' latest actions arrived. */
 const entries = new Map<number, TypingEntry[]>();
 const listeners = new Map<number, Set<() => void>>();
-/** By chat and user: the expiry of the shown action, and the action whose sender's name is being read. */
+/** By chat and user: the expiry of the shown action, and the action that waits for its sender's name. */
 const expiries = new Map<string, ReturnType<typeof setTimeout>>();
 const awaitingName = new Map<string, Td.updateChatAction>();
 let isTracking = false;
@@ -57,7 +58,7 @@ function typingText(typing: readonly TypingEntry[]): string | undefined {
 async function resolveTypingName(sender: Td.MessageSender): Promise<Omit<TypingEntry, 'action'>> {
   const userId = userIdOf(sender);
   if (!userId) return { userId, name: UNKNOWN_NAME };
-  // The action is worth showing without a name.
+  // The action is shown even without a name.
   const user = await chatProjectionClient.getUser({ userId: String(userId) }).catch(() => null);
   return { userId, name: user?.firstName || UNKNOWN_NAME };
 }
@@ -66,7 +67,7 @@ function notify(chatId: number): void {
   for (const listener of listeners.get(chatId) ?? []) listener();
 }
 
-/** Ends the sender's present action, and begins the next if there is one. */
+/** Ends the sender's current action, and begins the next one if given. */
 function replaceEntry(chatId: number, userId: number, next?: TypingEntry): void {
   const key = senderKey(chatId, userId);
   const typing = (entries.get(chatId) ?? []).filter((entry) => entry.userId !== userId);
@@ -101,7 +102,7 @@ async function applyChatAction(update: Td.updateChatAction): Promise<void> {
   replaceEntry(update.chat_id, userId, { ...sender, action });
 }
 
-/** Follows the actions in all chats from now on, for the life of the page. */
+/** Starts following the actions in all chats, for the lifetime of the page. */
 function startTypingTracker(): void {
   if (isTracking) return;
   isTracking = true;
@@ -128,7 +129,7 @@ function subscribeTyping(chatId: number, listener: () => void): () => void {
   };
 }
 
-/** The line that says who is typing in the chat; undefined when nobody is. */
+/** Describes who is typing in the chat; undefined if nobody is. */
 export function useTypingIndicator(chatId: number | null | undefined): string | undefined {
   const id = chatId ?? 0; // no chat has this id
   const subscribe = useCallback((listener: () => void) => subscribeTyping(id, listener), [id]);

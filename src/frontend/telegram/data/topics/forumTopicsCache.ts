@@ -1,4 +1,4 @@
-// What lets a reopened forum show its topics at once.
+// Caches topics, so that a reopened forum shows them at once.
 import { LruMap } from '../../../../shared/lru-map';
 import type { ForumTopicRow } from '../../../../shared/telegram-records';
 import { registerReset } from '../../../foundation/stores';

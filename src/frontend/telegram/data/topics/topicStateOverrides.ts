@@ -1,4 +1,4 @@
-// Changes of topics that the user has asked for and Telegram has not confirmed yet. Rows show them at once.
+// Changes of topics that Telegram has not confirmed yet. Rows show them at once.
 import type * as Td from 'tdlib-types';
 import type { ForumTopicRow } from '../../../../shared/telegram-records';
 import { createStore } from '../../../foundation/stores';
@@ -46,7 +46,7 @@ export function clearTopicStateOverrideField(
 export const subscribeTopicStateOverrides = (listener: () => void) =>
   useTopicStateOverrides.subscribe(listener);
 
-/** The rows as they will be once Telegram agrees; the very same list when no row is concerned. */
+/** Applies the unconfirmed changes; returns the same list if no row is affected. */
 export function applyTopicStateOverrides(
   rows: ForumTopicRow[],
   overrides = heldOverrides(),

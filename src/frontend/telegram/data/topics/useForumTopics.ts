@@ -9,7 +9,7 @@ import { applyTopicStateOverrides, useTopicStateOverrides } from './topicStateOv
 
 const NO_TOPICS: ForumTopicRow[] = [];
 
-/** Everything that a row shows. */
+/** The fields that a row displays. */
 const SHOWN_FIELDS = [
   'chatId',
   'messageThreadId',
@@ -30,7 +30,7 @@ const SHOWN_FIELDS = [
 function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => void): () => void {
   const { lookup } = window.zulvo.chats;
   const subscriptionId = crypto.randomUUID();
-  // Without the watch the mirror's topics still show, and a watch also ends with its session.
+  // If the watch fails, the mirror's topics are still shown. Signing out ends a watch as well.
   lookup.watchTopics({ subscriptionId, chatId }).catch(() => {});
 
   let topics: ForumTopicRow[] = getCachedForumTopics(chatId) ?? NO_TOPICS;
@@ -44,7 +44,7 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
         chatProjectionClient.listForumTopics({ chatId: String(chatId), known: Object.fromEntries(known) }),
     },
     ({ items, order = items.map((row) => row.messageThreadId) }) => {
-      // An empty first answer may only mean that the watch has not filled the mirror yet.
+      // An empty first result may only mean that the watch has not filled the mirror yet.
       const isPremature = isFirstAnswer && order.length === 0;
       isFirstAnswer = false;
       if (isPremature) return;
@@ -52,7 +52,7 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
       const rows = new Map(topics.map((row) => [row.messageThreadId, row]));
       for (const row of items) {
         known.set(row.messageThreadId, row.updatedAt);
-        // An unchanged row keeps its identity, so that it is not drawn again.
+        // An unchanged row keeps its object, so that it does not re-render.
         if (!sameFields(rows.get(row.messageThreadId), row, SHOWN_FIELDS)) rows.set(row.messageThreadId, row);
       }
       const next = order.flatMap((threadId) => rows.get(threadId) ?? []);
@@ -64,7 +64,7 @@ function followTopics(chatId: number, onTopics: (topics: ForumTopicRow[]) => voi
   );
   return () => {
     follower.dispose();
-    lookup.unwatchTopics(subscriptionId).catch(() => {}); // a watch also ends with its session
+    lookup.unwatchTopics(subscriptionId).catch(() => {}); // signing out ends a watch as well
   };
 }
 
@@ -76,7 +76,7 @@ export function useForumTopics(
   const forumId = (enabled && chatId) || null;
   const readCache = () => ({ forumId, rows: (forumId && getCachedForumTopics(forumId)) || NO_TOPICS });
   const [shown, setShown] = useState(readCache);
-  // Reset while rendering, so that not one frame shows the topics of another chat.
+  // Reset during render, so that no frame shows the topics of another chat.
   if (shown.forumId !== forumId) setShown(readCache);
 
   useEffect(() => {

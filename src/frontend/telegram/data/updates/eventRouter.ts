@@ -8,7 +8,9 @@ interface Subscriber<Event> {
   isActive: boolean;
 }
 
-/** Listens to a channel once, while anybody is interested, and hands each event only to those whom it concerns. */
+/**
+ * Listens to a channel once, while there are subscribers, and passes each event only to those it concerns.
+ */
 export class EventRouter<Event> {
   private readonly routes = new Map<string, Set<Subscriber<Event>>>();
   private disconnect: (() => void) | null = null;
@@ -48,7 +50,7 @@ export class EventRouter<Event> {
       try {
         if (subscriber.isActive) subscriber.listener(event);
       } catch (error) {
-        // One broken view must not keep the event from the others.
+        // One failing listener must not block the others.
         logFailure('An update listener failed', error);
       }
     }

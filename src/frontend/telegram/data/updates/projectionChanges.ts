@@ -5,8 +5,8 @@ import { EventRouter } from './eventRouter';
 type Id = string | number;
 
 /**
- * Which changes of the mirror a listener wants, by the fields of the change set: `true` for any change of that
- * kind, or the ids that matter. One match is enough.
+ * The changes of the mirror that a listener wants, by the fields of the change set: `true` for any change of
+ * that kind, or the ids that matter. One match is enough.
  */
 export type ProjectionInterest =
   | 'all'
@@ -38,7 +38,9 @@ const router = new EventRouter<TdChangeSet>(
   routesOfChange,
 );
 
-/** Hears each change set of the mirror that matches the interest, once; returns a function that unsubscribes. */
+/**
+ * Calls the listener once per change set of the mirror that matches; returns a function that unsubscribes.
+ */
 export function onProjectionChange(
   interest: ProjectionInterest,
   listener: (change: TdChangeSet) => void,
@@ -46,7 +48,10 @@ export function onProjectionChange(
   return router.subscribe(routesOfInterest(interest), listener);
 }
 
-/** `onProjectionChange` while the component is mounted and the interest is not null. No argument needs to be memoised. */
+/**
+ * `onProjectionChange` while the component is mounted and the interest is not null. No argument needs to be
+ * memoised.
+ */
 export function useProjectionChange(
   interest: ProjectionInterest | null,
   listener: (change: TdChangeSet) => void,

@@ -5,7 +5,9 @@ import { EventRouter } from './eventRouter';
 export type UpdateType = Td.Update['_'];
 export type UpdateOf<Type extends UpdateType> = Extract<Td.Update, { _: Type }>;
 
-/** Whose updates a listener wants. A message also hears of itself under the id that it had while it was sent. */
+/**
+ * Whose updates a listener wants. For a message, this includes updates under the id it had while being sent.
+ */
 export type UpdateScope =
   | 'all'
   | { chatId: number; messageId?: number }
@@ -14,7 +16,7 @@ export type UpdateScope =
   | { supergroupId: number }
   | { basicGroupId: number };
 
-/** The fields by which updates name what they are about. */
+/** The fields that identify the subject of an update. */
 interface UpdateSubjects {
   chat_id?: number;
   chat?: { id: number };
@@ -74,7 +76,9 @@ function routesOf(types: UpdateType | readonly UpdateType[], scope: UpdateScope)
   return [types].flat().map((type) => `${type}/${scopeKey(scope)}`);
 }
 
-/** Hears Telegram's updates of the given types within a scope; returns a function that unsubscribes. */
+/**
+ * Subscribes to Telegram's updates of the given types within a scope; returns a function that unsubscribes.
+ */
 export function onTelegramUpdate<Type extends UpdateType>(
   types: Type | readonly Type[],
   scope: UpdateScope,
@@ -83,7 +87,10 @@ export function onTelegramUpdate<Type extends UpdateType>(
   return router.subscribe(routesOf(types, scope), (update) => listener(update as UpdateOf<Type>));
 }
 
-/** `onTelegramUpdate` while the component is mounted and the scope is not null. No argument needs to be memoised. */
+/**
+ * `onTelegramUpdate` while the component is mounted and the scope is not null. No argument needs to be
+ * memoised.
+ */
 export function useTelegramUpdate<Type extends UpdateType>(
   types: Type | readonly Type[],
   scope: UpdateScope | null,

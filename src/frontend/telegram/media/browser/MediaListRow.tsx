@@ -23,7 +23,7 @@ import type { SharedMediaKind } from './tabs';
 interface MediaListRowProps {
   item: Td.message;
   mediaType: SharedMediaKind;
-  /** Without it, a file opens with the operating system. */
+  /** Without it, files open in the operating system's program. */
   onOpenViewer?: () => void;
 }
 

@@ -10,9 +10,9 @@ import styles from './MediaViewer.module.css';
 
 interface MediaViewerProps {
   items: readonly Td.message[];
-  /** Which of the items is shown. */
+  /** The index of the shown item. */
   index: number;
-  /** What the counter counts up to; more than the items while pages are still to come. */
+  /** The total shown by the counter; more than the items while there are more pages. */
   total: number;
   onSelect: (message: Td.message) => void;
   onClose: () => void;
@@ -20,7 +20,7 @@ interface MediaViewerProps {
 
 const KEY_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
-/** One picture or video over the whole window. */
+/** A picture or video that fills the window. */
 export function MediaViewer({ items, index, total, onSelect, onClose }: MediaViewerProps) {
   const message = items[index]!;
   const step = (distance: number) => {

@@ -14,7 +14,7 @@ export interface SharedMediaBrowserProps {
   chatId: number;
   chatName: string;
   mediaType: SharedMediaKind;
-  /** The count to show until everything is loaded. */
+  /** The count shown until everything is loaded. */
   totalCount?: number;
   /** Presses outside leave the dialog open. */
   disableOutsideClose?: boolean;
@@ -52,7 +52,7 @@ function Browser({
     const { scrollHeight, scrollTop, clientHeight } = scroller.current;
     if (scrollHeight - scrollTop <= clientHeight + LOAD_AHEAD_PX) void loadMore();
   };
-  // After every drawing too: a page that does not fill the view leaves nothing to scroll.
+  // Also after every render: a page that does not fill the view can't be scrolled.
   useEffect(loadIfNearEnd);
 
   return (

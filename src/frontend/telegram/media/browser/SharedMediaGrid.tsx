@@ -10,7 +10,7 @@ import styles from './SharedMediaGrid.module.css';
 
 interface SharedMediaGridProps {
   items: readonly Td.message[];
-  /** Names the tiles, with their position. */
+  /** Used with the position as the tiles' accessible name. */
   title: string;
   onItemClick: (message: Td.message) => void;
 }
@@ -36,7 +36,7 @@ interface MediaThumbTileProps {
   onClick: (message: Td.message) => void;
 }
 
-/** Its thumbnail is downloaded only once the tile comes near the view. */
+/** The thumbnail is downloaded only when the tile is near the view. */
 const MediaThumbTile = memo(function MediaThumbTile({ message, alt, onClick }: MediaThumbTileProps) {
   const [ref, isVisible] = useLazyVisible<HTMLButtonElement>();
   const clip = useRef<HTMLVideoElement>(null);

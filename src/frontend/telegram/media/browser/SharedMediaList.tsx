@@ -58,7 +58,7 @@ const Row = memo(function Row({
   );
 });
 
-/** The date and the size, as far as they are known. */
+/** The date and the size, if known. */
 function sharedMediaRowMeta(message: Td.message): string | undefined {
   const size = mediaFileSize(message);
   return (

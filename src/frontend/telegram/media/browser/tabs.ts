@@ -7,7 +7,7 @@ export interface SharedMediaTab {
   filter: Td.SearchMessagesFilter$Input;
 }
 
-/** The kinds of shared media, in the order in which their counts are asked for. */
+/** The kinds of shared media, in the order in which their counts are requested. */
 export const SHARED_MEDIA_TABS = {
   photos: { title: 'Photos', icon: '📷', layout: 'grid', filter: { _: 'searchMessagesFilterPhoto' } },
   videos: { title: 'Videos', icon: '🎥', layout: 'grid', filter: { _: 'searchMessagesFilterVideo' } },

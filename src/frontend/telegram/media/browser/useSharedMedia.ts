@@ -20,11 +20,11 @@ function fetchSharedMediaPage(
 
 interface Cursor {
   chatId: number;
-  /** 0 is the chat's newest message. */
+  /** 0 starts at the chat's newest message. */
   fromMessageId: number;
 }
 
-/** Reads a chat's media, and after its last page those of the basic group that it was upgraded from. */
+/** Reads a chat's media, followed by those of the basic group that it was upgraded from. */
 function createPageReader(ownChatId: number, kind: SharedMediaKind) {
   const { filter, title } = SHARED_MEDIA_TABS[kind];
   let migratedFrom: Promise<number | null> | undefined;
@@ -45,7 +45,7 @@ function createPageReader(ownChatId: number, kind: SharedMediaKind) {
   };
 }
 
-/** The shared media of one kind, newest first. A page that fails ends the list. */
+/** The shared media of one kind, newest first. A failed page ends the list. */
 export function useSharedMedia(chatId: number, kind: SharedMediaKind) {
   const { rows, loading, pending, hasMore, error, loadMore } = usePagedList<Td.message, Cursor>(
     `${chatId}:${kind}`,

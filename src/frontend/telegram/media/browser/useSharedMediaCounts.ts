@@ -16,7 +16,7 @@ const NO_COUNTS: SharedMediaCounts = {
   music: 0,
 };
 
-/** The last counts of each chat that was looked at, by its id. */
+/** The last known counts by chat id. */
 const sharedMediaCountsCache = create<Readonly<Record<number, SharedMediaCounts>>>(() => ({}));
 const cacheEpoch = new Epoch();
 
@@ -35,11 +35,14 @@ async function readCount(
     const filters = { [kind]: SHARED_MEDIA_TABS[kind].filter };
     return (await window.zulvo.chats.lookup.getMediaCounts({ chatId, filters, returnLocal }))[kind];
   } catch {
-    return undefined; // the count stays as it was
+    return undefined; // the previous count stays
   }
 }
 
-/** Asks for each kind by itself, so that each shows as it comes. Returns a function that drops late answers. */
+/**
+ * Requests each kind separately, so that each count is shown as it arrives. Returns a function to ignore late
+ * results.
+ */
 function refreshCounts(chatId: number): () => void {
   const isSameEpoch = cacheEpoch.begin();
   const isCached = chatId in sharedMediaCountsCache.getState();
@@ -48,7 +51,7 @@ function refreshCounts(chatId: number): () => void {
 
   const ask = async (kind: SharedMediaKind, returnLocal: boolean) => {
     const count = await readCount(chatId, kind, returnLocal);
-    // TDLib answers -1 for a count that it does not have locally.
+    // TDLib returns -1 for a count that is not available locally.
     if (count === undefined || count < 0 || !isWanted || !isSameEpoch() || answeredByServer.has(kind)) return;
     if (!returnLocal) answeredByServer.add(kind);
     sharedMediaCountsCache.setState((cache) => ({
@@ -64,7 +67,7 @@ function refreshCounts(chatId: number): () => void {
   };
 }
 
-/** How much of each kind was shared in a chat: the last known counts at once, then Telegram's. */
+/** The number of shared media of each kind in a chat: first the last known counts, then the current ones. */
 export function useSharedMediaCounts(chatId: number | null | undefined): SharedMediaCounts {
   useEffect(() => (chatId ? refreshCounts(chatId) : undefined), [chatId]);
   return sharedMediaCountsCache((cache) => (chatId ? cache[chatId] : undefined) ?? NO_COUNTS);

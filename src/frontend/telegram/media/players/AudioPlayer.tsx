@@ -6,21 +6,21 @@ import { useAudioPlayback } from './useAudioPlayback';
 import { VoiceWaveform } from './VoiceWaveform';
 
 export interface AudioPlayerProps {
-  /** The address of the file, once it is on disk. */
+  /** The URL of the file, once it is on disk. */
   src?: string | null;
-  /** `src` is only the beginning of the file: playback goes on in the source that follows it. */
+  /** `src` is only the beginning of the file: playback continues in the source that replaces it. */
   isPartial?: boolean;
   /** Seconds; shown before playback. */
   duration?: number;
   title?: string;
   performer?: string;
-  /** A voice note's samples, drawn in place of the slider. */
+  /** A voice note's samples, shown instead of the slider. */
   waveformData?: string;
-  /** Play was pressed without a source; playback starts when one arrives. */
+  /** Called when play is clicked without a source; playback starts when one arrives. */
   onRequestSource?: () => void;
   loading?: boolean;
   hideScrubber?: boolean;
-  /** Shown behind the time. */
+  /** Shown after the time. */
   timeSuffix?: string;
 }
 

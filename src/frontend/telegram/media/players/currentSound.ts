@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 
-/** The page plays one sound at a time: the one that was started last. A paused one keeps its turn. */
+/** Only one sound plays at a time: the one started last. It stays the current one while paused. */
 let current: HTMLMediaElement | null = null;
 const listeners = new Set<() => void>();
 
@@ -10,13 +10,13 @@ function setCurrent(media: HTMLMediaElement | null): void {
   for (const listener of [...listeners]) listener();
 }
 
-/** To be called when a sound starts. */
+/** Call this when a sound starts. */
 export function takeTurn(media: HTMLMediaElement): void {
   if (media !== current) current?.pause();
   setCurrent(media);
 }
 
-/** To be called when a sound has ended, or its player goes. */
+/** Call this when a sound has ended or its player is unmounted. */
 export function endTurn(media: HTMLMediaElement): void {
   if (media === current) setCurrent(null);
 }
@@ -26,5 +26,5 @@ function subscribe(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
-/** The element of the sound whose turn it is: it stops when it leaves the document. */
+/** The element of the current sound. Playback stops if the element is removed from the document. */
 export const useCurrentSound = () => useSyncExternalStore(subscribe, () => current);

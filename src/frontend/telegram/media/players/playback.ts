@@ -1,11 +1,14 @@
-/** What a player is doing, and where in the sound it is. */
+/** The state of a player, and its position in the sound. */
 export interface Playback {
-  /** `waiting`: it is to play as soon as there is a source that it can play. */
+  /** `waiting`: playback starts as soon as there is a playable source. */
   phase: 'resting' | 'waiting' | 'playing';
   playedSeconds: number;
   /** 0 to 1. */
   progress: number;
-  /** A beginning of a file that has been played to its end, or cannot be read: the rest is waited for. */
+  /**
+   * The beginning of a file that has been played to its end, or cannot be read: the player waits for the
+   * rest.
+   */
   spentSrc: string | null;
 }
 
@@ -16,9 +19,9 @@ export type PlaybackEvent =
   | { type: 'moved'; playedSeconds: number; progress: number }
   | { type: 'ended' }
   | { type: 'ranOut'; src: string }
-  /** The source gives way to another: after a beginning, to the whole file. */
+  /** The source is being replaced: a partial one by the whole file. */
   | { type: 'sourceGone'; wasPartial: boolean }
-  /** The start has failed, or the download of the source has. */
+  /** Playback could not start, or the download of the source failed. */
   | { type: 'failed' };
 
 const AT_START = { playedSeconds: 0, progress: 0 };
@@ -33,7 +36,7 @@ export function reducePlayback(playback: Playback, event: PlaybackEvent): Playba
     case 'started':
       return { ...playback, phase: 'playing' };
     case 'paused':
-      // A source that goes is paused too, while the player already waits for the next.
+      // A removed source also fires `pause`, while the player already waits for the next one.
       return playback.phase === 'playing' ? { ...playback, phase: 'resting' } : playback;
     case 'moved':
       return { ...playback, playedSeconds: event.playedSeconds, progress: event.progress };

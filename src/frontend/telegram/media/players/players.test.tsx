@@ -6,7 +6,7 @@ import { decodeVoiceWaveform, resampleWaveform } from './waveform';
 
 scriptBridge();
 
-// The simulated document plays nothing: its elements only say that they do.
+// The simulated document can't play media, so playback is faked.
 beforeEach(() => {
   vi.spyOn(HTMLMediaElement.prototype, 'play').mockImplementation(async function (this: HTMLMediaElement) {
     this.dispatchEvent(new Event('play'));

@@ -6,17 +6,17 @@ import { atRest, type Playback, reducePlayback } from './playback';
 
 export interface AudioPlayback extends Pick<Playback, 'playedSeconds' | 'progress'> {
   isPlaying: boolean;
-  /** Play was pressed, and the source has not come yet. */
+  /** Play was clicked, but there is no source yet. */
   isWaiting: boolean;
   toggle(): void;
   seek(fraction: number): void;
-  /** What the audio element of the source needs. */
+  /** Props for the audio element of the source. */
   element: ComponentProps<'audio'>;
 }
 
 const knowsDuration = (audio: HTMLAudioElement) => Number.isFinite(audio.duration) && audio.duration > 0;
 
-/** `wholeSeconds` is given while `src` is only the beginning of a file, whose own length says nothing. */
+/** Pass `wholeSeconds` while `src` is only the beginning of a file, whose own duration is not meaningful. */
 export function useAudioPlayback(
   src: string | null | undefined,
   isLoading: boolean,
@@ -48,7 +48,7 @@ export function useAudioPlayback(
     if (phase !== 'waiting' || !playable || !audio) return;
     takeTurn(audio);
     audio.play().catch((error: unknown) => {
-      // A pause that overtakes the start is no failure.
+      // A pause that interrupts the start is not an error.
       if (error instanceof DOMException && error.name === 'AbortError') return;
       logFailure('AudioPlayer: playback failed', error);
       dispatch({ type: 'failed' });
@@ -87,9 +87,9 @@ export function useAudioPlayback(
     element: {
       ref,
       onPlay: () => dispatch({ type: 'started' }),
-      // A sound that has ended is paused as well.
+      // `pause` also fires when a sound has ended.
       onPause: ({ currentTarget: audio }) => !audio.ended && dispatch({ type: 'paused' }),
-      // Where a beginning runs out, the element leaps to the end that the file's header names.
+      // At the end of a partial file, the element jumps to the end given in the file's header.
       onTimeUpdate: ({ currentTarget: audio }) => !(isPartial && audio.ended) && readPosition(audio),
       onError: () => isPartial && waitForTheRest(),
       onEnded({ currentTarget: audio }) {

@@ -2,14 +2,14 @@ const WAVEFORM_BARS = 48;
 
 const SAMPLE_BITS = 5;
 const SAMPLE_MASK = 2 ** SAMPLE_BITS - 1;
-/** Every bar of a waveform that has no samples. */
+/** The height of every bar of a waveform without samples. */
 const FLAT_SAMPLE = 3;
 
 function decodeBase64(text: string): number[] {
   try {
     return Array.from(atob(text), (character) => character.charCodeAt(0));
   } catch {
-    return []; // drawn flat; the sound still plays
+    return []; // shown as a flat line; the sound still plays
   }
 }
 

@@ -8,14 +8,14 @@ export interface CustomEmojiProps {
   customEmojiId: string;
   /** Width and height in pixels. */
   size: number;
-  /** What stands in for it, usually the ordinary emoji. */
+  /** Shown instead until the sticker is loaded, usually the ordinary emoji. */
   fallback?: ReactNode;
 }
 
 /** A glyph is wider than its font size. */
 const FALLBACK_FONT_SCALE = 0.8;
 
-/** Undefined while it is read, and when it cannot be: the ordinary emoji stays. */
+/** Undefined while it loads, and if it can't be loaded: the ordinary emoji stays. */
 function useCustomEmojiSticker(id: string): Td.sticker | undefined {
   return useFollow(id, { read: () => window.zulvo.chats.lookup.getCustomEmoji(id) }).value;
 }

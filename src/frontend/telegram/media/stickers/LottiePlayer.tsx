@@ -13,7 +13,7 @@ export interface LottiePlayerProps {
 let livePlayers = 0;
 registerHealthCounter('active_lottie_players', () => livePlayers);
 
-/** The light build has no evaluator for expressions, which would be a stranger's code. */
+/** The light build can't evaluate expressions, which would run code from untrusted stickers. */
 const loadLibrary = async () => (await import('lottie-web/build/player/lottie_light')).default;
 
 /** Returns a function that destroys the player. */
@@ -23,10 +23,10 @@ function startPlayer(lottie: Lottie, box: Element, animation: TgsAnimation, onEr
     renderer: 'svg',
     loop: true,
     autoplay: false,
-    animationData: structuredClone(animation), // the player changes what it is given
+    animationData: structuredClone(animation), // the player modifies this object
   });
   livePlayers += 1;
-  // Draws the sticker's own frames only, however fast the screen refreshes.
+  // Draws only the sticker's own frames, whatever the screen's refresh rate.
   player.setSubframe(false);
   const stopListening = player.addEventListener('data_failed', () =>
     onError(new Error('Lottie animation failed')),
@@ -40,7 +40,7 @@ function startPlayer(lottie: Lottie, box: Element, animation: TgsAnimation, onEr
   };
 }
 
-/** Fills its parent with a looping animation, which rests while it is outside the view. */
+/** A looping animation that fills its parent and pauses while it is out of view. */
 export function LottiePlayer({ animationData, onError }: LottiePlayerProps) {
   const box = useRef<HTMLSpanElement>(null);
   const fail = useEffectEvent((error: unknown) => onError?.(error));

@@ -11,7 +11,7 @@ import type { TgsAnimation } from './tgsAnimation';
 
 export interface StickerPictureProps {
   sticker: Pick<Td.sticker, 'sticker' | 'format'>;
-  /** Shown when the sticker cannot be drawn. */
+  /** Shown if the sticker cannot be drawn. */
   fallback: ReactNode;
   /** Shown while it loads; the fallback by default. */
   placeholder?: ReactNode;
@@ -28,7 +28,7 @@ export function StickerPicture({
   alt = '',
   onError,
 }: StickerPictureProps) {
-  // Half a file would fail to unpack, and a failure is final.
+  // A partial file would fail to unpack, and a failure is permanent.
   const url = useCompleteFileUrl(mediaFileRef(sticker.sticker));
   const [failedUrl, setFailedUrl] = useState<string>();
   if (!url) return placeholder;

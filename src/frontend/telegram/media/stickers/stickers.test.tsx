@@ -10,7 +10,7 @@ import { CustomEmoji } from './CustomEmoji';
 import { LottiePlayer } from './LottiePlayer';
 import { loadTgsAnimation, TGS_MAX_UNPACKED_BYTES } from './loadTgsAnimation';
 
-// The library needs a canvas; the real one is tried in the window.
+// The library needs a canvas, so it is mocked here; a window test covers the real one.
 const loadAnimation = vi.hoisted(() => vi.fn());
 vi.mock('lottie-web/build/player/lottie_light', () => ({ default: { loadAnimation } }));
 

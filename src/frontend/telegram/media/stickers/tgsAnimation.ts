@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/records';
 
-/** The vector animation of a sticker, checked and safe to hand to the player. */
+/** The vector animation of a sticker, validated and safe for the player. */
 export interface TgsAnimation {
   w: number;
   h: number;
@@ -39,13 +39,16 @@ function checkPrecompositions(root: TgsAnimation): void {
   walk(root.layers);
 }
 
-/** An asset's file is its folder `u` and name `p`, or `p` alone where `e` calls it embedded. */
+/** An asset's file is its folder `u` and name `p`, or only `p` if `e` marks it as embedded. */
 function namesOutsideFile({ p: name, u: folder, e: isEmbedded }: Fields): boolean {
   if (name === undefined && !folder) return false;
   return !(typeof name === 'string' && name.startsWith('data:image/') && (isEmbedded || !folder));
 }
 
-/** A stranger's sticker must not make the page load anything: no pictures, fonts or further parts of itself. */
+/**
+ * Untrusted stickers must not make the page load anything: removes external images, fonts and animation
+ * parts.
+ */
 function dropOutsideFiles(root: TgsAnimation): void {
   delete root.segments;
   for (const font of recordsOf(isRecord(root.fonts) && root.fonts.list)) delete font.fPath;
@@ -63,7 +66,7 @@ function dropOutsideFiles(root: TgsAnimation): void {
   }
 }
 
-/** Fails with the first thing that would hang or break the player. */
+/** Throws if the data would make the player hang or fail. */
 export function toTgsAnimation(data: unknown): TgsAnimation {
   if (!isRecord(data) || !Array.isArray(data.layers)) throw invalid('missing root layers');
   for (const name of ['w', 'h', 'fr', 'ip', 'op']) {

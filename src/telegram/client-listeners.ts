@@ -1,6 +1,6 @@
 import type { TelegramClient, TelegramObject } from './port';
 
-/** Those who listen to a client, in the order in which they came. */
+/** The listeners of a client, called in the order in which they subscribed. */
 export class ClientListeners implements Pick<TelegramClient, 'onUpdate' | 'onError'> {
   private readonly updateListeners = new Set<(update: TelegramObject) => void>();
   private readonly errorListeners = new Set<(error: unknown) => void>();

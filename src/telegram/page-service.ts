@@ -4,7 +4,7 @@ import { codedError } from '../shared/coded-error';
 import { isRecord } from '../shared/records';
 import { checked, type SendRequest } from './requests';
 
-/** What work of an earlier session fails with. */
+/** The error with which work of an earlier session fails. */
 export const accountChanged = () => codedError('ACCOUNT_CHANGED');
 
 /** Serves some of the page's channels. It is made once and forgets everything whenever the account's session ends. */
@@ -24,7 +24,7 @@ export abstract class PageService {
     for (const remove of this.removeHandlers.splice(0)) remove();
   }
 
-  /** Answers what takes the handlers away again. */
+  /** Returns the functions that remove the handlers again. */
   protected abstract handleChannels(registry: ChannelRegistry): Array<() => void>;
 }
 
@@ -44,7 +44,7 @@ export function requestsOfAccount(
   });
 }
 
-/** The message of a refusal that came as an answer; null for any other answer. */
+/** The message of a refusal that was returned as a result; null for any other result. */
 function refusalIn(answer: unknown): string | null {
   if (!isRecord(answer)) return null;
   if (answer._ === 'error') return String(answer.message);

@@ -1,4 +1,4 @@
-// Everything through which the page reaches Telegram, but for what it reads from the mirror.
+// Everything through which the page reaches Telegram, except for its reads of the mirror.
 
 import type { AccountContext } from '../core/account';
 import type { FileAccessGuard } from '../core/files';
@@ -98,7 +98,8 @@ export function registerTelegramIpc(options: TelegramIpcOptions): Undo {
     topics,
     dispatchBulkMessaging: options.dispatchBulkMessaging,
   });
-  // It goes on answering to the end: a page that is still open when the program shuts down gets refusals, not failures.
+  // It serves requests to the end: a page that is still open when the program shuts down gets refusals, not
+  // failures.
   registry.registerIpcHandler('tdlib-invoke', (_event, request) => gate.handleTdlibInvoke(request));
   const undo = [
     registry.registerIpcHandler('td:searchTelegramEntities', (_event, request) =>

@@ -1,6 +1,7 @@
 /**
- * The door to Telegram. Behind it stands TDLib or, in the sandbox, a made-up Telegram. Objects travel as TDLib's
- * own JSON, named by `_`; where the installed library's shapes differ from those used here, the door translates.
+ * The interface to Telegram, implemented by TDLib or, in the sandbox, by a simulated Telegram. Objects are
+ * TDLib's own JSON, named by `_`; where the installed library's shapes differ from those used here, the
+ * implementation translates.
  */
 export interface TelegramPort {
   /** Opens the local session; the client answers Telegram's request for its parameters by itself. */
@@ -34,16 +35,20 @@ export interface TelegramError extends Error {
 export interface TelegramClient {
   /** Sends one request; fails with a `TelegramError`. */
   invoke(request: TelegramObject): Promise<TelegramObject>;
-  /** Hears every update, in Telegram's order, after the listeners that subscribed earlier. */
+  /**
+   * Calls the listener with every update, in Telegram's order, after the listeners that subscribed earlier.
+   */
   onUpdate(listener: (update: TelegramObject) => void): () => void;
-  /** Hears failures that belong to no request. */
+  /** Calls the listener with failures that belong to no request. */
   onError(listener: (error: unknown) => void): () => void;
   /** Completes when Telegram reports the session closed. */
   close(): Promise<void>;
   isClosed(): boolean;
 }
 
-/** Telegram leaves out what is null; here the missing message says that the chat has none any more. */
+/**
+ * Telegram leaves out null fields; in this update a missing message means that the chat has none any more.
+ */
 export function completeUpdate(update: TelegramObject): TelegramObject {
   return update._ === 'updateChatLastMessage' ? { last_message: null, ...update } : update;
 }

@@ -126,7 +126,7 @@ describe.runIf(isIsolated)('the runtime on the installed library', () => {
 
     const method: string = 'sendMessage';
     for (const input_message_content of [poll, quiz]) {
-      // Refused for want of a sign-in, not for its shape.
+      // Refused because nobody is signed in, not because of its shape.
       const request = runtime.invokeDirect(method, { chat_id: 1, input_message_content });
       await expect(request).rejects.toMatchObject({ code: 401, message: 'Unauthorized' });
     }

@@ -56,7 +56,7 @@ function createClient(parameters: TelegramParameters): TelegramClient {
 
 /**
  * Objects of requests whose shape in the installed library (1.8.62) is older than the one used here (1.8.63), by
- * type. Answers need no translation: their readers know both shapes.
+ * type. Responses need no translation: their readers know both shapes.
  */
 const translations: Record<string, ((object: TelegramObject) => TelegramObject) | undefined> = {
   inputMessagePoll({ question, options, is_anonymous, open_period, close_date, is_closed, ...poll }) {

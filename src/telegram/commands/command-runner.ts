@@ -43,7 +43,7 @@ export interface TelegramCommandRunnerOptions {
   files: Pick<FileAccessGuard, 'allowFile' | 'pastedMediaDir'>;
 }
 
-/** Makes changes that take several of Telegram's requests: each once, and those of one target one after another. */
+/** Runs changes that take several Telegram requests: each once, and those of one target one after another. */
 export class TelegramCommandRunner extends PageService {
   private readonly commands = new IdempotentCommandRegistry();
   private lanes = new KeyedLanes();
@@ -67,7 +67,10 @@ export class TelegramCommandRunner extends PageService {
     ];
   }
 
-  /** Runs the command, or answers the one that the request id names. A failing step ends up in the result. */
+  /**
+   * Runs the command, or returns the result of the one with the same request id. A failing step is named in
+   * the result.
+   */
   run(requestId: string, input: TelegramWorkflowInput): Promise<TelegramWorkflowResult> {
     return this.commands.run(requestId, input, (assertCurrent) =>
       this.lanes.run(laneOf(input), () => this.execute(input, assertCurrent)),

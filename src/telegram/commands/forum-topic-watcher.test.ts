@@ -19,7 +19,7 @@ const topic = (fields: object = {}) => ({
   ...fields,
 });
 
-/** Writes the topic into the mirror and tells of it, as the projection does with an update. */
+/** Writes the topic into the mirror and announces it, as the projection does with an update. */
 function show(fields: object = {}) {
   createForumTopicsRepository(page.db).upsertFromForumTopic(String(chatId), topic(fields) as never, 1);
   page.tdChangeBus.markForumTopicsChanged(String(chatId));

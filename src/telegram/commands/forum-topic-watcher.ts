@@ -12,7 +12,7 @@ import { showsChange } from './topic-changes';
 /** How long a change of a topic may take to show in the mirror before the topics are fetched anew, in milliseconds. */
 const showTimeoutMs = 2_000;
 
-/** Somebody waits for a change to show in the mirror. */
+/** A caller that waits for a change to show in the mirror. */
 interface Wait {
   test(): void;
   cancel(): void;
@@ -68,7 +68,7 @@ export class ForumTopicWatcher extends PageService {
     ];
   }
 
-  /** Fetches all topics of the chat into the mirror, once for all who ask meanwhile. */
+  /** Fetches all topics of the chat into the mirror, once for all callers that ask meanwhile. */
   refresh(chatId: string): Promise<PrimeForumTopicsResult> {
     return this.loads.run(chatId, () => this.options.runtime.entities.primeForumTopics({ chatId }));
   }
@@ -80,7 +80,10 @@ export class ForumTopicWatcher extends PageService {
     for (const chatId of forums) await this.refresh(chatId);
   }
 
-  /** Looks again at what is waited for, and fetches the topics of watched chats that have lost theirs. */
+  /**
+   * Checks the waiting callers' conditions again, and fetches the topics of watched chats that have lost
+   * theirs.
+   */
   changed({ chatsChanged }: TdChangeSet): void {
     for (const wait of [...this.waits]) wait.test();
     if (this.interests.size === 0) return;

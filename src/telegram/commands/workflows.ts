@@ -12,7 +12,7 @@ export interface WorkflowSteps {
   send: SendRequest;
   /** Forgets the folder in the mirror and tells the windows. */
   forgetFolder(folderId: number): void;
-  /** Keeps the bytes as a file, and hands on the photo that is made of it. */
+  /** Stores the bytes as a file, and passes on the photo that is made from it. */
   withProfilePhoto(
     photo: InputOf<'profilePhoto'>,
     use: (photoPath: string) => Promise<unknown>,
@@ -149,7 +149,10 @@ async function openGroup(
   return upgraded;
 }
 
-/** Whether the folder shows the chat for its type alone. Of private chats it may be more than Telegram would show. */
+/**
+ * Whether the folder shows the chat because of its type alone. Of private chats it may be more than Telegram
+ * would show.
+ */
 function coversType(folder: Td.chatFolder, type: Td.ChatType): boolean {
   switch (type._) {
     case 'chatTypePrivate':

@@ -2,7 +2,7 @@ import { codedError } from '../../shared/coded-error';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
-/** Telegram answers so many custom emoji at once. */
+/** The number of custom emoji that Telegram returns at once. */
 const mostAtOnce = 200;
 
 interface Batch {
@@ -10,7 +10,9 @@ interface Batch {
   stickers: Promise<Map<string, Td.sticker>>;
 }
 
-/** Asks for custom emoji, all that are wanted in one turn together: a message full of them is one request. */
+/**
+ * Fetches custom emoji, batching all that are wanted in one turn: a message full of them takes one request.
+ */
 export class CustomEmojiLoader {
   private batch: Batch | null = null;
 

@@ -22,7 +22,7 @@ import { CustomEmojiLoader } from './custom-emoji';
 import { Lookups } from './lookups';
 import { type EntitySource, fetchEntity, readFreshEntity, supergroupToldAt } from './projected-entities';
 
-/** How long answers are kept, in milliseconds. */
+/** How long results are kept, in milliseconds. */
 const keepGroupMs = 30_000;
 const keepStickersMs = 300_000;
 
@@ -46,7 +46,7 @@ export interface TelegramEntityReaderOptions {
   clock?: Clock;
 }
 
-/** Answers the many small questions that the page has about people, groups, stickers and counts. */
+/** Serves the page's many small look-ups of people, groups, stickers and counts. */
 export class TelegramEntityReader extends PageService {
   private readonly clock: Clock;
   private readonly startedAt: number;
@@ -285,7 +285,7 @@ export class TelegramEntityReader extends PageService {
 
   // ------------------------------------------------------------------------------------------------ private
 
-  /** An answer is kept only until Telegram tells something new of the group. */
+  /** The result is kept only until Telegram sends an update about the group. */
   private administratorsKey(chatId: number): string {
     return `admins:${chatId}:${supergroupToldAt(this.options.getDb(), chatId)}`;
   }

@@ -21,14 +21,14 @@ export class Lookups {
   constructor(private readonly clock: Clock) {}
 
   /**
-   * Answers what is kept or under way for the key, or begins the look-up. A loader must not wait for another
+   * Returns what is kept or under way for the key, or starts the look-up. A loader must not wait for another
    * look-up: both would need a place among the running ones.
    */
   query<Answer>(key: string, load: () => Promise<Answer>, keepMs = 0): Promise<Answer> {
     return this.join(key, (lookup) => this.slots.run(lookup), load, keepMs);
   }
 
-  /** The same for a loader that shares its request with others, which none of them must hold up. */
+  /** The same for a loader that shares its request with others; none of them may delay the others. */
   queryTogether<Answer>(key: string, load: () => Promise<Answer>, keepMs: number): Promise<Answer> {
     return this.join(key, (lookup) => lookup(), load, keepMs);
   }
@@ -61,12 +61,12 @@ export class Lookups {
       (answer) => {
         if (settle() && keepMs > 0) this.kept.set(key, { answer, expires: this.clock.now() + keepMs });
       },
-      settle, // the caller has the failure
+      settle, // the caller handles the failure
     );
     return lookup;
   }
 
-  /** Makes the next look-up of the key ask anew, whatever is kept or under way. */
+  /** Makes the next look-up of the key ask again, whatever is kept or under way. */
   forget(key: string): void {
     this.pending.delete(key);
     this.kept.delete(key);

@@ -7,7 +7,7 @@ import { createChatsRepository } from '../mirror';
 import type { SendRequest } from '../requests';
 import type { EntityFetcher } from '../runtime';
 
-/** How long a stored entity passes for a fresh one. */
+/** How long a stored entity counts as fresh. */
 const freshMs = 30_000;
 
 /** What fetches entities from Telegram into the mirror. */
@@ -79,7 +79,7 @@ export interface EntityLoaderOptions {
   account: Pick<AccountStoreGuard, 'assertActive'>;
   getDb: () => Db;
   clock: Clock;
-  /** When this process began: what was stored before names files by numbers that hold no more. */
+  /** When this process began: entities stored earlier hold file numbers that are no longer valid. */
   startedAt: number;
 }
 
@@ -110,7 +110,10 @@ export function readFreshEntity(
   return isFresh ? parseRecord(stored.raw_json) : null;
 }
 
-/** When Telegram last told of the chat's supergroup, such as after a promotion; null for one that is not stored. */
+/**
+ * When Telegram last sent an update about the chat's supergroup, such as after a promotion; null for one that
+ * is not stored.
+ */
 export function supergroupToldAt(db: Db, chatId: number): number | null {
   const row = prepared<{ told_at: number | null }>(
     db,

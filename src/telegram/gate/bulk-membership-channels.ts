@@ -20,7 +20,7 @@ export interface BulkMembershipChannelsOptions {
   clock: Clock;
 }
 
-/** Adds and removes many members for the page, and tells every window how far it is. */
+/** Adds and removes many members for the page, and reports the progress to every window. */
 export class BulkMembershipChannels extends PageService {
   constructor(private readonly options: BulkMembershipChannelsOptions) {
     super();

@@ -12,9 +12,9 @@ export interface FollowUpServices {
   send: SendRequest;
 }
 
-/** What is done after Telegram has fulfilled a request, and before the page hears of it. */
+/** What is done after Telegram has fulfilled a request, and before the page gets the result. */
 interface FollowUp {
-  /** The line of the console that tells of its failure. */
+  /** The console warning for its failure. */
   warning: string;
   follows(method: string, fields: Fields): boolean;
   run(services: FollowUpServices, method: string, fields: Fields, answer: Fields): Promise<unknown>;

@@ -13,7 +13,7 @@ export async function assertLocalFilesAllowed(
 
 export const namesLocalFiles = (request: unknown) => localPathsIn(request).length > 0;
 
-/** Whatever stands where a path belongs in an `inputFileLocal`, however deep the request hides it. */
+/** Whatever the `path` field of an `inputFileLocal` holds, at any depth of the request. */
 function localPathsIn(request: unknown): unknown[] {
   const paths: unknown[] = [];
   const seen = new Set<unknown>();
@@ -29,5 +29,8 @@ function localPathsIn(request: unknown): unknown[] {
   return paths;
 }
 
-/** Telegram's library also knows its types by numbers, which nobody here uses but to hide what they mean. */
+/**
+ * Telegram's library also accepts its types as numbers; here only a request that hides its type would use
+ * one.
+ */
 const mayBeLocalFile = (type: unknown) => type === 'inputFileLocal' || typeof type === 'number';

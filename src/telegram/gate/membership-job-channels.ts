@@ -9,9 +9,9 @@ import { PageService } from '../page-service';
 
 /** Runs membership changes in the background while the account is active; its jobs outlive the program's run. */
 export interface BulkMembershipJobRunner {
-  /** Goes on with the waiting jobs; again while it runs it does nothing. */
+  /** Continues the waiting jobs; does nothing when it is running already. */
   start(): void;
-  /** Begins nothing more; safe at any time. */
+  /** Starts nothing more; may be called at any time. */
   stop(): void;
   create(input: BulkMembershipJobInput): Promise<BulkMembershipJobRecord>;
   /** The jobs that the user has not dismissed, newest first. */

@@ -66,14 +66,14 @@ export const searchingMethods: ReadonlySet<string> = new Set([
   'getChatMessageCalendar',
 ]);
 
-/** After these the chat's administrators, or their titles, may be others. */
+/** After these the chat's administrators, or their titles, may have changed. */
 export const memberChangingMethods: ReadonlySet<string> = new Set([
   'setChatMemberStatus',
   'setChatMemberTag',
   'transferChatOwnership',
 ]);
 
-/** After these the chat and its group are read anew. */
+/** After these the chat and its group are read again. */
 export const chatRefreshMethods: ReadonlySet<string> = new Set([
   'addChatToList',
   'joinChat',
@@ -91,7 +91,7 @@ export const chatRefreshMethods: ReadonlySet<string> = new Set([
   'toggleChatHasProtectedContent',
 ]);
 
-/** After these the supergroup is read anew. */
+/** After these the supergroup is read again. */
 export const supergroupRefreshMethods: ReadonlySet<string> = new Set([
   'toggleSupergroupIsAllHistoryAvailable',
   'toggleSupergroupIsForum',

@@ -58,7 +58,10 @@ const refusals: readonly Refusal[] = [
 
 const campaignMethods = new Set(['bulkMessaging.preview', 'bulkMessaging.send']);
 
-/** Takes the requests that are the campaign sender's and not Telegram's; it says at once whether one is. */
+/**
+ * Handles the requests that are for the campaign sender and not for Telegram; returns at once whether this is
+ * one.
+ */
 export type BulkMessagingDispatch = (request: {
   method: string;
   params: unknown;
@@ -77,8 +80,8 @@ export interface TdlibGateOptions extends Omit<FollowUpServices, 'send'> {
 }
 
 /**
- * The way of the page's raw requests to Telegram. It lets through what the page may ask for at this time, and
- * answers once the mirror shows what a request has changed. Refusals and failures are answers too.
+ * Passes the page's raw requests to Telegram. It allows what the page may ask for at this time, and
+ * resolves once the mirror shows what a request has changed. Refusals and failures are returned, not thrown.
  */
 export class TdlibGate {
   private readonly followUpServices: FollowUpServices;
@@ -101,7 +104,7 @@ export class TdlibGate {
     } catch {
       return { error: 'File is not allowed for upload', code: 'LOCAL_FILE_NOT_ALLOWED' };
     }
-    // A file on a slow drive may take until the user has signed out.
+    // The check of a file on a slow drive may last until the user has signed out.
     if (isAccountActive && !account.isAccountActive()) return { ...identityPending };
     if (campaignMethods.has(method)) return { error: 'Campaigns is temporarily unavailable.' };
     if (method === 'getAccentColors') return { ...runtime.getCachedAccentColors() };

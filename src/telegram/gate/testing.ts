@@ -10,7 +10,7 @@ import { createTestRuntime } from '../runtime/testing';
 export interface TestPageOptions extends Pick<TelegramIpcOptions, 'membershipJobs'> {
   /** True by default. */
   signedIn?: boolean;
-  /** Another Telegram than the scripted one, in ordinary time; whoever brings it signs in there. */
+  /** Another Telegram than the scripted one, in real time; the caller signs in there. */
   port?: TelegramPort;
 }
 

@@ -51,7 +51,10 @@ export class ChatHistoryPager extends PageService {
     ];
   }
 
-  /** Reads on until the page is full or the history ends: Telegram often answers less than it was asked for. */
+  /**
+   * Reads on until the page is full or the history ends: Telegram often returns fewer messages than it was
+   * asked for.
+   */
   async page(request: ChatHistoryRequest, onProgress?: OnProgress): Promise<ChatHistoryPage> {
     const assertCurrent = this.epoch.guard(accountChanged);
     const { chatId, messageThreadId } = request;

@@ -43,7 +43,7 @@ const idsOf = ({ messages }: { messages: Array<{ id: number }> }) => messages.ma
 /** The numbers from the first one down to the last. */
 const down = (first: number, last: number) => Array.from({ length: first - last + 1 }, (_, i) => first - i);
 
-/** Makes Telegram answer older messages than the named one, at most `batch` of them at once, as it does. */
+/** Makes Telegram return older messages than the named one, at most `batch` of them at once, as it does. */
 function serveHistory(histories: Record<number, number[]>, batch = 20) {
   const answer = ({ chat_id, from_message_id, limit }: Record<string, unknown>) => {
     const older = (histories[chat_id as number] ?? []).filter(
@@ -133,7 +133,7 @@ describe('the history of a chat', () => {
 });
 
 describe('searching the messages of a chat', () => {
-  /** Answers these pages one after another, each naming the next; null names none. */
+  /** Returns these pages one after another, each naming the next; null names none. */
   function servePages(pages: Array<[messages: object[], next: number]>) {
     test.telegram.answers.searchChatMessages = () => {
       const [messages, next_from_message_id] = pages.shift()!;

@@ -44,7 +44,7 @@ export function createMessageSearchPager(invoke: SendRequest): MessageSearchPage
     });
     return {
       messages: messages ?? [],
-      // An answer that leads nowhere else is the end.
+      // A response that points back to the same message is the end.
       next: next_from_message_id === from_message_id ? 0 : (next_from_message_id ?? 0),
     };
   };

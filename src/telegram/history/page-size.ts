@@ -1,7 +1,7 @@
 import { clamp } from '../../shared/clamp';
 
 const defaultPageSize = 50;
-const greatestPageSize = 100; // messages; Telegram answers no more at once
+const greatestPageSize = 100; // messages; Telegram returns no more at once
 
 /** The number of messages to ask Telegram for. */
 export function pageSize(wanted: number | null | undefined): number {

@@ -49,7 +49,7 @@ export interface TelegramFileManagerOptions {
   dataStorage: Pick<DataStorageSettingsService, 'getPreferences' | 'onDataStorageSettingsChanged'>;
 }
 
-/** Knows how far each of Telegram's files is on its way to this machine, and tells the windows that watch it. */
+/** Tracks the download of each of Telegram's files, and informs the windows that watch it. */
 export class TelegramFileManager extends PageService {
   private readonly send: SendRequest;
   /** Never reset, so that a later snapshot always replaces an earlier one. */
@@ -58,7 +58,7 @@ export class TelegramFileManager extends PageService {
   /** Oldest change first. */
   private readonly snapshots = new Map<number, FileSnapshot>();
   private readonly watches = new WatchRegistry<FileWatch>((watch) => this.forgetWatch(watch));
-  /** The same watches by their file: news of a file must cost nothing for all the others. */
+  /** The same watches by their file: an update of one file must not cost a walk over all watches. */
   private readonly watchesOf = new Map<number, Set<FileWatch>>();
   private readonly reads = new SingleFlight<number, Td.file | null>();
   private readonly downloads = new SingleFlight<string, Td.file>();
@@ -129,7 +129,10 @@ export class TelegramFileManager extends PageService {
     this.watches.unwatch(contents, subscriptionId);
   }
 
-  /** Downloads the file, or joins its download. In the background the answer is the file as it stands at the start. */
+  /**
+   * Downloads the file, or joins its download. In the background it resolves to the file's state at the
+   * start.
+   */
   download(fileId: number, synchronous = false): Promise<Td.file> {
     return this.downloads.run(`${fileId}:${synchronous}`, async () => {
       const isCurrent = this.epoch.begin();
@@ -176,7 +179,7 @@ export class TelegramFileManager extends PageService {
     return settings.is_auto_download_enabled && limit > 0 && (file.size || file.expected_size || 0) <= limit;
   }
 
-  /** The default that the settings screen shows; null when Telegram does not tell. */
+  /** The default that the settings screen shows; null when Telegram does not return it. */
   private readPreset(): Promise<AutoDownloadSettings | null> {
     this.preset ??= this.send('getAutoDownloadSettingsPresets', {})
       .then(autoDownloadDefaultOf)
@@ -198,7 +201,7 @@ export class TelegramFileManager extends PageService {
     watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.load(watch));
   }
 
-  /** False when Telegram has refused; the snapshot tells why. */
+  /** False when Telegram has refused; the snapshot holds the reason. */
   private async tryToLoad(watch: FileWatch): Promise<boolean> {
     const snapshot = this.snapshots.get(watch.fileId);
     if (snapshot) watch.emit(snapshot);
@@ -215,7 +218,7 @@ export class TelegramFileManager extends PageService {
     return this.watchesOf.get(watch.fileId)?.has(watch) ?? false;
   }
 
-  /** Asks Telegram how the file stands, once for all who want to know; a failure becomes the snapshot's. */
+  /** Asks Telegram for the file's state, once for all callers; a failure is stored in the snapshot. */
   private read(fileId: number): Promise<Td.file | null> {
     return this.reads.run(fileId, async () => {
       const isCurrent = this.epoch.begin();
@@ -232,7 +235,10 @@ export class TelegramFileManager extends PageService {
     });
   }
 
-  /** Updates can overtake an answer, and after the one that completes a file none follows to put it right. */
+  /**
+   * Updates can overtake a response, and after the one that completes a file none follows to correct the
+   * state.
+   */
   private publishUnlessOutdated(file: Td.file, askedAt: number): void {
     const known = this.snapshots.get(file.id);
     if (!(known?.complete && known.revision > askedAt)) this.publishFile(file);

@@ -3,7 +3,7 @@ import sharp from 'sharp';
 import type { AttachmentKind } from '../../shared/attachment-kinds';
 import type { MediaMeasures } from '../../shared/telegram-files';
 
-/** How large a picture or video on this machine is. Fails for one that cannot be read. */
+/** The size of a picture or video on this machine. Fails for one that cannot be read. */
 export async function measureMedia(path: string, kind: AttachmentKind): Promise<MediaMeasures> {
   const { size } = await stat(path);
   return { size, ...(kind === 'video' ? await measureVideo(path) : await measurePicture(path)) };

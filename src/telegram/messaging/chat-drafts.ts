@@ -18,7 +18,7 @@ export class ChatDrafts {
   /** `send` sends a request in the account's name. */
   constructor(private readonly send: SendRequest) {}
 
-  /** Saves what the request carries, as the page sends it, and answers Telegram's answer. */
+  /** Saves the request's draft, as the page sends it, and returns Telegram's result. */
   save(params: Record<string, unknown>): Promise<unknown> {
     const chatId = Number(params.chat_id);
     const isEmpty = isEmptyDraft(params.draft_message);
@@ -45,7 +45,7 @@ export class ChatDrafts {
     });
   }
 
-  /** Lets waiting writes fail with ACCOUNT_CHANGED; later ones wait for none of them. */
+  /** Makes waiting writes fail with ACCOUNT_CHANGED; later ones do not wait for them. */
   reset(): void {
     this.epoch.raise();
     this.lanes = new KeyedLanes();

@@ -106,7 +106,7 @@ export class MessagingService extends PageService {
     const { outcome } = await this.lanes.run(chatId, async () => {
       await this.options.assertLocalFilesAllowed(request);
       assertSameSession(); // a file on a slow drive may take until somebody else has signed in
-      return { outcome: this.perform(request, draftVersion) }; // in a record, as the next one need not wait for it
+      return { outcome: this.perform(request, draftVersion) }; // in a record, so that the lane does not wait for it
     });
     return outcome;
   }
@@ -153,7 +153,7 @@ export class MessagingService extends PageService {
     });
   }
 
-  /** Answers why messages are missing there, or null. */
+  /** Returns why messages are missing there, or null. */
   private async forwardTo(
     { chatId, messageThreadId }: ForwardDestination,
     { fromChatId, messageIds }: MessagingForwardRequest,
@@ -164,7 +164,7 @@ export class MessagingService extends PageService {
       message_ids: messageIds,
       ...(messageThreadId && { topic_id: { _: 'messageTopicForum', forum_topic_id: messageThreadId } }),
     });
-    // Telegram answers null in place of each message that it could not forward.
+    // Telegram returns null in place of each message that it could not forward.
     const lost = messageIds.length - (messages ?? []).filter(Boolean).length;
     if (lost === 0) return null;
     return lost === messageIds.length
@@ -197,7 +197,10 @@ function distinct(destinations: readonly ForwardDestination[]): Iterable<Forward
   ).values();
 }
 
-/** The request's fields, with every text told to leave the saved draft alone: that is cleared here, where it is known. */
+/**
+ * The request's fields, with every text set to leave the saved draft alone: that is cleared here, where it is
+ * known.
+ */
 function withDraftKept(params: Record<string, unknown>): Record<string, unknown> {
   const { _, '@type': _type, ...fields } = params;
   const keepDraft = (content: unknown) =>

@@ -26,9 +26,9 @@ export interface TdChangeBus {
   /** Names the chat whose topics changed. */
   markForumTopicsChanged(chatId: Id): void;
   markUnreadCountsChanged(): void;
-  /** Announces at once what is pending; when that fails, it stays pending and the failure is the caller's. */
+  /** Announces at once what is pending; when that fails, it stays pending and the error is thrown. */
   flushNow(): void;
-  /** Cancels the timer and announces what is pending; a later mark starts anew. */
+  /** Cancels the timer and announces what is pending; a later mark starts a new one. */
   stop(): void;
 }
 
@@ -65,7 +65,7 @@ export function createTdChangeBus(
     try {
       flushNow();
     } catch (error) {
-      // Nobody waits for the timer. The marks are kept, and the next announcement carries them.
+      // The timer has no caller to fail. The marks are kept, and the next announcement carries them.
       console.error('[td:changed] announcement failed', error);
       logFailure('telegram.announcement_failed', error);
     }
@@ -83,7 +83,7 @@ export function createTdChangeBus(
   function flushNow(): void {
     const { ids, flags } = pending;
     if (flags.size === 0 && listFields.every((field) => ids[field].size === 0)) return;
-    pending = nothingPending(); // a listener may mark again while it is told
+    pending = nothingPending(); // a listener may mark again while it is called
     try {
       announce({
         chatsChanged: [...ids.chatsChanged],

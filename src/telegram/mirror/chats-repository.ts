@@ -38,7 +38,7 @@ export interface ChatsRepository {
   updateFields(chatId: string, changes: ChatChanges, now: number): boolean;
   /** Applies what the user has set for a whole kind of chat, and returns the ids of the chats that it changed. */
   updateNotificationScope(scope: NotificationScope, settings: ScopeSettings, now: number): string[];
-  /** Replaces the last message while it still is the one that was sent; answers whether it was. */
+  /** Replaces the last message if it still is the one that was sent; returns whether it was. */
   updateLastMessageSendState(
     chatId: string,
     oldMessageId: string,
@@ -46,7 +46,7 @@ export interface ChatsRepository {
     now: number,
   ): boolean;
   updateIsForumInRawJson(chatId: string, isForum: boolean, now: number): void;
-  /** Tells every stored chat of the supergroup whether it is a forum, and answers their ids. */
+  /** Tells every stored chat of the supergroup whether it is a forum, and returns their ids. */
   updateIsForumBySupergroupId(supergroupId: string, isForum: boolean, now: number): string[];
 }
 

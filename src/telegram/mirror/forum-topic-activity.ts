@@ -1,11 +1,11 @@
 import { forumTopicIdOfMessage, idText, type Loose, type Td, typeName } from './td';
 
-/** Something went on in a forum topic, so that what is stored of it may be out of date. */
+/** Activity in a forum topic, after which its stored state may be out of date. */
 export interface ForumTopicActivity {
   chatId: string;
   topicId: string;
   source: 'updateForumTopic' | 'updateNewMessage' | 'updateDeleteMessages';
-  /** How far the account has read, where the update tells it. */
+  /** How far the account has read, where the update contains it. */
   lastReadInboxMessageId?: string;
 }
 

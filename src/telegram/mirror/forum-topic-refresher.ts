@@ -7,19 +7,25 @@ import { idText, type Td } from './td';
 
 /** From the last activity of a topic to its fetch, in milliseconds. */
 const defaultDebounceMs = 400;
-/** So long a busy topic's fetch is put off at most, in milliseconds. */
+/** The longest delay of a busy topic's fetch, in milliseconds. */
 const longestDebounceMs = 2_000;
 
-/** After a fetch, updates of the same topic mostly repeat what was fetched; so long they start no other, in milliseconds. */
+/**
+ * After a fetch, updates of the same topic mostly repeat what was fetched: for this time, in milliseconds,
+ * they start no other.
+ */
 const holdOffMs = 1_500;
 
-/** How Telegram answers for a topic that somebody has deleted, of which it tells nothing else. */
+/** Telegram's error for a deleted topic; it sends no update about the deletion. */
 const deletedTopic = /^(TOPIC[ _])?(NOT FOUND|DELETED|ID_INVALID)$/i;
 
-/** Answers activity in forum topics by fetching the topic anew, once for each burst. */
+/** Fetches a forum topic again after activity in it, once for each burst. */
 export interface ForumTopicRefresher {
   schedule(activity: ForumTopicActivity): void;
-  /** Holds back single fetches while all topics of the chat are loaded. To be ended, with the loaded topics, in any case. */
+  /**
+   * Holds back single fetches while all topics of the chat are loaded. The returned function must be called
+   * in any case, with the topics if they were loaded.
+   */
   beginChatSnapshot(chatId: string): (topics?: readonly ForumTopic[]) => void;
   stop(): void;
 }
@@ -44,14 +50,14 @@ export function createForumTopicRefresher({
   clock = systemClock,
 }: ForumTopicRefresherOptions): ForumTopicRefresher {
   const pendingFetches = new Map<string, { cancel: () => void; latestAt: number }>();
-  /** Telegram wants to be left alone until then. */
+  /** Telegram has asked for no requests before this time. */
   let pausedUntil = 0;
   /** By topic and by chat: the time until which their own updates start no fetch; without end while one runs. */
   const topicHeldUntil = new Map<string, number>();
   const chatHeldUntil = new Map<string, number>();
   /** How far the account had read when the topic was last fetched. */
   const knownReadMarkers = new Map<string, string>();
-  /** The newest held-off activity of each topic that told how far the account has read. */
+  /** The newest held-off activity of each topic that contained how far the account has read. */
   const heldActivities = new Map<string, ForumTopicActivity>();
   let stopped = false;
 
@@ -71,7 +77,7 @@ export function createForumTopicRefresher({
     if (!isFetching) release(key);
   }
 
-  /** Fetches after all when the held activity tells a read marker that the fetched topic did not show. */
+  /** Fetches after all when the held activity has a read marker that the fetched topic did not show. */
   function release(key: string): void {
     const activity = heldActivities.get(key);
     heldActivities.delete(key);

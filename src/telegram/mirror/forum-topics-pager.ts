@@ -56,7 +56,7 @@ export async function loadAllForumTopics(
       ),
     };
     if (Object.values(offset).every((value) => value === 0)) return { topics, fullyLoaded: true };
-    // Telegram may answer the same page for ever.
+    // Telegram may return the same page for ever.
     const offsetKey = forumTopicsOffsetKey(offset);
     if (seenOffsets.has(offsetKey)) return { topics, fullyLoaded: false };
     seenOffsets.add(offsetKey);

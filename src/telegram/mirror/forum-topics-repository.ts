@@ -18,14 +18,14 @@ export type ForumTopicUpdate = Loose<Td.updateForumTopic> & { topic?: ForumTopic
 
 /** The topics of forums, one row a topic. Chat and topic ids are text, times milliseconds. */
 export interface ForumTopicsRepository {
-  /** Stores what an info tells; the rest of a known topic stays. */
+  /** Stores the fields of an info; the rest of a known topic stays. */
   upsertFromInfo(chatId: string, info: ForumTopicInfo | undefined, now: number): void;
   /** Stores a whole topic. */
   upsertFromForumTopic(chatId: string, topic: ForumTopic, now: number): void;
-  /** Changes what a partial update tells of a known topic. */
+  /** Changes the fields of a known topic that a partial update contains. */
   applyForumTopicUpdate(chatId: string, update: ForumTopicUpdate, now: number): void;
   replaceAllForChat(chatId: string, topics: readonly ForumTopic[], now: number): void;
-  /** Takes a new message into what is stored of its topic, unless that is unknown or newer. */
+  /** Updates the stored topic of a new message, unless the topic is unknown or newer. */
   addMessage(chatId: string, topicId: string, message: Loose<Td.message>, now: number): void;
   /** Pinned topics first in their own order, then the others by their last message. */
   listByChatId(chatId: string): ForumTopicRow[];

@@ -26,7 +26,7 @@ const bufferLimit = 5_000;
 /** From the first waiting update to the flush, in milliseconds; later updates do not move it. */
 const flushDelayMs = 100;
 
-/** Updates of one piece: more at a stretch would keep the program from answering. */
+/** Updates of one piece: more at a stretch would block the program. */
 const updatesPerPiece = 250;
 
 export interface FlushResult {
@@ -55,7 +55,7 @@ export interface ProjectionGateway {
   pauseAndFlush(): FlushResult;
   resumeAndFlush(): FlushResult;
   hasOverflowed(): boolean;
-  /** Applies what waits and hears no further updates. */
+  /** Applies what waits, and stops listening to updates. */
   stop(): void;
 }
 
@@ -64,7 +64,7 @@ export interface ProjectionGatewayOptions {
   client: { onUpdate(listener: (update: unknown) => void): () => void };
   db: Db;
   changeBus?: TdChangeBus;
-  /** Hears, before an update is applied, that something went on in a forum topic. */
+  /** Called for activity in a forum topic, before the update is applied. */
   onForumTopicActivity?: (activity: ForumTopicActivity) => void;
   hydrationGenerationForList?: HydrationGenerationOf;
   /** False once another binding has taken over: updates are dropped from then on. */

@@ -21,12 +21,15 @@ export function effectiveNotificationSettings<Own extends Settings | null | unde
   };
 }
 
-/** Muted for any time still to come. */
+/** Whether any muted time is left. */
 export function isMuted(settings: Pick<Settings, 'mute_for'> | null | undefined): 0 | 1 {
   return (settings?.mute_for ?? 0) > 0 ? 1 : 0;
 }
 
-/** Telegram counts `mute_for` down, so that it differs each time though nothing has changed. */
+/**
+ * Compares without the exact `mute_for`: Telegram counts it down, so it differs each time though nothing has
+ * changed.
+ */
 export function haveSameEffect(
   a: Settings | ScopeSettings | null,
   b: Settings | ScopeSettings | null,

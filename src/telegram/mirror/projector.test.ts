@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 afterEach(() => db.close());
 
-/** Applies the updates and answers what they marked, without what stayed empty. */
+/** Applies the updates and returns what they marked, without the empty lists. */
 function changesOf(...updates: object[]): Partial<TdChangeSet> {
   let changes: Partial<TdChangeSet> = {};
   const changeBus = createTdChangeBus((set) => {

@@ -15,7 +15,7 @@ import type {
 import { forumTopicIdOfMessage, idText, type Loose, type Td, typeName } from './td';
 import type { TdUsersRepository } from './users-repository';
 
-/** Where updates are written, and who is told. */
+/** Where updates are written, and where changes are announced. */
 export interface ProjectionRepositories {
   chatsRepo: ChatsRepository;
   positionsRepo: ChatPositionsRepository;
@@ -28,7 +28,7 @@ export interface ProjectionRepositories {
   supergroupFullInfoRepo: ReturnType<typeof createSupergroupFullInfoRepository>;
   unreadCountsRepo: UnreadCountsRepository;
   hydrationGenerationForList?: HydrationGenerationOf;
-  /** Without it nobody is told. */
+  /** Without it changes are not announced. */
   changeBus?: TdChangeBus;
 }
 
@@ -294,7 +294,7 @@ function replaceSentMessage(
   }
 }
 
-/** Marks the list of every position and answers how many there were. */
+/** Marks the list of every position and returns how many there were. */
 function markPositionListsChanged(
   positions: readonly Loose<Td.chatPosition>[] | undefined,
   changeBus: TdChangeBus | undefined,

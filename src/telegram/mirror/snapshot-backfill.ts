@@ -7,7 +7,7 @@ const defaultConcurrency = 8;
 
 export interface BackfillResult {
   ok: boolean;
-  /** Chats that Telegram has answered. */
+  /** Chats that Telegram has returned. */
   backfilled: number;
   /** Chats of the snapshot that the list still lacks. */
   missing: number;

@@ -10,7 +10,7 @@ export interface NotificationIpcOptions {
   service: DesktopNotificationService;
 }
 
-/** Serves the page's notification settings, and hears which chat it shows and whether it can open one. */
+/** Serves the page's notification settings, and receives which chat it shows and whether it can open one. */
 export function registerNotificationIpc({ registry, messages, service }: NotificationIpcOptions): Undo {
   const { windows } = service;
   /** One-way messages count only when the program's own page sends them. */

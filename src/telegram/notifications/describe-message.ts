@@ -28,11 +28,11 @@ const describers: Describers = {
 const serviceContents =
   /^message(Chat|BasicGroupChat|SupergroupChat|ForumTopic|VideoChat|InviteVideoChat|PinMessage|ScreenshotTaken|GameScore|ContactRegistered|CustomServiceAction|BotWriteAccess|ProximityAlert)/;
 
-/** Whether the message is nobody's words, but tells what happened to the chat. */
+/** Whether the message was written by nobody, but reports an event in the chat. */
 export const isServiceMessage = ({ content }: Loose<Td.message>): boolean =>
   serviceContents.test(typeName(content) ?? '');
 
-/** What a notification says of a message. */
+/** The text of a message's notification. */
 export function describeMessageForNotification({ content }: Loose<Td.message>): string {
   const kind = typeName(content);
   if (!content || !kind || !Object.hasOwn(describers, kind)) return unknownContent;

@@ -1,4 +1,4 @@
-// Desktop notifications of new messages: who is told of what, the unread badge, and the way from a click to the chat.
+// Desktop notifications of new messages: which are shown, the unread badge, and how a click opens the chat.
 
 export { registerNotificationIpc } from './channels';
 export { DesktopNotificationService } from './notification-service';

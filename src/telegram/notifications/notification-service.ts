@@ -29,13 +29,13 @@ import { describeMessageForNotification, isServiceMessage } from './describe-mes
 import { NotificationWindows } from './notification-windows';
 import { isInQuietHours } from './quiet-hours';
 
-/** Messages that are remembered, so that one that comes twice is told once. */
+/** Messages that are remembered, so that one that arrives twice is shown once. */
 const seenMessages = 500;
 /** Notifications that are held on to while the user can still click them. */
 const heldNotifications = 100;
 
 const appName = 'Zulvo';
-/** Telegram's id of the sound that is none. */
+/** Telegram's sound id for "no sound". */
 const noSound = '0';
 
 const systemSettingsAddresses: Partial<Record<NodeJS.Platform, string>> = {
@@ -83,7 +83,8 @@ export class DesktopNotificationService {
   readonly windows: NotificationWindows;
   private readonly file: JsonSettingsFile<NotificationPreferences>;
   private readonly seen = new LruMap<string, true>(seenMessages);
-  // Held on to, since nothing else may refer to a notification on screen: it must live to hear its click.
+  // Kept, since nothing else may refer to a notification on screen: collected as garbage, it would miss its
+  // click.
   private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
   private readonly clock: Clock;
   private isConnected = true;
@@ -100,7 +101,7 @@ export class DesktopNotificationService {
       join(options.profileFolder, 'desktop-notifications.json'),
       normalizeNotificationPreferences,
     );
-    // A count read while newer ones still wait to be stored is put right as soon as they are.
+    // A count that was read before newer ones were stored is corrected as soon as they are.
     options.broadcasts.onTdChanged(({ unreadCountsChanged }) => {
       if (unreadCountsChanged) this.updateBadgeFromDb();
     });
@@ -167,7 +168,7 @@ export class DesktopNotificationService {
     if (!message || !chatId || !messageId) return;
     const key = `${chatId}:${messageId}`;
     if (this.seen.has(key)) return;
-    this.seen.set(key, true); // before any other test: what is held back now is not to be told later
+    this.seen.set(key, true); // before any other test: a message held back now must not be shown later
 
     if (message.is_outgoing || isServiceMessage(message)) return;
 
@@ -189,7 +190,7 @@ export class DesktopNotificationService {
     try {
       this.options.account.accountStore.assertActive();
     } catch {
-      return; // the account has left
+      return; // the account is signed out
     }
     this.tell(missed);
   }
@@ -234,7 +235,7 @@ export class DesktopNotificationService {
     this.updateBadgeFromDb();
   }
 
-  /** What counts for the message: the settings of its topic before those of its chat. */
+  /** The settings that apply to the message: those of its topic before those of its chat. */
   private chatOf(message: Loose<Td.message>): MessageChat {
     const { account, getDb } = this.options;
     const chatId = String(message.chat_id);
@@ -253,11 +254,11 @@ export class DesktopNotificationService {
         };
       });
     } catch {
-      return { title: '', settings: null, isRead: false }; // better a message told too much than one missed
+      return { title: '', settings: null, isRead: false }; // better one notification too many than a missed message
     }
   }
 
-  /** Plays the chosen tone where it is one of the program's own; answers whether the system must be silent. */
+  /** Plays the chosen tone if it is one of the program's own; returns whether the system must be silent. */
   private playToneForNotification({ tone }: NotificationPreferences): boolean {
     if (tone === 'none') return true;
     return tone !== 'default' && this.windows.playTone(tone);

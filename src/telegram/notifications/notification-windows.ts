@@ -3,12 +3,12 @@ import type { DesktopShell, ShellContents, ShellWindow } from '../../platform/sh
 import type { NotificationTone } from '../../shared/preferences';
 import { idText } from '../mirror';
 
-/** What the page of one window has told of itself. */
+/** What the page of one window has reported about itself. */
 interface PageState {
   shownChat: ShownChat;
   /** Whether the page can open chats now. */
   routerReady: boolean;
-  /** The chat that it shall open as soon as it can. */
+  /** The chat to open as soon as the page can. */
   pendingOpenChat: OpenChatTarget | null;
 }
 
@@ -23,7 +23,7 @@ export class NotificationWindows {
 
   constructor(private readonly shell: Pick<DesktopShell, 'app' | 'windows'>) {}
 
-  /** Names what opens a window for a click that finds none. */
+  /** Sets the function that opens a window for a click when there is none. */
   setWindowFactory(factory: WindowFactory): void {
     this.windowFactory = factory;
   }
@@ -40,7 +40,9 @@ export class NotificationWindows {
     this.pageOf(contents).routerReady = ready;
   }
 
-  /** The chat that a click was waiting to open in this window. Who asks can open chats from now on. */
+  /**
+   * The chat that a click was waiting to open in this window. A page that asks can open chats from now on.
+   */
   consumePendingOpenChat(contents: ShellContents): OpenChatTarget | null {
     const page = this.pageOf(contents);
     const target = page.pendingOpenChat;
@@ -89,7 +91,7 @@ export class NotificationWindows {
     this.pages.set(contents, page);
     const losePage = () => {
       page.routerReady = false;
-      page.shownChat = noChat; // or its messages would be held back, though nobody sees them
+      page.shownChat = noChat; // otherwise its notifications would be held back, though nobody sees the chat
     };
     const listeners = [
       contents.on('navigated', losePage),

@@ -266,7 +266,7 @@ describe('a click', () => {
     expect(await core.page.invoke('notifications:consumePendingOpenChat')).toEqual(target);
     expect(await core.page.invoke('notifications:consumePendingOpenChat')).toBeNull();
 
-    core.shell.notifications.click(1); // the page has told by asking that it is ready
+    core.shell.notifications.click(1); // by asking, the page has shown that it is ready
     await settled();
     expect(core.page.received('notifications:openChat')).toEqual([target]);
     core.page.reload();

@@ -20,7 +20,7 @@ import { createOrgChatPageRepository } from './workspace-chat-pages';
 /** The users that one request may ask for. */
 const maxUserIds = 600;
 
-/** What reads set going in the background, without waiting for it. */
+/** What reads start in the background, without waiting for it. */
 export interface ProjectionReadRuntime {
   /** Fills in the chats and members of the workspace that the page shows; without a workspace it stops doing so. */
   hydrateWorkspaceChats(workspaceId: string | undefined): void;
@@ -33,13 +33,13 @@ export interface ProjectionReadOptions {
   getDb: () => Db;
   /** The signed-in Telegram user. */
   getViewerId: () => string;
-  /** Absent while the program runs without Telegram: reads then answer what is stored. */
+  /** Absent while the program runs without Telegram: reads then return what is stored. */
   runtime?: ProjectionReadRuntime;
   /** Lets the page load the files that a Telegram object names. */
   allowEmbeddedLocalFiles: (value: unknown) => void;
 }
 
-/** Serves the page's reads of the mirror; the answer takes the handlers away. */
+/** Serves the page's reads of the mirror; the returned function removes the handlers. */
 export function registerProjectionReadIpc(options: ProjectionReadOptions): () => void {
   const { registry, getDb, getViewerId, runtime, allowEmbeddedLocalFiles } = options;
   const chatLists = () => createChatListQueries(getDb(), getViewerId());

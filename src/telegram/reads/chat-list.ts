@@ -17,7 +17,7 @@ import { type ColumnsOf, readRecords } from './read-records';
 /** One place in a list. */
 export interface ListedChat {
   place: ChatListCursor;
-  /** Null while Telegram has told the place but not yet the chat. */
+  /** Null while Telegram has sent the place but not yet the chat. */
   chat: ChatSummary | null;
 }
 

@@ -54,7 +54,7 @@ beforeEach(() => {
 });
 afterEach(() => db.close());
 
-/** A small workspace in which everything that can meet does meet. */
+/** A small random workspace with few ids, so that the same chats and people occur in many roles. */
 function makeWorkspace(random: Random): MadeWorkspace {
   const userId = () => String(random.between(1, 14));
   const groupId = () => String(supergroupChatId(random.between(1, 8)));

@@ -26,13 +26,13 @@ const defaultRetryLimit = 2;
 const defaultDelayMs = 500;
 const defaultForwardLimit = 100;
 
-/** How long a change that is under way may still answer after the account's session has ended. */
+/** How long a change that is under way may still finish after the account's session has ended. */
 const lastAnswersMs = 5_000;
 
 export interface BulkMembershipOptions {
   accountLifecycle: AccountLifecycle;
   hasClient: () => boolean;
-  /** Sends through the client of the moment. */
+  /** Sends through the current client. */
   send: SendRequest;
   clock: Clock;
   /** From 0 up to, but not including, 1. */
@@ -48,7 +48,7 @@ interface ChangeLimits extends PauseRange {
   retryLimit: number;
 }
 
-/** Adds and removes many users in many chats, as slowly as Telegram wants it. */
+/** Adds and removes many users in many chats, at the pace that Telegram allows. */
 export class BulkMembership {
   private readonly pacer: MembershipPacer;
 

@@ -9,7 +9,7 @@ export interface ClientHold {
   isCurrent(): boolean;
 }
 
-/** The one Telegram client, and what everybody must know before using it. */
+/** The one Telegram client, and the state that must be checked before using it. */
 export class TelegramConnection {
   private current: TelegramClient | null = null;
   private stopListening = () => {};
@@ -43,7 +43,7 @@ export class TelegramConnection {
     this.closing = true;
   }
 
-  /** Takes over a client; `stopListening` ends what the runtime hears of it. */
+  /** Takes over a client; `stopListening` removes the runtime's listeners from it. */
   attach(client: TelegramClient, stopListening: () => void): void {
     this.current = client;
     this.stopListening = stopListening;
@@ -65,7 +65,7 @@ export class TelegramConnection {
     for (const listener of [...this.authorizationListeners]) listener(authorized);
   }
 
-  /** Tells the listener the present state at once, then every change. */
+  /** Calls the listener with the present state at once, then with every change. */
   onAuthorizationChanged(listener: (authorized: boolean) => void): () => void {
     this.authorizationListeners.add(listener);
     listener(this.authorized);

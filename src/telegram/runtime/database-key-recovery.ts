@@ -3,7 +3,7 @@ import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 
 /**
- * Leads the user out when Telegram refuses the key of its database: closes the client, then offers to reset the
+ * Helps the user when Telegram refuses the key of its database: closes the client, then offers to reset the
  * session. Happens at most once in a process.
  */
 export function createDatabaseKeyRecovery(

@@ -12,22 +12,22 @@ export interface AccentColors {
 export interface DispatcherOptions {
   connection: TelegramConnection;
   isAccountActive: () => boolean;
-  /** Keeps the update for the projection while that cannot hear the client itself. */
+  /** Keeps the update for the projection while that does not listen to the client itself. */
   keepForProjection: UpdateObserver;
-  /** Called after Telegram has told whether the user is signed in. */
+  /** Called after Telegram has reported whether the user is signed in. */
   onAuthorizationState: () => void;
   notify: UpdateObserver;
   sendToWindows: UpdateObserver;
 }
 
-/** What every update passes, in this order, before the projection takes it from the client. */
+/** Passes every update to its receivers, in a fixed order, before the projection takes it from the client. */
 export class UpdateDispatcher {
   private readonly observers = new Set<UpdateObserver>();
   private colors: AccentColors = { accentColors: null, profileAccentColors: null };
 
   constructor(private readonly options: DispatcherOptions) {}
 
-  /** Hears every update before anybody else. */
+  /** Calls the observer with every update, before all other receivers. */
   observe(observer: UpdateObserver): () => void {
     this.observers.add(observer);
     return () => this.observers.delete(observer);
@@ -65,12 +65,12 @@ function tell(observer: UpdateObserver, update: TelegramObject): void {
   try {
     observer(update);
   } catch (error) {
-    console.error('telegram.update_observer_failed', error); // the others must hear the update all the same
+    console.error('telegram.update_observer_failed', error); // the others must get the update all the same
     logFailure('telegram.update_observer_failed', error);
   }
 }
 
-/** What the page needs to sign in, whoever it belongs to. */
+/** What the page needs to sign in, whichever account is used. */
 const openUpdates = new Set(['updateAuthorizationState', 'updateAccentColors', 'updateProfileAccentColors']);
 
 const sendOutcomes = new Set(['updateMessageSendSucceeded', 'updateMessageSendFailed']);

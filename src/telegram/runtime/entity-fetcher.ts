@@ -67,7 +67,10 @@ export class EntityFetcher {
 
   constructor(private readonly options: EntityFetcherOptions) {}
 
-  /** Fetches one chat, unless Telegram has said that it does not exist. Telegram's refusals are answered, not thrown. */
+  /**
+   * Fetches one chat, unless Telegram has said that it does not exist. Telegram's refusals are returned, not
+   * thrown.
+   */
   async primeChat({ chatId }: { chatId: Id }): Promise<PrimeChatResult> {
     const id = idText(chatId);
     const hold = this.options.connection.hold();
@@ -103,7 +106,7 @@ export class EntityFetcher {
     }
   }
 
-  /** Answers the chats' summaries, after fetching the chats that have none to show. */
+  /** Returns the chats' summaries, after fetching the chats that have none to show. */
   async ensureChatSummaries({
     chatIds,
     concurrency = defaultConcurrency,
@@ -133,7 +136,7 @@ export class EntityFetcher {
       }),
     );
     if (!isCurrent()) throw identityPendingError();
-    changeBus.flushNow(); // the page hears of the chats before it gets the answer
+    changeBus.flushNow(); // the page is told of the chats before it gets the result
     return { items: loadChatSummariesByIds(getDb(), ids) };
   }
 

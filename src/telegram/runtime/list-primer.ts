@@ -36,8 +36,8 @@ const snapshotTimeoutMs = 15_000;
 const wholeList = 2 ** 31 - 1;
 
 /**
- * Makes the stored list equal to the complete snapshot of it, while the projection is paused; answers whether that
- * succeeded.
+ * Makes the stored list equal to the complete snapshot of it, while the projection is paused; returns whether
+ * that succeeded.
  */
 export type SnapshotReconciler = (
   chatList: Td.ChatList$Input,
@@ -53,7 +53,7 @@ export interface PrimerCallbacks {
   /** Leaves the projection paused until it is resumed. */
   pauseAndFlushProjection(): FlushResult;
   resumeAndFlushProjection(): FlushResult;
-  /** False once the projection is another's, or has lost updates. */
+  /** False once the projection was replaced, or has lost updates. */
   canReconcile(): boolean;
   reconcileSnapshot: SnapshotReconciler;
 }
@@ -236,14 +236,14 @@ export class TdListPrimer {
     { key, client, signal }: ListLoad,
     limit: number,
   ): Promise<Pick<FlushResult, 'ok'>> {
-    // Offline Telegram answers late or never: a sign-out must not wait for it.
+    // Offline, Telegram responds late or never: a sign-out must not wait for it.
     await failWhenAborted(signal, requestsTo(client)('loadChats', { chat_list: chatListObject(key), limit }));
     await delay(this.clock, settlingMs, signal);
     signal.throwIfAborted();
     const { callbacks } = this;
     let flushed = callbacks.flushProjection?.();
     while (flushed?.more) {
-      await delay(this.clock, 0); // the program answers in between
+      await delay(this.clock, 0); // lets the program handle other events in between
       flushed = callbacks.flushProjection?.();
     }
     return flushed ?? { ok: true };
@@ -389,7 +389,7 @@ export class TdListPrimer {
     this.clearListStates();
   }
 
-  /** Holds back the batches of all lists; the answer lets them go on. */
+  /** Holds back the batches of all lists until the returned function is called. */
   private beginSnapshot(): () => void {
     let resolve = () => {};
     const end = new Promise<void>((resolveEnd) => {

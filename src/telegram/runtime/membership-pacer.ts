@@ -58,7 +58,7 @@ export class MembershipPacer {
     } while (this.clock.now() < this.rateLimitGate); // it has moved meanwhile
   }
 
-  /** Waits until Telegram's last demand for a pause is met. */
+  /** Waits until the last pause that Telegram has asked for is over. */
   waitForGate(signal: AbortSignal): Promise<void> {
     return this.waitUntil(this.rateLimitGate, signal);
   }

@@ -33,13 +33,13 @@ export interface MirrorBindingOptions {
   clock: Clock;
 }
 
-/** Lets the account's Telegram flow into the mirror, from the account's establishment to its end. */
+/** Writes the account's Telegram updates into the mirror, for as long as the account's session lasts. */
 export class MirrorBinding {
   /** While false, updates are neither kept nor projected. */
   private enabled = true;
   /** The gateway has applied everything that was there when it was bound. */
   private ready = false;
-  /** Updates have passed that the mirror lacks; Telegram does not repeat them by itself. */
+  /** The mirror has missed updates; Telegram does not repeat them by itself. */
   private hasMissedUpdates = false;
   private readonly earlyUpdates = new EarlyUpdates();
   private gateway: ProjectionGateway | null = null;
@@ -60,7 +60,7 @@ export class MirrorBinding {
     return this.topicRefresher;
   }
 
-  /** Keeps an update that no gateway hears. */
+  /** Keeps an update while no gateway is bound. */
   keepEarlyUpdate(update: TelegramObject): void {
     if (this.enabled && !this.gateway) this.earlyUpdates.push(update);
   }

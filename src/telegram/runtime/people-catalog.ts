@@ -8,7 +8,7 @@ const refreshAfterMs = 300_000;
 const longestBackoffMs = 60_000;
 
 export interface PeopleCatalogInputs {
-  /** Raised whenever the projection is another. */
+  /** Raised whenever the projection is replaced. */
   generation: () => number;
   /** Whether people can be fetched and stored now. */
   available: () => boolean;
@@ -22,7 +22,7 @@ export interface PeopleCatalogInputs {
   whenProjecting: () => Promise<void>;
   /** Stores what was projected; false when that failed. */
   flush: () => boolean;
-  /** Makes these the only stored contacts. */
+  /** Removes the contact flag from all other stored users. */
   complete: (contactIds: ReadonlySet<string>) => void;
   /** Called at the end of every load. */
   changed: () => void;
@@ -54,8 +54,8 @@ const newState = (generation: number): CatalogState => ({
 });
 
 /**
- * Keeps the account's contacts, and the people it writes with, in the mirror. The answer tells how far they are, and
- * starts a load where one is due or forced.
+ * Keeps the account's contacts, and the people it writes with, in the mirror. The returned function tells how
+ * far they are loaded, and starts a load where one is due or forced.
  */
 export function createPeopleCatalogLoader(inputs: PeopleCatalogInputs): (force?: boolean) => PeopleReadiness {
   const { clock } = inputs;
@@ -89,7 +89,7 @@ export function createPeopleCatalogLoader(inputs: PeopleCatalogInputs): (force?:
     inputs.changed();
   }
 
-  /** Answers whether everybody could be fetched; fails when nothing is certain. */
+  /** Returns whether everybody could be fetched; fails when the people could not be loaded or stored. */
   async function loadPeople(isCurrent: () => boolean): Promise<boolean> {
     const { user_ids } = await inputs.send('getContacts');
     if (!isCurrent()) return false;

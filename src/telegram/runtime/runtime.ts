@@ -33,7 +33,7 @@ import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
 import { createWorkspacePeople } from './workspace-people';
 
-/** What entity search reads and asks with. */
+/** What entity search needs to read the mirror and to ask Telegram. */
 export interface EntitySearchContext {
   db: Db;
   tdInvoke: SendRequest;
@@ -183,7 +183,7 @@ export class TelegramRuntime implements TelegramSession {
     return this.connection.client;
   }
 
-  /** Hears every update before anybody else. */
+  /** Calls the observer with every update, before all other receivers. */
   observeUpdates(observer: UpdateObserver): () => void {
     return this.dispatcher.observe(observer);
   }
@@ -198,7 +198,7 @@ export class TelegramRuntime implements TelegramSession {
     return this.connection.isAuthorized();
   }
 
-  /** Tells the listener the present state at once, then every change. */
+  /** Calls the listener with the present state at once, then with every change. */
   onAuthorizationChanged(listener: (authorized: boolean) => void): () => void {
     return this.connection.onAuthorizationChanged(listener);
   }
@@ -259,7 +259,10 @@ export class TelegramRuntime implements TelegramSession {
     }
   });
 
-  /** Names the test for forums whose topics a window shows; those of the others are fetched when they are opened. */
+  /**
+   * Sets the test for forums whose topics a window shows; those of the others are fetched when they are
+   * opened.
+   */
   setForumsShown(isShown: (chatId: string) => boolean): void {
     this.binding.isForumShown = isShown;
   }
@@ -342,7 +345,7 @@ function readMissingPrivateUserIds(db: Db): string[] {
     .map(({ chat_id }) => chat_id);
 }
 
-/** Takes the contact flag from every user that is not among these, and answers whom. */
+/** Removes the contact flag from every user that is not among these, and returns their ids. */
 function forgetOtherContacts(db: Db, contactIds: ReadonlySet<string>): string[] {
   const forget = prepared(db, 'UPDATE td_users SET is_contact=0 WHERE user_id=?');
   const former = prepared<{ user_id: string }>(db, 'SELECT user_id FROM td_users WHERE is_contact=1')

@@ -14,7 +14,10 @@ export interface RuntimeShutdownOptions {
   clock: Clock;
 }
 
-/** Closes the client for good. Everybody who asks shares one attempt; after a failed one, the next call tries again. */
+/**
+ * Closes the client for good. Concurrent calls share one attempt; after a failed one, the next call tries
+ * again.
+ */
 export class RuntimeShutdown {
   private attempt: Promise<void> | null = null;
   private client: TelegramClient | null = null;
@@ -66,7 +69,9 @@ export class RuntimeShutdown {
     );
   }
 
-  /** Fails once, so that the user can make room on the disk; the mirror is not worth holding the program open twice. */
+  /**
+   * Fails only once, so that the user can free disk space; the mirror is not worth blocking a second quit.
+   */
   private flushProjection(): void {
     if (this.options.binding.finalFlush()) return;
     const error = new Error('TDLib projection flush failed during shutdown');

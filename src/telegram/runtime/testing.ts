@@ -14,7 +14,7 @@ import { createTelegramRuntime, type TelegramRuntimeOptions } from './runtime';
 
 type Answer = (request: TelegramObject) => unknown;
 
-/** A Telegram that answers as a test tells it; a request without an answer gets `{ _: 'ok' }`. */
+/** A Telegram that responds as a test defines; a request without an answer gets `{ _: 'ok' }`. */
 export class ScriptedTelegram implements TelegramPort {
   /** What clients were opened with. */
   readonly opened: TelegramParameters[] = [];
@@ -71,7 +71,7 @@ export function telegramError(code: number, message: string): TelegramError {
   return Object.assign(new Error(message), { code });
 }
 
-/** An answer that the test gives when it wants to. */
+/** A response that the test gives later. */
 export function laterAnswer<T = unknown>(): {
   promise: Promise<T>;
   give(answer: T): void;
@@ -130,7 +130,7 @@ export function serveChats(
   };
 }
 
-/** The runtime on a scripted Telegram; everything else is real but the desktop and the time. */
+/** The runtime on a scripted Telegram; everything else is real except the desktop and the time. */
 export async function createTestRuntime(overrides: Partial<TelegramRuntimeOptions> = {}) {
   const core = await createTestCore();
   const clock = overrides.clock ?? core.clock;

@@ -9,7 +9,7 @@ const holdOffMs = 5_000;
 
 export interface WorkspaceHydratorInputs {
   getDb: () => Db;
-  /** Raised whenever the projection is another. */
+  /** Raised whenever the projection is replaced. */
   getGeneration: () => number;
   canHydrate: () => boolean;
   ensure: (request: { chatIds: string[]; concurrency: number }) => Promise<unknown>;
@@ -23,7 +23,7 @@ interface Hydration {
   workspaceId: string;
   generation: number;
   isRunning: boolean;
-  /** Somebody has asked again while the run was under way. */
+  /** The workspace was requested again while the run was under way. */
   rerun: boolean;
   /** Milliseconds since the epoch. */
   retryAt: number;

@@ -17,7 +17,7 @@ const memberPagePauseMs = 1_000;
 
 export interface WorkspacePeopleInputs {
   getDb: () => Db;
-  /** Raised whenever the projection is another. */
+  /** Raised whenever the projection is replaced. */
   getGeneration: () => number;
   canHydrate: () => boolean;
   send: SendRequest;
@@ -25,11 +25,11 @@ export interface WorkspacePeopleInputs {
   clock: Clock;
 }
 
-/** What has been asked for since the projection began: Telegram's library tells of anybody new by itself. */
+/** What has been asked for since the projection began: Telegram's library announces new people by itself. */
 interface Session {
   generation: number;
   askedPeople: Set<string>;
-  /** Of the asked, those whom Telegram's library has not seen. */
+  /** How many of the requested people Telegram's library has not seen. */
   unseenCount: number;
   pageCount: number;
   /** By chat: where its next page of members begins; null when all have been read. */

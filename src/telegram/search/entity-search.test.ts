@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => db.close());
 
-/** An answer may be made from the request's fields; without an answer the request fails. */
+/** A response may be computed from the request's fields; without a response the request fails. */
 const tdInvoke = checked(async (method, fields) => {
   asked.push(method);
   const answer = answers[method];

@@ -19,7 +19,7 @@ import { describeForeignChat, type FoundChat, isChatMember, resolveChats, withGr
 import { chatSearchScore, matchReason, mayBeUsername, typedUsername, userSearchScore } from './ranking';
 
 const searchLimits = [30, 60] as const;
-/** The greatest answer, in multiples of the limit: a search asks several sources for that many each. */
+/** The most results, in multiples of the limit: a search asks several sources for that many each. */
 const answerFactor = 3;
 
 /**
@@ -116,7 +116,7 @@ class GlobalSearch {
     if (chat) this.addChat(await describeForeignChat(this.send, chat), 'td_public_exact', 'exact_username');
   }
 
-  /** Strangers are found by their private chats, and answered as people too. */
+  /** Strangers are found by their private chats, and returned as people too. */
   private async addStrangers(): Promise<void> {
     const strangers = await Promise.all(
       [...this.chats.values()].map(async ({ chat, chatId, chatSubtype, source }) => {
@@ -183,7 +183,7 @@ function byRank(a: TelegramEntitySearchItem, b: TelegramEntitySearchItem): numbe
   return (b.chat.lastMessageDate ?? 0) - (a.chat.lastMessageDate ?? 0);
 }
 
-/** Null for a chat that no search answers, such as a secret one. */
+/** Null for a chat that no search returns, such as a secret one. */
 function chatSubtypeOf({ chatType, chatTypeMeta }: ChatSummary): ChatKind | null {
   if (chatType === 'chatTypePrivate') return 'private';
   if (chatType === 'chatTypeBasicGroup') return 'group';

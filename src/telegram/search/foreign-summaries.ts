@@ -1,7 +1,7 @@
 import type { ChatSummary, ChatTypeMeta, UserSummary } from '../../shared/telegram-records';
 import { idText, type Loose, type Td } from '../mirror';
 
-/** Describes a chat that the mirror does not hold, as far as Telegram's chat tells. */
+/** Describes a chat that the mirror does not hold, from Telegram's chat object alone. */
 export function mapChatSummary(chat: Loose<Td.chat>): ChatSummary {
   const { last_message: message } = chat;
   return {

@@ -58,7 +58,7 @@ export async function resolveChats(db: Db, send: SendRequest, chatIds: readonly 
   return found.filter((chat) => chat !== null);
 }
 
-/** Describes a chat by Telegram's own answers, whatever the mirror holds. */
+/** Describes a chat from Telegram's own responses, whatever the mirror holds. */
 export async function describeForeignChat(send: SendRequest, chat: Loose<Td.chat>): Promise<FoundChat> {
   const { type } = chat;
   // Without its group a chat can still be shown.

@@ -7,7 +7,7 @@ import type {
   UserSearchItem,
 } from '../../shared/telegram-records';
 
-/** How much it speaks for a find where it came from. */
+/** The points of a result for its source. */
 const searchSourceScore: Record<EntitySearchSource, number> = {
   local_projection: 1_000,
   td_public_exact: 950,
@@ -17,7 +17,7 @@ const searchSourceScore: Record<EntitySearchSource, number> = {
   td_public: 650,
 };
 
-/** How much it speaks for a find in what way it matches. */
+/** The points of a result for the way in which it matches. */
 const searchMatchScore: Record<EntityMatchReason, number> = {
   exact_username: 120,
   username_prefix: 80,

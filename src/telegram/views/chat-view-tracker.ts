@@ -21,8 +21,8 @@ export interface ChatViewTrackerOptions {
 }
 
 /**
- * Tells Telegram which chats and messages are on screen in any window, and whether anybody looks at them: read marks
- * and the online status follow from it.
+ * Tells Telegram which chats and messages are on screen in any window, and whether the user can see them:
+ * read marks and the online status follow from it.
  */
 export class ChatViewTracker extends PageService {
   private readonly session: ShownChatsOptions;

@@ -22,11 +22,11 @@ export interface ContentProtectionOptions {
 
 /** Keeps the content of protected chats out of screenshots, where the system can do so. */
 export class ContentProtection {
-  /** What Telegram has told; a chat without an entry counts as protected. */
+  /** What Telegram has reported; a chat without an entry counts as protected. */
   private readonly protectedChats = new Map<number, boolean>();
-  /** The questions under way; one whose entry is gone has been overtaken by news. */
+  /** The requests under way; one whose entry is gone has been overtaken by an update. */
   private readonly questions = new Map<number, symbol>();
-  /** What each window was told last. */
+  /** The setting that each window got last. */
   private readonly applied = new Map<ShellContents, boolean>();
   private readonly pendingSwitchOffs = new Map<ShellContents, () => void>();
   private hasReportedFailure = false;
@@ -61,7 +61,7 @@ export class ContentProtection {
     if (chat) this.learn(chatId, chat.has_protected_content);
   }
 
-  /** Takes Telegram's news that a chat is, or is no longer, protected. */
+  /** Takes an update by which a chat is, or is no longer, protected. */
   learn(chatId: number, isProtected: unknown): void {
     this.questions.delete(chatId);
     this.protectedChats.set(chatId, isProtected === true);

@@ -38,9 +38,9 @@ export class ShownChats {
 
   /** The chats that are open for Telegram. */
   private readonly opened = new Set<number>();
-  /** The messages on screen that Telegram has heard of, by chat and group. */
+  /** The messages on screen that Telegram has been told of, by chat and group. */
   private readonly sent = new Map<number, Map<string, Set<number>>>();
-  /** The chats of which Telegram must hear everything again as soon as the user is online. */
+  /** The chats whose messages Telegram must be told of again as soon as the user is online. */
   private readonly outdated = new Set<number>();
   /** What Telegram was told last; null before the first time. */
   private isOnline: boolean | null = null;
@@ -87,12 +87,12 @@ export class ShownChats {
     if (this.hasEnded) return;
     if (contents.isDestroyed()) this.protection.forget(contents);
     else this.protection.follow(contents);
-    this.reconcile(chatId, 'none').catch(() => {}); // nobody waits for it, and the next change tries again
+    this.reconcile(chatId, 'none').catch(() => {}); // no caller waits for it, and the next change tries again
   }
 
   // ---------------------------------------------------------------------------------------------- messages
 
-  /** Resolves when Telegram has heard of the messages, or at once while their chat is not shown. */
+  /** Resolves when Telegram has been told of the messages, or at once while their chat is not shown. */
   watchMessages(contents: ShellContents, interest: MessageInterest): Promise<void> {
     this.interests.watch(contents, interest.subscriptionId, interest);
     const { chatId } = interest;
@@ -109,7 +109,10 @@ export class ShownChats {
 
   // -------------------------------------------------------------------------------------------- visibility
 
-  /** The user is online while any window is visible. Resolves when Telegram knows it and what is on screen. */
+  /**
+   * The user is online while any window is visible. Resolves when Telegram has been told of that and of what
+   * is on screen.
+   */
   setVisible(contents: ShellContents, isVisible: boolean): Promise<void> {
     this.visibleWindows.get(contents)?.();
     this.visibleWindows.delete(contents);
@@ -158,7 +161,7 @@ export class ShownChats {
 
   // ------------------------------------------------------------------------------------------ reconciliation
 
-  /** Brings Telegram's knowledge of one chat up to what is shown, after earlier work on the same chat. */
+  /** Tells Telegram what is now shown of one chat, after earlier work on the same chat has ended. */
   private reconcile(chatId: number, extent: Extent, onBegin = () => {}): Promise<void> {
     return this.chatLanes.run(chatId, async () => {
       onBegin();
@@ -221,7 +224,7 @@ export class ShownChats {
     }
   }
 
-  /** A message that leaves the screen and comes back counts as seen anew. */
+  /** A message that leaves the screen and comes back counts as seen again. */
   private forgetHidden(chatId: number): void {
     const sent = this.sent.get(chatId);
     if (!sent) return;

@@ -158,6 +158,7 @@ async function footers(guide: Guide): Promise<void> {
   await guide.button('Join Channel').waitFor();
   await show('join');
 
+  app.telegram.acquaintDevices(); // nobody has met these two yet
   await askTelegram(guide, 'createPrivateChat', { user_id: Number(landmarks.blockedPeople[0]) });
   await open(guide, landmarks.blockedPeople[0]!);
   await show('blocked');

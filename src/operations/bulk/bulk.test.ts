@@ -75,7 +75,14 @@ describe('a job at the backend', () => {
 
   it.each([
     [{ status: 'FAILED' }, 'Bulk member job failed (unknown)'],
-    [new GraphqlRequestError('Forbidden', { status: 200, errorType: 'ForbiddenError' }), 'Forbidden'],
+    [
+      new GraphqlRequestError('Forbidden', {
+        status: 200,
+        errorType: 'ForbiddenError',
+        graphqlErrors: [{ message: 'Forbidden' }],
+      }),
+      'Forbidden',
+    ],
     [
       { status: 'RUNNING' },
       'Bulk member job is still processing. It will continue safely in the background.',

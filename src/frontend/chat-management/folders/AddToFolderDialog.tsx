@@ -8,14 +8,14 @@ import styles from './AddToFolderDialog.module.css';
 
 export interface AddToFolderDialogProps {
   chatId: number;
-  /** Closed, done, or a moment after the chat was added. */
+  /** Called when the dialog is closed, and shortly after the chat was added. */
   onBack: () => void;
   onCancel: () => void;
 }
 
 const CLOSE_DELAY_MS = 800;
 
-/** Puts a chat into one of the user's folders. It is open for as long as it is mounted. */
+/** Adds a chat to one of the user's folders. Open while mounted. */
 export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialogProps) {
   const folders = useChatFoldersStore((state) => state.folders);
   const [chosenId, setChosenId] = useState<number | null>(null);

@@ -32,7 +32,7 @@ import {
 interface FolderChatPickerProps {
   mode: ChoiceMode;
   open: boolean;
-  /** The editor's choice; the picker starts again from it whenever it changes. */
+  /** The editor's current choice; when it changes, the picker resets to it. */
   saved: FolderChoice;
   onSave(choice: FolderChoice): void;
   onClose(): void;
@@ -78,7 +78,7 @@ const drawChat = (chat: Td.chat, action: ItemAction) => (
   </EntityRow>
 );
 
-/** Picks the types and chats that a folder includes or excludes. Unsaved choices outlast a closing. */
+/** Picks the types and chats that a folder includes or excludes. Unsaved choices are kept when it closes. */
 export function FolderChatPicker({ mode, open, saved, onSave, onClose }: FolderChatPickerProps) {
   const texts = MODE_TEXTS[mode];
   const [search, setSearch] = useState('');

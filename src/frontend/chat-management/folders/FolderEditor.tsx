@@ -13,7 +13,7 @@ interface FolderEditorProps {
   onClose(): void;
 }
 
-/** The folder editor, with the folder read from Telegram: lists know only its name. */
+/** Loads the folder from Telegram for the editor, since the folder lists contain only its name. */
 export function FolderEditor({ folderId, onCreated, onEdited, onClose }: FolderEditorProps) {
   const { value, loading, error, refresh } = useFollow(folderId, {
     read: () => logged('Error loading folder for edit:', () => invokeGetChatFolder(Number(folderId))),

@@ -29,7 +29,7 @@ interface FolderEditorDialogProps {
   onFolderEdited?: (folder: { folderId: number; folderName: string }) => void;
   mode: 'create' | 'edit';
   folderId?: number | null;
-  /** The folder as the caller has read it from Telegram for editing. */
+  /** The folder as loaded from Telegram. */
   folderData?: Td.chatFolder | null;
   isLoadingFolderData?: boolean;
 }

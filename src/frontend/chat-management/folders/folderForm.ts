@@ -7,7 +7,7 @@ export const countCharacters = (text: string) => [...text].length;
 
 export type ChoiceMode = 'include' | 'exclude';
 
-/** The types of chats that a folder can take in or keep out, each with its flag in Telegram's folder. */
+/** The chat types that a folder can include or exclude, each with its flag in Telegram's folder. */
 export const folderChatTypeOptions = [
   { mode: 'include', key: 'contacts', label: 'Contacts', tint: 'blue', flag: 'include_contacts' },
   { mode: 'include', key: 'non-contacts', label: 'Non-Contacts', tint: 'blue', flag: 'include_non_contacts' },
@@ -33,7 +33,7 @@ export interface FolderForm extends Record<ChoiceMode, FolderChoice> {
 
 export const choiceSize = ({ types, chatIds }: FolderChoice) => types.length + chatIds.length;
 
-/** The form of a folder, or an empty one. Telegram lists a folder's pinned chats apart from the included ones. */
+/** The form for a folder, or an empty form. Telegram lists pinned chats separately from the included ones. */
 export function formOfFolder(folder?: Td.chatFolder | null): FolderForm {
   const typesOf = (mode: ChoiceMode) =>
     folderChatTypeOptions
@@ -49,7 +49,7 @@ export function formOfFolder(folder?: Td.chatFolder | null): FolderForm {
   };
 }
 
-/** Replaces one side's choice. A chat cannot be on both sides, so the newer choice takes it from the other. */
+/** Replaces one side's choice. A chat cannot be on both sides, so it is removed from the other one. */
 export function withChoice(form: FolderForm, mode: ChoiceMode, choice: FolderChoice): FolderForm {
   const other = mode === 'include' ? 'exclude' : 'include';
   const chatIds = form[other].chatIds.filter((chatId) => !choice.chatIds.includes(chatId));
@@ -64,7 +64,7 @@ export function checkFolderForm(form: FolderForm): { name?: string; form?: strin
   return null;
 }
 
-/** The folder to send. Telegram replaces a folder whole, so what the form does not show goes back as it was read. */
+/** The folder to send. Telegram replaces it as a whole, so values that the form does not show are kept. */
 export function folderOfForm(form: FolderForm, read?: Td.chatFolder | null): Td.chatFolder$Input {
   const name = form.name.trim();
   const types = [...form.include.types, ...form.exclude.types];

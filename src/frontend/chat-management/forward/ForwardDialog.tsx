@@ -11,16 +11,18 @@ import styles from './ForwardDialog.module.css';
 export interface ForwardDialogProps {
   open: boolean;
   onClose: () => void;
-  /** Receives the destinations in the order of their choice; the dialog then closes. */
+  /** Receives the destinations in the order in which they were chosen; the dialog then closes. */
   onForward: (targets: Omit<ForwardTarget, 'topicName'>[]) => void;
-  /** The first of the messages; nothing is sent without it. */
+  /** The first of the messages; without it, forwarding does nothing. */
   message: object | null | undefined;
 }
 
 const ROWS_PER_STEP = 100;
 const LOOK_AHEAD_PX = 200;
 
-/** Collects destinations; sending is the caller's. Nothing is read or remembered while it is closed. */
+/**
+ * Lets the user choose destinations; the caller sends the messages. While closed, it loads and keeps nothing.
+ */
 export function ForwardDialog({ open, ...props }: ForwardDialogProps) {
   return open ? <OpenForwardDialog {...props} /> : null;
 }
@@ -91,7 +93,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
           />
         ));
   const noChatsText = main.isLoading || archive.isLoading ? 'Loading chats...' : 'No chats found';
-  // No forum is without topics.
+  // Every forum has at least one topic, so an empty list is still loading.
   const noTopicsText = topics.length === 0 ? 'Loading topics...' : 'No topics found';
 
   return (
@@ -121,7 +123,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         placeholder={forum ? 'Search topics...' : 'Search chats...'}
         onSearch={changeSearch}
         onClear={() => changeSearch('')}
-        // Enter after a search must not send the messages to the chats chosen so far.
+        // Pressing Enter in the search must not submit the form, which would send the messages.
         onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       <div key={`${forum?.chatId}:${query}`} className={styles.list} onScroll={drawMoreNearEnd}>

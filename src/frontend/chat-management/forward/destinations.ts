@@ -1,7 +1,7 @@
 import { parseRecord } from '../../../shared/records';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 
-/** One chosen destination; the thread and its name are there only for a topic. */
+/** One chosen destination; the thread and its name are set only for a topic. */
 export interface ForwardTarget {
   chatId: number;
   messageThreadId?: number;
@@ -23,7 +23,7 @@ const SEND_PERMISSION_KEYS = [
 const isGroupOrChannel = ({ chatType }: ChatSummary) =>
   chatType === 'chatTypeBasicGroup' || chatType === 'chatTypeSupergroup';
 
-/** What is not known counts as allowed: Telegram has the last word when the messages are sent. */
+/** Unknown permissions count as allowed: Telegram refuses the messages if they are not. */
 function canPostToChat(chat: ChatSummary): boolean {
   const status = chat.membershipStatus;
   if (chat.accessState === 'unavailable') return false;
@@ -34,7 +34,7 @@ function canPostToChat(chat: ChatSummary): boolean {
   return !permissions || SEND_PERMISSION_KEYS.some((key) => permissions[key] !== false);
 }
 
-/** The possible destinations of several lists; a chat stays where it first occurs. */
+/** The possible destinations of several lists, without duplicates; a chat keeps its first position. */
 export function mergePostableChats(...lists: (readonly ChatSummary[])[]): ChatSummary[] {
   const byId = new Map<string, ChatSummary>();
   for (const chat of lists.flat()) if (!byId.has(chat.chatId)) byId.set(chat.chatId, chat);
@@ -48,7 +48,7 @@ export function chatTypeLabel({ chatType, chatTypeMeta }: ChatSummary): string {
   return 'Chat';
 }
 
-/** The topics whose name holds `query` (in lower case), General first. */
+/** The topics whose name contains `query` (in lower case), General first. */
 export function offeredTopics(topics: readonly ForumTopicRow[], query: string): ForumTopicRow[] {
   return topics
     .filter((topic) => !(topic.isHidden && topic.isGeneral))

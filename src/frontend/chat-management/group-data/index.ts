@@ -1,4 +1,4 @@
-/** A group as Telegram has it now: its records, administrators and members, for the panels that show and change it. */
+/** The current state of a group: its records, administrators and members, for its panel and settings. */
 
 export {
   type GroupMember,

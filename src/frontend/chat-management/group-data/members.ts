@@ -14,15 +14,15 @@ import {
 type Group = Pick<Td.chat, 'id' | 'type'>;
 
 const MEMBER_PAGE_SIZE = 50;
-/** The most members that are read again after some were added. */
+/** The most members that are reloaded after some were added. */
 const MEMBER_REFRESH_LIMIT = 200;
 
-/** The most characters that Telegram takes for a tag or an administrator's title. */
+/** The most characters that Telegram accepts for a tag or an administrator's title. */
 export const MEMBER_TAG_MAX_LENGTH = 16;
 
 export interface GroupMember {
   user: Td.user;
-  /** The text beside the name; empty for none. */
+  /** The text beside the name; may be empty. */
   tag: string;
 }
 
@@ -33,7 +33,9 @@ export function userIdOfSender(sender: Td.MessageSender): number {
   return sender._ === 'messageSenderUser' ? sender.user_id : 0;
 }
 
-/** The users by id, in the given order. One who cannot be read is left out, so that the others still show. */
+/**
+ * The users in the given order. Users who cannot be read are left out, so that the others are still shown.
+ */
 export async function readKnownUsers(userIds: readonly number[]): Promise<Map<number, Td.user>> {
   const wanted = [...new Set(userIds)].filter((id) => id !== 0);
   const answers = await Promise.allSettled(wanted.map((id) => lookupUser(id)));
@@ -60,7 +62,7 @@ async function readSupergroupMembers(
   limit: number,
 ): Promise<Page<GroupMember, number>> {
   const { users, tags, totalCount, hasMore } = await lookupMembersPage(chat, offset, limit);
-  // Counts as a failure, so that a refresh keeps the list: a group that can be read holds at least its reader.
+  // A readable group has at least the viewer as a member. Throwing makes a refresh keep the current list.
   if (offset === 0 && users.length === 0) throw new Error('Telegram listed no members');
   return {
     rows: users.map((user) => ({ user, tag: tags.get(user.id) ?? '' })),
@@ -69,7 +71,7 @@ async function readSupergroupMembers(
   };
 }
 
-/** A basic group's members at once, a supergroup's page by page. Users who change are replaced in place. */
+/** A basic group's members all at once, a supergroup's page by page. Changed users are updated in place. */
 export function useGroupMembers(chat: Group): GroupMembers {
   const { basicGroupId } = groupIdsOf(chat);
   const members = usePagedList<GroupMember, number>(chat.id, {
@@ -86,8 +88,8 @@ export function useGroupMembers(chat: Group): GroupMembers {
   async function replaceUsers(changedIds: ReadonlySet<number>) {
     const shownIds = members.rows.map(({ user }) => user.id).filter((id) => changedIds.has(id));
     if (shownIds.length === 0) return;
-    // In one request: every page of strangers is announced as changed users, in the middle of scrolling.
-    const read = await hydrateUsers(shownIds).catch(() => []); // the rows keep what they show
+    // A single request, since loading strangers while scrolling reports every page of them as changed.
+    const read = await hydrateUsers(shownIds).catch(() => []); // on failure, the rows stay as they are
     const users = new Map(read.map((user) => [user.id, user]));
     members.update((rows) => {
       const next = rows.map((row) => {

@@ -14,20 +14,20 @@ import { type FollowedGroup, useGroupRecords } from './useGroupRecords';
 
 export interface GroupAdministrator {
   user: Td.user;
-  /** Empty for none. */
+  /** Empty if there is none. */
   title: string;
   isOwner: boolean;
 }
 
-/** What is known about a group, read once for its panel, its settings and their dialogs. */
+/** The state of a group, loaded once for its panel, its settings and their dialogs. */
 export interface ShownGroup extends FollowedGroup {
-  /** Telegram's chat once it was read; until then the host's, which may lack settings. */
+  /** Telegram's chat once it has loaded; until then the caller's, which may lack settings. */
   chat: Td.chat;
   isChatRead: boolean;
   viewerId: number | undefined;
   capabilities: ChatCapabilitiesState;
   members: GroupMembers;
-  /** Of the whole group, not of the pages read; undefined while nobody knows it. */
+  /** The size of the whole group, not of the loaded pages; undefined if unknown. */
   memberCount: number | undefined;
   administrators: Followed<GroupAdministrator[]>;
 }
@@ -66,7 +66,7 @@ function useAdministrators(chat: Td.chat): Followed<GroupAdministrator[]> {
   });
 }
 
-/** Its caller is keyed by the chat. One that was built from a summary will do. */
+/** The calling component must be keyed by the chat. `given` may be built from a summary. */
 export function useGroup(given: Td.chat): ShownGroup {
   const viewerId = useUserStore((state) => state.user?.id);
   const followed = useGroupRecords(given);

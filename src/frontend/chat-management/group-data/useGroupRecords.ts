@@ -12,22 +12,22 @@ import {
 } from '../../telegram/data';
 
 export interface GroupRecords {
-  /** Telegram's own chat; one that was built from a summary lacks settings. */
+  /** Telegram's own chat; a chat built from a summary lacks settings. */
   chat: Td.chat;
   /** Null for a basic group. */
   supergroup: Td.supergroup | null;
   fullInfo: Td.supergroupFullInfo | Td.basicGroupFullInfo;
 }
 
-/** Each record once it was read. */
+/** Each record is set once it has loaded. */
 export interface FollowedGroup extends Partial<GroupRecords> {
-  /** Undefined until every record was read. */
+  /** Undefined until all records have loaded. */
   records: GroupRecords | undefined;
   hasFailed: boolean;
   refresh(): void;
 }
 
-/** The mirror keeps no column for these settings, so its change feed may not tell of them. */
+/** These settings are not stored in the local mirror, so its change events may not report them. */
 const SETTING_UPDATES = [
   'updateChatAvailableReactions',
   'updateChatHasProtectedContent',
@@ -41,7 +41,7 @@ export function useGroupRecords(given: Pick<Td.chat, 'id' | 'type'>): FollowedGr
   const { supergroupId, basicGroupId } = groupIdsOf(given);
 
   useEffect(() => {
-    window.zulvo.chats.lookup.openDetails({ chatId }).catch(() => {}); // the reads below meet the same failure
+    window.zulvo.chats.lookup.openDetails({ chatId }).catch(() => {}); // the reads below fail as well
   }, [chatId]);
 
   const chat = useFollow(chatId, {

@@ -8,13 +8,13 @@ import { type GroupMember, MEMBER_TAG_MAX_LENGTH } from '../group-data';
 interface EditMemberTagViewProps {
   chatId: number;
   member: GroupMember;
-  /** Telegram has accepted the tag; an empty one removes it. */
+  /** Called when Telegram has accepted the tag; an empty one removes it. */
   onSaved(tag: string): void;
   onCancel(): void;
 }
 
 export function EditMemberTagView({ chatId, member, onSaved, onCancel }: EditMemberTagViewProps) {
-  // Undefined until typed in: an untouched tag is not sent, since another administrator may have changed it.
+  // Undefined until the user types: an untouched tag is not sent, since it may have changed elsewhere.
   const [typed, setTyped] = useState<string>();
   const tag = typed ?? member.tag;
   const save = useTelegramAction(() => invokeSetChatMemberTag(chatId, member.user.id, tag), {

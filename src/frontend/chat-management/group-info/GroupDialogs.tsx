@@ -18,19 +18,19 @@ interface GroupDialogsProps {
   group: ShownGroup;
   open: GroupDialogKey | null;
   onClose(): void;
-  /** The group was left or deleted. */
+  /** Called when the group was left or deleted. */
   onGone?: () => void;
-  /** The main chat view is then left as it is. */
+  /** Whether the main chat view stays as it is after that. */
   staysInSection: boolean;
 }
 
-/** The dialogs about the group as a whole. */
+/** The dialogs that concern the whole group. */
 export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: GroupDialogsProps) {
   const { chat } = group;
   const report = useFailureReport();
   const guard = useScopeGuard(chat.id);
 
-  /** The panel may be closed before Telegram answers; a chat that was opened meanwhile stays open. */
+  /** The panel may be closed before Telegram responds; a chat that was opened meanwhile stays open. */
   async function remove(): Promise<void> {
     const isStillShown = guard.begin();
     await deleteGroup(chat.id);

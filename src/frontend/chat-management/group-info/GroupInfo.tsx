@@ -9,20 +9,22 @@ import { ManageGroupView } from './ManageGroupView';
 import { MemberSection } from './MemberSection';
 
 export interface GroupInfoProps {
-  /** A basic group, supergroup or channel; one built from a summary will do. */
+  /** A basic group, supergroup or channel; may be built from a summary. */
   chat: Td.chat;
-  /** What "Message" does; it opens the chat by default. */
+  /** Replaces the default action of "Message", which opens the chat. */
   onMessageClick?: () => void;
-  /** Closes the host; also called once the group was left, deleted or upgraded. */
+  /** Closes the surrounding dialog; also called after the group was left, deleted or upgraded. */
   onClose?: () => void;
   initialManageView?: boolean;
-  /** Leaving or deleting the group does not touch the main chat view. */
+  /** Whether the main chat view stays as it is after leaving or deleting the group. */
   stayInCurrentSectionOnLeave?: boolean;
-  /** False leaves out "Message" and the members. */
+  /** False hides "Message" and the members. */
   hasAccess?: boolean;
 }
 
-/** A group's panel with its own surface and scrolling: put it straight into a `ModalDialog`. */
+/**
+ * A group's panel. It has its own surface and scrolling, so it can be placed directly into a `ModalDialog`.
+ */
 export function GroupInfo(props: GroupInfoProps) {
   return <GroupPanel key={props.chat.id} {...props} />;
 }

@@ -23,7 +23,7 @@ import type { GroupDialogKey } from './GroupDialogs';
 import { GroupPhoto } from './GroupPhoto';
 import styles from './groupInfo.module.css';
 
-/** A longer description starts collapsed. */
+/** Longer descriptions start collapsed. */
 const DESCRIPTION_COLLAPSE_CHARS = 60;
 
 const MENU_LOOKS = {
@@ -35,12 +35,12 @@ const MENU_LOOKS = {
 
 interface GroupInfoViewProps {
   group: ShownGroup;
-  /** Absent without access to the chat. */
+  /** Undefined without access to the chat. */
   onMessageClick?: () => void;
   onOpenManage(): void;
   onOpenDialog(dialog: GroupDialogKey): void;
   onClose?: () => void;
-  /** The members, which scroll with the rest of the panel. */
+  /** Renders the members, which scroll with the rest of the panel. */
   renderMembers(scroller: HTMLElement): ReactNode;
 }
 
@@ -123,7 +123,7 @@ export function GroupInfoView({
   );
 }
 
-/** Flips at once, flips back after a refusal, and follows the chat whenever its setting changes. */
+/** Changes at once, reverts if Telegram refuses, and follows the chat's setting. */
 function MuteButton({ chat }: { chat: Td.chat }) {
   const report = useFailureReport();
   const isChatMuted = (chat.notification_settings?.mute_for ?? 0) > 0;
@@ -146,10 +146,10 @@ function MuteButton({ chat }: { chat: Td.chat }) {
   );
 }
 
-/** A mark or bracket that ends an address belongs to the sentence around it, unless the bracket opened inside. */
+/** Final punctuation belongs to the sentence; so does a closing bracket that was not opened in the URL. */
 const WEB_ADDRESS = /(https?:\/\/(?:\([^\s()]*\)|[^\s()])*(?:\([^\s()]*\)|[^\s().,;:!?'"\]…]))/;
 
-/** The text with each web address made a link. */
+/** Turns the web addresses in a text into links. */
 export function linkifyDescription(text: string): ReactNode[] {
   return text.split(WEB_ADDRESS).map((piece, place) =>
     place % 2 === 1 ? (

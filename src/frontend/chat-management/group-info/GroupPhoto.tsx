@@ -10,7 +10,7 @@ import styles from './groupInfo.module.css';
 
 const PHOTO_SIZE_PX = 104;
 
-/** The group's picture, which opens large. */
+/** The group's picture; a click enlarges it. */
 export function GroupPhoto({ chat }: { chat: Td.chat }) {
   const [isOpen, setOpen] = useState(false);
   return (
@@ -73,7 +73,7 @@ function describePhotoError(error: unknown): string {
   return isRefused ? refusalSentence(error) : 'Failed to update photo';
 }
 
-/** The group's picture, which a press replaces. The new one arrives with the chat's own update. */
+/** The group's picture; a click replaces it. The new picture arrives with the chat's own update. */
 export function GroupPhotoEditor({ chat, canChange }: { chat: Td.chat; canChange: boolean }) {
   const upload = useAsyncAction(() => changeGroupPhoto(chat.id), { describeError: describePhotoError });
   return (

@@ -18,17 +18,17 @@ interface ManageGroupViewProps {
   onClose(): void;
 }
 
-/** Edits a group's photo, name and description, and leads to its other settings. */
+/** Edits a group's photo, name and description, and links to its other settings. */
 export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: ManageGroupViewProps) {
   const { chat, fullInfo, capabilities } = group;
   const { canChangeInfo } = capabilities;
   const report = useFailureReport();
-  // Undefined until typed in, so that a field follows Telegram and an untouched one is never sent.
+  // Undefined until the user types, so that the field follows Telegram and an untouched one is never sent.
   const [title, setTitle] = useState<string>();
   const [description, setDescription] = useState<string>();
   const savedDescription = fullInfo?.description ?? '';
 
-  // After a refusal the view stays, with what was typed.
+  // If Telegram refuses, the view stays open with the entered text.
   const save = useAsyncAction(() =>
     workflow('groupInfo', {
       chatId: chat.id,

@@ -9,14 +9,14 @@ import type { GroupAdministrator, GroupMember } from '../group-data';
 import { ReadFailure } from '../panel';
 import styles from './groupInfo.module.css';
 
-/** As in the style of a row. */
+/** Must match the row's style. */
 const ROW_HEIGHT_PX = 60;
 const AVATAR_SIZE_PX = 48;
-/** How far outside the view rows are drawn and the next page is asked for. */
+/** Rows are rendered, and the next page is loaded, this far outside the view. */
 const LOOK_AHEAD_PX = 200;
 
 interface RowActions {
-  /** Both keep their identity, so that a row is drawn again only when its member changes. */
+  /** Both functions must be stable, so that a row re-renders only when its member changes. */
   onOpen(member: GroupMember): void;
   onMenu(member: GroupMember, row: HTMLElement): void;
 }
@@ -24,15 +24,15 @@ interface RowActions {
 interface MemberListProps extends RowActions {
   members: PagedRows<GroupMember>;
   administrators: ReadonlyMap<number, GroupAdministrator>;
-  /** The panel's body, with which the list scrolls. */
+  /** The panel's body, whose scrolling the list follows. */
   scroller: HTMLElement;
 }
 
-/** The members in sight, paging forward as the end comes near. */
+/** The visible members; the next page loads near the end. */
 export function MemberList({ members, administrators, scroller, ...actions }: MemberListProps) {
   const { rows, loadMore, pending } = members;
   const sentinel = useRef<HTMLDivElement>(null);
-  // After a failure the end is still in sight, and would ask again without pause.
+  // After a failure the end is still in view, so loading again would repeat without pause.
   const wantsMore = members.hasMore && pending === null && members.error === undefined;
 
   useEffect(() => {

@@ -29,11 +29,11 @@ interface MemberMenu {
 interface MemberSectionProps {
   group: ShownGroup;
   scroller: HTMLElement;
-  /** A profile's "Message" has opened another chat, which the panel would cover. */
+  /** Called when "Message" in a profile has opened another chat, which the panel would cover. */
   onLeavePanel?: () => void;
 }
 
-/** The members of a group, with the menu of each and the dialogs that it leads to. */
+/** The members of a group, with each one's menu and its dialogs. */
 export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionProps) {
   const [dialog, setDialog] = useState<MemberDialog | null>(null);
   const [menu, setMenu] = useState<MemberMenu | null>(null);
@@ -66,7 +66,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
         />
       )}
       {menu &&
-        // The point is the window's; inside the panel it would be measured from the panel's corner.
+        // The menu's position is relative to the window; inside the panel it would be relative to the panel.
         createPortal(
           <BasicMenu
             key={menu.member.user.id}
@@ -108,7 +108,7 @@ function memberMenuItems(group: ShownGroup, member: GroupMember, onOpen: (dialog
     },
     {
       kind: 'restriction',
-      // A restriction takes an administrator's rights away. Until the administrators are known, anybody may be one.
+      // Restricting removes an administrator's rights, so this waits until the administrators are known.
       when: canRemove && isAdministrator === false && canRestrictMembersOf(group.chat),
       label: 'Restrict user',
       icon: <Lock />,
@@ -150,7 +150,7 @@ function MemberDialogs({
       return (
         <EditMemberTagView
           chatId={chat.id}
-          // A title that was given with an administrator's rights is newer than the tag of the row.
+          // A title that was set with an administrator's rights is newer than the row's tag.
           member={{
             user,
             tag: administrators.value?.find((admin) => admin.user.id === user.id)?.title ?? member.tag,
@@ -202,7 +202,9 @@ function RemoveMemberDialog({
   );
 }
 
-/** The viewer's contacts among the members, who may be far down the list; none where Telegram does not tell. */
+/**
+ * The viewer's contacts among the members, even those not loaded yet; empty if Telegram does not return them.
+ */
 async function readContactsIn(chat: Td.chat): Promise<string[]> {
   const filter = { _: 'chatMembersFilterContacts' } as const;
   const found = await invokeSearchChatMembers({ chat_id: chat.id, filter }).catch(() => null);
@@ -211,13 +213,13 @@ async function readContactsIn(chat: Td.chat): Promise<string[]> {
 
 function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 'group'>) {
   const users = useMemo(() => members.rows.map(({ user }) => user), [members.rows]);
-  /** Those whom the open flow must not offer; null while it is closed. */
+  /** The members whom the flow must not offer; null while it is closed. */
   const [memberIds, setMemberIds] = useState<string[] | null>(null);
   const opening = useAsyncAction(() => readContactsIn(chat), { onSuccess: setMemberIds });
   const isReloadDue = useRef(false);
   const report = useFailureReport();
 
-  /** The flow reports each user; those of one turn share a reload. */
+  /** The flow reports each user separately; reports in the same tick cause a single reload. */
   function reloadOnce() {
     if (isReloadDue.current) return;
     isReloadDue.current = true;
@@ -227,9 +229,9 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
     });
   }
 
-  /** The flow closes whatever Telegram has answered, so a refusal would pass for a success. */
+  /** The flow closes even when Telegram refuses, so the refusal is reported here. */
   async function tellRefusal(userId: string, error: unknown) {
-    const user = await lookupUser(Number(userId)).catch(() => null); // the refusal is told without the name
+    const user = await lookupUser(Number(userId)).catch(() => null); // reported without the name then
     report('[GroupInfo] addChatMember error:', `Couldn't add ${fullName(user ?? {}) || 'the member'}`)(error);
   }
 

@@ -17,7 +17,7 @@ import { isChannelChat } from '../../telegram/data';
 import { PUBLIC_LINK_PREFIX, type ShownGroup } from '../group-data';
 import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
 
-/** A row of the management view: it sums a setting up and leads to its view. */
+/** A row of the management view: it summarizes a setting and opens its view. */
 export interface ManageRow {
   view: GroupSettingsViewKey;
   label: string;
@@ -39,7 +39,7 @@ function visibility({ chat, supergroup }: ShownGroup): string {
   return usernameOf(supergroup ?? {}) ? 'Public' : 'Private';
 }
 
-/** The rows, card by card. */
+/** The rows of each card. */
 export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
   group: [
     {

@@ -16,7 +16,7 @@ import { RemovedUsersView } from './members/RemovedUsersView';
 import { GroupPermissionsView } from './permissions/GroupPermissionsView';
 import { GroupReactionsView } from './reactions/GroupReactionsView';
 
-/** The views that lead nowhere else and need nothing of their own. */
+/** The views that open no other view and need no further props. */
 const PLAIN_VIEWS = {
   appearance: GroupAppearanceView,
   recentActions: RecentActionsView,
@@ -35,18 +35,18 @@ interface EditGroupProps {
   group: ShownGroup;
   defaultView: GroupSettingsViewKey;
   onClose(): void;
-  /** The group goes on as another chat, which is being opened. */
+  /** Called when the group was upgraded to another chat, which is being opened. */
   onUpgraded?: () => void;
 }
 
-/** The settings editor, a whole dialog that shows one view at a time. Its host keys it by the chat. */
+/** The settings editor: a whole dialog that shows one view at a time. It must be keyed by the chat. */
 export function EditGroup({ group, defaultView, onClose, onUpgraded }: EditGroupProps) {
   const [view, setView] = useState(defaultView);
 
   function onUpgrade(newChatId: number) {
     onClose();
     onUpgraded?.();
-    // The user may have gone on to another chat while Telegram was at it.
+    // The user may have opened another chat while the request was running.
     const { mainSelectedChatId } = useMainChatStore.getState();
     if (mainSelectedChatId === null || mainSelectedChatId === group.chat.id) openChat(newChatId);
   }

@@ -2,7 +2,7 @@ import { type ReactNode, useState } from 'react';
 import { classNames } from '../../foundation/ui';
 import styles from './CollapsibleText.module.css';
 
-/** A long text starts cut to three lines. A short one is never cut, since nothing could open it. */
+/** A long text starts cut off after three lines. A short one is never cut, since it cannot be expanded. */
 export function CollapsibleText({ isLong, children }: { isLong: boolean; children: ReactNode }) {
   const [isExpanded, setExpanded] = useState(false);
   return (

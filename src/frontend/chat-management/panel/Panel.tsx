@@ -6,18 +6,18 @@ import styles from './Panel.module.css';
 interface PanelProps {
   /** Whom the column is about; stands beside the controls once the large name has scrolled away. */
   name?: string;
-  /** The controls before the close button. */
+  /** Shown before the close button. */
   actions?: ReactNode;
   onClose?: () => void;
-  /** Stays in sight under the scrolling body. */
+  /** Stays visible below the scrolling body. */
   footer?: ReactNode;
-  /** Keeps one height while the content loads. */
+  /** Keeps a fixed height while the content loads. */
   tall?: boolean;
   bodyRef?: Ref<HTMLDivElement>;
   children: ReactNode;
 }
 
-/** A column about one person or group. It brings its own surface and scrolling. */
+/** A column about one person or group, with its own surface and scrolling. */
 export function Panel({ name, actions, onClose, footer, tall, bodyRef, children }: PanelProps) {
   return (
     <GradientSurface variant="purple" className={classNames(styles.panel, tall && styles.tall)}>
@@ -45,7 +45,7 @@ interface PanelHeadProps {
   picture: ReactNode;
   name?: string;
   badge?: ReactNode;
-  /** The quiet line under the name. */
+  /** The muted line below the name. */
   children?: ReactNode;
 }
 
@@ -64,12 +64,12 @@ export function PanelHead({ picture, name, badge, children }: PanelHeadProps) {
   );
 }
 
-/** Buttons that share one line evenly. */
+/** Buttons that share a line evenly. */
 export function PanelButtons({ children }: { children: ReactNode }) {
   return <div className={styles.buttons}>{children}</div>;
 }
 
-/** One fact, such as a phone number, after its icon. */
+/** One detail, such as a phone number, after its icon. */
 export function PanelInfoRow({ icon, children }: { icon: ReactNode; children: ReactNode }) {
   return (
     <div className={styles.infoRow}>

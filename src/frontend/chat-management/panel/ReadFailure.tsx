@@ -1,6 +1,6 @@
 import { Button, EmptyState } from '../../foundation/ui';
 
-/** Stands in for what could not be read, which must not look like an empty list or a setting that is off. */
+/** Shown for content that failed to load, which must not look like an empty list or a disabled setting. */
 export function ReadFailure({ onRetry }: { onRetry(): unknown }) {
   return (
     <EmptyState compact tone="error" title="Couldn't read this from Telegram.">

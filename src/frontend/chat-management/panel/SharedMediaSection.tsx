@@ -30,11 +30,11 @@ const MEDIA_ROWS: Record<SharedMediaKind, { label: string; Icon: IconComponent }
 interface SharedMediaSectionProps {
   chatId: number;
   chatName: string;
-  /** A press outside leaves the browser open. */
+  /** Whether the browser stays open on a click outside. */
   disableOutsideClose?: boolean;
 }
 
-/** A row for each kind of media that was shared in a chat, and the browser that the rows open. */
+/** A row for each kind of media shared in a chat, and the browser that the rows open. */
 export function SharedMediaSection({ chatId, chatName, disableOutsideClose }: SharedMediaSectionProps) {
   const counts = useSharedMediaCounts(chatId);
   const [openKind, setOpenKind] = useState<SharedMediaKind | null>(null);

@@ -1,4 +1,4 @@
-/** What the panels about a person and about a group have in common. */
+/** What the panels about people and groups share. */
 export { CollapsibleText } from './CollapsibleText';
 export { Panel, PanelButtons, PanelHead, PanelInfoRow } from './Panel';
 export { SAMPLE_NAME_PLACEHOLDER } from './placeholders';

@@ -1,2 +1,2 @@
-/** What an empty name field shows. */
+/** The placeholder of an empty name field. */
 export const SAMPLE_NAME_PLACEHOLDER = 'Ex.  Harbour Works';

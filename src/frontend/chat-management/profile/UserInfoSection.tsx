@@ -5,7 +5,7 @@ import { FormattedText } from '../../telegram/content';
 import { formatPhoneInternational } from '../../telegram/phone';
 import { CollapsibleText, PanelInfoRow } from '../panel';
 
-/** A longer bio starts collapsed. */
+/** Longer bios start collapsed. */
 const BIO_COLLAPSE_CHARS = 140;
 
 export interface UserInfoSectionProps {
@@ -16,7 +16,7 @@ export interface UserInfoSectionProps {
   phoneNumber?: string | null;
 }
 
-/** Bio, username and phone; nothing for a user who has none of them. */
+/** Bio, username and phone number; renders nothing for a user who has none of them. */
 export function UserInfoSection({ bio, username, phoneNumber }: UserInfoSectionProps) {
   if (!bio?.text && !username && !phoneNumber) return null;
   return (

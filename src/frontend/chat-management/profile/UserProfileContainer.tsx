@@ -13,9 +13,9 @@ import { useUserProfile } from './useUserProfile';
 
 export interface UserProfileContainerProps {
   user: Td.user;
-  /** "Message" has opened the private chat: closes what else would cover it, beside the host. */
+  /** Called when "Message" has opened the private chat, to close anything else that covers it. */
   onMessageClick?: () => void;
-  /** Closes the host; also called after "Message", and after the contact was deleted. */
+  /** Closes the surrounding dialog; also called after "Message", and after the contact was deleted. */
   onClose?: () => void;
 }
 
@@ -24,7 +24,9 @@ const BLOCK_QUESTIONS = {
   Unblock: 'They will be able to send you messages again.',
 };
 
-/** A user's profile with its own surface and scrolling: put it straight into a `ModalDialog`. */
+/**
+ * A user's profile. It has its own surface and scrolling, so it can be placed directly into a `ModalDialog`.
+ */
 export function UserProfileContainer(props: UserProfileContainerProps) {
   return <UserProfile key={props.user.id} {...props} />;
 }

@@ -37,7 +37,7 @@ interface UserProfilePanelProps {
   media: ReactNode;
   onToggleNotifications(enabled: boolean): void;
   onSendMessage(): void;
-  /** Blocks or unblocks the user. Without this or the next three, their controls are left out. */
+  /** Blocks or unblocks the user. If this or one of the next three is missing, its control is hidden. */
   onToggleBlocked?: () => void;
   onEditContact?: SaveContact;
   onDeleteContact?: () => void;

@@ -4,7 +4,7 @@ import { useFollow } from '../../foundation/kit';
 import { onProjectionChange, readStoredUser } from '../../telegram/data';
 
 export interface UserStatusLineProps {
-  /** A user, or the private chat with one; it goes before `userId`. */
+  /** A user, or the private chat with one; takes precedence over `userId`. */
   entity?: Td.user | Td.chat | null;
   userId?: number | null;
 }
@@ -27,7 +27,7 @@ async function readStoredStatus(userId: number | null | undefined): Promise<Td.U
   return userId ? (await readStoredUser(userId))?.status : undefined;
 }
 
-/** Whether a user is online or when they last were, kept current. */
+/** Whether a user is online or when they were last seen, kept up to date. */
 export function UserStatusLine({ entity, userId }: UserStatusLineProps) {
   const id = entity ? userIdOfEntity(entity) : userId;
   const stored = useFollow(id, {

@@ -12,7 +12,7 @@ import {
   TelegramRefusal,
 } from '../../telegram/data';
 
-/** One user as Telegram knows them now, and what can be done about them. A failed action changes nothing. */
+/** The current state of a Telegram user, and the available actions. A failed action changes nothing. */
 export interface UserProfile {
   user: Td.user;
   bio: Td.formattedText | null;
@@ -23,7 +23,7 @@ export interface UserProfile {
   /** Does nothing until the private chat is known. */
   setMuted(isMuted: boolean): void;
   setBlocked(isBlocked: boolean): void;
-  /** Adds or renames the contact; settles when Telegram has answered, whatever it said. */
+  /** Adds or renames the contact; resolves when Telegram has responded, even with an error. */
   saveContact(firstName: string, lastName: string): Promise<void>;
   deleteContact(onDeleted?: () => void): void;
 }
@@ -33,7 +33,7 @@ const logAndRethrow = (logLine: string) => (error: unknown) => {
   throw error;
 };
 
-/** The caller is keyed by the user's id, so nothing here outlives a change of user. */
+/** The calling component must be keyed by the user's id, so that no state carries over to another user. */
 export function useUserProfile(given: Td.user): UserProfile {
   const user_id = given.id;
   const report = useFailureReport();
@@ -53,7 +53,7 @@ export function useUserProfile(given: Td.user): UserProfile {
 
   const [muted, setMuted] = useState<boolean>();
   const [blocked, setBlocked] = useState<boolean>();
-  // An accepted change shows until Telegram's next copy of the user replaces the one that it was made to.
+  // An accepted change is shown until Telegram sends a newer version of the user.
   const [patch, setPatch] = useState<{ base: Td.user; changes: Partial<Td.user> }>();
   const base = fresh.value ?? given;
   const user = patch?.base === base ? { ...base, ...patch.changes } : base;

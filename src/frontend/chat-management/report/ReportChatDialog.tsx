@@ -11,7 +11,7 @@ export interface ReportChatDialogProps {
 
 const DETAILS_MAX_LENGTH = 1024;
 
-/** Walks through the steps that Telegram asks for. It is open for as long as it is mounted. */
+/** Shows the steps that Telegram asks for. Open while mounted. */
 export function ReportChatDialog({ chatId, messageIds = [], onClose }: ReportChatDialogProps) {
   return (
     <Report key={[chatId, ...messageIds].join()} chatId={chatId} messageIds={messageIds} onClose={onClose} />

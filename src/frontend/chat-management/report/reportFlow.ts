@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 
-/** The step that Telegram's last answer asks for. */
+/** The step that Telegram's last response asks for. */
 export type ReportFlowState =
   | { kind: 'loading' }
   | { kind: 'options'; title: string; options: readonly Pick<Td.reportOption, 'id' | 'text'>[] }
@@ -10,11 +10,11 @@ export type ReportFlowState =
 
 export interface ReportFlow {
   step: ReportFlowState;
-  /** The lists of reasons passed through, newest last. */
+  /** The previous lists of reasons, newest last. */
   backStack: readonly ReportFlowState[];
   details: string;
   isSubmitting: boolean;
-  /** Telegram has asked for messages since the last choice or step back. */
+  /** Whether Telegram has asked for messages since the last choice or step back. */
   wereMessagesAsked: boolean;
 }
 
@@ -43,7 +43,7 @@ function stepAfter(flow: ReportFlow, answer: Td.ReportChatResult, optionId = '')
     case 'reportChatResultTextRequired':
       return { kind: 'text', optionId: answer.option_id };
     case 'reportChatResultMessagesRequired':
-      // Messages cannot be picked here; details are offered in their place, once.
+      // Messages cannot be selected here, so the user is asked for details instead, but only once.
       return flow.wereMessagesAsked
         ? { kind: 'error', message: MESSAGES_REQUIRED_TEXT }
         : { kind: 'text', optionId };

@@ -2,7 +2,9 @@ import { useEffect, useEffectEvent, useReducer, useRef } from 'react';
 import { invokeOrThrow, refusalSentence } from '../../telegram/data';
 import { OPENING_FLOW, reduceReport } from './reportFlow';
 
-/** One report from its first request on; another chat or other messages need a new owner. */
+/**
+ * One report, starting with its first request; another chat or other messages need a new component instance.
+ */
 export function useReportFlow(chatId: number, messageIds: readonly number[]) {
   const [flow, dispatch] = useReducer(reduceReport, OPENING_FLOW);
 
@@ -18,7 +20,7 @@ export function useReportFlow(chatId: number, messageIds: readonly number[]) {
     );
   };
 
-  // The first request may already be the report, so it must not be repeated when an effect runs twice.
+  // The first request may already submit the report, so it must not be repeated when an effect runs twice.
   const hasBegun = useRef(false);
   const begin = useEffectEvent(() => {
     if (!hasBegun.current) request();
@@ -34,7 +36,7 @@ export function useReportFlow(chatId: number, messageIds: readonly number[]) {
     },
     submitDetails(optionId: string) {
       dispatch({ type: 'submitted' });
-      // Without any text Telegram would ask for it again.
+      // With an empty text, Telegram would ask for it again.
       request(optionId, flow.details || ' ');
     },
     setDetails: (details: string) => dispatch({ type: 'typed', details }),

@@ -4,18 +4,18 @@ import { ReadFailure } from '../../panel';
 import type { Reading } from './settingsView';
 
 interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
-  /** The close button, Escape and "Done". */
+  /** Called by the close button, Escape and "Done". */
   onBack(): void;
-  /** The first button; `onBack` by default. */
+  /** Called by the first button; `onBack` by default. */
   onCancel?: () => void;
   cancelLabel?: string;
-  /** Makes the second button "Save" in place of "Done". */
+  /** Turns the second button from "Done" into "Save". */
   onSave?: () => void;
-  /** Null leaves the second button out. */
+  /** Null hides the second button. */
   saveLabel?: string | null;
   canSave?: boolean;
   isSaving?: boolean;
-  /** Until the view's values are read it shows none, and cannot be saved. */
+  /** Until the view's values have loaded, the content is hidden and cannot be saved. */
   reading?: Reading;
 }
 
@@ -54,7 +54,7 @@ export function SettingsFrame({
   );
 }
 
-/** A quiet line in place of a list. */
+/** A muted line, shown instead of a list. */
 export function Notice({ children }: { children: ReactNode }) {
   return <EmptyState compact title={children} />;
 }

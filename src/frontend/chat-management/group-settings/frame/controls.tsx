@@ -30,12 +30,12 @@ export function Switches<Key extends string>({ labels, values, onChange, ...row 
 
 interface SwitchGroupProps<Key extends string> extends SwitchesProps<Key> {
   label: string;
-  /** How many of the flags must be on for the group's own switch to be. */
+  /** Whether the group's own switch is on when some or when all of its flags are on. */
   onWhen: 'some' | 'every';
   startsOpen?: boolean;
 }
 
-/** Flags under one row that counts them, sets them all and unfolds them. */
+/** A row that counts the flags, switches all of them, and expands to show each. */
 export function SwitchGroup<Key extends string>({
   label,
   onWhen,
@@ -71,7 +71,7 @@ export function SwitchGroup<Key extends string>({
   );
 }
 
-/** Small print, such as the role at the end of a row. */
+/** Muted text, such as the role at the end of a row. */
 export function Quiet({ children }: { children: ReactNode }) {
   return <span className={styles.quiet}>{children}</span>;
 }

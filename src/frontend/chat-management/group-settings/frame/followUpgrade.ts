@@ -4,7 +4,7 @@ import { guardSession } from '../../../foundation/stores';
 import { WorkflowError } from '../../../telegram/data';
 import type { SettingsViewProps } from './settingsView';
 
-/** Awaits a change that may make a supergroup of a basic group. An upgrade stays done when a later step fails. */
+/** Awaits a change that may upgrade a basic group. The supergroup remains even if a later step fails. */
 export async function followUpgrade(
   change: Promise<TelegramWorkflowResult>,
   { group, onUpgrade }: Pick<SettingsViewProps, 'group' | 'onUpgrade'>,
@@ -12,7 +12,7 @@ export async function followUpgrade(
   const inSession = guardSession();
   const follow = (result: TelegramWorkflowResult) => {
     const newId = result.chat?.id ?? group.chat.id;
-    // At once, so that the view is gone when a failure looks for a place to be told.
+    // Synchronous, so that the old view is already unmounted when a failure is reported.
     if (inSession() && newId !== group.chat.id) flushSync(() => onUpgrade(newId));
   };
   try {

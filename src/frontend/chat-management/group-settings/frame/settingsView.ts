@@ -3,16 +3,16 @@ import { sameJson } from '../../../../shared/equality';
 import type { Followed } from '../../../foundation/kit';
 import type { GroupRecords, ShownGroup } from '../../group-data';
 
-/** What every view of the editor is given. */
+/** The props of every view in the editor. */
 export interface SettingsViewProps {
   group: ShownGroup;
   /** Closes the editor. */
   onClose(): void;
-  /** A change has made the basic group a supergroup, which is a chat of its own. */
+  /** Called when a change has upgraded the basic group to a supergroup, which is a new chat. */
   onUpgrade(newChatId: number): void;
 }
 
-/** How far a view is with reading what it shows. */
+/** The loading state of a view's values. */
 export interface Reading {
   isRead: boolean;
   hasFailed: boolean;
@@ -24,11 +24,11 @@ export function readingOf({ value, error, refresh }: Followed<unknown>): Reading
 }
 
 export interface Draft<Values> {
-  /** What was read, under what the user changed; undefined until it was read. */
+  /** The loaded values with the user's changes applied; undefined until they have loaded. */
   values: Values | undefined;
   change(changes: Partial<Values>): void;
   reading: Reading;
-  /** The fields that now differ from what was read; undefined when none does. */
+  /** The fields that differ from the loaded values; undefined if there are none. */
   changed: Partial<Values> | undefined;
 }
 
@@ -39,7 +39,7 @@ function changesOf<Values extends object>(edits: Partial<Values>, read: Values):
   return Object.fromEntries(changed.map((key) => [key, edits[key]])) as Partial<Values>;
 }
 
-/** The values of one view. A field follows Telegram until the user changes it; there are no start values. */
+/** The values of one view. A field follows Telegram until the user changes it. */
 export function useDraft<Values extends object>(
   group: ShownGroup,
   valuesOf: (records: GroupRecords) => Values,

@@ -5,7 +5,7 @@ import { readKnownUsers, userIdOfSender } from '../../group-data';
 
 export interface RecentActionEntry {
   id: string;
-  /** 0 when a chat acted, not a user. */
+  /** 0 when the action was made by a chat, not a user. */
   userId: number;
   userName: string;
   /** Seconds since the epoch. */
@@ -50,7 +50,7 @@ const CHAT_EVENT_LABELS: Partial<Record<Td.ChatEventAction['_'], string>> = {
   chatEventVideoChatEnded: 'Ended a video chat',
 };
 
-/** A kind without a label of its own is named after its type: "Slow mode delay changed". */
+/** An action without its own label is named after its type: "Slow mode delay changed". */
 function chatEventActionLabel({ _: type }: Pick<Td.ChatEventAction, '_'>): string {
   const words = type
     .replace(/^chatEvent/, '')

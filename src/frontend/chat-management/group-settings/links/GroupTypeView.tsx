@@ -40,7 +40,7 @@ const describeSaveError = (error: unknown) =>
 function groupTypeOf({ chat, supergroup }: GroupRecords) {
   return {
     isPublic: usernameOf(supergroup ?? {}) !== '',
-    // Beside it a group may have names that were bought, which cannot be edited.
+    // A group may also have purchased names, which cannot be edited.
     username: supergroup?.usernames?.editable_username ?? '',
     approveNewMembers: supergroup?.join_by_request === true,
     protectedContent: chat.has_protected_content === true,

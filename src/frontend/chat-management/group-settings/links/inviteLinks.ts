@@ -13,7 +13,7 @@ export const INVITE_LINK_EXPIRY_PRESETS: readonly Segment<number>[] = [
 export interface NewInviteLink {
   name: string;
   createsJoinRequest: boolean;
-  /** Seconds from its creation; 0 for never. */
+  /** Seconds from the link's creation; 0 for never. */
   expiry: number;
   /** 0 for no limit. */
   memberLimit: number;
@@ -36,7 +36,7 @@ export async function createInviteLink(chatId: number, link: NewInviteLink): Pro
   });
 }
 
-/** Each link once; the group's current one comes first unless a primary link is listed. */
+/** The links without duplicates; the group's current link comes first unless a primary link is listed. */
 export function mergeInviteLinks(
   current: Td.chatInviteLink | null | undefined,
   listed: readonly Td.chatInviteLink[],

@@ -7,7 +7,7 @@ import type { SettingsViewProps } from '../frame/settingsView';
 export interface LinkActions {
   copy(link: string): void;
   revoke(link: string): void;
-  /** The links that were revoked here, which the group's records may still name for a moment. */
+  /** The links revoked here, which the group's records may still contain for a moment. */
   revoked: readonly string[];
 }
 
@@ -29,7 +29,7 @@ export function useLinkActions({ group }: SettingsViewProps): LinkActions {
       invokeRevokeChatInviteLink(group.chat.id, link).then(
         () => {
           setRevoked((links) => [...links, link]);
-          group.refresh(); // Telegram replaces a primary link
+          group.refresh(); // Telegram replaces a revoked primary link
         },
         report('[EditGroup] revokeChatInviteLink error:', "Couldn't revoke the link"),
       );

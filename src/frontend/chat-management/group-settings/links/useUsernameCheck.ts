@@ -15,7 +15,7 @@ const USERNAME_CHECK_MESSAGES: Record<Td.CheckChatUsernameResult['_'], string> =
 };
 
 async function checkUsername(chat: Td.chat, username: string): Promise<string> {
-  // A basic group cannot have a username: it is asked for as for a chat that does not exist yet.
+  // A basic group cannot have a username; 0 checks the name for a chat that does not exist yet.
   const chat_id = groupIdsOf(chat).basicGroupId ? 0 : chat.id;
   try {
     return (
@@ -27,7 +27,7 @@ async function checkUsername(chat: Td.chat, username: string): Promise<string> {
   }
 }
 
-/** What Telegram has against a username, asked once the typing pauses. An empty name is not checked. */
+/** Why Telegram rejects a username, checked once the user stops typing. An empty name is not checked. */
 export function useUsernameCheck(chat: Td.chat, username: string): { isChecking: boolean; message: string } {
   const isSettled = useDebouncedValue(username, CHECK_DELAY_MS) === username;
   const { value } = useFollow(isSettled && username ? username : null, {

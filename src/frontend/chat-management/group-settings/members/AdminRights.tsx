@@ -21,7 +21,7 @@ import { UserList } from './userRows';
 interface AdminRightsProps {
   chat: Td.chat;
   user: Td.user;
-  /** The rights were saved; `onCancel` follows. */
+  /** Called when the rights were saved; `onCancel` is called next. */
   onSave(): void;
   onCancel(): void;
 }

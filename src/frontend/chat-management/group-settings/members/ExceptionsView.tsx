@@ -12,7 +12,7 @@ import { RestrictUserDialog } from './RestrictUserDialog';
 import { readMembersUnder } from './restrictions';
 import { UserList } from './userRows';
 
-/** What the two lists behind the permissions are given. */
+/** The props of the two member lists that the permissions view opens. */
 export interface MemberListViewProps {
   group: ShownGroup;
   /** Returns to the permissions. */
@@ -45,7 +45,7 @@ export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps)
   }
 
   if (isPicking) {
-    // Nobody is offered before the administrators are known: a restriction would take their rights away.
+    // Nobody is selectable until the administrators are known: a restriction would remove their rights.
     const taken = new Set([
       ...(restricted.value ?? []).map((user) => user.id),
       ...(administrators.value ?? []).map(({ user }) => user.id),

@@ -12,7 +12,7 @@ const SEARCH_DELAY_MS = 250;
 
 export function GroupMembersView({ group: { chat, members }, onClose }: SettingsViewProps) {
   const [search, setSearch] = useState('');
-  // A basic group's members are all here already.
+  // A basic group's members are all loaded, so they are filtered here.
   const query = groupIdsOf(chat).supergroupId ? search.trim() : '';
   const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
   const found = useFollow(query && isSettled ? query : null, {

@@ -25,14 +25,14 @@ const DATE_RULE = 'Choose a date in the future, at most a year from now.';
 interface RestrictUserDialogProps {
   chat: Td.chat;
   user: Td.user;
-  /** The last step of adding an exception: it leads back, and offers a date of one's own. */
+  /** Whether this is the last step of adding an exception, with a way back and a custom date. */
   isException?: boolean;
-  /** Telegram has accepted the restriction, or there was nothing to change. */
+  /** Called when Telegram has accepted the restriction, or when there was nothing to change. */
   onSaved(): void;
   onCancel(): void;
 }
 
-/** Changes what one member may still do and for how long. A refusal leaves the choices as they are. */
+/** Changes what a member may do, and for how long. If Telegram refuses, the choices stay. */
 export function RestrictUserDialog({
   chat,
   user,
@@ -59,7 +59,7 @@ export function RestrictUserDialog({
       const isSame = sameJson(permissions, current.permissions);
       if (isSame && (!current.isRestricted || duration === startDuration)) return;
       const end = endFromNow();
-      if (end === null) throw new Error(DATE_RULE); // the date has passed while the dialog stood open
+      if (end === null) throw new Error(DATE_RULE); // the date passed while the dialog was open
       const untilDate = duration === KEPT_DURATION ? keptEnd : end && (await toTelegramTime(end));
       await restrictMember(chat, user.id, permissions, untilDate);
     },

@@ -7,7 +7,7 @@ import {
   isChannelChat,
 } from '../../../telegram/data';
 
-/** To be an administrator at all is no right of its own: any other implies it. */
+/** `can_manage_chat` is not offered as a right of its own: any other right implies it. */
 type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
 export type Rights = Partial<Record<Right, boolean>>;
 
@@ -18,8 +18,8 @@ const GROUPS: readonly GroupKind[] = ['basicGroup', 'supergroup'];
 const EVERYWHERE: readonly GroupKind[] = [...GROUPS, 'channel'];
 
 /**
- * Each right with its label and where Telegram knows it, in the order shown. The record is complete, so that nobody
- * is ever given a right that the dialog does not show.
+ * Each right with its label and the kinds of chats that have it, in display order. The record is complete, so
+ * that nobody is given a right that the dialog does not show.
  */
 const RIGHTS: Record<Right, { group: RightGroup; label: string; kinds: readonly GroupKind[] }> = {
   can_change_info: { group: 'general', label: 'Change group info', kinds: EVERYWHERE },
@@ -44,7 +44,7 @@ const RIGHTS: Record<Right, { group: RightGroup; label: string; kinds: readonly 
   can_promote_members: { group: 'promotion', label: 'Add new admins', kinds: EVERYWHERE },
 };
 
-/** Off for a newly promoted member, until they are switched on. */
+/** Off by default for a newly promoted member. */
 const RARE_RIGHTS: readonly Right[] = [
   'can_manage_direct_messages',
   'can_manage_tags',
@@ -58,7 +58,7 @@ const kindOf = (chat: Td.chat): GroupKind =>
 const rightsIn = (chat: Td.chat): Right[] =>
   (Object.keys(RIGHTS) as Right[]).filter((right) => RIGHTS[right].kinds.includes(kindOf(chat)));
 
-/** The labels of those rights of a group that apply in this kind of chat. */
+/** The labels of the rights in a section that apply to this kind of chat. */
 export const rightLabels = (chat: Td.chat, group: RightGroup) =>
   Object.fromEntries(
     rightsIn(chat)
@@ -66,7 +66,7 @@ export const rightLabels = (chat: Td.chat, group: RightGroup) =>
       .map((right) => [right, RIGHTS[right].label]),
   ) as Record<Right, string>;
 
-/** Telegram knows no titles in channels. */
+/** Telegram has no titles in channels. */
 export const hasTitles = (chat: Td.chat): boolean => !isChannelChat(chat);
 
 export interface AdminDraft {
@@ -74,7 +74,7 @@ export interface AdminDraft {
   title: string;
 }
 
-/** Where the editing of a member's rights starts. An administrator's title is the member's tag. */
+/** The initial values for editing a member's rights. An administrator's title is the member's tag. */
 export function adminDraftOf(chat: Td.chat, { status, tag = '' }: Td.chatMember): AdminDraft {
   const rightsWhere = (isOn: (right: Right) => boolean): Rights =>
     Object.fromEntries(rightsIn(chat).map((right) => [right, isOn(right)]));
@@ -103,14 +103,14 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
   };
 }
 
-/** A promotion is a change even with the rights that were offered. */
+/** A promotion counts as a change even if the suggested rights were kept. */
 function changesStatus(chat: Td.chat, member: Td.chatMember, rights: Rights): boolean {
   const { _: status } = member.status;
   const isPromoted = status === 'chatMemberStatusAdministrator' || status === 'chatMemberStatusCreator';
   return !isPromoted || !sameJson(rights, adminDraftOf(chat, member).rights);
 }
 
-/** Sends changed rights, and a changed title only once they were accepted. */
+/** Sends the changed rights and, once they were accepted, a changed title. */
 export async function saveAdminDraft(
   chat: Td.chat,
   userId: number,

@@ -4,7 +4,7 @@ import type { Segment } from '../../../foundation/ui';
 import { invokeSearchChatMembers, invokeSetChatMemberStatus, isChannelChat } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
 
-/** The permissions that a restriction can take away, in the order shown. */
+/** The permissions that a restriction can remove, in display order. */
 export const CHAT_PERMISSION_ITEMS = {
   can_send_basic_messages: 'Send Messages',
   can_send_photos: 'Send Photos',
@@ -22,7 +22,7 @@ export const CHAT_PERMISSION_ITEMS = {
   can_create_topics: 'Create Topics',
 };
 
-/** Typed as the whole record, so that a permission that Telegram adds cannot be taken away unseen. */
+/** The type requires every permission, so that one added by Telegram cannot be removed unnoticed. */
 const ALL_ALLOWED: Td.chatPermissions = {
   _: 'chatPermissions',
   can_send_basic_messages: true,
@@ -43,7 +43,7 @@ const ALL_ALLOWED: Td.chatPermissions = {
 };
 
 export const CUSTOM_DURATION = -1;
-/** The end that the restriction has already. */
+/** Keeps the restriction's current end. */
 export const KEPT_DURATION = -2;
 
 export const RESTRICTION_DURATIONS: readonly Segment<number>[] = [
@@ -54,11 +54,11 @@ export const RESTRICTION_DURATIONS: readonly Segment<number>[] = [
   { label: 'Custom...', value: CUSTOM_DURATION },
 ];
 
-/** Telegram reads an end that is nearer than this, or further than that, as "for ever". */
+/** Telegram treats an end that is nearer or further away than these limits as "forever". */
 const SHORTEST_RESTRICTION_SECONDS = 30;
 const LONGEST_RESTRICTION_SECONDS = 366 * DAY_SECONDS;
 
-/** When a restriction ends, in Unix seconds and 0 for never; null for a custom date that Telegram would not keep. */
+/** When a restriction ends, in Unix seconds; 0 for never, null for a custom date that Telegram rejects. */
 export function restrictionEnd(duration: number, customDate: string, nowMs: number): number | null {
   const now = Math.floor(nowMs / 1000);
   if (duration !== CUSTOM_DURATION) return duration && now + duration;
@@ -66,7 +66,7 @@ export function restrictionEnd(duration: number, customDate: string, nowMs: numb
   return end - now > SHORTEST_RESTRICTION_SECONDS && end - now <= LONGEST_RESTRICTION_SECONDS ? end : null;
 }
 
-/** Telegram restricts single members only in supergroups. */
+/** Telegram can restrict individual members only in supergroups. */
 export const canRestrictMembersOf = (chat: Td.chat): boolean =>
   chat.type._ === 'chatTypeSupergroup' && !isChannelChat(chat);
 
@@ -75,7 +75,7 @@ export interface Restriction
   isRestricted: boolean;
 }
 
-/** What a member may do now; null for an administrator, whose rights a restriction would take away. */
+/** What a member may do now; null for an administrator, whose rights a restriction would remove. */
 export function restrictionOf(status: Td.ChatMemberStatus): Restriction | null {
   if (status._ === 'chatMemberStatusAdministrator' || status._ === 'chatMemberStatusCreator') return null;
   if (status._ !== 'chatMemberStatusRestricted')
@@ -84,7 +84,7 @@ export function restrictionOf(status: Td.ChatMemberStatus): Restriction | null {
   return { isRestricted: true, permissions, restricted_until_date };
 }
 
-/** `untilDate` is by Telegram's clock; 0 for ever. */
+/** `untilDate` is in Telegram's server time; 0 means forever. */
 export function restrictMember(
   chat: Td.chat,
   userId: number,

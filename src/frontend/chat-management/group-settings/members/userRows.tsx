@@ -5,7 +5,7 @@ import { fullName, usernameOf } from '../../../foundation/format';
 import { MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
 import { Notice } from '../frame/SettingsFrame';
 
-/** Whether the text, as it was typed, is in the user's name or username. */
+/** Whether the user's name or username contains the text, as typed. */
 export function matchesName(user: Td.user, text: string): boolean {
   const name = `${user.first_name ?? ''} ${user.last_name ?? ''}`;
   return [name, usernameOf(user)].some((field) => field.toLowerCase().includes(text.toLowerCase()));
@@ -13,13 +13,13 @@ export function matchesName(user: Td.user, text: string): boolean {
 
 interface UserListProps {
   users: readonly Td.user[];
-  /** Stands in place of an empty list. */
+  /** Shown instead of an empty list. */
   emptyText?: string;
   avatarSize?: number;
-  /** It is scrolled at length, so the dialog blurs nothing behind it. */
+  /** Long lists are scrolled a lot, so the dialog does not blur what is behind it. */
   isLong?: boolean;
   onChoose?: (user: Td.user) => void;
-  /** What stands at the end of a user's row. */
+  /** Renders the end of a user's row. */
   endOf?: (user: Td.user) => ReactNode;
 }
 

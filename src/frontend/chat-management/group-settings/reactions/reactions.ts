@@ -8,7 +8,7 @@ export interface ReactionChoice {
   selected: readonly string[];
 }
 
-/** The most reactions that Telegram lets one message have. */
+/** The most different reactions that Telegram allows on a message. */
 const MAX_REACTION_COUNT = 11;
 
 export const ALLOWED_REACTION_EMOJI: readonly string[] = [
@@ -30,7 +30,7 @@ export function reactionChoiceOf(available: Td.ChatAvailableReactions | undefine
   };
 }
 
-/** What a choice sends: the chat keeps its limit, and the custom and paid reactions that the view does not show. */
+/** The setting to send: it keeps the chat's limit, and the custom and paid reactions, which are not shown. */
 export function availableReactionsFor(
   { mode, selected }: ReactionChoice,
   current: Td.ChatAvailableReactions | undefined,

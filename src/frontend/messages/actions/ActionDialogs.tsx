@@ -20,7 +20,7 @@ function deletionQuestion(deletable: number, asked: number): string {
   return deletable === 1 ? 'This message will be deleted.' : `These ${deletable} messages will be deleted.`;
 }
 
-/** Everything that the controller's state puts on screen. */
+/** The dialogs and notices for the controller's state. */
 export function ActionDialogs({ controller }: { controller: ActionsController }) {
   const { selected, dialog, isConfirming, notice } = useStore(controller.state);
   const isFollowing = selected.length > 0 || dialog?.type === 'delete';

@@ -59,12 +59,12 @@ const MESSAGE_ACTION_ICONS: Record<MessageActionId, IconComponent> = {
 interface MessageContextMenuProps {
   message: Td.message;
   chat: RowChat;
-  /** The emoji to offer. */
+  /** The emoji offered as quick reactions. */
   reactions: readonly string[];
   entityTarget?: EntityTarget;
-  /** The album for which `message` stands, and the one of its messages that was pressed. */
+  /** The album that `message` represents, and the message in it that was clicked. */
   album?: { messages: readonly Td.message[]; pressed: Td.message };
-  /** The chosen action moves the focus to the composer, where it must stay. */
+  /** Called when the chosen action moves the focus to the composer, where it must stay. */
   onComposerTakesFocus: () => void;
 }
 
@@ -73,7 +73,7 @@ function retryLabel({ isRetrying, retrySeconds }: ResendState): string {
   return retrySeconds > 0 ? `Retry in ${retrySeconds}s` : 'Retry';
 }
 
-/** The entries of a message's menu, mounted for as long as that is open. */
+/** The items of a message's menu, mounted only while the menu is open. */
 export function MessageContextMenu(props: MessageContextMenuProps) {
   const { message, chat, reactions, entityTarget, album } = props;
   const messages = album?.messages ?? [message];
@@ -88,7 +88,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
   const note = resend.retryError ?? failedSendingState(message)?.error?.message;
   const offersReactions = !message.sending_state && reactions.length > 0;
 
-  /** What has no effect here is left out of the menu. */
+  /** Actions without a handler are left out of the menu. */
   const perform: Record<MessageActionId, ((message: Td.message) => void) | undefined> = {
     retry: () => resend.retry(),
     reply: handlers.onReply,
@@ -124,7 +124,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
         )}
         disabled={isDisabled}
         onSelect={(event) => {
-          // The menu stays open to show how the retry goes.
+          // The menu stays open to show the state of the retry.
           if (isRetry) event.preventDefault();
           if (id === 'reply' || id === 'edit') props.onComposerTakesFocus();
           perform[id]?.(message);
@@ -142,7 +142,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
   return (
     <div className={menuStyles.menuSurface}>
       {note && (
-        // A screen reader finds nothing in a menu but its items.
+        // Screen readers skip everything in a menu that is not an item.
         <ContextMenu.Item disabled>
           <p role="note" className={styles.note}>
             {note}

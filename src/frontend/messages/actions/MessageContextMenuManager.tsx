@@ -16,21 +16,21 @@ import { ActionsController } from './actionsController';
 import { MessageSelectionContext } from './selection';
 
 export interface MessageContextMenuManagerProps {
-  /** Left out where nothing can be answered, as the next one is where nothing can be edited. */
+  /** Omit it where replying is not possible, and the next one where editing is not possible. */
   setSelectedReplyMessage?: (message: Td.message) => void;
   setEditingMessage?: (message: Td.message) => void;
-  /** A forum shows all its topics together. */
+  /** Whether this is a forum's view of all topics together. */
   isForumAllView?: boolean;
   isBotChat?: boolean;
   onViewInTopic?: (message: Td.message) => void;
-  /** A change of it ends the selection, and whatever else was begun. */
+  /** A change ends the selection and closes open dialogs. */
   selectionResetKey?: unknown;
   children: ReactNode;
 }
 
 const copy = (text: string) => navigator.clipboard.writeText(text);
 
-/** The actions that need nothing of the list around them. */
+/** The actions that do not depend on the surrounding list. */
 const directActions = {
   onCopyUsername: (username) => void copy(`@${username}`).catch(logFailureAs('Failed to copy username:')),
   onCopyUrl: (url) => void copy(url).catch(logFailureAs('Failed to copy link:')),
@@ -44,7 +44,9 @@ const directActions = {
   },
 } satisfies Partial<MessageActionHandlers>;
 
-/** Carries out the actions of all message rows inside it. The selection's toolbar follows the children. */
+/**
+ * Handles the actions of all message rows inside it. The selection's toolbar is rendered after the children.
+ */
 export function MessageContextMenuManager(props: MessageContextMenuManagerProps) {
   const { isForumAllView = false, isBotChat = false, selectionResetKey, children } = props;
   const [controller] = useState(() => new ActionsController());

@@ -9,19 +9,19 @@ import { entityTargetAt } from './messageActionList';
 import { readQuickReactions } from './messageRequests';
 import { useSelectionModeProps } from './selection';
 
-/** Offered until Telegram has said what the chat allows. */
+/** Offered until Telegram has reported which reactions the chat allows. */
 const DEFAULT_QUICK_REACTIONS = ['👍', '❤', '🔥', '👎', '👏', '😢', '🤔'];
 
 interface MessageMenuTriggerProps {
   ref: Ref<HTMLDivElement>;
   message: Td.message;
   chat: RowChat;
-  /** The messages of the album for which `message` stands. */
+  /** The messages of the album that `message` represents. */
   album?: readonly Td.message[];
   children: ReactNode;
 }
 
-/** The element of a row: it opens the message's menu and takes part in the selection. */
+/** The element of a row: it opens the message's menu and makes the row selectable. */
 export function MessageMenuTrigger({ ref, message, chat, album, children }: MessageMenuTriggerProps) {
   const [reactions, setReactions] = useState(DEFAULT_QUICK_REACTIONS);
   const [target, setTarget] = useState<EventTarget | null>(null);
@@ -41,7 +41,7 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
       <ContextMenu.Trigger
         asChild
         onContextMenu={(event) => {
-          // React also brings the events of a dialog that the row has opened.
+          // React also bubbles the events of dialogs that the row has opened.
           if (!event.currentTarget.contains(event.target as Node)) event.preventDefault();
           setTarget(event.target);
         }}

@@ -14,7 +14,7 @@ interface EntryProps {
   properties: Td.messageProperties;
 }
 
-/** Tells who has read a message or when; where nobody has, or it is not known, the menu has no such entry. */
+/** Shows who has read a message, or when. The item is hidden if nobody has, or if it is not known. */
 export function MessageReadInfoMenuEntry({ message, properties }: EntryProps) {
   const info = useMessageReadInfo(message.chat_id, message.id, {
     canGetViewers: properties.can_get_viewers,

@@ -22,7 +22,7 @@ export function SelectionToolbar({
   onCancel,
 }: SelectionToolbarProps) {
   return (
-    // A layer like a dialog or menu: Escape ends the selection, and nothing below it.
+    // A layer like a dialog or menu, so that Escape only ends the selection.
     <DismissableLayer.Root
       className={styles.bar}
       role="toolbar"

@@ -10,7 +10,7 @@ const SUPERGROUP = -1005;
 const message = (chat_id: number, id: number, date: number) =>
   ({ chat_id, id, date, content: { _: 'messageText', text: { text: `at ${date}` } } }) as Td.message;
 
-// The history of an upgraded group, in which two messages have one id.
+// The history of an upgraded group, in which two messages have the same id.
 const older = message(OLD_GROUP, 1, 10);
 const twin = message(SUPERGROUP, 1, 20);
 const newest = message(SUPERGROUP, 2, 30);

@@ -25,22 +25,22 @@ type Messages = readonly Td.message[];
 
 export type ActionDialog =
   | { type: 'forward'; messages: Messages }
-  /** `deletions` are those of the messages that can be deleted. */
+  /** `deletions` covers only the messages that can be deleted. */
   | { type: 'delete'; messages: Messages; deletions: readonly Deletion[] }
   | { type: 'stopPoll'; message: Td.message }
   | { type: 'report'; message: Td.message }
   | { type: 'profile'; user: Td.user };
 
 export interface ActionsState {
-  /** In the order in which they were chosen. */
+  /** In the order of selection. */
   selected: Td.message[];
   dialog: ActionDialog | null;
-  /** What the dialog asked for is under way. */
+  /** The action confirmed in the dialog is running. */
   isConfirming: boolean;
   notice: string | null;
 }
 
-/** The selection of a message list, and the actions on messages that take more than one step or can fail. */
+/** The selection of a message list, and the actions on messages that need several steps or can fail. */
 export class ActionsController {
   readonly state = createStore<ActionsState>(() => ({
     selected: [],
@@ -55,7 +55,7 @@ export class ActionsController {
     return this.state.getState().selected;
   }
 
-  /** Another chat is shown: nothing that was begun in the last one opens over it. */
+  /** Called when another chat is shown, so that no dialog of the previous chat opens over it. */
   reset(): void {
     this.epoch.raise();
     this.set({ selected: [], dialog: null });
@@ -77,7 +77,7 @@ export class ActionsController {
     this.set({ notice: null });
   }
 
-  /** Keeps the messages that are selected or asked about as they are in the chat: edited, sent or gone. */
+  /** Updates the selected messages, and those in a dialog, when they are edited, sent or deleted. */
   follow(update: HistoryUpdate): void {
     const { selected, dialog } = this.state.getState();
     const next = applyUpdate(selected, update, false);
@@ -116,7 +116,10 @@ export class ActionsController {
     this.set({ notice: failed === total ? 'Failed to forward message' : partly });
   }
 
-  /** Deletes one message at once, and several once the user has agreed. What is still being sent is only cancelled. */
+  /**
+   * Deletes a single message at once, and several after confirmation. Messages that are still being sent are
+   * cancelled.
+   */
   async delete(messages: Messages): Promise<void> {
     const isSending = messages.every((one) => one.sending_state?._ === 'messageSendingStatePending');
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);
@@ -204,7 +207,7 @@ export class ActionsController {
     }
   }
 
-  /** Does what the open dialog asked for, and closes it. */
+  /** Runs the action of the open dialog, and closes it. */
   private async confirm(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
     this.set({ isConfirming: true });
     await this.attempt(deed, logLine, notice);
@@ -218,7 +221,7 @@ export class ActionsController {
     );
   }
 
-  /** Tells the user when the content is protected. */
+  /** Whether the messages may be shared; if not, tells the user that the content is protected. */
   private async mayShare(messages: Messages, right: 'can_be_saved' | 'can_be_forwarded') {
     const answers = await Promise.all(messages.map(readProperties));
     if (answers.every((properties) => properties?.[right] !== false)) return true;

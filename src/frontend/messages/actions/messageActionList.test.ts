@@ -8,7 +8,7 @@ const text = { content: { _: 'messageText', text: { text: 'Hello' } } } as const
 const photo = { content: { _: 'messagePhoto', caption: { text: 'A view' } } } as const;
 const poll = { is_outgoing: true, content: { _: 'messagePoll', poll: { is_closed: false } } } as const;
 
-/** Telegram's answer that allows these things and nothing else. */
+/** Message properties that allow only these actions. */
 const only = (...rights: (keyof Td.messageProperties)[]) =>
   new Proxy({}, { get: (_, right) => rights.includes(right as keyof Td.messageProperties) });
 

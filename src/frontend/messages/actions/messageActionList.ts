@@ -22,14 +22,14 @@ export function entityTargetAt(target: EventTarget | null): EntityTarget | undef
   return entityType === 'link' && url ? { kind: 'link', url } : undefined;
 }
 
-/** Everything that decides which actions a message offers. */
+/** The data that decides which actions a message offers. */
 export interface ActionFacts {
   message: Td.message;
-  /** Of an album, the message whose picture was pressed. */
+  /** For an album, the message whose picture was clicked. */
   pressed?: Td.message;
   chat: RowChat;
   ownStatus?: Td.ChatMemberStatus | null;
-  /** Telegram's own word on the message; until it has come, each rule has a guess. */
+  /** What Telegram allows for the message; until this has loaded, each rule uses a default. */
   properties?: Td.messageProperties;
   entityTarget?: EntityTarget;
   isForumAllView?: boolean;
@@ -56,7 +56,7 @@ interface ActionRecord {
   destructive?: true;
 }
 
-/** In the order of the menu. */
+/** In menu order. */
 const ACTIONS = {
   retry: {
     label: 'Retry',

@@ -1,4 +1,5 @@
-// Requests about several messages at once. The history of an upgraded group holds two chats: each gets its own.
+// Requests about several messages at once. An upgraded group's history combines two chats, each with its own
+// request.
 import type * as Td from 'tdlib-types';
 import { sliceInto } from '../../../shared/slices';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
@@ -13,15 +14,15 @@ import {
 import { mayDelete } from './messageActionList';
 
 const MAX_QUICK_REACTIONS = 48;
-/** As many as Telegram forwards at once. */
+/** The most messages that Telegram forwards in one request. */
 const MAX_FORWARDED_MESSAGES = 100;
 
-/** Undefined on a failure, which blocks nothing: Telegram decides when the action itself is asked for. */
+/** Undefined on a failure, which disables nothing: Telegram checks again when the action is requested. */
 export function readProperties({ chat_id, id }: MessageRef): Promise<Td.messageProperties | undefined> {
   return invokeOrThrow('getMessageProperties', { chat_id, message_id: id }).catch(() => undefined);
 }
 
-/** The emoji that the message may be reacted to with, the likeliest first; undefined on a failure. */
+/** The emoji allowed as reactions to the message, the likeliest first; undefined on a failure. */
 export async function readQuickReactions({ chat_id, id }: MessageRef): Promise<string[] | undefined> {
   const available = await invokeGetMessageAvailableReactions(chat_id, id).catch(() => undefined);
   if (!available) return undefined;
@@ -42,11 +43,11 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): 
 }
 
 export interface Deletion extends MessageRef {
-  /** The message disappears for everybody. */
+  /** Deletes the message for everybody. */
   revoke: boolean;
 }
 
-/** Those of the messages that may be deleted, each with how far. */
+/** The messages that may be deleted, each with whether that is for everybody. */
 export async function planDeletion(messages: readonly Td.message[]): Promise<Deletion[]> {
   const plans = messages.map(async (message) => {
     const properties = message.sending_state ? undefined : await readProperties(message);
@@ -64,7 +65,7 @@ export async function deleteMessages(deletions: readonly Deletion[]): Promise<vo
   }
 }
 
-/** Returns the number of destinations that did not get all of the messages. */
+/** Returns the number of destinations that did not receive all of the messages. */
 export async function forwardMessages(
   messages: readonly Td.message[],
   destinations: ForwardDestination[],

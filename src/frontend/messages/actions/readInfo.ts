@@ -14,11 +14,11 @@ interface MessageReadInfoEntry {
 
 export interface MessageReadInfo {
   loading: boolean;
-  /** Those who have seen a group message. */
+  /** The members who have seen a group message. */
   entries: readonly MessageReadInfoEntry[];
-  /** When the other side read a private message, in Unix seconds. */
+  /** When the recipient read a private message, in Unix seconds. */
   readDate: number | null;
-  /** Why there is neither. */
+  /** Why neither is available. */
   unavailableReason: string | null;
 }
 

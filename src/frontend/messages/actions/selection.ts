@@ -6,10 +6,12 @@ import { messageKey } from '../../telegram/data';
 import { ActionsController } from './actionsController';
 import styles from './SelectionToolbar.module.css';
 
-/** Outside a manager nothing is ever selected. */
+/** The default for rows outside a manager, where nothing can be selected. */
 export const MessageSelectionContext = createContext(new ActionsController());
 
-/** The properties of a row that shows these messages: while selecting, a click anywhere on it toggles them. */
+/**
+ * The props of a row that shows these messages: in selection mode, a click anywhere on the row toggles them.
+ */
 export function useSelectionModeProps(messages: readonly Td.message[]) {
   const controller = use(MessageSelectionContext);
   const isSelecting = useStore(controller.state, ({ selected }) => selected.length > 0);

@@ -33,7 +33,7 @@ function KnownOrigin({ origin }: { origin: Exclude<Td.MessageOrigin, Td.messageO
         : invokeOrThrow('getChat', { chat_id: id }).then((chat) => chat.title)
       ).catch(() => ''), // the origin may be a chat that the user cannot see
   });
-  // A chat without a name cannot be opened either.
+  // A chat without a name can't be opened either.
   if (!name) {
     return (
       <div className={styles.forwarded}>

@@ -13,27 +13,27 @@ import { TimeLine } from './MessageTimestamp';
 import { ReactionChips } from './ReactionChips';
 import { hasReactions } from './reactions';
 
-/** What every drawing of a message is given. */
+/** The props shared by all layouts of a message. */
 export interface BubbleInputs {
   message: Td.message;
-  /** The messages of the album for which `message` stands, oldest first. */
+  /** The messages of the album that `message` represents, oldest first. */
   album?: readonly Td.message[];
   isMyMessage: boolean;
-  /** The other side has read an outgoing message. */
+  /** Whether the recipient has read an outgoing message. */
   isRead: boolean;
-  /** The sender, once loaded; null for a chat that sends. */
+  /** The sender, once loaded; null if the sender is a chat. */
   user: Td.user | null;
-  /** Absent where nothing can be answered. */
+  /** Omit it where replying is not possible. */
   onReply?: (message: Td.message) => void;
 }
 
 interface MessageBubbleProps extends BubbleInputs {
   children: ReactNode;
-  /** The content shows the time itself. */
+  /** The content includes the time. */
   hideTimestamp?: boolean;
-  /** The width of the content in pixels, where a picture decides it rather than the text. */
+  /** The width of the content in pixels, if it is set by a picture and not by the text. */
   width?: number;
-  /** A picture that stands for itself: no sender line, and no frame unless it was forwarded. */
+  /** A picture on its own: no sender line, and no frame unless it was forwarded. */
   isBare?: boolean;
 }
 

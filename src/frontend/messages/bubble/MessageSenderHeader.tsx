@@ -11,7 +11,7 @@ interface MessageSenderHeaderProps {
   onReply?: (message: Td.message) => void;
 }
 
-/** The first line of somebody else's bubble. */
+/** The first line of another user's bubble. */
 export function MessageSenderHeader({ message, user, onReply }: MessageSenderHeaderProps) {
   const sender = message.sender_id;
   const name = useSenderName(message, user);

@@ -8,7 +8,7 @@ import { SentAt } from './SentAt';
 
 type MessageTimestampProps = Pick<BubbleInputs, 'message' | 'album' | 'isRead' | 'isMyMessage'>;
 
-/** When a message was sent and, for the user's own, how far it got. */
+/** When a message was sent and, for the user's own, its delivery status. */
 export function MessageTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={styles.timestamp}>
@@ -27,11 +27,14 @@ const PLACE_CLASSES = {
 };
 
 interface TimeLineProps extends MessageTimestampProps {
-  /** At the end of a text's last line, or on a dark tag over a picture or under a video; otherwise in a footer. */
+  /**
+   * At the end of the last line of text, or on a dark label over a picture or under a video; otherwise in a
+   * footer.
+   */
   place?: keyof typeof PLACE_CLASSES;
 }
 
-/** The time with the marks of an edited and of a pinned message. */
+/** The time, with the icons of edited and pinned messages. */
 export function TimeLine({ place, ...stamp }: TimeLineProps) {
   return (
     <span className={classNames(styles.timeLine, place && PLACE_CLASSES[place])}>

@@ -8,7 +8,7 @@ import { senderKey } from './senders';
 const GLYPH_PX = 16;
 const UNKNOWN_GLYPH = '❔';
 
-/** The reactions to a message; nothing when it has none. */
+/** The reactions to a message; renders nothing if there are none. */
 export function ReactionChips({ message }: { message: Td.message }) {
   const reactions = reactionsOf(message);
   if (reactions.length === 0) return null;

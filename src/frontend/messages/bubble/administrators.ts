@@ -8,7 +8,7 @@ import { lookupAdministrators } from '../../telegram/data';
 type Administrators = Awaited<ReturnType<typeof lookupAdministrators>>['administrators'];
 
 interface Known {
-  /** The last answer; the bubbles that appear later show it at once. */
+  /** The last result, which bubbles mounted later show at once. */
   list?: Administrators;
   request: Promise<Administrators>;
   askedAt: number;
@@ -34,7 +34,10 @@ function readAdministrators(chatId: number): Promise<Administrators> {
   return request;
 }
 
-/** The sender's entry among the chat's administrators, and whether it came only after the bubble. */
+/**
+ * The sender's entry among the chat's administrators, and whether it was loaded only after the bubble was
+ * shown.
+ */
 export function useSenderAdmin({ chat_id: chatId, sender_id: sender }: Td.message) {
   // Only groups and channels have administrators, and their ids are negative.
   const userId = sender._ === 'messageSenderUser' && chatId < 0 ? sender.user_id : null;

@@ -7,17 +7,20 @@ export type AlbumContent = Td.messagePhoto | Td.messageVideo;
 export const isAlbumContent = (content: Td.MessageContent): content is AlbumContent =>
   content._ === 'messagePhoto' || content._ === 'messageVideo';
 
-/** The same for all messages of an album; undefined for a message that stands for itself. */
+/** The same for all messages of an album; undefined for a single message. */
 export function albumIdOf({ media_album_id: id, content }: Td.message): string | undefined {
   return isAlbumContent(content) && id && id !== '0' ? id : undefined;
 }
 
-/** The first message with a caption, which stands for the whole album's. */
+/** The first message with a caption, which is shown as the caption of the whole album. */
 export function albumCaptionMessage(messages: readonly Td.message[]): Td.message | undefined {
   return messages.find(({ content }) => isAlbumContent(content) && content.caption?.text);
 }
 
-/** The album as its newest message, edited when any part is, and sent only when all are. It has no reactions. */
+/**
+ * The album as its newest message: edited if any part is, and sent only when all parts are. It has no
+ * reactions.
+ */
 export function albumAsMessage(messages: readonly Td.message[]): Td.message {
   const newest = messages.at(-1) as Td.message;
   const status = messageDeliveryStatus(messages, false);
@@ -36,7 +39,10 @@ const PART = 'data-album-part';
 /** Marks the element that shows one message of an album. */
 export const albumPartProps = ({ id }: Pick<Td.message, 'id'>) => ({ [PART]: id });
 
-/** The message of the album that an event is about: the picture under the pointer, else the one with the caption. */
+/**
+ * The album's message that an event refers to: the picture under the pointer, else the message with the
+ * caption.
+ */
 export function albumPartAt(target: EventTarget | null, messages: readonly Td.message[]): Td.message {
   const element = target instanceof Element ? target.closest(`[${PART}]`) : null;
   const id = Number(element?.getAttribute(PART));

@@ -1,12 +1,12 @@
 import { createContext, use } from 'react';
 import type * as Td from 'tdlib-types';
 
-/** What a message's row and menu need to know of the chat. */
+/** The chat data that a message's row and menu need. */
 export type RowChat = Pick<Td.chat, 'id' | 'title' | 'type' | 'permissions' | 'has_protected_content'>;
 
-/** What can be done to a message of the list. None throws or needs to be awaited. */
+/** Actions on a message of the list. None throws or needs to be awaited. */
 export interface MessageActionHandlers {
-  /** Absent where nothing can be answered, as `onEdit` is where nothing can be edited. */
+  /** Absent where replying is not possible, as `onEdit` is where editing is not possible. */
   onReply?(message: Td.message): void;
   onViewInTopic(message: Td.message): void;
   onEdit?(message: Td.message): void;
@@ -20,16 +20,18 @@ export interface MessageActionHandlers {
   onCopyMedia(message: Td.message): void;
   onSaveAs(message: Td.message): void;
   onForward(messages: readonly Td.message[]): void;
-  /** Deletes one message at once, and asks about several; for pending ones that cancels the sending. */
+  /**
+   * Deletes one message at once, and several after confirmation; for pending ones this cancels the sending.
+   */
   onDelete(messages: readonly Td.message[]): void;
   /** Toggles the selection of the messages. */
   onSelect(messages: readonly Td.message[]): void;
   onReport(message: Td.message): void;
-  /** Adds the reaction, or takes it back. */
+  /** Adds or removes the reaction. */
   onReaction(message: Td.message, emoji: string): void;
   /** Opens a user's profile. */
   onOpenUser(userId: number): void;
-  /** A forum shows all its topics together. */
+  /** Whether this is a forum's view of all topics together. */
   isForumAllView: boolean;
   isBotChat: boolean;
 }
@@ -44,7 +46,7 @@ export function useMessageActions(): MessageActionHandlers {
   return actions;
 }
 
-/** Opens the comments of a channel post; null where they cannot be opened. */
+/** Opens the comments of a channel post; null where that is not possible. */
 export const OpenThreadContext = createContext<
   ((post: { chatId: number; messageId: number }) => void) | null
 >(null);

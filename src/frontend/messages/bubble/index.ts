@@ -1,4 +1,4 @@
-/** The frame around a message's content, and the contexts through which it reaches the screen around it. */
+/** The frame around a message's content, and the contexts that connect it to the surrounding screen. */
 export {
   type AlbumContent,
   albumAsMessage,

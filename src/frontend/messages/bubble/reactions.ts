@@ -19,7 +19,7 @@ export function chosenEmojiReactions(message: Td.message): Set<string> {
   );
 }
 
-/** Nothing changes on screen until Telegram's update says so. */
+/** The display changes only with Telegram's update. */
 export function toggleReaction(message: Td.message, type: Td.ReactionType, isChosen: boolean): void {
   const send = isChosen ? invokeRemoveMessageReaction : invokeAddMessageReaction;
   send(message.chat_id, message.id, type).catch(logFailureAs('Failed to toggle reaction:'));

@@ -68,7 +68,7 @@ function AlbumCell({ id, content }: { id: number; content: AlbumContent }) {
 
   function open() {
     setOpen(true);
-    // The placeholder stays where the picture cannot be had.
+    // If the picture can't be loaded, the placeholder stays.
     if (!url && canDownload) download().catch(() => {});
   }
 

@@ -14,7 +14,7 @@ import { VideoStatus } from './VideoMessage';
 
 const NO_VIDEO_SUPPORT = 'Your browser does not support the video tag.';
 
-/** The files that have played by themselves once. */
+/** The files that have already played automatically. */
 const seenAnimations = new Set<number>();
 registerReset('cache', () => seenAnimations.clear());
 
@@ -50,7 +50,7 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
   );
 }
 
-/** Plays by itself the first time that it is shown, and from then on when asked. */
+/** Plays automatically the first time it is shown, and afterwards only on request. */
 function PlayedOnce({ fileId, media }: { fileId: number; media: VideoFile }) {
   const video = useRef<HTMLVideoElement>(null);
   const [wasSeen] = useState(() => seenAnimations.has(fileId));

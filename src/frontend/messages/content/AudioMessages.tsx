@@ -9,10 +9,10 @@ import { useMessageFile } from './mediaFrame';
 import { BodyText } from './textParts';
 import { TranscribeButton, TranscriptionPanel, useVoiceTranscription } from './transcription';
 
-/** The player keeps its room while the file comes, so that nothing jumps. */
+/** The player keeps its size while the file loads, so that nothing moves. */
 const LOADING_LABEL = 'Loading Audio...';
 
-/** What the player needs of a file, which it can begin to play before all of it has come. */
+/** The player's props for a file, which can start playing before it is complete. */
 function useAudioSource(file: Td.file, mode: TelegramFileOptions['mode']) {
   const { url, partUrl, canDownload, download } = useMessageFile(file, mode);
   const src = url ?? partUrl;

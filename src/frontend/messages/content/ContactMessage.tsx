@@ -11,7 +11,7 @@ export function ContactMessage(props: ContentProps<'messageContact'>) {
   const actions = useOptionalMessageActions();
   const name = fullName(contact) || 'Unknown Contact';
   const { background, color } = avatarColors({ id: contact.user_id || null, name });
-  // The numbering plans are heavy, and few chats hold a contact.
+  // Loaded on demand: the numbering plans are large, and few chats contain a contact.
   const { value: phone = contact.phone_number } = useFollow(contact.phone_number, {
     read: async () => (await import('../../telegram/phone')).formatPhoneInternational(contact.phone_number),
   });

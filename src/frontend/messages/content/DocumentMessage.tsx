@@ -11,10 +11,10 @@ import type { ContentProps } from './contentProps';
 import { formatDocumentSize, useMessageFile } from './mediaFrame';
 import { BodyText } from './textParts';
 
-/** Shows that a download has begun before its first bytes have come. */
+/** Shows that a download has started before its first bytes arrive. */
 const STUB_PROGRESS_PERCENT = 8;
 
-/** Saves a copy of a file where the user wants it. */
+/** Saves a copy of a file to a location that the user chooses. */
 function useExport(fileId: number, name: string) {
   const { defaultDownloadFolder } = useDataStoragePrefs();
   const [exported, setExported] = useState<{ fileId: number; path: string }>();

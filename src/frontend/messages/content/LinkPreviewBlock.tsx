@@ -14,7 +14,7 @@ const RIGHT_BUTTON = 2;
 
 interface LinkPreviewBlockProps {
   linkPreview: Td.linkPreview;
-  /** A preview that leads elsewhere than the text shows is opened only after a question. */
+  /** A preview asks for confirmation if it leads elsewhere than the links in this text. */
   messageText: Td.formattedText;
 }
 
@@ -34,7 +34,7 @@ export function LinkPreviewBlock({ linkPreview, messageText }: LinkPreviewBlockP
     setConfirming(true);
   }
 
-  // Its room is kept from the start, so that the row does not grow when the picture comes.
+  // Its space is reserved from the start, so that the row does not grow when the picture loads.
   const picture = media && (
     <span
       className={styles.picture}

@@ -17,7 +17,7 @@ import contentStyles from './content.module.css';
 import type { ContentProps } from './contentProps';
 import styles from './PollMessage.module.css';
 
-/** So that a single vote among hundreds can still be seen. */
+/** Keeps a single vote among hundreds visible. */
 const MIN_BAR_PERCENT = 2;
 
 const VERDICT_LABELS = { wrong: 'Your answer (incorrect)', correct: 'Correct answer', chosen: 'Your vote' };
@@ -30,7 +30,7 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
   const [isExplained, setExplained] = useState(false);
   if (showsResults && selection.length > 0) setSelection([]);
 
-  // The new state of the poll comes as a change of the message.
+  // The poll's new state arrives as an update of the message.
   const vote = useAsyncAction(
     async (options: number[]) => {
       try {
@@ -113,7 +113,7 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
 interface PollChoicesProps {
   poll: PollViewModel;
   selection: readonly number[];
-  /** Absent while no vote can be cast. */
+  /** Absent while voting is not possible. */
   onChoose?: (index: number) => void;
 }
 

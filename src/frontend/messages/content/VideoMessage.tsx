@@ -53,7 +53,10 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
   );
 }
 
-/** The browser does not even try a source of a type that it does not know, yet plays many of those, such as QuickTime. */
+/**
+ * The browser refuses sources with a type it does not know, although it can play many of them, such as
+ * QuickTime.
+ */
 function declaredType(mimeType: string): string {
   return mimeType && document.createElement('video').canPlayType(mimeType) ? mimeType : 'video/mp4';
 }
@@ -65,7 +68,7 @@ interface VideoStatusProps {
   loadingLabel: string;
 }
 
-/** Covers a video's frame for as long as it cannot be played. */
+/** Covers a video's frame while it cannot be played. */
 export function VideoStatus({ media, file, downloadLabel, loadingLabel }: VideoStatusProps) {
   const progress = media.downloadProgress;
   if (media.hasError) return <UnplayableVideo file={file} />;

@@ -3,7 +3,7 @@ import type { AlbumContent } from '../bubble';
 import { hasArea, largestPhotoSize, MEDIA_BOX_MAX_WIDTH } from './mediaFrame';
 
 export interface AlbumRow {
-  /** Places in the album, ascending. */
+  /** Indexes in the album, ascending. */
   items: number[];
   /** In pixels, at the album's full width. */
   height: number;
@@ -24,12 +24,12 @@ export function albumItemAspectRatio(content: AlbumContent): number {
   return clamp(ratio, ALBUM_MIN_RATIO, ALBUM_MAX_RATIO);
 }
 
-/** The common height at which items of these ratios fill the album's width. */
+/** The shared height at which items with these aspect ratios fill the album's width. */
 function albumRowHeight(ratios: readonly number[]): number {
   return (ALBUM_WIDTH - ALBUM_GAP * (ratios.length - 1)) / ratios.reduce((sum, ratio) => sum + ratio, 0);
 }
 
-/** Splits the items into the rows whose heights lie closest to the target height. */
+/** Splits the items into the rows whose heights are closest to the target height. */
 export function layoutAlbumRows(ratios: readonly number[]): AlbumRow[] {
   // The best layout of the first n items, by n.
   const best = [{ cost: 0, rows: [] as AlbumRow[] }];
@@ -40,7 +40,7 @@ export function layoutAlbumRows(ratios: readonly number[]): AlbumRow[] {
       const height = albumRowHeight(ratios.slice(end - count, end));
       const penalty = count === 1 && ratios.length > 1 ? ALBUM_SINGLE_ITEM_ROW_PENALTY : 0;
       const cost = before.cost + Math.log(height / ALBUM_TARGET_ROW_HEIGHT) ** 2 + penalty;
-      // In a tie the fuller last row wins.
+      // In a tie, prefer the fuller last row.
       if (cost > winner.cost + TIE_TOLERANCE) continue;
       const items = Array.from({ length: count }, (_, place) => end - count + place);
       winner = { cost, rows: [...before.rows, { items, height: Math.round(height) }] };

@@ -12,7 +12,7 @@ export interface ContentInputs extends BubbleInputs {
   onMentionClick?: (userId: number) => void;
 }
 
-/** What the renderer of one kind of content is given. */
+/** The props of the renderer for one kind of content. */
 export interface ContentProps<Type extends ContentType> extends ContentInputs {
   content: ContentOf<Type>;
 }

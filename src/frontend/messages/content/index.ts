@@ -1,4 +1,4 @@
-/** How each kind of content is drawn: texts, pictures, sound, files, polls and places. */
+/** Renders each kind of content: texts, pictures, sound, files, polls and places. */
 export { AlbumBubble } from './AlbumBubble';
 export type { ContentInputs, ContentOf, ContentType } from './contentProps';
 export { MessageContent, UnsupportedMessage } from './MessageContent';

@@ -30,7 +30,7 @@ function fromClip(clip: Td.video | Td.animation | undefined): LinkPreviewMedia |
   return clip?.thumbnail?.file && { ...clip.thumbnail, minithumbnail: clip.minithumbnail };
 }
 
-/** The previews whose picture is an avatar, and therefore always small. */
+/** Previews whose picture is an avatar, and therefore always small. */
 const AVATAR_TYPES = [
   'linkPreviewTypeChat',
   'linkPreviewTypeUser',
@@ -68,7 +68,7 @@ function pickLinkPreviewMedia(type: Td.LinkPreviewType): LinkPreviewMedia | unde
   }
 }
 
-/** Undefined for a preview that has nothing to show. */
+/** Undefined for a preview without anything to show. */
 export function buildLinkPreviewModel(preview: Td.linkPreview): LinkPreviewModel | undefined {
   const media = pickLinkPreviewMedia(preview.type);
   const siteName = preview.site_name || preview.display_url;

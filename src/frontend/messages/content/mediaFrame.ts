@@ -8,7 +8,7 @@ export interface Size {
   height: number;
 }
 
-/** The room that a picture gets, known before the picture has come. */
+/** The space reserved for a picture before it has loaded. */
 export interface MediaFrameLayout extends Size {
   style: CSSProperties;
 }
@@ -37,7 +37,7 @@ export function fitMediaBox(source: Size | undefined, fallback: Size): MediaFram
 export const captionBubbleWidth = (layout: MediaFrameLayout) =>
   Math.max(layout.width, CAPTION_BUBBLE_MIN_WIDTH);
 
-/** The first of the largest sizes; where none has dimensions, the last. */
+/** The first of the largest sizes; if none has dimensions, the last. */
 export function largestPhotoSize(sizes: readonly Td.photoSize[]): Td.photoSize | undefined {
   const area = ({ width, height }: Size) => width * height;
   return sizes.filter((size) => hasArea(size)).toSorted((a, b) => area(b) - area(a))[0] ?? sizes.at(-1);
@@ -58,13 +58,13 @@ export function formatDocumentSize(bytes: number): string {
   return bytes >= MIB ? formatDownloadSize(bytes) : `${(bytes / 1024).toFixed(1)} KB`;
 }
 
-/** The options with which the file hooks watch a file of a message until it is whole. */
+/** The options that make the file hooks follow a message's file until it is complete. */
 export const wholeFile = (file: Td.file | undefined) => ({
   requireComplete: true,
   initialIsDownloaded: file?.local.is_downloading_completed ?? false,
 });
 
-/** A file of a message. `url` is that of the whole file, `partUrl` that of what a running download has written so far. */
+/** A file of a message. `url` is that of the complete file, `partUrl` that of the part downloaded so far. */
 export function useMessageFile(file: Td.file | undefined, mode: TelegramFileOptions['mode'] = 'auto') {
   const state = useTelegramFile(file?.id, file?.local.path, {
     ...wholeFile(file),
@@ -75,7 +75,7 @@ export function useMessageFile(file: Td.file | undefined, mode: TelegramFileOpti
   return { ...state, url: null, localPath: null, partUrl: state.isDownloading ? state.url : null };
 }
 
-/** The true size of the picture or video at `url`, which Telegram's figures need not match. */
+/** The actual size of the picture or video at `url`, which may differ from Telegram's figures. */
 export function useDecodedMediaSize(url: string | null) {
   const [decoded, setDecoded] = useState<Size & { url: string }>();
   const record = (size: Size) => url && hasArea(size) && setDecoded({ ...size, url });

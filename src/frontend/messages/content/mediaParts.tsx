@@ -7,7 +7,7 @@ import { mediaFileRef, useOpenWithSystem } from '../../telegram/media';
 import styles from './media.module.css';
 import { formatDownloadSize, isUnderWay, minithumbnailUrl } from './mediaFrame';
 
-/** The blurred stand-in that Telegram sends along with a picture. */
+/** The blurred preview that Telegram includes with a picture. */
 export function Placeholder({ of }: { of: Td.minithumbnail | undefined }) {
   const src = minithumbnailUrl(of);
   return src && <img className={classNames(styles.fill, styles.blurred)} src={src} alt="" />;
@@ -33,7 +33,7 @@ export function MediaLoadingStatus({ label = 'Loading...', progress = 0 }: Media
   );
 }
 
-/** Stands in for a video that cannot be played here, and offers the system's player instead. */
+/** Replaces a video that can't be played here, and offers to open it in the system's player. */
 export function UnplayableVideo({ file }: { file: Td.file }) {
   const opener = useOpenWithSystem(mediaFileRef(file), logFailureAs('Failed to open video:'));
   const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailureAs('Failed to save file:'));

@@ -8,11 +8,11 @@ import type { ContentInputs } from './contentProps';
 
 interface BodyTextProps extends Pick<ContentInputs, 'onMentionClick'> {
   text: Td.formattedText | undefined;
-  /** Follows on the text's last line. */
+  /** Appended to the last line of the text. */
   children?: ReactNode;
 }
 
-/** A text or a caption; nothing when it is empty. */
+/** A text or a caption; renders nothing if it is empty. */
 export function BodyText({ text, onMentionClick, children }: BodyTextProps) {
   if (!text?.text) return null;
   return (
@@ -23,7 +23,7 @@ export function BodyText({ text, onMentionClick, children }: BodyTextProps) {
   );
 }
 
-/** The message that this one replies to, if it does. */
+/** The message that this one replies to, if any. */
 export function Quote({ message, replyMessage, isReplyMissing, onJumpToMessage }: ContentInputs) {
   return message.reply_to ? (
     <ReplyPreview replyMessage={replyMessage} isMissing={isReplyMissing} onJumpToMessage={onJumpToMessage} />

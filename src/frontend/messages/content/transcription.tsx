@@ -13,7 +13,7 @@ interface Recognition {
 }
 
 interface VoiceTranscription extends Recognition {
-  /** The user may have this message transcribed. */
+  /** Whether the user may have this message transcribed. */
   visible: boolean;
   expanded: boolean;
   onButtonClick(): void;
@@ -35,7 +35,7 @@ function speechRecognitionState(
   }
 }
 
-/** The transcript does not come with the request's answer, but as a change of the message's `result`. */
+/** The response does not contain the transcript; it arrives as a change of the message's `result`. */
 export function useVoiceTranscription(
   message: Td.message,
   result: Td.SpeechRecognitionResult | undefined,

@@ -4,7 +4,9 @@ import { applyUpdate } from './messageUpdates';
 
 let stop: (() => void) | undefined;
 
-/** Keeps what is remembered of closed chats true to Telegram, so that a reopened one shows nothing that is gone. */
+/**
+ * Keeps the cached histories of closed chats up to date, so that a reopened chat shows no deleted messages.
+ */
 export function followClosedHistories(): void {
   stop ??= onTelegramUpdate(
     ['updateDeleteMessages', 'updateMessageContent', 'updateMessageEdited', 'updateMessageIsPinned'],

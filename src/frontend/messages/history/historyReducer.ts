@@ -11,12 +11,12 @@ import {
 } from '../../telegram/data';
 import { applyUpdate, type HistoryUpdate, indexOfMessage } from './messageUpdates';
 
-/** One stretch of a chat's history, without gaps. */
+/** A continuous part of a chat's history. */
 export interface History {
   chatId: number;
   /** Newest first. */
   messages: Messages;
-  /** The stretch lies around a message that was jumped to, and does not reach the newest end. */
+  /** The part surrounds a message that was jumped to, and does not reach the newest message. */
   isJumped: boolean;
   /** The message from which older pages continue; 0 for the newest. */
   cursor: number;
@@ -24,7 +24,7 @@ export interface History {
   hasMore: boolean;
   /** The basic group whose history continues this supergroup's. */
   migratedFromChatId: number | null;
-  /** `cursor` names a message of that basic group. */
+  /** `cursor` refers to a message of that basic group. */
   fetchingFromMigrated: boolean;
 }
 
@@ -32,13 +32,13 @@ export type Landing =
   | { type: 'progress'; page: ChatHistoryPage }
   | { type: 'newest'; page: ChatHistoryPage }
   | { type: 'older'; page: ChatHistoryPage }
-  /** No messages mean that the stretch has reached the newest end. */
+  /** An empty list means that the newest message has been reached. */
   | { type: 'newer'; messages: Messages }
   | { type: 'window'; messages: Messages };
 
 export type HistoryEvent =
   | { type: 'update'; update: HistoryUpdate }
-  /** `missed` are the updates that came while the page was on its way: it may not show them yet. */
+  /** `missed` are the updates received while the page was loading, which it may not include yet. */
   | (Landing & { missed: readonly HistoryUpdate[] });
 
 export const presentMessages = (slots: readonly (Td.message | null)[]): Messages =>
@@ -56,7 +56,9 @@ export function initialHistory(chatId: number, cached?: HistoryCacheEntry): Hist
   };
 }
 
-/** `next`, with the messages that `shown` has in the same form as the same objects: their rows are not drawn again. */
+/**
+ * Returns `next`, reusing the objects of unchanged messages in `shown`, so that their rows do not re-render.
+ */
 function reusing(shown: Messages, next: Messages): Messages {
   const byKey = new Map(shown.map((message) => [messageKey(message), message]));
   return next.map((message) => {
@@ -67,7 +69,7 @@ function reusing(shown: Messages, next: Messages): Messages {
 
 function positionAfter(page: ChatHistoryPage) {
   const { cursor, migratedFromChatId, fetchingFromMigrated } = page;
-  // While the chat could not be looked up, a short page does not prove the end.
+  // Until the chat has been looked up, a short page does not mean that the history ends.
   const hasMore = !page.identityReady || page.messages.length >= HISTORY_PAGE_SIZE;
   return { cursor, migratedFromChatId, fetchingFromMigrated, hasMore };
 }
@@ -88,11 +90,11 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
       const isPart = event.type === 'progress';
       const answered = event.page.messages;
       const last = answered.at(-1);
-      // A part of the newest page cannot be joined to a stretch that may lie far from it.
+      // A partial newest page can't be joined to a part of the history that may be far away.
       if (isPart ? isJumped || !last : !last && !event.page.identityReady) return history;
 
       const position = positionAfter(event.page);
-      // Where the page meets the older messages that are shown, these stay: the reader may be among them.
+      // If the page overlaps the older messages shown, these are kept: the user may be reading them.
       const meetsAt = last && !isJumped ? indexOfMessage(shown, last.chat_id, last.id) : -1;
       let older: Messages = [];
       if (meetsAt >= 0 && (isPart || position.hasMore)) older = shown.slice(meetsAt + 1);

@@ -24,10 +24,13 @@ export interface HistorySubject {
 
 type OnProgress = (page: ChatHistoryPage) => void;
 
-/** The lowest id that a message of the server can have. */
+/** The lowest possible id of a message on the server. */
 const FIRST_MESSAGE_ID = 2 ** 20;
 
-/** Telegram answers what it has at hand, around a new place often one message alone, and loads the rest meanwhile. */
+/**
+ * Telegram returns what it has locally, often a single message around a new position, and loads the rest
+ * meanwhile.
+ */
 const ASK_AGAIN_AFTER_MS = [0, 100, 300, 1000];
 
 const pageOf = ({ chatId, threadId }: HistorySubject) => ({
@@ -52,7 +55,10 @@ export function readNewestPage(subject: HistorySubject, onProgress: OnProgress):
   );
 }
 
-/** The newest page, asked for once by all who open the same history. `leave` ends the caller's share in it. */
+/**
+ * The newest page, with one request shared by all callers that open the same history. `leave` ends the
+ * caller's part in it.
+ */
 export function joinFirstPage(subject: HistorySubject, onProgress: OnProgress) {
   const key = historyCacheKey(subject.chatId, subject.threadId);
   const shared: FirstPageRequest = firstPageRequests.get(key) ?? {
@@ -82,15 +88,15 @@ async function readFrom({ threadId }: HistorySubject, from: MessageRef, limit: n
   return presentMessages(page.messages);
 }
 
-/** A page on either side of a message, in the message's own chat. */
+/** A page on each side of a message, in the message's own chat. */
 export async function readAround(subject: HistorySubject, message: MessageRef): Promise<Messages> {
   const page = await readFrom(subject, message, 2 * HISTORY_PAGE_SIZE);
   return page.length === 1 ? readFrom(subject, message, 2 * HISTORY_PAGE_SIZE) : page;
 }
 
 /**
- * The next messages after `anchor`; none only if it is the last one. The end of a basic group leads on to the start of
- * its supergroup.
+ * The next messages after `anchor`; empty only if it is the last one. The end of a basic group continues at
+ * the start of its supergroup.
  */
 export async function readNewer(subject: HistorySubject, anchor: MessageRef): Promise<Messages> {
   const { chat_id } = anchor;
@@ -108,7 +114,9 @@ export async function readNewer(subject: HistorySubject, anchor: MessageRef): Pr
   throw new Error('Telegram has not loaded the newer messages yet');
 }
 
-/** The cached history of the basic group that a chat was upgraded from, as a stand-in for its first page. */
+/**
+ * The cached history of the basic group that a chat was upgraded from, used until the first page has loaded.
+ */
 export async function readPredecessorPage(
   { chatId, threadId }: HistorySubject,
   chat: Td.chat | null,

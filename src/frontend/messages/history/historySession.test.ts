@@ -17,11 +17,11 @@ const lines = (messages: readonly Td.message[]) =>
   messages.map(({ id, content }) => `${id} ${(content as Td.messageText).text.text}`);
 const turn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** A chat as Telegram holds it. A request is read at one moment and delivered at a later one, both when a test says. */
+/** A simulated chat. The test decides when a request is read and when its result is delivered. */
 function playTelegram(count: number) {
   const server = {
     messages: Array.from({ length: count }, (_, index) => made(count - index)),
-    /** Answers the first question about a place with the message there alone. */
+    /** The first request at a position returns only the message there. */
     hasPagesAtHand: true,
   };
   const placesAskedFor = new Set<number>();
@@ -127,7 +127,7 @@ it.each(Array.from({ length: 25 }, (_, seed) => seed))(
       expect(lines(messages)).toEqual(lines(server.messages.slice(start, start + messages.length)));
     }
 
-    // From wherever that left it, paging in both directions reaches the whole chat.
+    // Whatever the state after that, paging in both directions reaches the whole chat.
     await settle();
     while (history().isJumped || history().hasMore) {
       void (history().isJumped ? session.loadNewer() : session.loadOlder());

@@ -30,35 +30,35 @@ import { HISTORY_UPDATES, type HistoryUpdate, indexOfMessage } from './messageUp
 export type JumpAlign = 'start' | 'center' | 'end';
 
 export interface JumpOptions {
-  /** Where in the view the message comes to stand; in the centre by default. */
+  /** Where in the view the message is placed; in the centre by default. */
   align?: JumpAlign;
   /** True by default. */
   highlight?: boolean;
 }
 
-/** The message of the last jump. Each jump makes a new one. */
+/** The message of the last jump. Each jump creates a new object. */
 export interface JumpTarget extends MessageRef, Required<JumpOptions> {}
 
 interface HistoryView {
   history: History;
-  /** The newest page is on its way, and nothing cached stands in for it. */
+  /** The newest page is loading, and there is no cached one to show. */
   isLoading: boolean;
   /** The text of the last failed request. */
   error: string | null;
   target: JumpTarget | null;
-  /** Changes whenever the list is replaced as a whole. */
+  /** Changes whenever the whole list is replaced. */
   listKey: number;
 }
 
-/** At most one request of each kind counts at a time. */
+/** Only the latest request of each kind counts. */
 type RequestKind = 'newest' | 'older' | 'newer' | 'jump';
-/** Puts a page into the history; false when the request no longer counts. */
+/** Adds a page to the history; returns false if the request is outdated. */
 type Land = (landing: Landing) => boolean;
 
 const JUMP_TARGET_MS = 2000;
-/** Busy channels send view counts and reactions far more often than the screen is drawn. */
+/** Busy channels send view counts and reactions far more often than the screen is updated. */
 const INTERACTION_BATCH_MS = 16;
-/** In a longer list a jump reloads, which also lets go of what has piled up. */
+/** In a longer list a jump reloads, which also frees the messages that have accumulated. */
 const MAX_MESSAGES_FOR_SCROLL_JUMP = 4 * HISTORY_PAGE_SIZE;
 
 let lastListKey = 0;
@@ -67,17 +67,17 @@ let lastListKey = 0;
 export class HistorySession {
   readonly view;
   private readonly cacheKey: string;
-  /** The requests in flight, each with the updates that came since it began. */
+  /** The requests in flight, each with the updates received since it began. */
   private readonly requests = new Map<RequestKind, HistoryUpdate[]>();
   private isSameAccount = historyEpoch.begin();
   private batch: HistoryUpdate[] = [];
   private batchTimer?: ReturnType<typeof setTimeout>;
   private targetTimer?: ReturnType<typeof setTimeout>;
-  /** Asks again for what the last failure was about. */
+  /** Repeats the request that failed last. */
   private repeatFailed?: () => Promise<void>;
-  /** Telegram does not know the chat's last message, and tells of no new ones meanwhile. */
+  /** Telegram does not know the chat's last message, and reports no new ones in that state. */
   private hasGap = false;
-  /** Only a history that Telegram has answered for may be cached. */
+  /** Only a history that was loaded from Telegram may be cached. */
   private hasPage: boolean;
 
   constructor(
@@ -97,7 +97,7 @@ export class HistorySession {
     }));
   }
 
-  /** Loads the newest page and follows the updates; returns a function that ends both. */
+  /** Loads the newest page and follows the updates; returns a function that stops both. */
   open(): () => void {
     this.isSameAccount = historyEpoch.begin();
     const { chatId } = this.subject;
@@ -134,7 +134,7 @@ export class HistorySession {
   }
 
   readonly loadOlder = async (): Promise<void> => {
-    // The newest page replaces the list, and a page asked for before that would leave a gap.
+    // The newest page replaces the list, and a page requested before that would leave a gap.
     if (!this.history.hasMore || this.requests.has('older') || this.requests.has('newest')) return;
     await this.request('older', async (land) => {
       land({ type: 'older', page: await readOlderPage(this.subject, this.history) });
@@ -206,7 +206,7 @@ export class HistorySession {
     if (kind === 'newest') this.view.setState({ isLoading: false });
   }
 
-  /** Another stretch is shown now: pages asked for the previous one no longer fit. */
+  /** Another part of the history is shown now, so pages requested for the previous one no longer fit. */
   private startAfresh(target: JumpTarget | null): void {
     this.requests.clear();
     this.view.setState({ listKey: ++lastListKey, isLoading: false });
@@ -228,7 +228,7 @@ export class HistorySession {
         return;
       if ('old_message_id' in update) recordSentMessageId(chatId, message.id, update.old_message_id);
     }
-    // A page on its way may turn out to hold messages of a basic group that is not known yet.
+    // A page in flight may contain messages of a basic group that is not known yet.
     for (const missed of this.requests.values()) missed.push(update);
     if (
       'chat_id' in update &&
@@ -243,7 +243,7 @@ export class HistorySession {
     else this.batchTimer ??= setTimeout(() => this.applyBatch(), INTERACTION_BATCH_MS);
   }
 
-  /** Messages that came while the last one was unknown are in the newest page only. */
+  /** Messages received while the last one was unknown are only in the newest page. */
   private mindGap(lastMessage: Td.message | null | undefined): void {
     const mayHideMessages = this.hasGap && Boolean(lastMessage);
     this.hasGap = !lastMessage;
@@ -266,7 +266,7 @@ export class HistorySession {
   private show(history: History): void {
     if (history === this.history || !this.isSameAccount()) return;
     this.view.setState({ history });
-    // A chat opens at its newest end, so that is the only stretch worth keeping.
+    // A chat opens at its newest messages, so only these are worth caching.
     if (history.isJumped || !this.hasPage) return;
     storeHistoryEntry(this.cacheKey, {
       messages: messagesObject([...history.messages]),

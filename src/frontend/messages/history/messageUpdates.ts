@@ -1,4 +1,5 @@
-// What Telegram's updates do to a list of messages, newest first. An update that changes nothing returns the list itself.
+// Applies Telegram's updates to a list of messages, newest first. If nothing changes, the same list is
+// returned.
 import type * as Td from 'tdlib-types';
 import type { Messages, UpdateOf } from '../../telegram/data';
 import { upsertNewMessage } from '../../telegram/data';
@@ -31,7 +32,7 @@ export function changeMessage(message: Td.message, update: MessageChange): Td.me
     case 'updateMessageIsPinned':
       return { ...message, is_pinned: update.is_pinned };
     case 'updateMessageEdited':
-      // Buttons that are not told any more are gone.
+      // An update without buttons means that they were removed.
       return { ...message, edit_date: update.edit_date, reply_markup: update.reply_markup };
   }
 }
@@ -40,7 +41,7 @@ export function indexOfMessage(list: Messages, chatId: number, messageId: number
   return list.findIndex((message) => message.id === messageId && message.chat_id === chatId);
 }
 
-/** Puts a sent message in the place of its pending form, or, with `mayInsert`, first. */
+/** Replaces a pending message by the sent one, or, with `mayInsert`, inserts it at the start. */
 function replaceSentMessage(list: Messages, oldId: number, sent: Td.message, mayInsert: boolean): Messages {
   const pendingAt = indexOfMessage(list, sent.chat_id, oldId);
   const sentAt = indexOfMessage(list, sent.chat_id, sent.id);
@@ -49,11 +50,11 @@ function replaceSentMessage(list: Messages, oldId: number, sent: Td.message, may
 
   const merged = { ...sent, reply_to: sent.reply_to ?? previous.reply_to };
   if (sentAt < 0) return list.with(pendingAt, merged);
-  // A page has listed the sent form already, in its true place.
+  // A page has already added the sent message at its correct position.
   return list.with(sentAt, merged).filter((_, index) => index === sentAt || index !== pendingAt);
 }
 
-/** `mayInsert` says that the list reaches the chat's newest end, so that new messages belong in it. */
+/** `mayInsert`: the list reaches the chat's newest message, so new messages belong in it. */
 export function applyUpdate(list: Messages, update: HistoryUpdate, mayInsert: boolean): Messages {
   switch (update._) {
     case 'updateNewMessage':
@@ -62,7 +63,7 @@ export function applyUpdate(list: Messages, update: HistoryUpdate, mayInsert: bo
     case 'updateMessageSendFailed':
       return replaceSentMessage(list, update.old_message_id, update.message, mayInsert);
     case 'updateDeleteMessages': {
-      // Telegram only let go of its own copies: the messages still exist.
+      // Telegram only removed these messages from its own cache: they still exist.
       if (update.from_cache) return list;
       const ids = new Set(update.message_ids);
       const kept = list.filter((message) => message.chat_id !== update.chat_id || !ids.has(message.id));

@@ -7,15 +7,15 @@ import type { MessageRef, Messages } from '../../telegram/data';
 import { HistorySession, type JumpOptions, type JumpTarget } from './historySession';
 import { useOpenChat } from './useOpenChat';
 
-/** The open chat and its history. No request throws: a failure ends in `messageHistoryError`. */
+/** The open chat and its history. No request throws: failures are reported in `messageHistoryError`. */
 export interface ChatMessagesState {
   /** Null until it is resolved. */
   chat: Td.chat | null;
-  /** The other side of a private chat. */
+  /** The partner of a private chat. */
   user: Td.user | null;
   /** Newest first; empty while `chat` is null. */
   messages: Messages;
-  /** A first page loads with nothing cached to show, or `goToLatest` runs. */
+  /** The first page is loading and nothing is cached, or `goToLatest` is running. */
   isMessageHistoryLoading: boolean;
   /** The text of the last failed request. */
   messageHistoryError: string | null;
@@ -25,24 +25,24 @@ export interface ChatMessagesState {
   handleLoadMore(): Promise<void>;
   /** Loads the next newer page after a jump. */
   handleLoadNewer(): Promise<void>;
-  /** Scrolls to a message, loading the history around it where needed. */
+  /** Scrolls to a message, loading the history around it if necessary. */
   jumpToMessage(message: MessageRef, options?: JumpOptions): Promise<void>;
-  /** Repeats the request whose failure `messageHistoryError` tells. */
+  /** Repeats the request that `messageHistoryError` reports. */
   retry(): Promise<void>;
   /** Reloads the newest page and leaves the jumped state. */
   goToLatest(): Promise<void>;
   /** The message to scroll to and to highlight, for two seconds after a jump. */
   jumpTarget: JumpTarget | null;
-  /** The list shows a stretch around a jumped-to message instead of the newest messages. */
+  /** The list shows messages around a jumped-to message instead of the newest ones. */
   isJumped: boolean;
   isJumpedRef: Readonly<RefObject<boolean>>;
-  /** Changes whenever the list is replaced as a whole. */
+  /** Changes whenever the whole list is replaced. */
   listKey: number;
 }
 
 const NO_MESSAGES: Messages = [];
 
-/** `threadId` is the open topic of a forum; `isActive` says that the chat page is the visible one. */
+/** `threadId` is the open topic of a forum; `isActive` is whether the chat page is visible. */
 export function useChatMessages(
   chatId: number,
   threadId: number | null = null,
@@ -55,7 +55,7 @@ export function useChatMessages(
     () => new HistorySession({ chatId, threadId }, () => latestChat.current),
     [chatId, threadId, latestChat],
   );
-  // A layout effect, so that the history is asked for ahead of all that the header, rows and composer ask.
+  // A layout effect, so that the history is requested before the data of the header, rows and composer.
   useLayoutEffect(() => session.open(), [session]);
   const { history, isLoading, error, target, listKey } = useStore(session.view);
 

@@ -11,7 +11,7 @@ import {
   useChatWatch,
 } from '../../telegram/data';
 
-/** The open chat, kept current and watched, and the other side of a private one. */
+/** The open chat, kept current and watched, and the partner of a private one. */
 export function useOpenChat(chatId: number, initialChat: Td.chat | null, isActive: boolean) {
   const [loaded, setLoaded] = useState<Td.chat | null>(null);
   const chat = [loaded, initialChat].find((candidate) => candidate?.id === chatId) ?? null;
@@ -30,7 +30,7 @@ export function useOpenChat(chatId: number, initialChat: Td.chat | null, isActiv
     };
   }, [chatId]);
 
-  // The stored summary answers sooner than Telegram, and also without a connection.
+  // The stored summary is available sooner than Telegram's data, and also offline.
   const { value: stored } = useFollow(chat ? null : chatId, {
     read: async () => {
       const [summary] = (await chatProjectionClient.getChatSummaries({ chatIds: [String(chatId)] })).items;
@@ -50,7 +50,7 @@ export function useOpenChat(chatId: number, initialChat: Td.chat | null, isActiv
   });
 
   useChatWatch(chatId, isActive);
-  // Keeps the chat open in Telegram, and so its updates coming, while another page is in front.
+  // Keeps the chat open in Telegram, so that its updates keep arriving while another page is shown.
   useChatWatch(chatId, true, false);
 
   return { chat: shown, user };

@@ -27,16 +27,16 @@ export interface MessageListProps {
   onMentionClick?: (userId: number) => void;
   inlineKeyboardState?: InlineKeyboardState;
   onAtBottomChange?: (isAtBottom: boolean) => void;
-  /** Filled with a function that scrolls to the newest message. */
+  /** Set to a function that scrolls to the newest message. */
   scrollToBottomRef?: Ref<() => void>;
-  /** Topic names by id; given only where a forum shows all its topics together. */
+  /** Topic names by id; only for a forum's view of all topics together. */
   forumTopicMap?: ReadonlyMap<number, string>;
   onSelectTopic?: (topicId: number) => void;
 }
 
 const OVERSCAN_PX = 400;
 
-/** The history of the open chat, newest at the bottom. It fills what is left of a flex column. */
+/** The history of the open chat, newest at the bottom. It fills the remaining space of a flex column. */
 export function MessageList(props: MessageListProps) {
   return <Stretch key={props.history.listKey} {...props} />;
 }
@@ -64,14 +64,14 @@ function Stretch(props: MessageListProps) {
     onNearEnd: () => void history.handleLoadNewer(),
     onAtBottomChange: props.onAtBottomChange,
   });
-  // A sound plays on, and a paused one keeps its place, however far its row is scrolled away; so does the focus.
+  // Rows with the current sound or the focus stay mounted, however far they are scrolled away.
   const [focusedKey, setFocusedKey] = useState<string>();
   const lastingKeys = [rowKeyOf(useCurrentSound()), focusedKey].filter((key) => key !== undefined);
   const lasting = lastingKeys.map((key) => items.findIndex((item) => item.key === key));
   const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter((index) => index >= 0);
   useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);
 
-  // Rows redraw only for their own sake: the chat changes with every message, and callbacks with every render.
+  // Keeps rows from re-rendering: the chat changes with every message, and callbacks with every render.
   const latest = useLatest(props);
   const handlers = useMemo(
     () => ({
@@ -90,7 +90,7 @@ function Stretch(props: MessageListProps) {
       ...handlers,
       chat: rowChat,
       isMyMessage: primary.sender_id._ === 'messageSenderUser' && primary.sender_id.user_id === myId,
-      // The ids of an upgraded group's older part say nothing about this chat's read mark.
+      // The ids of an upgraded group's older part can't be compared with this chat's read position.
       isRead: primary.chat_id !== chat.id || primary.id <= (chat.last_read_outbox_message_id ?? 0),
       isFirstInGroup: item.isFirstInGroup,
     };
@@ -132,7 +132,7 @@ function Stretch(props: MessageListProps) {
       className={styles.scroller}
       role="log"
       aria-label="Messages"
-      // Rows come and go with every scroll, which is no news.
+      // Rows are mounted with every scroll and must not be announced.
       aria-live="off"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
       tabIndex={0}
@@ -168,7 +168,7 @@ function DayLabel({ date }: { date: number }): string {
   return useClock(() => formatDateDividerLabel(fromUnixTime(date)));
 }
 
-/** What rows need of the chat, as the same object for as long as that stays the same. */
+/** The chat data that rows need; the same object as long as it is unchanged. */
 function useRowChat({ id, title, type, permissions, has_protected_content }: Td.chat): RowChat {
   const json = JSON.stringify({ id, title, type, permissions, has_protected_content } satisfies RowChat);
   return useMemo(() => JSON.parse(json) as RowChat, [json]);

@@ -4,7 +4,7 @@ import { formatDateDividerLabel, groupMessageListItems } from './listItems';
 
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute).getTime() / 1000;
 
-/** Takes the messages oldest first. */
+/** Expects the messages oldest first. */
 function rowsOf(...messages: Array<{ kind?: string; album?: string; date?: number; topic?: number }>) {
   const whole = messages.map(({ kind = 'messageText', album = '0', date = at(3, 12), topic }, index) => ({
     id: index + 1,

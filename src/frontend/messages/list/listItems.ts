@@ -9,17 +9,17 @@ export interface MessageListItem {
   key: string;
   /** The newest message of the row. */
   primary: Td.message;
-  /** The one message, or an album's messages oldest first. */
+  /** A single message, or an album's messages oldest first. */
   messages: Td.message[];
-  /** The row above is of another day, or there is none. */
+  /** The row above is from another day, or there is none. */
   startsDay: boolean;
-  /** It starts a day, or the row above is of another sender. */
+  /** The row starts a day, or the row above is from another sender. */
   isFirstInGroup: boolean;
-  /** The forum topic that begins with this row. */
+  /** The forum topic that starts with this row. */
   startedTopicId: number | undefined;
 }
 
-/** Turns messages, newest first, into rows, oldest first. */
+/** Groups messages, newest first, into rows, oldest first. */
 export function groupMessageListItems(newestFirst: readonly Td.message[]): MessageListItem[] {
   const items: MessageListItem[] = [];
   for (const message of newestFirst.toReversed()) {
@@ -50,7 +50,7 @@ const rowKey = (message: Td.message) => `${message.chat_id}:${resolveMessageId(m
 const TEXT_LINE_PX = 22;
 const CHARACTERS_PER_LINE = 100;
 const SENDER_LINE_PX = 30;
-/** The heights of contents in pixels, on the low side; any other kind counts as a line of text. */
+/** Estimated heights of contents in pixels, on the low side; any other kind counts as a line of text. */
 const CONTENT_HEIGHTS: Partial<Record<Td.MessageContent['_'], number>> = {
   messagePhoto: 220,
   messageVideo: 180,
@@ -72,7 +72,9 @@ function guessHeight({ primary: { content }, isFirstInGroup }: MessageListItem):
   return (CONTENT_HEIGHTS[content._] ?? lines * TEXT_LINE_PX) + (isFirstInGroup ? SENDER_LINE_PX : 0);
 }
 
-/** How many of the last rows fill `height` pixels before any is measured, and their mean height. */
+/**
+ * How many of the last rows fill `height` pixels, estimated before any is measured, and their average height.
+ */
 export function guessLastScreen(items: readonly MessageListItem[], height: number) {
   let rowCount = 0;
   let filled = 0;

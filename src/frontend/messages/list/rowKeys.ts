@@ -2,10 +2,10 @@ import type { KeyboardEvent } from 'react';
 
 const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
 
-/** The key of the row that holds an element. */
+/** The key of the row that contains an element. */
 export const rowKeyOf = (element: Element | null) => element?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
-/** Moves the focus from row to row with the arrow keys, so that the menu key finds the message that is meant. */
+/** Moves the focus between rows with the arrow keys, so that the menu key works on the chosen message. */
 export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: readonly string[]): void {
   const { currentTarget: list, target, key } = event;
   const step = STEPS[key];
@@ -22,7 +22,7 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
     const row = target instanceof HTMLElement && target.matches('[data-message-id]') ? target : null;
     const rowKey = rowKeyOf(row);
     if (!row || !rowKey) return;
-    // A message that is taller than the view is read to its end first.
+    // If a message is taller than the view, scroll to its end before moving on.
     const box = row.getBoundingClientRect();
     if (step > 0 ? box.bottom > view.bottom + 1 : box.top < view.top - 1) return;
     next = rowOf(rowKeys.indexOf(rowKey) + step);

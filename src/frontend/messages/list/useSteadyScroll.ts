@@ -10,18 +10,21 @@ interface Row {
 export interface SteadyScrollOptions {
   /** Oldest first. */
   rows: readonly Row[];
-  /** About how many of the last rows fill the window. */
+  /** The approximate number of last rows that fill the window. */
   lastScreenRows: number;
-  /** Rows that come at the end are news, which a reader at the end wants to see. */
+  /** Whether a view at the end follows rows added there. */
   followsEnd: boolean;
-  /** The row to scroll to, once for each `jump`. */
+  /** The row to scroll to, once per `jump`. */
   target: { jump: object; index: number; align: JumpAlign } | null;
   onNearStart(): void;
   onNearEnd(): void;
   onAtBottomChange?(isAtBottom: boolean): void;
 }
 
-/** The first row in view that is still listed: where it is now, how far it moved, and how much of it is scrolled past. */
+/**
+ * The first visible row that is still listed: its new index, how far it moved, and how much of it is scrolled
+ * past.
+ */
 function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: readonly Row[]) {
   const places = new Map(after.map((row, index) => [row.key, index]));
   for (let was = list.findItemIndex(list.scrollOffset); was < before.length; was += 1) {
@@ -33,7 +36,7 @@ function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: read
   return null;
 }
 
-/** Keeps the row being read where it is, or the reader at the end, whatever comes, goes or grows. */
+/** Keeps the visible rows in place, or the view at the end, whatever is added, removed or resized. */
 export function useSteadyScroll({
   rows,
   lastScreenRows,
@@ -51,8 +54,8 @@ export function useSteadyScroll({
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
   const shift = anchor !== null && anchor.moved !== 0;
 
-  // The virtualiser learns of a scroll one frame late. At the end the last rows are drawn regardless, so that
-  // the very first frame shows them in their place.
+  // The virtualiser detects a scroll one frame late. At the end, the last rows are always rendered, so that
+  // they are already in place in the first frame.
   const keepMounted = place.isPinned ? lastIndexes(rows.length, lastScreenRows) : undefined;
 
   function keepAtEnd() {
@@ -64,7 +67,7 @@ export function useSteadyScroll({
 
   function reportPlace() {
     const scroller = scrollerRef.current;
-    // A hidden page has no size, and would seem to be at both ends.
+    // A hidden page has no size, and would appear to be at both ends.
     if (!scroller?.clientHeight) return;
     const { isAtBottom, hasChanged, isNearStart } = place.look(scroller);
     if (hasChanged) listeners.onAtBottomChange?.(isAtBottom);
@@ -88,7 +91,7 @@ export function useSteadyScroll({
     } else if (place.isPinned) {
       if (hasChanged || place.isNew) keepAtEnd();
     } else if (shift && anchor.moved !== rows.length - before.length) {
-      // Rows changed on both sides of the reader, and the virtualiser makes up for one side only.
+      // Rows changed above and below the view, and the virtualiser corrects for only one side.
       list?.scrollToIndex(anchor.index, { offset: anchor.offset });
     }
   });
@@ -100,7 +103,7 @@ export function useSteadyScroll({
     return () => observer.disconnect();
   }, []);
 
-  // A list that is too short to scroll raises no scroll event, and must fill up all the same.
+  // A list that is too short to scroll fires no scroll event, but still needs more pages.
   const onRowsDrawn = useEffectEvent(reportPlace);
   useEffect(() => {
     if (rows.length === 0) return;

@@ -8,7 +8,7 @@ import { usePinnedList } from './usePinnedList';
 
 export interface PinnedMessagesProps {
   chat: Td.chat;
-  /** Shows only the pins of this forum topic. */
+  /** Shows only the pinned messages of this forum topic. */
   messageThreadId?: number | null;
   onClose: () => void;
   onReply: (message: Td.message) => void;

@@ -14,13 +14,15 @@ async function loadPinnedMessages(chatId: number): Promise<Messages> {
   try {
     return await fetchPinnedMessages(chatId);
   } catch (error) {
-    // A refusal is ordinary here, as for a group that the user has not joined.
+    // A refusal is expected, for instance for a group that the user has not joined.
     if (!(error instanceof TelegramRefusal)) logFailure('Failed to load the pinned messages:', error);
     return [];
   }
 }
 
-/** The pinned messages of a chat or of one of its topics, newest first; read again only when the pins change. */
+/**
+ * The pinned messages of a chat or of one of its topics, newest first; reloaded only when the pins change.
+ */
 export function usePinnedList(chatId: number, topicId?: number | null) {
   const { value = [], loading } = useFollow<Messages>(chatId || null, {
     read: () => loadPinnedMessages(chatId),

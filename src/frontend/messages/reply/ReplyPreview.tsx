@@ -8,15 +8,15 @@ import { useSenderColor } from '../bubble';
 import { ReplyPreviewStrip } from './ReplyPreviewStrip';
 
 export interface ReplyPreviewProps {
-  /** Nothing while it loads. */
+  /** Null or undefined while it loads. */
   replyMessage: Td.message | null | undefined;
-  /** The message will not come. */
+  /** The message can't be loaded. */
   isMissing?: boolean;
   onJumpToMessage?: (message: Td.message) => void;
   fullWidth?: boolean;
 }
 
-/** The message that another one answers. */
+/** The message that another one replies to. */
 export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWidth }: ReplyPreviewProps) {
   const sender = replyMessage?.sender_id;
   const senderName = useLiveSenderName(sender);
@@ -43,7 +43,7 @@ export function ReplyPreview({ replyMessage, isMissing, onJumpToMessage, fullWid
   );
 }
 
-/** The cached name at once, then the current one, which follows a renaming. */
+/** First the cached name, then the current one, which is updated when the sender is renamed. */
 function useLiveSenderName(sender: Td.MessageSender | undefined): string | undefined {
   const interest =
     sender?._ === 'messageSenderUser' ? { usersChanged: sender.user_id } : { chatsChanged: sender?.chat_id };

@@ -5,7 +5,7 @@ export interface ReplyPreviewStripProps {
   senderName: string;
   messagePreview: string;
   imageUrl?: string | null;
-  /** Reserves the thumbnail's square before its address is known. */
+  /** Reserves the thumbnail's space before its URL is known. */
   hasImageSlot?: boolean;
   /** The colour of the accent bar and of the name. */
   senderColor?: string;
@@ -16,7 +16,7 @@ export interface ReplyPreviewStripProps {
 
 const DEFAULT_SENDER_COLOR = '#6ab7ff';
 
-/** Two lines that stand for another message. */
+/** A two-line preview of another message. */
 export function ReplyPreviewStrip(props: ReplyPreviewStripProps) {
   const {
     senderName,

@@ -7,12 +7,12 @@ import { ReplyPreview } from './ReplyPreview';
 export interface ComposerReplyBarProps {
   /** Null while it loads. */
   replyMessage: Td.message | null;
-  /** The message will not come. */
+  /** The message can't be loaded. */
   isMissing?: boolean;
   onCancel(): void;
 }
 
-/** Stands above the composer while the user replies. */
+/** Shown above the composer while the user replies. */
 export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: ComposerReplyBarProps) {
   return (
     <Bar icon={<Reply size={20} />} closeTitle="Cancel reply" onClose={onCancel}>
@@ -21,7 +21,7 @@ export function ComposerReplyBar({ replyMessage, isMissing, onCancel }: Composer
   );
 }
 
-/** Stands above the composer while a sent message is edited. */
+/** Shown above the composer while a sent message is edited. */
 export function EditMessageBar({ text, onEditCancel }: { text: string; onEditCancel(): void }) {
   return (
     <Bar icon={<Edit size={20} />} closeTitle="Cancel editing" onClose={onEditCancel}>

@@ -30,7 +30,7 @@ export const AlbumGrid = memo(
       </MessageMenuTrigger>
     );
   },
-  // The list groups anew whenever any message changes.
+  // The list creates new groups whenever any message changes, so the messages themselves are compared.
   ({ messages: before, ...rest }, { messages: after, ...next }) =>
     sameItems(before, after) && sameFields(rest, next, Object.keys(next) as Array<keyof typeof next>),
 );

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import styles from './Row.module.css';
 
 export interface InlineKeyboardState {
-  /** The key of the button whose answer is awaited. */
+  /** The key of the button that waits for a response. */
   pendingButtonId: string | null;
   onButtonClick(messageId: number, button: Td.inlineKeyboardButton, key: string): void;
 }

@@ -9,7 +9,7 @@ interface MessageContentViewProps extends ContentInputs, RowLayoutInputs {
   inlineKeyboardState?: InlineKeyboardState;
 }
 
-/** A message as a centred service line, or as content and keyboard in the chosen layout. */
+/** Renders a message as a centred service line, or as content and keyboard in the chosen layout. */
 export function MessageContentView({ inlineKeyboardState, ...props }: MessageContentViewProps) {
   const { message, user, chat } = props;
   const sender = useSenderName(message, user) || 'Someone';
@@ -18,7 +18,7 @@ export function MessageContentView({ inlineKeyboardState, ...props }: MessageCon
 
   const { content, reply_markup: markup } = message;
   return (
-    // A photo without a caption carries its time on the picture.
+    // A photo without a caption shows the time on the picture.
     <RowLayout {...props} hideMeta={content._ === 'messagePhoto' && !content.caption?.text}>
       <MessageContent {...props} />
       {inlineKeyboardState && markup?._ === 'replyMarkupInlineKeyboard' && (

@@ -8,23 +8,23 @@ import { RowBoundary } from './RowBoundary';
 import { useMessageBubbleData } from './useMessageBubbleData';
 
 export interface MessageRowProps {
-  /** The row follows the message's changes from here on. */
+  /** The initial message; the row follows its changes. */
   initialMessage: Td.message;
   isMyMessage: boolean;
   isRead: boolean;
-  /** The first of a run of one sender's messages; true by default. */
+  /** The first of consecutive messages by one sender; true by default. */
   isFirstInGroup?: boolean;
   chat: RowChat;
-  /** Left out where nothing can be answered. */
+  /** Omit it where replying is not possible. */
   setSelectedReplyMessage?: (message: Td.message) => void;
   onJumpToMessage?: (message: Td.message) => void;
   onAvatarClick?: (user: Td.user) => void;
   onMentionClick?: (userId: number) => void;
-  /** Without it, a bot's buttons are left out. */
+  /** Omit it to hide a bot's buttons. */
   inlineKeyboardState?: InlineKeyboardState;
 }
 
-/** One message with its menu; it belongs inside a `MessageContextMenuManager`. */
+/** A message with its menu; must be inside a `MessageContextMenuManager`. */
 export const MessageRow = memo(function MessageRow({
   initialMessage,
   isRead,

@@ -13,7 +13,7 @@ interface RowBoundaryState {
   hasFailed: boolean;
 }
 
-/** Keeps a message that cannot be drawn from taking the page with it. New content gets a new try. */
+/** Keeps a message that fails to render from breaking the page. Tries again when the content changes. */
 export class RowBoundary extends Component<RowBoundaryProps, RowBoundaryState> {
   override state: RowBoundaryState = { hasFailed: false };
 

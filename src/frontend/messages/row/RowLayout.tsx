@@ -17,12 +17,12 @@ export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
 }
 
 interface RowLayoutProps extends RowLayoutInputs {
-  /** Leaves out the list layout's column of status and time. */
+  /** Hides the list layout's column with status and time. */
   hideMeta?: boolean;
   children: ReactNode;
 }
 
-/** Places a message's content as the user prefers: in bubbles on two sides, or as a plain list. */
+/** Lays out a message as the user prefers: in bubbles on two sides, or as a plain list. */
 export function RowLayout({ children, ...props }: RowLayoutProps) {
   const Row = useAppearanceStore((state) => state.bubbleMode) ? BubbleModeRow : ListModeRow;
   return (

@@ -1,4 +1,4 @@
-/** One message, or one album, as a row of a list: its layout, its live data and its menu. */
+/** A message or an album as a row of a list: its layout, its live data and its menu. */
 export { AlbumGrid, type AlbumGridProps } from './AlbumGrid';
 export type { InlineKeyboardState } from './InlineKeyboardMarkup';
 export { MessageRow, type MessageRowProps } from './MessageRow';

@@ -1,4 +1,4 @@
-// What a message says that is no content but an event of the chat.
+// The texts of service messages, which report an event of the chat.
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS, HOUR_SECONDS } from '../../../shared/time-units';
@@ -120,14 +120,14 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
     is_hidden ? 'General topic was hidden' : 'General topic was shown',
 };
 
-/** Undefined for a message that is no service line. */
+/** Undefined for a message that is not a service message. */
 export function serviceText(facts: ServiceFacts): ReactNode {
   const { content } = facts.message;
   const wording = SERVICE_TEXTS[content._] as Wording<Td.MessageContent> | undefined;
   return typeof wording === 'function' ? wording(content, facts) : wording;
 }
 
-/** The names of users; one who cannot be looked up goes by their id. */
+/** The names of users; the id of a user who can't be looked up. */
 function Names({ ids, meanwhile }: { ids: readonly number[]; meanwhile: string }) {
   const { value } = useFollow(ids.join(), {
     read: () => Promise.all(ids.map(async (id) => fullName(await fetchSenderUser(id)) || String(id))),

@@ -16,16 +16,16 @@ import { changeMessage, MESSAGE_CHANGES } from '../history';
 const VISIBLE_SHARE = 0.1;
 
 export interface MessageBubbleData {
-  /** The message with the changes that came since it was given. */
+  /** The message, including changes received since it was passed in. */
   message: Td.message;
-  /** The sender; null until loaded, and for a chat that sends. */
+  /** The sender; null until loaded, and if the sender is a chat. */
   user: Td.user | null;
   /** The message that it replies to; null until loaded. */
   replyMessage: Td.message | null;
-  /** That message will not come: it is gone, or Telegram has refused it. */
+  /** That message can't be loaded: it was deleted, or Telegram has refused it. */
   isReplyMissing: boolean;
   isRead: boolean;
-  /** For the row's element: while that is in view, Telegram counts its messages as seen. */
+  /** For the row's element: while it is in view, Telegram marks its messages as seen. */
   messageRef: RefObject<HTMLDivElement | null>;
 }
 
@@ -62,7 +62,7 @@ export function useMessageBubbleData(
 function useSenderUser(sender: Td.MessageSender): Td.user | null {
   const userId = sender._ === 'messageSenderUser' ? sender.user_id : 0;
   const [loaded, setLoaded] = useState(() => getCachedSenderUser(userId));
-  // Unlike `useFollow`, this does not draw the row again when Telegram only confirms the cached user.
+  // Unlike `useFollow`, this does not re-render the row when Telegram only confirms the cached user.
   useEffect(() => {
     if (!userId) return;
     const source: FollowSource<Td.user | null> = {

@@ -9,7 +9,7 @@ const NOON_HOUR = 12;
 
 const isWeekend = (weekday: number) => weekday === 0 || weekday === 6;
 
-/** A month from which today or a past day is picked; `onSelect` gets that day's noon. */
+/** A month calendar to pick today or a past day; `onSelect` is called with noon of that day. */
 export function MonthCalendar({ onSelect }: { onSelect: (date: Date) => void }) {
   const now = new Date();
   const [monthsAhead, setMonthsAhead] = useState(0);

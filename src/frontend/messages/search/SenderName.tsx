@@ -11,7 +11,7 @@ import { contentWording } from '../../telegram/content';
 
 const UNKNOWN = 'Unknown';
 
-/** The first that is given names the sender. */
+/** The first of these that is set determines the name. */
 export interface SenderNameProps {
   user?: Td.user | null;
   userId?: number;
@@ -19,7 +19,7 @@ export interface SenderNameProps {
   className?: string;
 }
 
-/** The name comes from the page's sender caches, which keep no failed lookup. */
+/** The name comes from the page's sender caches, which do not store failed lookups. */
 export function SenderName({ user, userId, chatId = 0, className }: SenderNameProps) {
   const cached = userId ? fullName(getCachedSenderUser(userId)) : getCachedSenderChat(chatId)?.title;
   const { value: fetched } = useFollow(user || cached ? null : userId || chatId || null, {

@@ -1,2 +1,2 @@
-/** Handing logs and diagnostics to support. */
+/** Sending logs and diagnostics to support. */
 export { useDiagnosticsActions } from './useDiagnosticsActions';

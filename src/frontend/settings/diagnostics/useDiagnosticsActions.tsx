@@ -18,7 +18,7 @@ const TEXTS = isProductionChannel
       notSaved: 'Could not save diagnostics zip.',
     };
 
-/** The actions never fail: each outcome is told by `feedback`, which the caller places in its view. */
+/** The actions never throw: the results are shown in `feedback`, which the caller must render. */
 export function useDiagnosticsActions() {
   const [outcome, setOutcome] = useState<{ message: string; severity: Severity } | null>(null);
   const show = (message: string, severity: Severity = 'success') => setOutcome({ message, severity });

@@ -1,2 +1,2 @@
-/** The warning that the account's password could not be recovered. */
+/** The warning that a lost password could not be reset. */
 export { useRecoveryEmailSettingsBadge } from './useRecoveryEmailSettingsBadge';

@@ -3,7 +3,7 @@ import { usePageOnline } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { useAuth, useRecoveryEmailStore } from '../../foundation/session';
 
-/** True while it is known that there is no verified address. A failed read is repeated on coming online. */
+/** True if there is definitely no verified address. A failed read is repeated when the network returns. */
 export function useRecoveryEmailSettingsBadge(): boolean {
   const { isAuthenticated, isTelegramAuthenticated } = useAuth();
   const isSignedIn = isAuthenticated && isTelegramAuthenticated;

@@ -10,7 +10,7 @@ import {
   type SettingsSection,
 } from './sectionTable';
 
-/** A choice holds for the navigation in which it was made, also when the screen is drawn anew. */
+/** The chosen section is kept per navigation, even if the screen is remounted. */
 const useChoiceStore = createStore<{ choice: { locationKey: string; section: SettingsSection } | null }>(
   'account',
   () => ({ choice: null }),

@@ -42,15 +42,15 @@ export interface SettingsSection {
   view: ComponentType;
 }
 
-/** Outside production the title bar's help menu takes the place of Support. */
+/** Outside production, the title bar's help menu replaces the Support section. */
 export const SETTINGS_SECTIONS: readonly SettingsSection[] = ALL_SECTIONS.filter(
   ({ key }) => key !== 'support' || isProductionChannel,
 );
 
-/** The sections that the list sets apart from the rest. */
+/** The sections that are separated from the rest in the list. */
 export const accountSectionKeys: ReadonlySet<string | undefined> = new Set(['profile', 'zulvo-account']);
 
-/** The section that a query string names, else the first. */
+/** The section named in a query string, else the first. */
 export function parseSettingsSection(query: string): SettingsSection {
   const wanted = new URLSearchParams(query).get('section');
   return SETTINGS_SECTIONS.find(({ key }) => key === wanted) ?? PROFILE;

@@ -48,7 +48,9 @@ export function ChatFoldersSettings() {
   );
 }
 
-/** The list knows only a folder's name; its colour, link and chats show once Telegram has told them. */
+/**
+ * The list contains only a folder's name; its colour, link and chats appear once Telegram has returned them.
+ */
 function FolderRow({ id, listed, onClick }: { id: number; listed: ChatFolderRecord; onClick(): void }) {
   const { value: whole } = useFollow(id, {
     subscribe: ({ refresh }) => onProjectionChange({ foldersChanged: true }, refresh),

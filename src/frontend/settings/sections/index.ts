@@ -1,4 +1,4 @@
-/** The sections of the settings page. Each reads what it shows when it is opened. */
+/** The sections of the settings page. Each loads its data when it is opened. */
 export { AppearanceSettings } from './AppearanceSettings';
 export { ZulvoAccountSettings } from './account/ZulvoAccountSettings';
 export { ChatFoldersSettings } from './ChatFoldersSettings';

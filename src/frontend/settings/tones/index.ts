@@ -1,2 +1,2 @@
-/** The notification tones that the page makes itself. */
+/** The notification tones that the page synthesises. */
 export { playNotificationTone } from './tones';

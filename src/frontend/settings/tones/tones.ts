@@ -65,17 +65,17 @@ function playToneSegment(context: AudioContext, toneStart: number, segment: Tone
   oscillator.stop(end + TAIL_SECONDS);
 }
 
-/** Plays nothing for the system's own sound, for silence, or on the heels of another tone. */
+/** Plays nothing for the system's own sound, for silence, or right after another tone. */
 export function playNotificationTone(tone: NotificationTone): void {
   const segments = NOTIFICATION_TONES[tone];
   if (!segments || performance.now() - lastToneAtMs < TONE_GAP_MS) return;
   lastToneAtMs = performance.now();
   try {
     audio ??= new AudioContext();
-    if (audio.state === 'suspended') audio.resume().catch(() => {}); // the next tone asks again
+    if (audio.state === 'suspended') audio.resume().catch(() => {}); // the next tone tries again
     const start = audio.currentTime + LEAD_SECONDS;
     for (const segment of segments) playToneSegment(audio, start, segment);
   } catch {
-    // Without audio the notification is still seen.
+    // Without audio the notification is still visible.
   }
 }

@@ -1,4 +1,4 @@
-/** The fixed content of the showcase screens. */
+/** The static content of the showcase screens. */
 import type { ReactNode } from 'react';
 
 export const ALL_CATEGORIES = 'All';
@@ -120,7 +120,7 @@ export const companies = [
   },
 ] as const;
 
-/** The listings of a category whose name or description holds the search text. */
+/** The listings of a category whose name or description contains the search text. */
 export function filterListings<Entry extends Listing>(
   listings: readonly Entry[],
   search: string,

@@ -1,3 +1,3 @@
-/** Two showcase screens that only their routes lead to. They read nothing and send nothing. */
+/** Two showcase screens, reachable only by their routes. They neither read nor send data. */
 export { AppsScreen } from './AppsScreen';
 export { MarketplaceScreen } from './MarketplaceScreen';

@@ -1,15 +1,15 @@
-/** What the two showcase screens are made of. */
+/** The shared parts of the two showcase screens. */
 import type { CSSProperties, ReactNode } from 'react';
 import { SearchBar } from '../../foundation/ui';
 import type { Tint } from './catalogue';
 import styles from './showcase.module.css';
 
-/** Sets the colour that a card and everything in it is tinted with. */
+/** Sets the accent colour of a card and its content. */
 export const tinted = (tint: Tint) => ({ '--tint': `var(--color-name-${tint})` }) as CSSProperties;
 
 export interface ShowcasePageProps {
   title: string;
-  /** Stands at the end of the title's row. */
+  /** Shown at the end of the title's row. */
   action?: ReactNode;
   searchPlaceholder: string;
   onSearch(text: string): void;

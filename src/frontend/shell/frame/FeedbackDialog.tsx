@@ -31,14 +31,14 @@ export interface FeedbackDialogProps {
   submit?(submission: FeedbackSubmission): Promise<unknown>;
 }
 
-/** Every opening starts empty. */
+/** The form is reset at each opening. */
 export function FeedbackDialog({ isOpen, ...rest }: FeedbackDialogProps) {
   return isOpen ? <OpenFeedbackDialog {...rest} /> : null;
 }
 
 function OpenFeedbackDialog({ onClose, submit = submitFeedback }: Omit<FeedbackDialogProps, 'isOpen'>) {
   const { active } = useAccountLifecycle();
-  const [canSend] = useState(active); // what is being written stays when the account is locked meanwhile
+  const [canSend] = useState(active); // keeps the text if the account is locked while the user is writing
   const categoryId = useId();
   const [category, setCategory] = useState('');
   const [title, setTitle] = useState('');

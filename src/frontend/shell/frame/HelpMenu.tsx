@@ -4,7 +4,7 @@ import { useDiagnosticsActions } from '../../settings/diagnostics';
 
 const BUTTON_SIZE = { width: 28, height: 28 };
 
-/** Logs and diagnostics, for those who test a beta. */
+/** Logs and diagnostics, for beta testers. */
 export function HelpMenu() {
   const actions = useDiagnosticsActions();
   return (

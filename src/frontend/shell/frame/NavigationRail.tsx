@@ -13,7 +13,7 @@ import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem 
 
 const leadingTo = (path: string) => ({ path, onClick: () => navigate(path) });
 
-/** Leads to the workspace, the chats and the settings, and signs out. */
+/** Links to the workspace, the chats and the settings, and the sign-out button. */
 export function NavigationRail() {
   const { pathname } = useLocation();
   const { signOut } = useAuth();
@@ -50,7 +50,7 @@ export function NavigationRail() {
     setIsConfirming(false);
     signOut().then(
       () => navigate(paths.signIn, { replace: true }),
-      () => {}, // a failed sign-out blocks the window with its own message
+      () => {}, // a failed sign-out shows its own message over the whole window
     );
   }
 

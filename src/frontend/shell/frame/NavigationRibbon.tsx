@@ -6,13 +6,13 @@ export interface NavigationRibbonProps {
   topItems: readonly NavigationItem[];
   topSlots: readonly NavigationSlot[];
   bottomItems: readonly NavigationItem[];
-  /** Of the top items; -1 for none. */
+  /** The index of the active top item; -1 for none. */
   activeIndex: number;
-  /** Pixels below the top edge; null for no indicator. */
+  /** Pixels below the top edge; null hides the indicator. */
   indicatorOffset: number | null;
 }
 
-/** Draws the navigation rail. */
+/** The presentation of the navigation rail. */
 export function NavigationRibbon({
   topItems,
   topSlots,

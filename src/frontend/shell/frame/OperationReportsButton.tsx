@@ -9,7 +9,7 @@ import { summarizeOperations } from './operationSummary';
 import { TitleBarButton } from './TitleBarButton';
 import { useDelayedVisibility } from './useDelayedVisibility';
 
-/** Shows at a glance what runs, waits or has failed in the background, and opens the reports. */
+/** Shows the state of background operations (running, waiting or failed), and opens the reports. */
 export function OperationReportsButton() {
   const workflows = useMembershipOperationsStore((state) => state.operations);
   const jobs = useBulkMembershipJobsStore((state) => state.jobs);

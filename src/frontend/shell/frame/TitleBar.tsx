@@ -17,7 +17,7 @@ const WorkspaceNotificationsButton = lazyScreen(
 
 const isMac = /mac/i.test(navigator.userAgent || navigator.platform);
 
-/** The strip above every route, with the controls that belong to no screen. */
+/** The bar above all routes, with the controls that do not belong to a screen. */
 export function TitleBar() {
   const telegramReady = useTelegramReadyStore((state) => state.telegramReady);
   return (

@@ -11,7 +11,7 @@ export interface TitleBarButtonProps extends Omit<ComponentPropsWithRef<'button'
   tone: 'primary' | 'warning' | 'error';
 }
 
-/** An icon of the title bar with a count at its corner. */
+/** An icon button of the title bar with a count at its corner. */
 export function TitleBarButton({ tooltip, count, tone, children, ...rest }: TitleBarButtonProps) {
   return (
     <Tooltip content={tooltip} side="bottom">

@@ -4,7 +4,7 @@ import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { useOrganizationActivity, WorkspaceNotificationsDialog } from '../../workspace/activity';
 import { TitleBarButton } from './TitleBarButton';
 
-/** Counts what is unread in the selected workspace. Only its dialog marks anything read. */
+/** Shows the number of unread notifications in the selected workspace. Only its dialog marks them as read. */
 export function WorkspaceNotificationsButton() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const { state } = useOrganizationActivity(workspace?.id ?? '', workspace !== null, 0);

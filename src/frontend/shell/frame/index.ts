@@ -1,3 +1,3 @@
-/** What surrounds every screen: the title bar and the navigation rail. */
+/** The frame around every screen: the title bar and the navigation rail. */
 export { NavigationRail } from './NavigationRail';
 export { TitleBar } from './TitleBar';

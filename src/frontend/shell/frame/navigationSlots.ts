@@ -1,8 +1,8 @@
-/** Where the entries of the navigation rail stand, and which of them is active. */
+/** The positions of the navigation rail's entries, and which of them is active. */
 import type { ReactNode } from 'react';
 import { paths } from '../../foundation/routes';
 
-// The rail's geometry, as its style sheet has it.
+// The rail's dimensions; keep them in line with its style sheet.
 const TOP_SPACE_PX = 4;
 const GAP_PX = 6;
 const slotHeightsPx = { item: 48, separator: 1 };
@@ -11,12 +11,12 @@ export interface NavigationItem {
   key: string;
   /** The tooltip and the accessible name. */
   title: string;
-  /** The route that the entry leads to and is active on. */
+  /** The route that the entry links to; the entry is active on this route. */
   path?: string;
-  /** Drawn in place of the icon. */
+  /** Shown instead of the icon. */
   label?: string;
   icon?: ReactNode;
-  /** Drawn in place of label and icon. */
+  /** Shown instead of the label and the icon. */
   avatarNode?: ReactNode;
   badge?: number;
   warningBadge?: boolean;
@@ -27,7 +27,7 @@ export interface NavigationItem {
 
 export type NavigationSlot = { type: 'item'; itemIndex: number } | { type: 'separator'; key: string };
 
-/** The top entries in order, the first set apart from the rest. */
+/** The top entries in order, with a separator after the first. */
 export function buildTopSlots(itemCount: number): NavigationSlot[] {
   const slots = Array.from(
     { length: itemCount },
@@ -37,14 +37,17 @@ export function buildTopSlots(itemCount: number): NavigationSlot[] {
   return slots;
 }
 
-/** The entry whose path the route begins with, or -1. Every route begins with "/", so that one must match exactly. */
+/**
+ * The index of the entry whose path the route starts with, or -1. Every route starts with "/", so "/" must
+ * match exactly.
+ */
 export function findActiveIndex(items: readonly NavigationItem[], route: string): number {
   return items.findIndex(({ path }) =>
     path === paths.chats ? route === path : path && route.startsWith(path),
   );
 }
 
-/** How far below the rail's top the active entry stands, in pixels; null without one. */
+/** The distance of the active entry from the rail's top, in pixels; null without one. */
 export function indicatorOffsetOf(slots: readonly NavigationSlot[], activeIndex: number): number | null {
   const position = slots.findIndex((slot) => slot.type === 'item' && slot.itemIndex === activeIndex);
   if (position < 0) return null;

@@ -1,6 +1,6 @@
 import { formatCount } from '../../foundation/format';
 
-/** What the title bar says about the user's background work. */
+/** The title bar's summary of the user's background operations. */
 
 const ACTIVE_WORKFLOW_STAGES = new Set(['queued', 'membership', 'repair']);
 const RUNNING_JOB_STATUSES = new Set(['queued', 'running']);
@@ -8,17 +8,17 @@ const WAITING_JOB_STATUSES = new Set(['paused', 'waiting_auth']);
 
 export interface BackgroundWork {
   workflows: ReadonlyArray<{ stage: string }>;
-  /** Bulk operations that the server has in progress. */
+  /** Bulk operations in progress on the server. */
   progress: ReadonlyArray<{ label: string }>;
   jobs: ReadonlyArray<{ status: string; action: string; failedAssignments: number }>;
   repairReports: ReadonlyArray<{ status: string }>;
 }
 
 export interface OperationSummary {
-  /** What is running; null when nothing is. */
+  /** The running operation; null if there is none. */
   label: string | null;
   tooltip: string;
-  /** How many things the reports have for the user to look at. */
+  /** The number of reports that need the user's attention. */
   badge: number;
   hasFailures: boolean;
   isWaiting: boolean;

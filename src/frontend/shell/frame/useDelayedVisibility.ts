@@ -3,7 +3,10 @@ import { useEffect, useRef, useState } from 'react';
 const SHOW_AFTER_MS = 250;
 const SHOW_AT_LEAST_MS = 750;
 
-/** Follows a flag without flickering: a short moment is never shown, and what is shown stays for a while. */
+/**
+ * Follows a flag without flickering: short activity is not shown, and once visible it stays for a minimum
+ * time.
+ */
 export function useDelayedVisibility(isWanted: boolean): boolean {
   const [isShown, setIsShown] = useState(false);
   const shownAt = useRef(0);

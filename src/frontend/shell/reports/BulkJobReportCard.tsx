@@ -35,7 +35,7 @@ const jobActions = [
   },
 ];
 
-/** Why nothing seems to happen; null for a job that goes on or has ended. */
+/** Why the job is waiting; null if it is running or has ended. */
 function waitingText(job: Job): string | null {
   if (hasEnded(job)) return null;
   if (job.holdReason === 'account_restricted') {

@@ -14,7 +14,7 @@ interface DecisionLineProps {
   subgroupName: string | null;
 }
 
-/** Whom a membership decision concerns, and where. */
+/** The people and the subgroup that a membership decision is about. */
 export function DecisionLine({ people, subgroupName }: DecisionLineProps) {
   return <p>{[describePeople(people), subgroupName].filter(Boolean).join(' · ')}</p>;
 }

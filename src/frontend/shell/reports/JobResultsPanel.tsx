@@ -5,7 +5,7 @@ import styles from './reports.module.css';
 import { humanizeCode, isSettled, needsManualRerun } from './reportTexts';
 import { useJobResults } from './useJobResults';
 
-/** Whose results are open, and which of them. */
+/** The job whose results are open, and the chosen filter. */
 export interface ResultsView {
   jobId: string;
   mode: 'failures' | 'all';

@@ -16,7 +16,7 @@ import { WorkflowCard } from './WorkflowCard';
 
 const close = () => useOperationProgressStore.getState().setDrawerOpen(false);
 
-/** Which results are open outlives closing. While closed, it follows no progress. */
+/** The open results are remembered while the drawer is closed, but their progress is not followed. */
 export function OperationReportsDrawer() {
   const isOpen = useOperationProgressStore((state) => state.drawerOpen);
   const [view, setView] = useState<ResultsView | null>(null);
@@ -46,7 +46,7 @@ function Reports({
   const progressById = useOperationProgressStore((state) => state.progressById);
   const repairReports = useOperationProgressStore((state) => state.repairReports);
   const jobs = useBulkMembershipJobsStore((state) => state.jobs);
-  // A workflow that has handed over to a job is shown by that job's card.
+  // Once a workflow has been handed over to a job, only the job's card is shown.
   const workflows = useMembershipOperationsStore((state) => state.operations).filter(
     ({ stage }) => stage !== 'job_queued',
   );

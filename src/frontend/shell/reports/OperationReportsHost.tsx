@@ -10,12 +10,12 @@ function followRepairReports(): () => void {
   const unsubscribe = workspaceClient.onLegacyChatRepairReport(applyRepairReport);
   workspaceClient.listLegacyChatRepairReports({}).then(
     (reports) => inSession() && reports.forEach(applyRepairReport),
-    () => {}, // earlier reports are listed again at the next start; new ones are pushed
+    () => {}, // earlier reports are listed again at the next start; new ones arrive as events
   );
   return unsubscribe;
 }
 
-/** Feeds the stores of background work while the account is active, and draws the drawer. */
+/** Updates the stores of background operations while the account is active, and renders the drawer. */
 export function OperationReportsHost() {
   useEffect(syncMembershipOperations, []);
   useEffect(() => workspaceClient.onBulkProgress(useOperationProgressStore.getState().applyProgress), []);

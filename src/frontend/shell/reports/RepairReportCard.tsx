@@ -7,7 +7,7 @@ import styles from './reports.module.css';
 import { humanizeCode } from './reportTexts';
 
 function dismiss(operationId: string): void {
-  // At worst the report is back after the next start.
+  // If this fails, the report reappears after the next start.
   workspaceClient.dismissLegacyChatRepairReport({ operationId }).catch(() => {});
   useOperationProgressStore.getState().dismissRepairReport(operationId);
 }

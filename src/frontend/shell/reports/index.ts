@@ -1,2 +1,5 @@
-/** The drawer in which the user follows and steers background work, and what keeps it current. */
+/**
+ * The drawer in which the user monitors and controls background operations, and the code that keeps it
+ * current.
+ */
 export { OperationReportsHost } from './OperationReportsHost';

@@ -25,20 +25,20 @@ function dedupeFailedUsers(task: Task): Task {
   return failedUsers.length === task.failedUsers.length ? task : { ...task, failedUsers };
 }
 
-/** Known tasks keep their place and take the new content; the others follow. */
+/** Known tasks are updated in place; new ones are appended. */
 function mergeTaskReports(shown: readonly Task[], read: readonly Task[]): Task[] {
   return [...new Map([...shown, ...read.map(dedupeFailedUsers)].map((task) => [task.taskId, task])).values()];
 }
 
 export interface JobResults {
-  /** The job has changed: reads the first page again, after the read that is under way. */
+  /** Call this when the job has changed: reads the first page again, after any read in flight. */
   refresh(): void;
   loadMore(): void;
-  /** Nothing is delivered afterwards. */
+  /** Stops all further updates. */
   dispose(): void;
 }
 
-/** Pages through one view (job, mode and search) of a job's results. */
+/** Loads one view (job, mode and search) of a job's results page by page. */
 export function openJobResults(
   read: (page: Pick<BulkMembershipReportRequest, 'offset' | 'limit'>) => Promise<BulkMembershipJobReport>,
   onPage: (page: ReportPage) => void,
@@ -57,13 +57,14 @@ export function openJobResults(
   async function readFirstPage(): Promise<void> {
     try {
       const answer = await read({ limit: PAGE_SIZE });
-      // A failure that was retried must go: the rows start over when the answer holds everything or some are gone.
+      // Retried failures must disappear: the rows are replaced if the response contains all results or some
+      // are gone.
       const shown = answer.nextOffset === null || answer.total < page.total ? [] : page.items;
       const afterShown = shown.length < answer.total ? shown.length : null;
       const nextOffset = shown.length === 0 ? answer.nextOffset : (page.nextOffset ?? afterShown);
       show({ items: mergeTaskReports(shown, answer.items), total: answer.total, nextOffset });
     } catch (error) {
-      // A failed refresh leaves the rows as they are; the job's next change tries again.
+      // After a failed refresh the rows stay as they are; the job's next change tries again.
       if (page.loading) show({ error: errorMessage(error) });
     }
   }
@@ -85,7 +86,7 @@ export function openJobResults(
     isLoadingMore = true;
     try {
       const answer = await read({ offset, limit: PAGE_SIZE });
-      // Rows that have started over meanwhile would get a gap.
+      // If the rows were replaced meanwhile, appending this page would leave a gap.
       if (page.nextOffset === offset) show({ ...answer, items: mergeTaskReports(page.items, answer.items) });
     } catch (error) {
       show({ error: errorMessage(error) });

@@ -1,4 +1,4 @@
-/** Failures that a retry of the job cannot mend. */
+/** Failures that retrying the job can't fix. */
 const MANUAL_RERUN_CODES = new Set([
   'supergroup_upgrade_failed',
   'managed_chat_not_supergroup',
@@ -9,7 +9,7 @@ const MANUAL_RERUN_CODES = new Set([
   'subgroup_restore_failed',
 ]);
 
-/** Nothing is to be done about somebody of whom the workspace has thought better. */
+/** The membership has changed since, so nothing needs to be done. */
 export const isSettled = (errorCode: string) => errorCode === 'membership_changed';
 
 export const needsManualRerun = (errorCode: string) => MANUAL_RERUN_CODES.has(errorCode);

@@ -36,7 +36,7 @@ function openResults() {
       page = next;
     },
   );
-  /** Answers the latest read, and returns the rows shown after it. */
+  /** Resolves the latest read, and returns the rows shown afterwards. */
   async function answer(ids: string, nextOffset: number | null, total = 9) {
     await act(async () => reads.at(-1)?.resolve({ items: [...ids].map(task), total, nextOffset }));
     return page.items.map(({ taskId }) => taskId).join('');

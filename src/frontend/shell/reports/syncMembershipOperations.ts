@@ -3,7 +3,7 @@ import { ScopeGuard } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { useMembershipOperationsStore, useUserStore } from '../../foundation/stores';
 
-/** Keeps the viewer's membership workflows current until the returned function is called. */
+/** Keeps the viewer's membership workflows current. Returns a function to stop. */
 export function syncMembershipOperations(): () => void {
   const { membershipWorkflows, account } = window.zulvo;
   let active = true;

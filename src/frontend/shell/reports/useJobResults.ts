@@ -3,7 +3,7 @@ import type { BulkMembershipJobRecord } from '../../../shared/membership-jobs';
 import { chatProjectionClient } from '../../foundation/clients';
 import { emptyReportPage, type JobResults, openJobResults } from './jobResults';
 
-/** The loaded results of a job, kept current while the job goes on. */
+/** The loaded results of a job, kept current while the job is running. */
 export function useJobResults(
   { jobId, updatedAtMs }: BulkMembershipJobRecord,
   failuresOnly: boolean,

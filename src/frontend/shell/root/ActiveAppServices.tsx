@@ -12,7 +12,7 @@ import { watchWorkspacePresentation } from './workspacePresentation';
 
 const OperationReportsHost = lazyScreen(async () => (await import('../reports')).OperationReportsHost, null);
 
-/** What runs behind the screens while the account is active, and ends when it is not. */
+/** Background services that run only while the account is active. */
 export function ActiveAppServices() {
   useRestoreSelectedWorkspace();
   return (
@@ -26,7 +26,7 @@ export function ActiveAppServices() {
   );
 }
 
-/** Looks up again who is a member when memberships change. */
+/** Repeats membership lookups when memberships change. */
 function GridDbChangeBinding() {
   useLayoutEffect(
     () =>

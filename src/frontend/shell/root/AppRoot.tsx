@@ -15,12 +15,15 @@ import {
   useWindowVisibilityReporter,
 } from './startupHooks';
 
-// Its room brings every dialog about chats with it, which the first screen should not wait for.
+// Loaded lazily: its module includes every dialog about chats, which the first screen should not wait for.
 const PremiumFeatureDialog = lazy(async () => ({
   default: (await import('../../telegram/dialogs')).PremiumFeatureDialog,
 }));
 
-/** The providers that every screen reads. The lifecycle's provider reads the sign-in state, hence their order. */
+/**
+ * The providers for all screens. The lifecycle provider reads the sign-in state, so it must be inside the
+ * auth provider.
+ */
 export function AppRoot() {
   return (
     <AuthProvider>

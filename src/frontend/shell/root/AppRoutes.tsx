@@ -13,10 +13,10 @@ import { AppsScreen, MainChatView, MarketplaceScreen, SettingsScreen } from './s
 const toSignIn = <Navigate to={paths.telegramSignIn} replace />;
 const toChats = <Navigate to={paths.chats} replace />;
 
-/** The whole window: the title bar, and the route table behind its gates. */
+/** The whole window: the title bar and the routes with their guards. */
 export function AppRoutes() {
   const { isStarting, isAuthenticated } = useAuth();
-  // The chats' code arrives while the session is being confirmed.
+  // Loads the chats' code while the session is being confirmed.
   useEffect(() => {
     if (isAuthenticated) MainChatView.preload();
   }, [isAuthenticated]);

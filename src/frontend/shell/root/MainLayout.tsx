@@ -6,7 +6,7 @@ import { NavigationRail } from '../frame';
 import styles from './MainLayout.module.css';
 import { MainChatView, OrganizationDashboard } from './screens';
 
-/** The rail and the page beside it. The chats and the workspace stay mounted while another route shows. */
+/** The navigation rail and the page beside it. The chats and the workspace stay mounted on other routes. */
 export function MainLayout() {
   const { pathname } = useLocation();
   const telegramReady = useTelegramReadyStore((state) => state.telegramReady);

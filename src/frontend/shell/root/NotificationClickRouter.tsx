@@ -6,9 +6,9 @@ import { playNotificationTone } from '../../settings/tones';
 
 type Click = AnswerOf<'notifications:consumePendingOpenChat'>;
 
-/** Opens the chat of a clicked notification, also of one that was clicked before the page was ready. */
+/** Opens the chat of a clicked notification, even if it was clicked before the page was ready. */
 export function NotificationClickRouter() {
-  // Reading the pending click takes it away, so a read outlives the run of the effect that began it.
+  // Reading the pending click also removes it, so the read must survive a restart of the effect.
   const pendingClick = useRef<Promise<Click>>(null);
 
   useEffect(() => {

@@ -6,7 +6,7 @@ import { CrashScreen, rendererLog } from '../../foundation/observability';
 import { Text } from '../../foundation/ui';
 import styles from './RootErrorBoundary.module.css';
 
-/** Logs and reports what breaks the page, and stands in for it. */
+/** Logs and reports errors that break the page, and shows the crash screen instead. */
 export function RootErrorBoundary({ children }: { children: ReactNode }) {
   return (
     <ErrorBoundary

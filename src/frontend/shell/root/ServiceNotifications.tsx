@@ -7,10 +7,10 @@ import { Dialog } from '../../foundation/ui';
 import { FormattedText, formattedTextOrCaption, formattedTextStyles } from '../../telegram/content';
 import { onTelegramUpdate } from '../../telegram/data';
 
-/** Telegram has a reason to distrust this device's key and offers to sign out. */
+/** Telegram suspects that this device's key is compromised, and offers to sign out. */
 const OFFERS_SIGN_OUT = 'AUTH_KEY_DROP_';
 
-/** Shows what Telegram itself has to say to the user, one notice after the other. */
+/** Shows Telegram's service notifications, one after the other. */
 export function ServiceNotifications() {
   const [waiting, setWaiting] = useState<readonly Td.updateServiceNotification[]>([]);
   useEffect(

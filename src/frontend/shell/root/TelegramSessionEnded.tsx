@@ -4,7 +4,7 @@ import { runDeviceCleanup } from '../../foundation/session';
 import { Alert, Button, Text } from '../../foundation/ui';
 import { WindowNotice } from './WindowNotice';
 
-/** Stands in for the screens, on which every request would fail, after the session was ended from another device. */
+/** Replaces the screens after the session was ended from another device, since every request would fail. */
 export function TelegramSessionEnded() {
   const reset = useAsyncAction(() => runDeviceCleanup('confirmed-telegram-reset'), {
     describeError: (error) => `Telegram reset could not finish safely: ${errorMessage(error)}`,

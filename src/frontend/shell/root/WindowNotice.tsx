@@ -5,12 +5,12 @@ import styles from './WindowNotice.module.css';
 
 export interface WindowNoticeProps {
   title: string;
-  /** Something is under way; otherwise something is wrong. */
+  /** True while something is in progress, false for an error. */
   busy?: boolean;
   children?: ReactNode;
 }
 
-/** A message in place of the window's content. */
+/** A message that replaces the window's content. */
 export function WindowNotice({ title, busy = false, children }: WindowNoticeProps) {
   return (
     <main className={styles.notice}>

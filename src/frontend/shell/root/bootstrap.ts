@@ -1,10 +1,10 @@
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 
-/** The window counts as being resized until no event has come for this long. */
+/** A resize counts as finished after this long without a further event. */
 const RESIZE_SETTLE_MS = 200;
 const RESIZING_ATTRIBUTE = 'data-window-resizing';
 
-/** Removes what older builds kept about contacts in web storage. */
+/** Removes contact data that older versions kept in web storage. */
 export function removeLegacyContactsEvents(): void {
   try {
     localStorage.removeItem('zulvo.contacts.localEvents');
@@ -13,7 +13,10 @@ export function removeLegacyContactsEvents(): void {
   }
 }
 
-/** Marks the document while the window is resized, so that style sheets can hold their transitions. Returns its undo. */
+/**
+ * Marks the document while the window is being resized, so that style sheets can disable transitions. Returns
+ * a function to stop.
+ */
 export function trackWindowResizing(): () => void {
   const { documentElement } = document;
   const settle = () => documentElement.removeAttribute(RESIZING_ATTRIBUTE);
@@ -31,13 +34,14 @@ export function trackWindowResizing(): () => void {
 }
 
 /**
- * Loads every script of the upright typeface once the page is idle. Left to itself, the browser loads one when its first
- * letter shows and then lays out all text anew, which costs a frame in the middle of scrolling through names.
+ * Loads all subsets of the upright typeface once the page is idle. Otherwise the browser loads a subset when
+ * its first letter is shown and then lays out all text again, which drops a frame while scrolling through
+ * names.
  */
 export function loadTypefacesWhenIdle(): void {
   requestIdleCallback(() => {
     for (const face of document.fonts) {
-      if (face.style === 'normal') face.load().catch(() => {}); // the system's typeface stands in
+      if (face.style === 'normal') face.load().catch(() => {}); // falls back to the system's typeface
     }
   });
 }

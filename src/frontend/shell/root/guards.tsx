@@ -1,4 +1,4 @@
-/** What stands between the user and the routes. */
+/** Guards that decide whether the routes are shown. */
 import { type ReactNode, useState } from 'react';
 import { Navigate, Outlet } from 'react-router';
 import type * as Td from 'tdlib-types';
@@ -10,7 +10,7 @@ import { SignInFlow } from '../sign-in';
 import { TelegramSessionEnded } from './TelegramSessionEnded';
 import { WindowNotice } from './WindowNotice';
 
-/** Replaces every route while the device is being cleaned up or holds another account. */
+/** Replaces all routes while the device is being cleaned up or contains another account's data. */
 export function CleanupGate({ children }: { children: ReactNode }) {
   const { accountCleanup, accountSwitchBlockedMessage, retryAccountCleanup } = useAuth();
   if (accountCleanup) return <CleanupStatus cleanup={accountCleanup} onRetry={retryAccountCleanup} />;
@@ -19,7 +19,7 @@ export function CleanupGate({ children }: { children: ReactNode }) {
 
 function CleanupStatus({ cleanup, onRetry }: { cleanup: AccountCleanup; onRetry(): Promise<void> }) {
   if (cleanup.busy) return <WindowNotice busy title="Finishing device cleanup…" />;
-  const retry = () => void onRetry().catch(() => {}); // a failure comes back as the clean-up's state
+  const retry = () => void onRetry().catch(() => {}); // a failure is reported in the clean-up's state
   return (
     <WindowNotice title={cleanup.error}>
       <Button onClick={retry}>Retry cleanup</Button>
@@ -31,7 +31,7 @@ export function GuestRoute() {
   return useAuth().isAuthenticated ? <Navigate to={paths.chats} replace /> : <Outlet />;
 }
 
-/** Lets through who is fully signed in, once the account is active. */
+/** Renders its routes only for a fully signed-in user with an active account. */
 export function ProtectedRoute() {
   const { isAuthenticated, isVerified, isTelegramAuthenticated, verificationPath } = useAuth();
   const { lifecycle, active } = useAccountLifecycle();
@@ -50,7 +50,7 @@ const signedOutStates: ReadonlyArray<Td.AuthorizationState['_']> = [
   'authorizationStateWaitPhoneNumber',
 ];
 
-/** Whether Telegram has ended the session while it was expected to last, as it is not during a reset or a quit. */
+/** Whether Telegram ended the session unexpectedly, and not because of a reset or a quit. */
 function useHasTelegramLeft(isExpectedToLast: boolean): boolean {
   const [hasLeft, setHasLeft] = useState(false);
   useTelegramUpdate(

@@ -1,4 +1,4 @@
-/** The areas behind the routes. Each is loaded when it is first shown. */
+/** The lazily loaded screens behind the routes. */
 import { lazyScreen } from '../../foundation/ui';
 
 export const MainChatView = lazyScreen(async () => (await import('../../chats/screen')).MainChatView);

@@ -1,4 +1,4 @@
-/** Remembers the selected workspace from one start to the next. */
+/** Restores the selected workspace at the next start. */
 import { useEffect, useLayoutEffect } from 'react';
 import type { Organization } from '../../../shared/workspace-records';
 import { SELECTED_WORKSPACE_KEY } from '../../foundation/session';
@@ -9,7 +9,7 @@ function readStoredWorkspace(): Organization | null {
     const stored = JSON.parse(localStorage.getItem(SELECTED_WORKSPACE_KEY) ?? 'null');
     return stored?.id ? stored : null;
   } catch {
-    return null; // unreadable: the presentation's watch selects the first workspace
+    return null; // unreadable: the first workspace is selected later
   }
 }
 
@@ -19,11 +19,11 @@ export function storeSelectedWorkspace(): void {
   else localStorage.removeItem(SELECTED_WORKSPACE_KEY);
 }
 
-/** Selects the workspace of the last run at once, and its fresh record when the list has come. */
+/** Selects the workspace of the last run at once, and updates its record once the list has loaded. */
 export function useRestoreSelectedWorkspace(): void {
   const organizations = useOrganizationsStore((state) => state.organizations);
 
-  // Before the watch begins, so that it asks for this workspace from the start.
+  // Runs before the watch begins, so that it requests this workspace from the start.
   useLayoutEffect(() => {
     const { organization, setOrganization } = useSelectedWorkspaceStore.getState();
     const stored = readStoredWorkspace();
@@ -34,7 +34,7 @@ export function useRestoreSelectedWorkspace(): void {
     const storedId = readStoredWorkspace()?.id;
     const fresh = organizations.find(({ id }) => id === storedId);
     const { organization, setOrganization } = useSelectedWorkspaceStore.getState();
-    // A workspace that was selected a moment ago is not stored yet, and must not be taken back.
+    // A workspace selected a moment ago is not stored yet, and must not be replaced by the stored one.
     if (!fresh || (organization && organization.id !== storedId)) return;
     setOrganization(fresh);
     storeSelectedWorkspace();

@@ -23,7 +23,7 @@ const north = { id: 'north', name: 'North' };
 
 const selected = () => useSelectedWorkspaceStore.getState().organization?.id;
 
-/** Starts as a page does whose user had selected the workspace in the last run. */
+/** Starts the page as if the workspace had been selected in the last run. */
 function restore(workspace: object): void {
   localStorage.setItem('selectedOrganization', JSON.stringify(workspace));
   renderHook(useRestoreSelectedWorkspace);

@@ -1,4 +1,4 @@
-/** What keeps the page and the main process in step for as long as the page lives. */
+/** Hooks that synchronise the page and the main process for the lifetime of the page. */
 import { useEffect } from 'react';
 import type * as Td from 'tdlib-types';
 import type { AccountStartupState } from '../../../shared/account-records';
@@ -10,16 +10,22 @@ import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '.
 import { invokeGetMe, onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
 import { useAppEntryState } from './useAppEntryState';
 
-/** Gives the main process what only the page knows: identity tokens, and whether there is a network. */
+/**
+ * Provides the main process with what only the page knows: identity tokens, and whether the network is
+ * available.
+ */
 export function useConnectivityReporter(): void {
   const online = usePageOnline() !== false;
   useEffect(installTokenProvider, []);
   useEffect(() => {
-    window.zulvo.sync.setConnectivity({ online }).catch(() => {}); // a hint only: requests find out by themselves
+    window.zulvo.sync.setConnectivity({ online }).catch(() => {}); // only a hint: requests detect a missing network themselves
   }, [online]);
 }
 
-/** Follows whether Telegram is ready, and who its user is. The answer and the events race; the highest revision wins. */
+/**
+ * Follows whether Telegram is ready, and who its user is. The initial read and the events race; the highest
+ * revision wins.
+ */
 export function useStartupState(): void {
   useEffect(() => {
     const { account } = window.zulvo;
@@ -31,7 +37,7 @@ export function useStartupState(): void {
       useTelegramReadyStore.setState({ telegramReady: ready });
       if (!ready || !profile) return;
       const { user, setUser, setUserId } = useUserStore.getState();
-      if (user?.id !== profile.id) setUser(profile as Td.user); // else `useOwnUser` knows better
+      if (user?.id !== profile.id) setUser(profile as Td.user); // otherwise `useOwnUser` has newer data
       setUserId(String(profile.id));
     };
     const unsubscribe = account.onStartupChanged(apply);
@@ -43,7 +49,7 @@ export function useStartupState(): void {
   }, []);
 }
 
-/** Keeps the signed-in user as Telegram describes them, whichever device they change their profile on. */
+/** Keeps the signed-in user's profile current, including changes made on other devices. */
 export function useOwnUser(): void {
   const userId = useUserStore((state) => state.user_id);
   const isReady = useTelegramReadyStore((state) => state.telegramReady);
@@ -58,7 +64,7 @@ export function useOwnUser(): void {
   }, [userId, isReady]);
 }
 
-/** Has the main process keep the selected workspace in sync. */
+/** Tells the main process to sync the selected workspace. */
 export function useActiveWorkspaceSync(): void {
   const { canEnterApp } = useAppEntryState();
   const workspaceId = useSelectedWorkspaceStore((state) => state.organization?.id);
@@ -74,7 +80,7 @@ export function useActiveWorkspaceSync(): void {
   }, [canEnterApp, workspaceId]);
 }
 
-/** Tells whether the window can be seen, from when the account is active: the main process refuses it before. */
+/** Reports whether the window is visible, once the account is active: the main process refuses it before. */
 export function useWindowVisibilityReporter(): void {
   const { active } = useAccountLifecycle();
   useEffect(() => {
@@ -87,12 +93,12 @@ export function useWindowVisibilityReporter(): void {
 }
 
 function reportWindowVisibility(isVisible: boolean): void {
-  window.zulvo.window.reportVisibility(isVisible).catch(() => {}); // refused when the account has just left
+  window.zulvo.window.reportVisibility(isVisible).catch(() => {}); // refused if the account has just been signed out
 }
 
 type AccentColorsUpdate = Td.updateAccentColors | Td.updateProfileAccentColors;
 
-/** Keeps the colours in which Telegram draws names and profiles. */
+/** Loads Telegram's colours for names and profiles, and keeps them current. */
 export function useAccentColors(): void {
   useEffect(() => {
     const apply = (update: AccentColorsUpdate | null | undefined) => {
@@ -101,7 +107,7 @@ export function useAccentColors(): void {
       if (update._ === 'updateAccentColors') setNameColors(update.colors, update.available_accent_color_ids);
       else setProfileColors(update.colors, update.available_accent_color_ids);
     };
-    // Telegram announces them once, at its start; the main process keeps them for pages that come later.
+    // Telegram sends them only once, when it starts; the main process stores them for pages loaded later.
     window.api.invoke('getAccentColors', {}).then(
       (answer) => {
         const kept = answer as Record<string, AccentColorsUpdate | null | undefined>;

@@ -6,7 +6,7 @@ export interface AppEntryState {
   isAuthenticated: boolean;
   isVerified: boolean;
   isTelegramAuthenticated: boolean;
-  /** The one rule by which the user may work in the app: fully signed in, with the account active. */
+  /** Whether the user may use the app: fully signed in, with the account active. */
   canEnterApp: boolean;
   accountLifecycle: AccountLifecycleState;
 }

@@ -13,18 +13,21 @@ import { storeSelectedWorkspace } from './selectedWorkspace';
 interface Subscription {
   subscriptionId: string;
   organizationId: string | null;
-  /** That of the last snapshot accepted. */
+  /** The revision of the last accepted snapshot. */
   revision: number;
 }
 
-/** Keeps the workspace stores filled with the main process's view of the selected workspace. Returns its undo. */
+/**
+ * Updates the workspace stores from the main process's snapshots of the selected workspace. Returns a
+ * function to stop.
+ */
 export function watchWorkspacePresentation(): () => void {
   const { account, workspace } = window.zulvo;
   let current: Subscription | null = null;
   let accountGeneration = -1;
 
   function unwatch(): void {
-    // Refused when the account has left, which has ended the subscription already.
+    // Refused after a sign-out, which has already ended the subscription.
     if (current) workspace.unwatch(current.subscriptionId).catch(() => {});
     current = null;
   }
@@ -99,7 +102,7 @@ function publish(received: Snapshot): void {
   storeSelectedWorkspace();
 }
 
-/** Lets a value that has not changed keep its identity, so that its readers are not drawn again. */
+/** Keeps the identity of unchanged values, so that their readers do not re-render. */
 function keepIfJsonEqual<Value>(old: unknown, fresh: Value): Value {
   return sameJson(old, fresh) ? (old as Value) : fresh;
 }

@@ -12,7 +12,7 @@ const SignInPage = lazyScreen(async () => (await import('./screens/SignInPage'))
 
 const hasNothingToShow = ({ stage, flowError }: SignInState) => stage.step === 'telegram_auth' && !flowError;
 
-/** Runs the sign-in flow, and leaves for the chats when it has succeeded. */
+/** Runs the sign-in flow, and navigates to the chats once it has succeeded. */
 export function SignInFlow() {
   const auth = useAuth();
   const authController = useAuthController();
@@ -22,7 +22,7 @@ export function SignInFlow() {
 
   const { accountSwitchBlockedMessage } = auth;
   if (!accountSwitchBlockedMessage && isFullySignedIn(auth)) return <Navigate to={paths.chats} replace />;
-  // A stored session is confirmed without a form, so its owner never loads the screens.
+  // A stored session is confirmed without a form, so the sign-in screens need not be loaded.
   if (auth.isAuthenticated && isQuiet) return <FullPageLoader />;
   return <SignInPage controller={controller} blockedMessage={accountSwitchBlockedMessage} />;
 }

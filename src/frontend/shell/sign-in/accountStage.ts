@@ -9,7 +9,9 @@ import type { SignInStage } from './flowState';
 import { beginLinkAttempt, confirmLegalAcceptance } from './linking';
 import { newPasswordProblem } from './passwordRules';
 
-/** After these the account may exist all the same; signing in with the chosen password finds out. */
+/**
+ * After these errors the account may exist anyway; signing in with the chosen password shows whether it does.
+ */
 const inconclusiveSignupCodes = [
   'phone_account_exists',
   'signup_result_uncertain',
@@ -22,9 +24,11 @@ const isSignupInconclusive = (error: unknown) =>
   error instanceof NoAnswerError ||
   inconclusiveSignupCodes.includes(error.message);
 
-/** The second stage of signing in: finds, opens or creates the Zulvo account of the authorised Telegram user. */
+/**
+ * The second stage of signing in: finds, opens or creates the Zulvo account of the authorised Telegram user.
+ */
 export class AccountStage {
-  /** Telegram may say several times that it is ready; the latest check counts. */
+  /** Telegram may report several times that it is ready; only the latest check counts. */
   private readonly checks = new Epoch();
   private legalLoadInFlight = false;
 
@@ -38,7 +42,7 @@ export class AccountStage {
   editPasswordConfirm = (zulvoPasswordConfirm: string): void =>
     this.flow.edit('signup_password', { zulvoPasswordConfirm });
 
-  /** Decides how to go on once Telegram is ready, unless that has been decided already. */
+  /** Decides on the next step once Telegram is ready, unless that has been decided already. */
   checkAccountReadiness = async (): Promise<void> => {
     const { auth, get, set, telegram } = this.flow;
     const isUndecided = () => ['telegram_auth', 'detecting_account'].includes(get().stage.step);
@@ -49,7 +53,8 @@ export class AccountStage {
     try {
       const me = await askTelegram(telegram, 'getMe');
       if (!isCurrent()) return;
-      // The typed digits are no substitute: without their calling code they name somebody else's account.
+      // The entered digits are no substitute: without the calling code they may match another person's
+      // account.
       if (!me.phone_number) throw new Error('Telegram did not tell the phone number');
       set({ resolvedPhoneNumber: withPlus(me.phone_number) });
       auth.setTelegramAuthenticated(true);
@@ -74,7 +79,7 @@ export class AccountStage {
     }
   };
 
-  /** Makes what is being found out about the account come too late. */
+  /** Discards the results of checks in flight. */
   dropChecks(): void {
     this.checks.raise();
   }
@@ -85,7 +90,7 @@ export class AccountStage {
     await this.checkAccountReadiness();
   };
 
-  /** Accepts the terms that are shown, and goes on from where they stopped the sign-in. */
+  /** Accepts the displayed terms, and continues where they interrupted the sign-in. */
   acceptTerms = async (): Promise<void> => {
     const hasAccepted = await this.work(
       () => confirmLegalAcceptance(this.flow),
@@ -120,7 +125,7 @@ export class AccountStage {
     if (stage.step !== 'signin_password' || !stage.zulvoPassword) return;
     await this.work(async () => {
       await auth.signIn(resolvedPhoneNumber, stage.zulvoPassword);
-      // From here on the password is settled: a failure is no reason to ask for it again.
+      // From here on the password is accepted: a failure is no reason to ask for it again.
       this.flow.show({ step: 'detecting_account' });
       await this.enterOrLink();
     }, 'Could not verify this device.');
@@ -141,7 +146,7 @@ export class AccountStage {
     }
   };
 
-  /** Shows a failure on the screen from which the user can get past it. */
+  /** Shows an error on the screen where the user can resolve it. */
   stopAt(error: unknown, fallback: string): void {
     this.flow.set({ stage: this.wayPast(error), flowError: authErrorMessage(error, fallback) });
   }
@@ -172,11 +177,11 @@ export class AccountStage {
       : { step: 'signin_password', zulvoPassword: '' };
   }
 
-  /** Goes on with the session that is held: into the app, or to the link that it still lacks. */
+  /** Continues with the existing session: into the app, or to the link that is still missing. */
   private async enterOrLink(): Promise<void> {
     const { functions } = this.flow;
     if (await this.enterIfLinked()) return;
-    // Signing up may have been cut short before the terms were accepted.
+    // Signing up may have been interrupted before the terms were accepted.
     if (isLegalAcceptanceRequired(await functions.fetchAccountWithLegalShared()))
       throw new Error('legal_acceptance_required');
     await beginLinkAttempt(this.flow, 'login_reverify');
@@ -200,7 +205,7 @@ export class AccountStage {
     return true;
   }
 
-  /** The token's claim may be stale; the backend has the last word. */
+  /** The token's claim may be stale; only the backend's answer counts. */
   private async confirmLink(telegramUserId: string): Promise<void> {
     const account = await this.flow.functions.fetchAccountStatus();
     if (account.telegramUserId !== telegramUserId) throw new Error('telegram_mismatch');

@@ -1,9 +1,9 @@
-/** Turns the failures of Telegram, the user pool and the sign-in functions into sentences for the user. */
+/** Converts errors of Telegram, the user pool and the sign-in functions to messages for the user. */
 import { passwordAttemptsMessage } from '../../foundation/session';
 
 const SESSION_EXPIRED_MESSAGE = 'Your session has expired. Please sign in again.';
 
-/** Searched in this order, so a code that is part of another stands after it. */
+/** Searched in this order, so a code that is part of another must come after it. */
 export const AUTH_ERROR_MESSAGES = {
   sign_in_required: SESSION_EXPIRED_MESSAGE,
   UserUnAuthenticatedException: SESSION_EXPIRED_MESSAGE,
@@ -74,7 +74,7 @@ const signInRequiredCodes: ReadonlyArray<AuthErrorCode | ''> = [
 ];
 const FLOOD_TEXT = /\bToo Many Requests: retry after \d+\b/i;
 
-/** Failures without a code are known by their wording; the first row that fits holds. */
+/** Errors without a code are recognised by their wording; the first match wins. */
 const messagesByWording: ReadonlyArray<[wording: RegExp, message: string]> = [
   [
     /verified email|registered email|email address is not verified|cannot reset password/i,
@@ -89,7 +89,7 @@ const messagesByWording: ReadonlyArray<[wording: RegExp, message: string]> = [
 
 const codeWithin = (text: string) => codes.find((code) => text.includes(code));
 
-/** The text of a failure of any shape in which codes are searched. */
+/** The text of an error of any type, to search for codes. */
 export function authErrorText(error: unknown): string {
   if (typeof error === 'string') return error;
   if (error instanceof Error) return error.message;
@@ -101,7 +101,7 @@ export function authErrorText(error: unknown): string {
   return texts.find(codeWithin) ?? texts[0] ?? '';
 }
 
-/** The known code of a failure, or the empty text. */
+/** The known code of an error, or an empty string. */
 export function toAuthErrorCode(error: unknown): AuthErrorCode | '' {
   const text = authErrorText(error);
   if (FLOOD_TEXT.test(text)) return 'FLOOD_WAIT';
@@ -118,12 +118,12 @@ export function authErrorMessage(
   return messagesByWording.find(([wording]) => wording.test(text))?.[1] ?? fallback;
 }
 
-/** Whether only the Zulvo password leads on from this failure. */
+/** Whether the user must enter the Zulvo password to resolve this error. */
 export function isSignInRequiredError(error: unknown): boolean {
   return signInRequiredCodes.includes(toAuthErrorCode(error));
 }
 
-/** Tells Telegram's refusals, which arrive as answers, from its results. */
+/** Distinguishes Telegram's errors, which are returned as values, from its results. */
 export function isTdlibErrorLike(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   const { _, error, message } = value as Record<string, unknown>;

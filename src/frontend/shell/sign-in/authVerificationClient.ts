@@ -3,26 +3,26 @@ import { SingleFlight } from '../../../shared/concurrency';
 const PROTOCOL_VERSION = 2;
 const ACCOUNT_STATUSES = ['verified', 'unlinked', 'legal_required'];
 
-/** The consent that creating an account gives. */
+/** The consent given by creating an account. */
 export const SIGNUP_CONSENT_METHOD = 'signup_checkbox';
 
 export type LegalDocumentKey = 'terms' | 'eula' | 'privacy';
 
 export interface LegalConsent {
   version: string;
-  /** The server's digest of the sentence, echoed unchanged. */
+  /** The server's hash of the sentence, sent back unchanged. */
   sha256: string;
-  /** The sentence: plain texts and links to documents. */
+  /** The sentence: plain text and links to documents. */
   segments: Array<{ text: string } | { document: LegalDocumentKey }>;
 }
 
-/** One release of the terms, with the sentences by which it is accepted. */
+/** A version of the terms, with the sentences by which the user accepts it. */
 export interface LegalDocuments {
   releaseId: string;
   /** By consent method. */
   consents: Record<string, LegalConsent>;
   documents: Partial<Record<LegalDocumentKey, { title: string }>>;
-  /** Only in the answer about an account, as is `accepted`. */
+  /** Only in the response about an account, as is `accepted`. */
   acceptanceRequired?: boolean | null;
   accepted?: boolean;
 }
@@ -33,9 +33,9 @@ export interface LinkStartAnswer {
   error?: string;
   /** "committing" when the server needs nothing more from Telegram. */
   phase?: string;
-  /** Names the attempt. */
+  /** Identifies the attempt. */
   nonce: string;
-  /** Whether the user's contact card must follow the proof. */
+  /** Whether the user's contact card must be sent after the proof. */
   requiresContact?: boolean;
 }
 
@@ -52,23 +52,23 @@ export interface AccountStatusAnswer {
 
 export type AccountWithLegal = LegalDocuments & { account: Omit<AccountStatusAnswer, 'legal'> };
 
-/** The two sign-in functions of the backend. A refusal is an error whose message is a code. */
+/** The two sign-in functions of the backend. A refusal is thrown as an error whose message is a code. */
 export interface AuthVerificationClient {
   /** Registers a Zulvo account for a phone number. */
   requestSignup(account: { phoneNumber: string; zulvoPassword: string }): Promise<void>;
   /** The status is "missing" when the number has no account. */
   detectAccount(account: { phoneNumber: string }): Promise<{ status?: string }>;
-  /** Begins an attempt to link the signed-in account to Telegram. */
+  /** Starts an attempt to link the signed-in account to Telegram. */
   startLinking(): Promise<LinkStartAnswer>;
   fetchLinkStatus(nonce: string): Promise<LinkStatusAnswer>;
-  /** Tells the server that the page has seen the link verified. */
+  /** Tells the server that the page knows that the link is verified. */
   acknowledgeLink(nonce: string): Promise<void>;
-  /** Needs no sign-in. */
+  /** Works without being signed in. */
   fetchLegalDocuments(): Promise<LegalDocuments>;
-  /** The Telegram user of a verified link; fails for every other standing. */
+  /** The Telegram user of a verified link; fails if there is none. */
   fetchAccountStatus(): Promise<{ telegramUserId: string }>;
   fetchAccountWithLegal(accessToken: string): Promise<AccountWithLegal>;
-  /** The same with the current token; concurrent calls join one request. */
+  /** Like `fetchAccountWithLegal`, with the current token; concurrent calls share one request. */
   fetchAccountWithLegalShared(): Promise<AccountWithLegal>;
   /** Records that the user has accepted one consent of a release. */
   acceptLegal(acceptance: { legal: LegalDocuments; method: string }): Promise<void>;
@@ -80,7 +80,7 @@ export interface AuthVerificationOptions {
   fetch(url: string, init: RequestInit): Promise<Response>;
   /** The current access token; null when nobody is signed in. */
   readAccessToken(): Promise<string | null>;
-  /** What the main process says about the program, recorded with an acceptance. */
+  /** Information about the program, recorded when terms are accepted. */
   readDebugInfo(): Promise<{ appVersion?: string; platform?: string }>;
 }
 
@@ -150,7 +150,7 @@ export function createAuthVerificationClient(options: AuthVerificationOptions): 
       return accountReads.run(token, () => fetchAccountWithLegal(token));
     },
     async acceptLegal({ legal, method }) {
-      const info = await options.readDebugInfo().catch(() => null); // the acceptance counts without it
+      const info = await options.readDebugInfo().catch(() => null); // the acceptance is valid without it
       const consent = legal.consents[method];
       if (!consent) throw new Error('invalid_legal_acceptance');
       await postAuthInit({

@@ -1,4 +1,4 @@
-/** What the flow reads out of Telegram's authorisation states. */
+/** Interprets Telegram's authorisation states for the sign-in flow. */
 import type * as Td from 'tdlib-types';
 import { authErrorText, notRegisteredMessage } from './authErrors';
 
@@ -10,7 +10,7 @@ const unsupported = (what: string) =>
 const EMAIL_MESSAGE = unsupported('asks to verify an email address');
 const WORDS_MESSAGE = unsupported('sent a code made of words');
 
-/** States and kinds of code for which there is no screen. */
+/** States and code types without a screen. */
 const unsupportedSteps: Partial<Record<Td.AuthorizationState['_'] | Td.AuthenticationCodeType['_'], string>> =
   {
     authorizationStateWaitRegistration: notRegisteredMessage,
@@ -26,12 +26,15 @@ export function codeInfoOf(state: Td.AuthorizationState): Partial<Td.authenticat
   return (state._ === 'authorizationStateWaitCode' && state.code_info) || {};
 }
 
-/** Why the user is sent back to the phone screen in this state; undefined when the flow can go on. */
+/** Why this state sends the user back to the phone screen; undefined if the flow can continue. */
 export function unsupportedStepMessage(state: Td.AuthorizationState): string | undefined {
   return unsupportedSteps[codeInfoOf(state).type?._ ?? state._];
 }
 
-/** Whether the client has ended, as it does when the session was ended from another device. It may say so by a refusal. */
+/**
+ * Whether the client has closed, as after the session was ended from another device. A refusal may report
+ * this too.
+ */
 export function isClientClosed(state: Td.AuthorizationState): boolean {
   return state._ === 'authorizationStateLoggingOut' || /closed/i.test(state._ ?? authErrorText(state));
 }
@@ -44,7 +47,7 @@ export function telegramCodeLength(state: Td.AuthorizationState): number {
   return isUsable ? length : DEFAULT_CODE_LENGTH;
 }
 
-/** From when another code may be requested, in ms since the epoch; null when Telegram offers none. */
+/** When another code may be requested, in ms since the epoch; null if Telegram offers none. */
 export function resendDeadlineOf(state: Td.AuthorizationState, now: number): number | null {
   const { next_type, timeout = -1 } = codeInfoOf(state);
   return next_type && Number.isFinite(timeout) && timeout >= 0 ? now + timeout * 1000 : null;

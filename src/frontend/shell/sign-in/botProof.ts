@@ -1,4 +1,4 @@
-/** The messages by which a Telegram account proves to the sign-in bot that it stands behind a link attempt. */
+/** The messages that prove to the sign-in bot which Telegram account started a link attempt. */
 import type * as Td from 'tdlib-types';
 import { failAfter } from '../../../shared/concurrency';
 import type { SignInServices } from './flowContext';
@@ -7,12 +7,12 @@ const DELIVERY_TIMEOUT_MS = 30_000;
 const PROOF_PREFIX = 'auth2#';
 
 type Messenger = Pick<SignInServices, 'telegram' | 'clock'>;
-/** A message id if Telegram delivered the message, null if it gave up. */
+/** A message id if the message was delivered, null if sending failed. */
 type Outcome = number | null;
 
 const isMessageId = (id: unknown): id is number => Number.isSafeInteger(id) && id !== 0;
 
-/** Sends the bot the attempt's nonce and, when asked for, the user's own contact card as a reply to it. */
+/** Sends the bot the attempt's nonce and, if required, the user's own contact card as a reply to it. */
 export async function sendVerificationMessage(
   services: Messenger & Pick<SignInServices, 'authBotUsername'>,
   nonce: string,
@@ -20,7 +20,7 @@ export async function sendVerificationMessage(
 ): Promise<void> {
   const { telegram, authBotUsername: username } = services;
   const chat = (await telegram.invoke('searchPublicChat', { username })) as Partial<Td.chat>;
-  // A group or channel that has taken the name must never see the proof or the phone number.
+  // If a group or channel has taken over the name, it must never receive the proof or the phone number.
   if (!chat.id || chat.type?._ !== 'chatTypePrivate') throw new Error(`Could not find the bot @${username}`);
 
   const proof = await sendMessageConfirmed(services, chat.id, {
@@ -51,7 +51,8 @@ async function sendMessageConfirmed(
   content: Td.InputMessageContent$Input,
   replyTo: Td.InputMessageReplyTo$Input | null = null,
 ): Promise<{ id: number }> {
-  // Kept by temporary id from before the request: an outcome can overtake the answer that names the id.
+  // Recorded by temporary id before the request, since the result can arrive before the response with that
+  // id.
   const outcomes = new Map<number, Outcome>();
   let onOutcome = () => {};
   const unsubscribe = telegram.onUpdate((update) => {

@@ -20,19 +20,19 @@ import {
   type StageOf,
 } from './flowState';
 
-/** Telegram as the flow may use it before an account is open. */
+/** The access to Telegram that the flow has before an account is open. */
 export interface TelegramPort {
-  /** Returns a refusal as a value; fails only when the bridge does. */
+  /** Returns a refusal as a value; throws only if the bridge fails. */
   invoke: typeof invokeRaw;
   /** Returns the unsubscribe function. */
   onUpdate(listener: (update: Td.Update) => void): () => void;
 }
 
-/** The outside world of the sign-in flow. */
+/** The external dependencies of the sign-in flow. */
 export interface SignInServices {
   telegram: TelegramPort;
   functions: AuthVerificationClient;
-  /** The page's sign-in state, which the flow drives. */
+  /** The page's sign-in state, which the flow updates. */
   auth: Pick<AuthActions, 'signIn' | 'signOutZulvoOnly' | 'setTelegramAuthenticated' | 'setVerified'> & {
     getState(): AuthState;
     subscribe(listener: (state: AuthState, previous: AuthState) => void): () => void;
@@ -43,7 +43,7 @@ export interface SignInServices {
     requestPasswordReset(username: string): Promise<ResetDelivery | null>;
     confirmPasswordReset(confirmation: PasswordResetConfirmation): Promise<void>;
   };
-  /** Whether the device holds anything of an account. */
+  /** Whether the device contains any data of an account. */
   holdsAccountData(): Promise<boolean>;
   /** Removes Telegram's authorisation and the account's data from the device, and restarts the program. */
   resetTelegram(): Promise<unknown>;
@@ -51,24 +51,25 @@ export interface SignInServices {
   clock: Clock;
 }
 
-/** What the stages of one flow share. */
+/** The context shared by the stages of a flow. */
 export interface FlowContext extends SignInServices {
   store: StoreApi<SignInState>;
   get(): SignInState;
   set(change: Partial<SignInState>): void;
-  /** Goes to another stage, without the messages of the last. */
+  /** Switches to another stage and clears the messages. */
   show(stage: SignInStage): void;
-  /** Changes what belongs to a step, if the flow still stands there, and takes the messages away. */
+  /** Changes the data of a step, if the flow is still at that step, and clears the messages. */
   edit<Step extends SignInStep>(step: Step, change: Partial<StageOf<Step>>): void;
   /**
-   * Runs what the user has started, busy meanwhile, and hands its failure on; a second press is ignored. Work that
-   * was superseded, as its test tells, changes nothing any more. Resolves with whether it has succeeded.
+   * Runs an action of the user and shows the flow as busy meanwhile; errors are rethrown, a second click is
+   * ignored. Work that was superseded, as its test tells, has no further effect. Resolves to whether it
+   * succeeded.
    */
   perform(
     work: (isCurrent: () => boolean) => Promise<void>,
     onFailure: (error: unknown) => void,
   ): Promise<boolean>;
-  /** Supersedes what is being performed. */
+  /** Supersedes the running action. */
   release(): void;
 }
 
@@ -109,7 +110,7 @@ export function createFlow(services: SignInServices): FlowContext {
   };
 }
 
-/** Sends a request to Telegram and throws its refusal, in the shape in which it came. */
+/** Sends a request to Telegram and throws its refusal unchanged. */
 export async function askTelegram<Method extends TelegramMethod>(
   telegram: TelegramPort,
   method: Method,

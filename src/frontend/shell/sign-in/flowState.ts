@@ -11,18 +11,18 @@ export interface CodeStage {
   codeLength: number;
   /** How Telegram sent the code: an `authenticationCodeType…`. */
   deliveryType: string | null;
-  /** From when another code may be requested, in ms since the epoch; null when Telegram offers none. */
+  /** When another code may be requested, in ms since the epoch; null if Telegram offers none. */
   resendDeadline: number | null;
   resending: boolean;
   codeInput: string;
   codeError: string;
 }
 
-/** Where the flow stands, with what belongs to that place alone. There is no last one: success leaves the page. */
+/** The current step of the flow with its data. There is no final step: after success the page is left. */
 export type SignInStage =
-  /** Telegram has not asked for anything yet, or is signed in and the held session is being confirmed. */
+  /** Telegram has not asked for anything yet, or is signed in and the existing session is being confirmed. */
   | { step: 'telegram_auth' }
-  /** Telegram has closed its client and will ask for nothing more; only a reset leads on. */
+  /** Telegram has closed its client and will not ask for anything; only a reset helps. */
   | { step: 'telegram_closed' }
   | { step: 'phone'; phoneError: string }
   | CodeStage
@@ -32,13 +32,13 @@ export type SignInStage =
   | { step: 'signup_password'; zulvoPassword: string; zulvoPasswordConfirm: string }
   /** Telegram is signed in, but the account could not be confirmed. */
   | { step: 'account_recovery' }
-  /** The backend lets the account in only once it has accepted the current terms. */
+  /** The backend refuses the account until the user has accepted the current terms. */
   | { step: 'accept_terms' }
   | { step: 'linking'; linkMode: LinkMode; linkNonce: string }
   | { step: 'forgot_password' }
   | {
       step: 'reset_password_confirm';
-      /** The address that the code went to, partly masked. */
+      /** The address that the code was sent to, partly masked. */
       destination: string | undefined;
       resetCode: string;
       newPassword: string;
@@ -48,20 +48,20 @@ export type SignInStage =
 export type SignInStep = SignInStage['step'];
 export type StageOf<Step extends SignInStep> = Extract<SignInStage, { step: Step }>;
 
-/** Everything that the sign-in screens show. */
+/** The state that the sign-in screens show. */
 export interface SignInState {
   stage: SignInStage;
-  /** What the user has started still runs. */
+  /** An action of the user is running. */
   busy: boolean;
   flowError: string | null;
   successMessage: string | null;
-  /** Digits without the calling code; with a plus sign in front while they are to become one. */
+  /** Digits without the calling code; starts with a plus sign while the user is entering a calling code. */
   phoneInput: string;
-  /** The number of the authorised Telegram account, which is the user name of the Zulvo account. */
+  /** The phone number of the authorised Telegram account, which is the user name of the Zulvo account. */
   resolvedPhoneNumber: string;
   legalDocuments: LegalDocuments | null;
   legalLoadFailed: boolean;
-  /** The user is asked whether everything on this device may go. */
+  /** The dialog that confirms clearing the device is open. */
   clearDialogOpen: boolean;
 }
 
@@ -78,7 +78,7 @@ export const initialSignInState: SignInState = {
   clearDialogOpen: false,
 };
 
-/** Whether Telegram asks for the number, the code or its password. */
+/** Whether Telegram is asking for the number, the code or its password. */
 export function asksForTelegram({ step }: SignInStage): boolean {
   return step === 'phone' || step === 'code' || step === 'telegram_password';
 }

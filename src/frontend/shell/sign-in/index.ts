@@ -1,2 +1,2 @@
-/** The way into the program: Telegram's authorisation, the Zulvo account, and the link between them. */
+/** Signing in: Telegram's authorisation, the Zulvo account, and the link between them. */
 export { SignInFlow } from './SignInFlow';

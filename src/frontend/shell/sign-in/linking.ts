@@ -1,4 +1,4 @@
-/** Binds the signed-in Zulvo account to the Telegram account of this device. */
+/** Links the signed-in Zulvo account to the Telegram account of this device. */
 import { errorMessage } from '../../../shared/error-text';
 import { logFailure } from '../../foundation/observability';
 import {
@@ -18,7 +18,7 @@ const finalStatuses: ReadonlyArray<LinkStatusAnswer['status']> = [
   'mismatch',
 ];
 
-/** Records that the user has accepted the terms shown, and checks that the backend holds them as accepted. */
+/** Records that the user has accepted the displayed terms, and checks that the backend has stored it. */
 export async function confirmLegalAcceptance({ functions, get, set }: FlowContext): Promise<void> {
   const legal = get().legalDocuments;
   if (!legal) throw new Error('legal_acceptance_required');
@@ -33,7 +33,9 @@ export async function confirmLegalAcceptance({ functions, get, set }: FlowContex
   }
 }
 
-/** Starts an attempt, proves it to the bot, and moves the flow to the step in which it is waited for. */
+/**
+ * Starts an attempt, sends the proof to the bot, and switches the flow to the step that waits for the result.
+ */
 export async function beginLinkAttempt(flow: FlowContext, linkMode: LinkMode): Promise<void> {
   const { status, error, phase, nonce, requiresContact } = await flow.functions.startLinking();
   if (status === 'failed') throw new Error(error || 'support_required');
@@ -42,8 +44,8 @@ export async function beginLinkAttempt(flow: FlowContext, linkMode: LinkMode): P
 }
 
 /**
- * Asks how the attempt stands until it has ended. Asks may overlap, so the first final answer or failure
- * settles the attempt and the rest are ignored. Returns a function that stops the poll.
+ * Polls the attempt's status until it has ended. Requests may overlap, so the first final result or error
+ * settles the attempt and the rest are ignored. Returns a function that stops polling.
  */
 export function pollLinkStatus(
   { auth, clock, functions, identity }: FlowContext,
@@ -58,7 +60,7 @@ export function pollLinkStatus(
     if (status === 'mismatch' && auth.getState().isAuthenticated) await auth.signOutZulvoOnly();
     if (status !== 'verified') throw new Error(error || status);
     await functions.acknowledgeLink(nonce);
-    // Only a token issued after the link names the Telegram user.
+    // Only a token issued after linking contains the Telegram user.
     if (!(await identity.getIdToken({ forceRefresh: true }))) throw new Error('sign_in_required');
     if (isStopped) return;
     auth.setVerified(true);

@@ -3,7 +3,7 @@ import { authErrorMessage } from './authErrors';
 import type { FlowContext } from './flowContext';
 import { newPasswordProblem } from './passwordRules';
 
-/** The side road of the account stage: a new Zulvo password, by a code sent to the recovery address. */
+/** Resets the Zulvo password with a code sent to the recovery address, as a branch of the account stage. */
 export class PasswordReset {
   constructor(private readonly flow: FlowContext) {}
 

@@ -6,7 +6,7 @@ export interface PasswordRule {
   pattern: RegExp;
 }
 
-/** What the user pool demands of a Zulvo password. */
+/** The user pool's requirements for a Zulvo password. */
 export const PASSWORD_RULES: readonly PasswordRule[] = [
   { id: 'minLength', label: 'at least 8 characters', shortLabel: '8+ characters', pattern: /.{8}/s },
   { id: 'uppercase', label: 'an uppercase letter', shortLabel: 'Uppercase', pattern: /[A-Z]/ },
@@ -21,13 +21,13 @@ export function isPasswordValid(password: string): boolean {
   return PASSWORD_RULES.every(({ pattern }) => pattern.test(password));
 }
 
-/** Names the rules that a password breaks; null when it keeps them all. */
+/** Lists the rules that a password violates; null if there are none. */
 export function passwordPolicyMessage(password: string): string | null {
   const missing = PASSWORD_RULES.filter(({ pattern }) => !pattern.test(password)).map(({ label }) => label);
   return missing.length > 0 ? `Password must include ${missing.join(', ')}.` : null;
 }
 
-/** What is wrong with a new password and its confirmation; null when nothing is. */
+/** The error in a new password or its confirmation; null if both are valid. */
 export function newPasswordProblem(password: string, confirmation: string): string | null {
   return passwordPolicyMessage(password) ?? (password === confirmation ? null : PASSWORD_MISMATCH_MESSAGE);
 }

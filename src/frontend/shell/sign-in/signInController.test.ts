@@ -19,7 +19,7 @@ const waitCode = (info: object = {}) => ({
   code_info: { phone_number: '+1 555', type: { _: 'authenticationCodeTypeSms', length: 5 }, ...info },
 });
 
-/** A flow between a Telegram, sign-in functions and a sign-in state that the test scripts. */
+/** Starts a flow with Telegram, sign-in functions and a sign-in state scripted by the test. */
 async function startFlow(
   answers: Record<string, unknown> = {},
   signedIn: Partial<AuthState> = {},
@@ -38,7 +38,7 @@ async function startFlow(
   };
   const invoke = vi.fn(async (method: string, _params?: object) => telegram[method] ?? { _: 'ok' });
   const auth = createStore<AuthState>(() => ({ ...initialAuthState, isLoading: false, ...signedIn }));
-  /** What a refreshed token names. */
+  /** The claim in a refreshed token. */
   const claim = signedIn.linkedTelegramId ?? null;
   const functions = {
     requestSignup: vi.fn(async () => {}),

@@ -7,8 +7,9 @@ import { PasswordReset } from './passwordReset';
 import { TelegramStage } from './telegramStage';
 
 /**
- * Leads one user from Telegram's authorisation over the Zulvo account to a verified link. It has succeeded when
- * the page's sign-in flags are all set; every start of the program passes through it, mostly without a form.
+ * Guides the user from Telegram's authorisation via the Zulvo account to a verified link. The flow has
+ * succeeded when all sign-in flags of the page are set; every start of the program runs it, usually without
+ * showing a form.
  */
 export class SignInController {
   readonly telegram: TelegramStage;
@@ -29,7 +30,7 @@ export class SignInController {
     return this.flow.store;
   }
 
-  /** Runs the flow. Returns a function that ends it. */
+  /** Starts the flow. Returns a function that stops it. */
   start(): () => void {
     const unsubscribeAuth = this.flow.auth.subscribe((auth, previous) => {
       const hasChanged =
@@ -47,17 +48,19 @@ export class SignInController {
     };
   }
 
-  /** Asks first where the device holds an account's data, since all of it goes with the Telegram login. */
+  /**
+   * Asks for confirmation if the device contains an account's data, which is removed with the Telegram login.
+   */
   leaveThisNumber = async (): Promise<void> => {
     if (this.flow.get().busy) return;
-    const holdsData = await this.flow.holdsAccountData().catch(() => true); // better one question too many
+    const holdsData = await this.flow.holdsAccountData().catch(() => true); // if in doubt, ask
     if (holdsData) this.setClearDialogOpen(true);
     else await this.resetTelegramLogin();
   };
 
   setClearDialogOpen = (clearDialogOpen: boolean): void => this.flow.set({ clearDialogOpen });
 
-  /** Gives up the Telegram login and whatever the device holds of an account; the program restarts. */
+  /** Removes the Telegram login and all account data from the device; the program restarts. */
   resetTelegramLogin = async (): Promise<void> => {
     const { perform, resetTelegram, set } = this.flow;
     this.setClearDialogOpen(false);
@@ -84,7 +87,7 @@ export class SignInController {
     this.runStage();
   }
 
-  /** Starts and stops what runs by itself during a stage. */
+  /** Starts and stops the automatic work of a stage. */
   private runStage(): void {
     const { stage, legalDocuments, legalLoadFailed } = this.flow.get();
     this.pollFor(stage.step === 'linking' && !this.isBlocked() ? stage.linkNonce : null);

@@ -11,10 +11,10 @@ import {
 import { askTelegram, type FlowContext } from './flowContext';
 import { asksForTelegram, type CodeStage, type SignInStage } from './flowState';
 
-/** Without a network Telegram answers nothing at all; after this long the user is told and may try again. */
+/** Without a network Telegram does not respond at all; after this long the user is told and may try again. */
 const SLOW_ANSWER_MS = 15_000;
 
-/** The console learns kinds and codes only, never a number, a login code or a password. */
+/** Only types and codes are logged, never a phone number, a login code or a password. */
 const loggedStates = [
   'authorizationStateWaitPhoneNumber',
   'authorizationStateWaitCode',
@@ -32,12 +32,14 @@ const logRejection = (event: string, error: unknown) =>
   console.warn(event, { code: toAuthErrorCode(error) || 'unknown' });
 
 /**
- * Which of Telegram's states are shown: all, only the question for a number while one is being typed, or those that
- * belong to the number that was sent. States of an earlier number may still arrive.
+ * Which of Telegram's states are accepted: all, only the request for a number while one is being typed, or
+ * those that belong to the number that was sent. States of an earlier number may still arrive.
  */
 type Expected = 'any state' | 'question for a number' | { phoneNumber: string };
 
-/** The first stage of signing in: follows Telegram's authorisation state and sends number, code and password. */
+/**
+ * The first stage of signing in: follows Telegram's authorisation state and sends number, code and password.
+ */
 export class TelegramStage {
   private expected: Expected = 'any state';
 
@@ -46,11 +48,11 @@ export class TelegramStage {
     private readonly onTelegramReady: () => void,
   ) {}
 
-  /** Follows the authorisation state from now on. Returns a function that stops following. */
+  /** Starts following the authorisation state. Returns a function that stops following. */
   follow(): () => void {
     const { telegram, get, set, show } = this.flow;
     let isFollowing = true;
-    // What is announced meanwhile is newer than the answer below.
+    // An update received meanwhile is newer than the result below.
     let isUnannounced = true;
     this.forgetSubmission();
     if (asksForTelegram(get().stage)) show({ step: 'telegram_auth' });
@@ -73,7 +75,7 @@ export class TelegramStage {
     };
   }
 
-  /** Makes the answers of requests to Telegram come too late, and any of its states welcome. */
+  /** Discards the results of requests in flight, and accepts any state of Telegram again. */
   forgetSubmission(): void {
     if (asksForTelegram(this.flow.get().stage)) this.flow.release();
     this.expected = 'any state';
@@ -91,7 +93,7 @@ export class TelegramStage {
   editTelegramPassword = (passwordInput: string): void =>
     this.flow.edit('telegram_password', { passwordInput, passwordError: '' });
 
-  /** Takes the whole number, calling code included. */
+  /** Expects the complete number, including the calling code. */
   submitPhoneNumber = (phoneNumber: string): Promise<void> => {
     const { edit, telegram } = this.flow;
     return this.request(
@@ -165,7 +167,9 @@ export class TelegramStage {
     );
   };
 
-  /** After a while without an answer the user may try again; a late one counts all the same if they have not. */
+  /**
+   * After a while without a response the user may try again; a late response still counts if they have not.
+   */
   private async request(
     work: (isCurrent: () => boolean) => Promise<void>,
     onFailure: (error: unknown) => void,
@@ -183,7 +187,7 @@ export class TelegramStage {
     endWait();
   }
 
-  /** Telegram announces no state that is the same as the last, so an accepted request may need this read. */
+  /** Telegram sends no update if its state is unchanged, so an accepted request may need this read. */
   private async readState(isCurrent: () => boolean): Promise<void> {
     if (!isCurrent()) return;
     const state = await askTelegram(this.flow.telegram, 'getAuthorizationState');
@@ -207,7 +211,8 @@ export class TelegramStage {
     console.info('telegram.auth.state', { state: knownOrOther(loggedStates, state._) });
     const isReady = state._ === 'authorizationStateReady';
     const next = isReady ? { step: 'telegram_auth' as const } : this.stageOf(state);
-    // Being asked for a number again says nothing about the one that is being sent; any other state settles a request.
+    // A repeated request for a number says nothing about the one being sent; any other state completes a
+    // request.
     if (next.step !== 'phone' && asksForTelegram(get().stage)) release();
     if (!isReady || asksForTelegram(get().stage)) show(next);
     if (isReady) this.onTelegramReady();

@@ -6,7 +6,7 @@ import { WorkspaceForm } from './WorkspaceForm';
 interface CreateWorkspaceDialogProps {
   open: boolean;
   onClose(): void;
-  /** Completes when the workspace exists. */
+  /** Resolves once the workspace exists. */
   onCreateOrganization(values: EntityDetailsValues): Promise<void>;
 }
 

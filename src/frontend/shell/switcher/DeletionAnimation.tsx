@@ -9,14 +9,17 @@ const COMPLETE_MS = 1000;
 
 interface DeletionAnimationProps {
   itemName: string;
-  /** The deletion has succeeded; until then the overlay claims nothing, however long it takes. */
+  /**
+   * True once the deletion has succeeded; until then the overlay does not report success, however long it
+   * takes.
+   */
   isDeleted: boolean;
   onAnimationComplete(): void;
 }
 
 const stayOpen = () => {};
 
-/** Covers the window while it is mounted. */
+/** Covers the whole window while mounted. */
 export function DeletionAnimation({ itemName, isDeleted, onAnimationComplete }: DeletionAnimationProps) {
   const [hasPlayed, setHasPlayed] = useState(false);
   const isComplete = hasPlayed && isDeleted;

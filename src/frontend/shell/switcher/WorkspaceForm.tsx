@@ -26,7 +26,7 @@ const legalLink = (document: keyof typeof legalDocumentLinks, title: string) => 
   <ExternalLink href={legalDocumentLinks[document]}>{title}</ExternalLink>
 );
 
-/** The name and avatar of a new workspace, in a dialog that is open while it is mounted. */
+/** A dialog for the name and avatar of a new workspace; open while mounted. */
 export function WorkspaceForm({ onCancel, ...options }: WorkspaceFormProps) {
   const form = useEntityDetailsForm({ ...options, type: 'organization' });
   return (

@@ -14,7 +14,7 @@ interface WorkspaceInvitationCardProps {
   onIgnore(): void;
 }
 
-/** Undefined while the inviter is unknown, for whatever reason. */
+/** Undefined if the inviter is unknown, for whatever reason. */
 function useInviterName(inviterId: string | null): string | undefined {
   const { value: user } = useFollow(inviterId || null, {
     read: () => invokeOrThrow('getUser', { user_id: Number(inviterId) }),

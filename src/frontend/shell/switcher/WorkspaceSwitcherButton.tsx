@@ -12,7 +12,7 @@ import { useWorkspaceDeletion } from './useWorkspaceDeletion';
 import styles from './WorkspaceSwitcherButton.module.css';
 import { WorkspaceSwitcherMenu } from './WorkspaceSwitcherMenu';
 
-/** Shows the selected workspace, and hosts the menu and the dialogs that it leads to. */
+/** Shows the selected workspace, and renders the switcher's menu and dialogs. */
 export function WorkspaceSwitcherButton() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const { canUpdateOrganization, isOwner } = useWorkspacePermissions();

@@ -26,12 +26,12 @@ interface WorkspaceSwitcherMenuProps {
   /** The button that opens and closes the menu. */
   trigger: ReactElement;
   onNewWorkspace(): void;
-  /** Absent for somebody who may not; the control is then hidden. */
+  /** Absent if the user may not edit; the control is then hidden. */
   onEditWorkspace?(): void;
   onDeleteWorkspace?(): void;
 }
 
-/** The user's workspaces and invitations. Its search, tab and error outlive closing. */
+/** The user's workspaces and invitations. The search, tab and error are kept while it is closed. */
 export function WorkspaceSwitcherMenu({
   trigger,
   onNewWorkspace,

@@ -1,2 +1,2 @@
-/** The title bar's way to select, create, edit and delete workspaces, and to answer invitations. */
+/** The title bar's menu to select, create, edit and delete workspaces, and to respond to invitations. */
 export { WorkspaceSwitcherButton } from './WorkspaceSwitcherButton';

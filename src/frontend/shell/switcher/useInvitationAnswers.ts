@@ -15,7 +15,7 @@ function failureText(error: unknown, action: InvitationAction): string {
   return `Could not ${action} this invitation. Its status has been refreshed; please try again.`;
 }
 
-/** Answers one invitation at a time. The lists change when the main process has heard back. */
+/** Responds to one invitation at a time. The lists are updated once the backend has confirmed. */
 export function useInvitationAnswers() {
   const [latest, setLatest] = useState<{ organizationId: string; action: InvitationAction } | null>(null);
   const { run, busy, error } = useAsyncAction(async (organizationId: string, action: InvitationAction) => {

@@ -10,18 +10,18 @@ type Stage = 'asking' | 'deleting' | 'deleted';
 export interface WorkspaceDeletion {
   /** Null while nothing is being deleted. */
   stage: Stage | null;
-  /** The workspace's name, which outlives the workspace. */
+  /** The workspace's name, kept after the workspace has been deleted. */
   name: string;
   busy: boolean;
   error: string | null;
-  /** Opens the prompt. */
+  /** Opens the password prompt. */
   request(workspace: Organization): void;
   submit(password: string): void;
-  /** Gives the deletion up, unless it has been sent already. */
+  /** Cancels the deletion, unless the request has been sent already. */
   close(): void;
 }
 
-/** The password-confirmed deletion of a workspace. Another Telegram user ends it without a word. */
+/** Deletes a workspace after a password prompt. Silently cancelled when another Telegram user signs in. */
 export function useWorkspaceDeletion(): WorkspaceDeletion {
   const userId = useUserStore((state) => state.user_id);
   const [lastAsked, setAsked] = useState<{ userId: typeof userId; workspace: Organization } | null>(null);

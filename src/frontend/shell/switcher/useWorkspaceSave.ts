@@ -1,6 +1,6 @@
 import { useAsyncAction } from '../../foundation/kit';
 
-/** The saving of a workspace dialog. Success closes it, and closing forgets a failure. */
+/** Saves a workspace dialog. Success closes the dialog, and closing it clears the error. */
 export function useWorkspaceSave<Args extends unknown[]>(
   save: (...args: Args) => Promise<unknown>,
   failureText: string,

@@ -63,7 +63,7 @@ interface Media {
   duration?: number;
   /** The file name, whose extension is shown as a badge. */
   fileName?: string;
-  /** The still image that a tile shows for a video or animation. */
+  /** The thumbnail that a tile shows for a video or animation. */
   thumbnail?: Td.thumbnail;
   minithumbnail?: Td.minithumbnail;
 }

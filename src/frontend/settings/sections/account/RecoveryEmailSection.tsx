@@ -25,7 +25,7 @@ import styles from '../common/sections.module.css';
 import { INVALID_EMAIL, recoveryEmailErrorText } from './errorTexts';
 
 interface Step {
-  /** Returns what is known of the address afterwards; nothing when it is as before. */
+  /** Returns the new state of the address; undefined if it is unchanged. */
   work(): Promise<[RecoveryEmailStatus, string?] | undefined>;
   success: string;
   failure?: string;
@@ -173,7 +173,7 @@ interface EntryProps extends Omit<FieldInputProps, 'onSubmit'> {
   onSubmit(): void;
 }
 
-/** A field and the button that sends it, as Enter does. */
+/** A field with a submit button; Enter submits too. */
 function Entry({ onType, action, canSubmit, onSubmit, disabled, ...field }: EntryProps) {
   function submit(event: FormEvent): void {
     event.preventDefault();

@@ -24,7 +24,7 @@ export function recoveryEmailErrorText(
   error: unknown,
   fallback = 'Recovery email update failed. Try again.',
 ): string {
-  // The identity library gives the kind of a refusal as the error's name.
+  // The identity library reports the kind of error in its name.
   const text = `${errorName(error)} ${errorMessage(error)}`;
   return RECOVERY_EMAIL_ERRORS.find(([pattern]) => pattern.test(text))?.[1] ?? fallback;
 }

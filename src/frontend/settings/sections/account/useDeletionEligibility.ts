@@ -3,7 +3,7 @@ import type { AccountDeletionEligibility } from '../../../../shared/workspace-co
 
 const CHECK_FAILED = 'Could not check whether your account can be deleted.';
 
-/** Follows whether the account may be deleted. */
+/** Whether the account may be deleted, kept current. */
 export function useDeletionEligibility() {
   const [eligibility, setEligibility] = useState<AccountDeletionEligibility | null>(null);
   const [checking, setChecking] = useState(true);
@@ -25,7 +25,7 @@ export function useDeletionEligibility() {
     return () => {
       isCurrent = false;
       unsubscribe();
-      orgs.unwatchDeletionEligibility(id).catch(() => {}); // the watch ends with the window at the latest
+      orgs.unwatchDeletionEligibility(id).catch(() => {}); // the watch ends when the window is closed
     };
   }, []);
 

@@ -12,12 +12,12 @@ interface DurationPickerProps<Value> {
   currentValue: Value;
   saveLabel?: string;
   onClose(): void;
-  /** A failure keeps the dialog open. */
+  /** If this fails, the dialog stays open. */
   onSave(value: Value): Promise<unknown>;
   onSelect?(value: Value): void;
 }
 
-/** Chooses one value from a short list. */
+/** A dialog to choose one value from a short list. */
 export function DurationPicker<Value extends string | number>(props: DurationPickerProps<Value>) {
   return props.isOpen ? <OpenPicker {...props} /> : null;
 }

@@ -7,7 +7,7 @@ interface ListStatusProps {
   emptyText: string;
 }
 
-/** What stands in place of a list's rows. A list that could not be read is not called empty. */
+/** Shown instead of a list's rows. Distinguishes an empty list from one that could not be read. */
 export function ListStatus({ reading, isEmpty, emptyText }: ListStatusProps) {
   if (reading.loading) return <EmptyState compact role="status" title="Loading..." />;
   return reading.value !== undefined && isEmpty ? <EmptyState compact title={emptyText} /> : null;

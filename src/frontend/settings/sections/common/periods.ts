@@ -3,7 +3,7 @@ import { formatCount } from '../../../foundation/format';
 
 const UNIT_DAYS = { year: 365, month: 30, week: 7, day: 1 };
 
-/** In the first of the units that fits, else in days. */
+/** In the first of the units that is not longer than the period, else in days. */
 function formatDays(days: number, units: readonly (keyof typeof UNIT_DAYS)[]): string {
   const unit = units.find((candidate) => days >= UNIT_DAYS[candidate]) ?? 'day';
   return formatCount(Math.round(days / UNIT_DAYS[unit]), unit);

@@ -3,7 +3,7 @@ import { createStore } from '../../../foundation/stores';
 
 interface Entry<Value> {
   value: Value;
-  /** The stored value that it was entered over. */
+  /** The stored value at the time of editing. */
   over: Value;
   isRefused?: boolean;
 }
@@ -11,21 +11,21 @@ interface Entry<Value> {
 type Change<Value> = (entry: Entry<Value> | undefined) => Entry<Value> | undefined;
 
 export interface Draft<Value> {
-  /** What was entered, else the stored value. */
+  /** The edited value, else the stored one. */
   value: Value;
   isRefused: boolean;
   enter(value: Value): void;
-  /** Shows the stored value again, unless something else was entered meanwhile. */
+  /** Returns to the stored value, unless the user has changed the draft meanwhile. */
   settle(value: Value): void;
-  /** Marks the value as refused, unless something else was entered meanwhile. */
+  /** Marks the value as rejected, unless the user has changed the draft meanwhile. */
   refuse(value: Value): void;
 }
 
 const useNamedDrafts = createStore<Record<string, Entry<unknown> | undefined>>('account', () => ({}));
 
 /**
- * What the user enters over a stored value. It ends with its view, and when the stored value changes. A draft with a
- * name outlives both, until it is settled.
+ * The user's edit of a stored value. It is discarded with its view, and when the stored value changes. A
+ * draft with a name is kept in both cases, until it is settled.
  */
 export function useDraft<Value>(stored: Value, name?: string): Draft<Value> {
   const [own, setOwn] = useState<Entry<Value>>();

@@ -16,7 +16,7 @@ export const AUTO_DOWNLOAD_KINDS = [
 
 export type AutoDownloadKind = (typeof AUTO_DOWNLOAD_KINDS)[number];
 
-/** 0 when the kind is not downloaded. */
+/** 0 if this kind is not downloaded. */
 export const limitOf = (settings: AutoDownloadSettings, { field }: AutoDownloadKind) =>
   settings.is_auto_download_enabled ? settings[field] : 0;
 
@@ -29,7 +29,7 @@ export const formatSizeLimit = (bytes: number) =>
 export const formatByteSize = (bytes: number) =>
   bytes < GB ? wholeUnits(bytes) : `${Number((bytes / GB).toFixed(1))} GB`;
 
-/** Of two steps that are equally near, the earlier. */
+/** If two steps are equally near, returns the earlier one. */
 export function nearestStepIndex(bytes: number, steps: readonly number[]): number {
   const distances = steps.map((step) => Math.abs(step - bytes));
   return Math.max(0, distances.indexOf(Math.min(...distances)));

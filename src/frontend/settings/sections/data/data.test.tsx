@@ -19,7 +19,7 @@ const PRESET = {
 const shows = (name: RegExp) => screen.findByRole('button', { name });
 
 beforeEach(() => {
-  // The store outlives a sign-out, and so a test.
+  // The store is not reset between tests, since it is kept after a sign-out.
   useDataStoragePrefsStore.setState(({ prefs }) => ({
     prefs: { ...prefs, cachedAutoDownloadSettings: null },
   }));

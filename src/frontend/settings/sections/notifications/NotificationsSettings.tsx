@@ -9,7 +9,7 @@ import { useNotificationPrefsStore } from './notificationPrefs';
 const toneLabel = (tone: NotificationTone) => tone.charAt(0).toUpperCase() + tone.slice(1);
 const TONE_OPTIONS = notificationTones.map((value) => ({ value, label: toneLabel(value) }));
 
-/** The system lists a program in its settings only after that has shown a notification. */
+/** The system lists a program in its notification settings only after it has shown a notification. */
 async function allowInSystemSettings(): Promise<void> {
   try {
     await window.zulvo.notifications.testDesktopNotification();

@@ -11,9 +11,9 @@ const DEFAULT_NOTIFICATION_PREFERENCES = normalizeNotificationPreferences({});
 interface NotificationPrefsState {
   prefs: NotificationPreferences;
   isLoaded: boolean;
-  /** Reads the preferences until that has succeeded once. Never fails. */
+  /** Reads the preferences unless they have been read already. Never fails. */
   load(): Promise<void>;
-  /** This and `reset` show the change at once; when storing fails, they show what is really stored. */
+  /** This and `reset` show the change at once; if saving fails, they show the stored values again. */
   setPreference<Key extends keyof NotificationPreferences>(
     key: Key,
     value: NotificationPreferences[Key],
@@ -21,7 +21,7 @@ interface NotificationPrefsState {
   reset(): Promise<void>;
 }
 
-/** The page's copy of the preferences. They belong to the installation and outlive a sign-out. */
+/** The page's copy of the preferences. They belong to the installation and are kept after a sign-out. */
 export const useNotificationPrefsStore = create<NotificationPrefsState>((set, get) => {
   let hasRead = false;
   const show = (stored: unknown) => set({ prefs: normalizeNotificationPreferences(stored), isLoaded: true });

@@ -11,7 +11,7 @@ interface BlockedUsersDialogProps {
 }
 
 export function BlockedUsersDialog({ onChange, onClose }: BlockedUsersDialogProps) {
-  // Places and the total are counted as if nobody had been unblocked here, else the next page would skip people.
+  // Offsets and the total ignore users unblocked here, else the next page would skip people.
   const unblocked = useRef(0);
   const blocked = usePagedList<BlockedRow, number>('blocked', {
     pageSize: 100,

@@ -15,7 +15,7 @@ interface Selection {
   onSaved(ids: number[]): void;
 }
 
-/** Counts the users to whom a setting does not apply, and opens their choice. */
+/** Shows the number of users excepted from a setting, and opens a dialog to choose them. */
 export function ExceptionsRow({ disabled, ...selection }: Selection & { disabled: boolean }) {
   const [isOpen, setIsOpen] = useState(false);
   const count = selection.selectedIds.length;

@@ -62,7 +62,7 @@ export function MessagesPrivacyRow() {
 
 interface MessagesPrivacyDialogProps {
   initialState: MessagesPrivacyState;
-  /** Who writes for free. */
+  /** Who can write without paying. */
   unpaidRules: Rules;
   onSave(state: MessagesPrivacyState, allowedUserIds: number[], unpaidRules: Rules): Promise<void>;
   onClose(): void;

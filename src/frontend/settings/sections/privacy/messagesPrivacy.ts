@@ -10,10 +10,10 @@ export type MessagesPrivacyChoice = 'everybody' | 'contacts' | 'charge';
 /** Who may start a chat with the user. */
 export interface MessagesPrivacyState {
   choice: MessagesPrivacyChoice;
-  /** For each message; 0 unless the choice is to charge. */
+  /** Per message; 0 unless messages are charged for. */
   starCount: number;
   starMax: number;
-  /** Which choices Telegram allows this account. */
+  /** The choices that Telegram allows for this account. */
   eligibility: Record<MessagesPrivacyChoice, boolean>;
 }
 
@@ -37,7 +37,7 @@ export async function readMessagesPrivacy(): Promise<MessagesPrivacyState> {
 export const messagesPrivacySummary = ({ choice, starCount }: MessagesPrivacyState) =>
   ({ everybody: 'Everybody', contacts: 'My Contacts & Premium', charge: `⭐ ${starCount}` })[choice];
 
-/** While everybody may write, Telegram's list of those who write for free is left as it is. */
+/** While everybody may write, Telegram's list of users who write for free is not changed. */
 export function saveMessagesPrivacy(
   { choice, starCount }: MessagesPrivacyState,
   allowedUserIds: number[],

@@ -55,7 +55,7 @@ export const privacyRulesToChoice = ({ rules }: Rules): PrivacyChoice =>
 export const exceptedUserIds = (rules: Rules, side: Side): number[] =>
   rulesOf(rules, side).flatMap((rule) => ('user_ids' in rule ? rule.user_ids : []));
 
-/** A chat counts as one, whatever its size. */
+/** A chat counts as one, whatever its number of members. */
 const countPrivacyExceptions = (rules: Rules, side: Side) =>
   exceptedUserIds(rules, side).length +
   rulesOf(rules, side).flatMap((rule) => ('chat_ids' in rule ? rule.chat_ids : [])).length;
@@ -67,10 +67,12 @@ export function privacyRuleSummary(rules: Rules): string {
   return `${PRIVACY_CHOICES[choice]} (${choice === 'nobody' ? '+' : '-'}${count})`;
 }
 
-/** Neither a list of users nor a base rule, such as the members of a chat: no dialog shows it. */
+/**
+ * Rules that no dialog can edit: neither a list of users nor a base rule, for instance the members of a chat.
+ */
 export const isUneditable = (rule: Rule) => !('user_ids' in rule || CHOICE_OF_RULE[rule._]);
 
-/** Rules that the picker cannot edit stay as they are in `stored`, before the base rule. */
+/** Rules in `stored` that the picker cannot edit are kept, before the base rule. */
 export function buildPrivacyRules(
   choice: PrivacyChoice,
   always: number[],

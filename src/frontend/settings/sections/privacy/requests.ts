@@ -32,7 +32,7 @@ export const readWebsites = async () => (await invokeOrThrow('getConnectedWebsit
 export const disconnectWebsite = (id: string) => invokeOrThrow('disconnectWebsite', { website_id: id });
 export const disconnectAllWebsites = () => invokeOrThrow('disconnectAllWebsites');
 
-/** By name. */
+/** Sorted by name. */
 export async function readContacts(): Promise<Td.user[]> {
   const users = await hydrateUsers((await invokeOrThrow('getContacts')).user_ids);
   const { compare } = new Intl.Collator();

@@ -10,10 +10,10 @@ function changeUser(fields: Partial<Td.user>): void {
   if (user) setUser({ ...user, ...fields });
 }
 
-/** Each request carries both names, so the next is made only when the last has been answered. */
+/** Each request contains both names, so the requests run one after another. */
 const nameChanges = new SerialLane();
 
-/** Changes one of the names. An account has a first name, so emptying it changes nothing. */
+/** Changes one of the names. The first name is required, so clearing it changes nothing. */
 export const saveName = (field: keyof Names, typed: string) =>
   nameChanges.run(async () => {
     const { user } = useUserStore.getState();
@@ -21,11 +21,11 @@ export const saveName = (field: keyof Names, typed: string) =>
     if (!user || name === user[field] || (field === 'first_name' && !name)) return;
     const { first_name, last_name } = user;
     await invokeOrThrow('setName', { first_name, last_name, [field]: name });
-    // What Telegram has told meanwhile is truer: it cuts long names.
+    // Keep Telegram's own update if it has arrived meanwhile: it truncates long names.
     if (useUserStore.getState().user === user) changeUser({ [field]: name });
   });
 
-/** Shows the colour at once, and takes it back when Telegram refuses. */
+/** Shows the colour at once, and reverts it if Telegram refuses. */
 export async function saveNameColor(user: Td.user, accent_color_id: number): Promise<void> {
   changeUser({ accent_color_id });
   try {
@@ -39,7 +39,7 @@ export async function saveNameColor(user: Td.user, accent_color_id: number): Pro
   }
 }
 
-/** The new photo arrives with the user's own update. */
+/** The new photo arrives with an update of the user. */
 export const uploadPhoto = async (file: File) =>
   workflow('profilePhoto', { bytes: new Uint8Array(await file.arrayBuffer()), fileName: file.name });
 
@@ -47,7 +47,7 @@ export const saveBio = (bio: string) => invokeOrThrow('setBio', { bio });
 export const saveBirthdate = (birthdate: Td.birthdate | null) => invokeOrThrow('setBirthdate', { birthdate });
 export const savePersonalChat = (chatId: number) => invokeOrThrow('setPersonalChat', { chat_id: chatId });
 
-/** A channel that cannot be read is left out. */
+/** Channels that cannot be read are left out. */
 export async function readSuitableChannels(): Promise<Td.chat[]> {
   const { chat_ids } = await invokeOrThrow('getSuitablePersonalChats');
   const reads = await Promise.allSettled(chat_ids.map(lookupChat));

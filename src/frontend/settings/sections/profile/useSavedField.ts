@@ -4,17 +4,17 @@ import { SAVE_FAILED } from '../common/reading';
 import { useDraft } from '../common/useDraft';
 
 interface SavedFieldOptions {
-  /** Under which the text is kept until it is saved. */
+  /** The key under which the text is kept until it is saved. */
   name: string;
   stored: string;
   save(text: string): Promise<unknown>;
-  /** What of the typed text enters the field. */
+  /** Removes what the field does not accept from the typed text. */
   clean?(text: string): string;
 }
 
 /**
- * Props for a text field that is saved when it is left. A text that is refused stays in the field and says so, also
- * when the refusal comes after the section was closed.
+ * Props for a text field that is saved on blur. A rejected text stays in the field with an error message,
+ * even if the rejection arrives after the section was closed.
  */
 export function useSavedField({ name, stored, save, clean = (text) => text }: SavedFieldOptions) {
   const { value, isRefused, enter, settle, refuse } = useDraft(stored, name);
@@ -27,7 +27,7 @@ export function useSavedField({ name, stored, save, clean = (text) => text }: Sa
       refuse(value); // the caller's `save` has logged why
     }
   }
-  // A field that goes with its screen gets no `blur`.
+  // A field that is unmounted with its screen gets no `blur` event.
   const hasFocus = useRef(false);
   const latest = useLatest(leave);
   useEffect(

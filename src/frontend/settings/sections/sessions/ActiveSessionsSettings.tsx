@@ -102,7 +102,7 @@ interface EndingQuestionProps {
   onClose(): void;
 }
 
-/** Stays until Telegram has answered, so that a refusal is seen. */
+/** Stays open until Telegram has responded, so that a refusal is seen. */
 function EndingQuestion({ target, onEnded, onClose }: EndingQuestionProps) {
   const ending = useAsyncAction(() => endSessions(target), {
     describeError: endingErrorText,

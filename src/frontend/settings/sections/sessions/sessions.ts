@@ -52,7 +52,7 @@ export const deviceName = (session: Td.session) =>
 
 const joinPresent = (separator: string, ...parts: string[]) => parts.filter(Boolean).join(separator);
 
-/** The program and the system, and the location on a line of its own. */
+/** The program and the system, with the location on a separate line. */
 export function sessionDetails(session: Td.session): string {
   const program =
     session.application_name && joinPresent(' ', session.application_name, session.application_version);

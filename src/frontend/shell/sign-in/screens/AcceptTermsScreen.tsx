@@ -5,7 +5,7 @@ export interface AcceptTermsScreenProps extends LegalConsentCardProps {
   onAccept(): void;
 }
 
-/** For an existing account that the backend holds back until it has accepted the current terms. */
+/** For an existing account that must accept the current terms before it can be used. */
 export function AcceptTermsScreen({ onAccept, ...terms }: AcceptTermsScreenProps) {
   return (
     <SignInForm title="Review the terms" subtitle="Your login has been preserved." onSubmit={onAccept}>

@@ -5,11 +5,11 @@ import styles from './panels.module.css';
 export interface AccountSwitchBlockScreenProps {
   message: string;
   busy: boolean;
-  /** Asks whether that account may be cleared. */
+  /** Opens the confirmation for clearing that account's data. */
   onClear(): void;
 }
 
-/** The only way on while the device holds another account's data. */
+/** Shown instead of the sign-in while the device contains another account's data. */
 export function AccountSwitchBlockScreen({ message, busy, onClear }: AccountSwitchBlockScreenProps) {
   return (
     <main className={styles.block}>

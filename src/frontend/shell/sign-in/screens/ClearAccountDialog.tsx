@@ -1,6 +1,6 @@
 import { ConfirmDialog } from '../../../foundation/ui';
 
-/** Asked before everything that the device holds of an account goes. */
+/** Asks for confirmation before all account data is removed from the device. */
 export function ClearAccountDialog(props: { isOpen: boolean; onClose(): void; onConfirm(): void }) {
   return (
     <ConfirmDialog

@@ -18,20 +18,20 @@ export interface CodeBoxesProps {
   onChange(code: string): void;
 }
 
-/** A box for each digit of the login code. */
+/** An input for each digit of the login code. */
 export function CodeBoxes({ code, length, disabled, isInvalid, onChange }: CodeBoxesProps) {
   const row = useRef<HTMLFieldSetElement>(null);
   const focusBox = (index: number) =>
     row.current?.querySelectorAll('input')[Math.max(0, Math.min(index, length - 1))]?.focus();
 
-  // Disabling takes the focus away, so it is given back after every request.
+  // Disabled inputs lose the focus, so it is restored after every request.
   const focusNextEmpty = useEffectEvent(() => focusBox(code.length));
   useEffect(() => {
     if (!disabled) focusNextEmpty();
   }, [disabled]);
 
   function type(index: number, { target }: ChangeEvent<HTMLInputElement>): void {
-    // The digit before the caret is the one just typed, on whichever side of the old one.
+    // The digit before the caret is the new one, whether it was typed before or after the old one.
     const digit = digitsOf(target.value.slice(0, target.selectionStart ?? undefined)).slice(-1);
     onChange(withCodeDigit(code, length, index, digit));
     if (digit) focusBox(index + 1);

@@ -14,7 +14,7 @@ import styles from './CountryPicker.module.css';
 import { COUNTRY_CALLING_CODES, type Country, rankCountryMatches } from './countries';
 
 const EDGE_SPACE_PX = 24;
-/** With less room below, the menu opens upwards if there is more there. */
+/** With less space below, the menu opens upwards if there is more space above. */
 const ROOM_WANTED_PX = 160;
 const MIN_HEIGHT_PX = 120;
 const MAX_HEIGHT_PX = 260;
@@ -25,7 +25,7 @@ export interface CountryPickerProps {
   onSelect(country: Country): void;
 }
 
-/** The calling code in front of the phone number. Its menu spans the nearest positioned ancestor. */
+/** The calling code before the phone number. Its menu is as wide as the nearest positioned ancestor. */
 export function CountryPicker({ selected, disabled, onSelect }: CountryPickerProps) {
   const picker = useRef<HTMLDivElement>(null);
   const button = useRef<HTMLButtonElement>(null);

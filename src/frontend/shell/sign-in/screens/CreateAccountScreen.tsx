@@ -21,7 +21,7 @@ export interface CreateAccountScreenProps extends LegalConsentCardProps {
   error: string | null;
   setZulvoPassword(password: string): void;
   setZulvoPasswordConfirm(password: string): void;
-  /** Pressing the button is what accepts the terms. */
+  /** Clicking the button accepts the terms. */
   onContinue(): void;
   onResetLogin(): void;
 }

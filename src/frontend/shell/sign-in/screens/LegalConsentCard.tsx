@@ -6,11 +6,11 @@ import { FormLink, TextButton } from './SignInForm';
 export interface LegalConsentCardProps {
   /** Null until they have loaded. */
   legalDocuments: LegalDocuments | null;
-  /** Given only after loading has failed. */
+  /** Set only if loading has failed. */
   onRetryLegalDocuments?(): void;
 }
 
-/** What the button below it accepts. */
+/** The terms that the button below accepts. */
 export function LegalConsentCard({ legalDocuments, onRetryLegalDocuments }: LegalConsentCardProps) {
   return (
     <div className={styles.consent}>

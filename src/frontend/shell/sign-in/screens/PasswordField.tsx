@@ -4,7 +4,7 @@ import styles from './fields.module.css';
 export interface PasswordFieldProps {
   /** The placeholder and the accessible name. */
   placeholder: string;
-  /** Follows "Show" or "Hide" in the toggle's name; the placeholder by default. */
+  /** Appended to "Show" or "Hide" in the toggle's accessible name; the placeholder by default. */
   toggleName?: string;
   value: string;
   onChange(value: string): void;

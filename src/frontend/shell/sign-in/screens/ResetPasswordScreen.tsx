@@ -19,7 +19,7 @@ import {
 export interface ResetPasswordScreenProps {
   stage: 'request' | 'confirm';
   resolvedPhoneNumber: string;
-  /** The masked address that the code went to. */
+  /** The masked address that the code was sent to. */
   deliveryDestination?: string;
   resetCode: string;
   newPassword: string;

@@ -1,4 +1,4 @@
-/** What all forms of the sign-in are made of. */
+/** The shared parts of all sign-in forms. */
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { Alert, Button, ExternalLink, Text } from '../../../foundation/ui';
 import { formatPhoneNumber } from './formatPhoneNumber';
@@ -8,7 +8,7 @@ import styles from './SignInForm.module.css';
 export interface SignInFormProps {
   title: string;
   subtitle: ReactNode;
-  /** Enter or the `SubmitButton` was pressed; neither works while that button is disabled. */
+  /** Called by Enter and the `SubmitButton`; neither works while that button is disabled. */
   onSubmit?(): void;
   children: ReactNode;
 }
@@ -54,7 +54,7 @@ export function DifferentNumberButton(props: { disabled?: boolean; onClick(): vo
   return <TextButton {...props}>Use a different number</TextButton>;
 }
 
-/** The centred row of the ways out of a form. */
+/** A centred row of links that lead out of a form. */
 export function FormLinks({ children }: { children: ReactNode }) {
   return <div className={styles.links}>{children}</div>;
 }

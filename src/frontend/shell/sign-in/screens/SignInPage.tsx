@@ -28,7 +28,7 @@ const accountFormSteps: readonly SignInStep[] = [
   'forgot_password',
   'reset_password_confirm',
 ];
-/** These stay on the screen while the flow is busy; a spinner stands in for the others. */
+/** These screens stay visible while the flow is busy; the others are replaced by a spinner. */
 const steadySteps: readonly SignInStep[] = ['phone', 'code', 'signup_password', 'detecting_account'];
 
 const activeSteps: Partial<Record<SignInStep, OnboardingStepId>> = {
@@ -41,11 +41,11 @@ const activeSteps: Partial<Record<SignInStep, OnboardingStepId>> = {
 
 export interface SignInPageProps {
   controller: SignInController;
-  /** Set while the device holds another account. */
+  /** Set while the device contains another account's data. */
   blockedMessage: string | null;
 }
 
-/** Draws the sign-in flow: the steps on the left, the screen of its stage on the right. */
+/** Renders the sign-in flow: the steps on the left, the current screen on the right. */
 export function SignInPage({ controller, blockedMessage }: SignInPageProps) {
   const state = useStore(controller.store);
   const { stage, busy, flowError } = state;

@@ -12,7 +12,7 @@ const ONBOARDING_STEPS = [
 
 export type OnboardingStepId = (typeof ONBOARDING_STEPS)[number]['id'];
 
-/** The column beside the forms, which tells how far the user has come. */
+/** The column beside the forms that shows the progress. */
 export function SignInStepsRibbon({ activeStepId }: { activeStepId: OnboardingStepId }) {
   const activeIndex = ONBOARDING_STEPS.findIndex(({ id }) => id === activeStepId);
   return (

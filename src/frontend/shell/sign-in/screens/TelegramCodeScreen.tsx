@@ -34,7 +34,7 @@ export interface TelegramCodeScreenProps {
   phoneNumber: string;
   busy: boolean;
   resending: boolean;
-  /** In ms since the epoch; null when Telegram offers no other code. */
+  /** In ms since the epoch; null if Telegram offers no other code. */
   resendDeadline: number | null;
   telegramPhoneNumberCodeError: string;
   setCode(code: string): void;
@@ -119,7 +119,9 @@ function ResendOffer({ deadline, busy, resending, onResend }: ResendOfferProps) 
   );
 }
 
-/** The time, read every second and when the user comes back: a hidden window's timers are slowed down. */
+/**
+ * The current time, updated every second and when the user returns: timers of a hidden window are throttled.
+ */
 function useNow(): number {
   const [now, setNow] = useState(Date.now);
   useEffect(() => {

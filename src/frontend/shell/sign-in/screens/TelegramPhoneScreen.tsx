@@ -9,10 +9,10 @@ import { GetTelegramCard } from './GetTelegramCard';
 import { FormError, FormNote, SignInForm, SubmitButton } from './SignInForm';
 
 export interface TelegramPhoneScreenProps {
-  /** Digits without the calling code; with a plus sign in front while they are to become one. */
+  /** Digits without the calling code; starts with a plus sign while the user is entering a calling code. */
   phoneNumber: string;
   setPhoneNumber(phoneNumber: string): void;
-  /** Receives the whole number. */
+  /** Called with the complete number. */
   sendPhoneNumber(phoneNumber: string): void;
   phoneNumberError: string;
   loading?: boolean;
@@ -28,14 +28,14 @@ export function TelegramPhoneScreen({
   const inputId = useId();
   const input = useRef<HTMLInputElement>(null);
   const [country, setCountry] = useState(defaultCountry);
-  // Disabling takes the focus away, so it is given back after every request.
+  // Disabled inputs lose the focus, so it is restored after every request.
   useEffect(() => {
     if (!loading) input.current?.focus();
   }, [loading]);
 
   const isInternational = phoneNumber.startsWith('+');
 
-  /** What is to be kept of a typed text. A number with its own calling code chooses the country. */
+  /** The part of the typed text to keep. A number with its own calling code selects the country. */
   function takeNumber(text: string): string {
     const digits = digitsOf(text);
     if (!/^[^\d+]*\+/.test(text)) return digits;

@@ -1,6 +1,6 @@
-/** The login code is one text; a blank stands for a box that is empty before a filled one. */
+/** The login code is a string; a space stands for an empty box before a filled one. */
 
-/** The code with one position set to a digit, or emptied. */
+/** Returns the code with the digit at one position set or cleared. */
 export function withCodeDigit(code: string, length: number, index: number, digit: string): string {
   const padded = code.padEnd(length).slice(0, length);
   return (padded.slice(0, index) + (digit || ' ') + padded.slice(index + 1)).trimEnd();

@@ -2,10 +2,10 @@ import { getCountries, getCountryCallingCode } from 'libphonenumber-js/min';
 import numberingPlan from 'libphonenumber-js/min/metadata';
 
 export interface Country {
-  /** The region's two capitals. */
+  /** The two-letter region code in capitals. */
   iso2: string;
   name: string;
-  /** With its plus sign. */
+  /** Including the plus sign. */
   callingCode: string;
 }
 
@@ -32,7 +32,9 @@ function countryByIso(iso2: string): Country {
 
 export const defaultCountry = countryByIso(FIRST_REGION);
 
-/** The country with whose calling code an international number begins; the largest of those that share it. */
+/**
+ * The country whose calling code an international number starts with; the largest one if several share it.
+ */
 export function countryOfNumber(digits: string): Country | undefined {
   const regions = [1, 2, 3].flatMap(
     (length) => numberingPlan.country_calling_codes[digits.slice(0, length)] ?? [],
@@ -48,7 +50,7 @@ function normalizeSearchText(text: string): string {
     .trim();
 }
 
-/** The ways in which a query can name a country, best first. */
+/** The ways in which a query can match a country, best first. */
 const matchClasses: ReadonlyArray<(query: string, name: string, iso2: string) => boolean> = [
   (query, _name, iso2) => iso2 === query,
   (query, name) => name.startsWith(query),
@@ -56,7 +58,7 @@ const matchClasses: ReadonlyArray<(query: string, name: string, iso2: string) =>
   (query, name) => name.includes(query),
 ];
 
-/** The countries that a search for a name, a region code or a calling code finds, best first. */
+/** The countries that match a name, a region code or a calling code, best matches first. */
 export function rankCountryMatches(text: string, countries = COUNTRY_CALLING_CODES): readonly Country[] {
   const query = normalizeSearchText(text);
   if (!query) return countries;

@@ -10,7 +10,7 @@ const ANSWER_TIMEOUT_MS = 10_000;
 
 type TokenBrokerErrorCode =
   | TokenRefreshFailureCode
-  /** No window can be asked, or it went away before it answered. */
+  /** No window can be asked, or it was closed before it answered. */
   | 'TOKEN_PROVIDER_UNAVAILABLE'
   /** The page did not answer in time. */
   | 'TOKEN_REQUEST_TIMEOUT';

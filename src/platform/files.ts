@@ -9,7 +9,7 @@ export interface WriteOptions {
 }
 
 /**
- * Replaces a file whole: whoever reads it, also after a crash or a power cut, finds either the earlier content or
+ * Replaces a file whole: a reader, also after a crash or a power cut, finds either the earlier content or
  * the new one. Its folder must exist.
  */
 export async function writeFileAtomic(

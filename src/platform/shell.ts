@@ -6,8 +6,8 @@ export type { FileFilter };
  * The desktop under the program, as the program sees it: application life, windows, the page's security,
  * messages between the halves, dialogs and the services of the operating system.
  *
- * Implementations hold no decisions of the program: they do what they are told and report what happens.
- * What a system cannot do is answered "unsupported", never faked.
+ * Implementations make no decisions for the program: they do what it asks and report what happens.
+ * For what a system cannot do they return "unsupported"; nothing is faked.
  */
 export interface DesktopShell {
   app: ShellApp;
@@ -60,7 +60,7 @@ export interface ShellApp {
   handleInstallerEvent(): boolean;
   /** The taskbar identity of the program on Windows; nothing elsewhere. */
   setUserModelId(id: string): void;
-  /** What the system says of starting the program at login; null when it cannot tell. */
+  /** Whether the system starts the program at login; null when that is unknown. */
   loginItem(): { openedAtLogin: boolean; openAtLogin: boolean } | null;
   /** Memory figures of the system in KiB; a figure that is not known is absent. */
   systemMemory(): { total: number; free: number; swapTotal?: number; swapFree?: number };
@@ -164,7 +164,7 @@ export interface ShellContents {
   setNewWindowHandler(handler: (url: string) => void): void;
   /**
    * Decides which key presses are kept from the page. It is asked ahead for every key and every combination,
-   * when the page begins to load, and so must answer by the key alone.
+   * when the page begins to load, and so must decide by the key alone.
    */
   setKeyFilter(drop: (key: ShellKeyPress) => boolean): void;
   /**
@@ -267,7 +267,7 @@ export interface ShellMessageEvent {
 export type InvokeListener = (event: ShellMessageEvent, ...args: unknown[]) => unknown;
 
 export interface ShellMessages {
-  /** Answers the page's requests on a channel; a channel has one handler, a second one throws. */
+  /** Handles the page's requests on a channel; a channel has one handler, a second one throws. */
   handle(channel: string, listener: InvokeListener): void;
   removeHandler(channel: string): void;
   /** Listens to one-way messages of the page. */
@@ -385,7 +385,7 @@ export interface ShellCredentials {
 export interface ShellOpener {
   /** Opens an address with the system's handler for it. */
   openExternal(url: string): Promise<void>;
-  /** Opens a file with its default application; the answer is an error text, empty on success. */
+  /** Opens a file with its default application; resolves to an error text, which is empty on success. */
   openPath(path: string): Promise<string>;
   /** Shows a file in the file manager. */
   revealFile(path: string): Promise<void>;
@@ -406,7 +406,7 @@ export interface ShellUpdaterEvents {
 export interface ShellUpdater {
   /** Whether the system has an updater of its own, as macOS does; the next three need one. */
   isSupported(): boolean;
-  /** Lets that updater read a feed and download what it offers; the events tell how that goes. */
+  /** Lets that updater read a feed and download what it offers; the events report the progress. */
   checkFeed(url: string): void;
   /** Ends the program, puts the downloaded version in its place and starts it. */
   quitAndInstall(): void;

@@ -155,6 +155,6 @@ export function createValueCodec(base64: Base64): ValueCodec {
 /** The codec of the main process. */
 export const nodeValues: ValueCodec = createValueCodec({
   encode: (bytes) => Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength).toString('base64'),
-  // A copy with a buffer of its own: small Node.js buffers share one, and `buffer` may be handed on.
+  // A copy with a buffer of its own: small Node.js buffers share one, and `buffer` may be passed on.
   decode: (text) => new Uint8Array(Buffer.from(text, 'base64')),
 });

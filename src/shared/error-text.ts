@@ -12,7 +12,7 @@ export function errorMessageOr(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback;
 }
 
-/** What the log keeps of an error that nobody has handled. */
+/** What the log keeps of an unhandled error. */
 export function describeUnhandledError(error: unknown): Record<string, unknown> {
   if (error instanceof Error) return { name: error.name, message: error.message, stack: error.stack };
   return typeof error === 'string' ? { message: error } : { value: error };

@@ -37,7 +37,7 @@ export function faviconHostFromUrl(value: unknown): string | null {
 }
 
 export interface FaviconDomains {
-  /** Answers the requests for icons. */
+  /** Receives the requests for icons. */
   service: string;
   /** Holds the pictures, to which the service redirects. */
   content: string;

@@ -74,7 +74,7 @@ export interface BulkMembershipReportRequest {
 
 export interface FailedMembershipUser {
   userId: number;
-  /** Absent for somebody whom Telegram has not told the client about. */
+  /** Absent for somebody whom the Telegram client does not know yet. */
   userLabel?: string;
   errorCode: string;
   errorMessage: string;

@@ -15,7 +15,7 @@ export interface PeopleDirectoryQuery {
   search?: string | null;
   limit?: number | null;
   cursor?: PeopleDirectoryCursor | null;
-  /** Loads the Telegram contacts anew. */
+  /** Loads the Telegram contacts again. */
   retry?: boolean;
 }
 

@@ -17,7 +17,7 @@ export type SendMode = 'enter' | 'cmd-enter';
 export interface DataStoragePreferences {
   autoplayGifs: boolean;
   autoplayVideos: boolean;
-  /** The last auto-download settings that Telegram answered. */
+  /** The last auto-download settings that Telegram returned. */
   cachedAutoDownloadSettings: AutoDownloadSettings | null;
   /** An absolute folder, not checked to exist. */
   defaultDownloadFolder: string | null;

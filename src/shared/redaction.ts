@@ -313,7 +313,7 @@ export function sanitizeCrashEvent<Event extends object>(event: Event): Event {
   return clean as Event;
 }
 
-/** The breadcrumb without private data, or null for one that tells what the user did or read. */
+/** The breadcrumb without private data, or null for one that reveals what the user did or read. */
 export function filterCrashBreadcrumb<Breadcrumb extends object>(breadcrumb: Breadcrumb): Breadcrumb | null {
   const source = breadcrumb as Fields;
   if (/^(?:console|ui\.|navigation)/.test(String(source.category ?? ''))) return null;

@@ -20,7 +20,7 @@ interface FailureRule {
   isTransient?: true;
 }
 
-/** Telegram tells its refusals apart only by their words. The first rule that applies decides. */
+/** Telegram's refusals differ only in their text. The first rule that applies decides. */
 const rules: readonly FailureRule[] = [
   { failure: 'account_restricted', words: /PEER_FLOOD/i },
   { failure: 'rate_limited', words: /FLOOD|429|TOO MANY REQUESTS/i, isTransient: true },
@@ -49,7 +49,7 @@ export const ACCOUNT_RESTRICTED_TEXT = 'Telegram has restricted this account for
 /** Whether the refusal is about somebody whom the request named. It does not say whom. */
 export const concernsUser = (error: unknown): boolean => /USER|PRIVACY/i.test(telegramErrorText(error));
 
-/** How long Telegram wants to be left alone, in milliseconds; null when it does not say. */
+/** How long Telegram wants no further requests, in milliseconds; null when it does not say. */
 export function floodWaitDelayMs(error: unknown): number | null {
   const text = telegramErrorText(error);
   const seconds =

@@ -18,5 +18,5 @@ export interface TdlibFailure {
   code?: TdlibRefusalCode;
 }
 
-/** Telegram's answer as it came, or why there is none. */
+/** Telegram's unchanged response, or why there is none. */
 export type TdlibAnswer = TdlibFailure | { error?: undefined; [field: string]: unknown };

@@ -103,7 +103,7 @@ export interface OrgPatchBatch {
   events: OrgPatchEvent[];
 }
 
-/** News that a person's list of workspaces has changed. */
+/** Announces that a person's list of workspaces has changed. */
 export interface UserOrgPatchBatch {
   telegramUserId: string;
   events: OrgPatchEvent[];
@@ -159,7 +159,7 @@ export interface MemberListItem extends Membership {
 export interface MembershipListPage {
   items: MemberListItem[];
   nextCursor: MembershipListCursor | null;
-  /** Members whom Telegram has not told the client about; only counted when they are kept off the pages. */
+  /** Members whom the Telegram client does not know yet; only counted when they are kept off the pages. */
   undiscoveredCount: number;
   undiscoveredMembers: Array<{ telegramUserId: string; role: string }>;
   revision: number;

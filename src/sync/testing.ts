@@ -18,7 +18,10 @@ interface Timer {
   callback: () => void;
 }
 
-/** Time for an engine on real sockets: it moves only when told to, so that nothing times out on a slow machine. */
+/**
+ * Time for an engine on real sockets: it advances only on demand, so that nothing times out on a slow
+ * machine.
+ */
 export class TestClock implements Clock {
   private timeMs = Date.UTC(2026, 2, 1, 12);
   private readonly timers = new Set<Timer>();

@@ -16,7 +16,7 @@ export abstract class PageService {
     this.removeHandlers.push(...this.handleChannels(registry));
   }
 
-  /** Ends the session: its late answers are dropped or fail with ACCOUNT_CHANGED. */
+  /** Ends the session: its late results are dropped or fail with ACCOUNT_CHANGED. */
   abstract reset(): void;
 
   dispose(): void {

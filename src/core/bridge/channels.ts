@@ -1,6 +1,6 @@
 /**
  * The names of all channels between the page and the main process: one definition for both halves.
- * What each channel carries stands in `./contract`.
+ * `./contract` defines what each channel carries.
  */
 
 export const contactChannels = {

@@ -171,7 +171,7 @@ it('takes log lines and heartbeats of the page within bounds', async () => {
 });
 
 describe('the chat export', () => {
-  /** Telegram with `count` messages, one a second, that answers in pages of changing length. */
+  /** A Telegram with `count` messages, one a second, that returns pages of varying length. */
   function history(count: number): TelegramInvoke {
     let pages = 0;
     return async ({ from_message_id, limit }) => {

@@ -11,7 +11,7 @@ interface Watch<Interest> {
 
 /**
  * What windows have asked to be kept informed of. A watch is named by its window and the subscription id that the
- * window chose; it ends with `unwatch`, with the window, or with a reload, after which nobody knows its name.
+ * window chose; it ends with `unwatch`, with the window, or with a reload, after which its id is lost.
  */
 export class WatchRegistry<Interest> {
   private readonly watches = new Map<string, Watch<Interest>>();

@@ -73,7 +73,7 @@ export class ExitMarkerFile {
         swap_free_mb: inMb(swapFree),
       });
     } catch {
-      // the figures are only a help to whoever reads the log
+      // the figures only help in reading the log
     }
   }
 

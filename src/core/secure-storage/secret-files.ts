@@ -33,7 +33,7 @@ export class SecretFiles {
     );
   }
 
-  /** The file's bytes as they stand, or null when there is none. */
+  /** The file's bytes as stored, or null when there is no file. */
   async readSecretFile(name: string): Promise<Uint8Array | null> {
     try {
       return await readFile(this.secretFilePath(name));

@@ -23,7 +23,7 @@ export async function startFeedServer(feed: UpdateFeed): Promise<FeedServer> {
   const server = createServer((request, response) => {
     const refuse = (status: number, text: string) =>
       response.writeHead(status, { 'content-type': 'text/plain' }).end(text);
-    // A page that got here by a name of its own for this machine must not read the feed.
+    // A web page whose host name was pointed at this machine must not read the feed.
     if (request.headers.host !== host) return refuse(403, 'Forbidden');
     if (request.method !== 'GET') return refuse(405, 'Method Not Allowed');
     if (request.url?.split('?', 1)[0] !== path) return refuse(404, 'Not Found');

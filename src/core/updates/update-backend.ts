@@ -76,7 +76,7 @@ export function updatePlatform(platform: NodeJS.Platform): UpdatePlatform {
   return platform === 'win32' || platform === 'darwin' ? platform : 'linux';
 }
 
-/** Asks the backend about updates in the name of this installation, and tells it how they went. */
+/** Asks the backend about updates for this installation, and reports their results. */
 export class UpdateBackend {
   private readonly installation: Record<string, string>;
 

@@ -221,7 +221,7 @@ describe('the updater of macOS', () => {
     await manager.checkNow();
   };
 
-  /** The status and body that the feed's server answers. */
+  /** The status and body that the feed's server returns. */
   const ask = (path: string, host?: string, method = 'GET') => {
     const feed = new URL(shell.updater.feeds[0]!);
     return new Promise<[status: number, body: string]>((resolve, reject) => {

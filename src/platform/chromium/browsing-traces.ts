@@ -54,7 +54,7 @@ export class BrowsingTraces {
   }
 }
 
-/** Empties a folder but for what lies at one path in it. */
+/** Empties a folder except for what is at one path in it. */
 function removeAllBut(folder: string, [kept, ...inside]: string[]): void {
   for (const name of readdirSync(folder)) {
     const path = join(folder, name);

@@ -18,7 +18,7 @@ export interface KeyStore {
 export function systemKeyStore(service: string): KeyStore {
   const openEntry = async () => {
     const { AsyncEntry } = await import('@napi-rs/keyring'); // not before it is needed: the window comes first
-    // Left to itself the library falls back to the kernel's key ring, which forgets the key at the next boot.
+    // By default the library falls back to the kernel's key ring, which forgets the key at the next boot.
     return new AsyncEntry(service, 'storage key', { linux: { store: 'secret-service' } });
   };
   return {

@@ -24,7 +24,10 @@ const commands: Partial<Record<ShellMenuRole, EditCommand>> = {
 
 const WORLD = 'edit-menu';
 
-/** Has a window's documents show the menu on their text fields, and does what is chosen. Unknown roles are left out. */
+/**
+ * Makes a window's documents show the menu on their text fields, and runs the chosen item. Unknown roles are
+ * left out.
+ */
 export async function installEditMenu(session: ProtocolSession, items: ShellMenuItem[]): Promise<void> {
   const known = items.flatMap((item) => {
     if (item.kind === 'separator') return [null];

@@ -40,7 +40,7 @@ const browserCommands = [
   ...['shift+p', 'shift+g'],
 ];
 
-/** The presses that the page hears, but on which the browser must not act. */
+/** The key presses that the page gets, but on which the browser must not act. */
 export function browserKeys(platform: NodeJS.Platform, developerTools: boolean): string[] {
   const command = platform === 'darwin' ? 'meta+' : 'control+';
   return [

@@ -8,7 +8,7 @@ type Content = Parameters<ShellNotifications['show']>[0];
 
 /** A way to show notifications. */
 interface Presenter {
-  /** Answers how to take the notification away again; fails when it cannot be shown. */
+  /** Resolves to a function that removes the notification; fails when it cannot be shown. */
   show(content: Content, events: Listeners<ShellNotificationEvents>): Promise<() => void>;
 }
 

@@ -12,7 +12,7 @@ export interface BrowserPage {
   readonly browser: BrowserProcess;
   readonly session: ProtocolSession;
   readonly targetId: string;
-  /** Settles when the window is gone; with the browser's end when that took it along. */
+  /** Settles when the window is closed; with the browser's exit when that was the cause. */
   readonly closed: Promise<BrowserExit | null>;
   close(): void;
 }
@@ -73,7 +73,7 @@ export class BrowserPages {
     return opening;
   }
 
-  /** Ends the browser in order; nobody is told that it is lost. */
+  /** Ends the browser in an orderly way, without reporting it as lost. */
   async close(): Promise<void> {
     const browser = this.running;
     this.running = null;

@@ -42,8 +42,8 @@ export interface PageRequests {
 }
 
 /**
- * Decides on and answers a page's requests: its own files, the program's schemes, and navigation. A page reads
- * nothing from the disk but the files beside it.
+ * Decides on a page's requests and serves them: its own files, the program's schemes, and navigation. A page
+ * reads nothing from the disk but the files beside it.
  */
 export class RequestGate {
   constructor(
@@ -182,7 +182,7 @@ export class RequestGate {
 }
 
 /**
- * Cuts an open or long range to one piece. Whoever asks for a range has to look at the one that is answered,
+ * Cuts an open or long range to one piece. A client that asks for a range has to check which one it gets,
  * so the handler reads no more than is sent.
  */
 export function limitRange(range: string): string {

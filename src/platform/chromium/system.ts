@@ -92,6 +92,6 @@ async function memoryFromProc(pid: number): Promise<number | null> {
     const rollup = await readFile(`/proc/${pid}/smaps_rollup`, 'utf8');
     return [...rollup.matchAll(/^Private_\w+:\s+(\d+) kB$/gm)].reduce((sum, [, kb]) => sum + Number(kb), 0);
   } catch {
-    return null; // ended meanwhile, or not ours to look into
+    return null; // ended meanwhile, or not readable for us
   }
 }

@@ -54,7 +54,7 @@ export interface ScriptedShellOptions {
   platform?: NodeJS.Platform;
   arch?: string;
   executablePath?: string;
-  /** What `claimProfile` answers; true by default. */
+  /** What `claimProfile` returns; true by default. */
   claimsProfile?: boolean;
   /** The run was started for an installer's event. */
   installerEvent?: boolean;

@@ -205,7 +205,7 @@ export function createScriptedClipboard(): ScriptedClipboard {
 export interface ScriptedOpener extends ShellOpener {
   /** Everything opened so far, oldest first. */
   readonly opened: Array<{ kind: 'external' | 'path' | 'reveal'; target: string }>;
-  /** The answer of `openPath`: an error text, or empty for success. */
+  /** The result of `openPath`: an error text, or empty for success. */
   pathError: string;
 }
 
@@ -237,7 +237,7 @@ export interface ScriptedUpdater extends ShellUpdater {
   readonly started: Array<{ command: string; args: string[] }>;
   /** How often the downloaded version was to be installed. */
   readonly installs: number;
-  /** What the signature check answers; true at first. */
+  /** What the signature check returns; true at first. */
   signed: boolean | 'unsupported';
   /** Whether the system has an updater of its own; true at first. */
   supported: boolean;

@@ -60,7 +60,7 @@ export interface ScriptedContents extends ShellContents {
   openWindow(url: string): void;
   /** Whether the key press reached the page. */
   pressKey(key: Partial<ShellKeyPress> & { key: string }): boolean;
-  /** A right click on editable content; answers the menu shown. */
+  /** A right click on editable content; returns the menu shown. */
   openEditMenu(context?: Partial<ShellEditContext>): ShellMenuItem[];
   /** The page's process ends by itself. */
   crash(reason?: string, exitCode?: number): void;

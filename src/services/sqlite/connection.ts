@@ -36,7 +36,7 @@ export function applyConnectionPragmas(db: Db): void {
 }
 
 /**
- * Runs the function in a transaction and returns its result; an error rolls back and goes on to the caller.
+ * Runs the function in a transaction and returns its result; an error rolls back and is thrown to the caller.
  * Inside another transaction it becomes a savepoint of that one. The function must not be asynchronous.
  */
 export function transaction<T>(db: Db, fn: () => T): T {

@@ -66,7 +66,7 @@ export function closeDatabase(): void {
   db.close();
 }
 
-/** SQLite's quick check, one text a finding; a healthy database answers the one line "ok". */
+/** SQLite's quick check, one text a finding; a healthy database returns the one line "ok". */
 export function runQuickCheck(db: Db = getDb()): string[] {
   const rows = db.pragma('quick_check') as Record<string, unknown>[];
   return rows.map((row) => String(Object.values(row)[0] ?? 'unknown'));

@@ -184,7 +184,7 @@ function createMissing(db: Db, source: SchemaSource, names: readonly string[]): 
 
 // The cache reset -------------------------------------------------------------------------------------------
 
-/** Drops the cache and builds it anew, whole or not at all; a failure leaves the old tables as they were. */
+/** Drops the cache and builds it again, whole or not at all; a failure leaves the old tables as they were. */
 function resetCache(db: Db, source: SchemaSource): void {
   if (db.inTransaction) throw new Error('CACHE_RESET_REQUIRES_TOP_LEVEL_TRANSACTION');
   // Tables are dropped in any order, and SQLite ignores this switch inside a transaction.

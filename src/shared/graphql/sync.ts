@@ -125,7 +125,10 @@ export const startPrivilegedSessionDocument =
   }
 }`);
 
-/** The real-time streams: the changes of one workspace, and news of the signed-in person's list of workspaces. */
+/**
+ * The real-time streams: the changes of one workspace, and the changes of the signed-in person's list of
+ * workspaces.
+ */
 export const workspaceSubscriptions = {
   onOrgChange: document(`subscription OnOrgChange($orgId: ID!) {
   onOrgChange(orgId: $orgId) {

@@ -17,7 +17,7 @@ export interface WorkspaceActivityPage {
   invalidations: ActivityInvalidation[];
   cursor: string | null;
   olderCursor: string | null;
-  /** The feed starts over: what is stored goes first. */
+  /** The feed starts over: what is stored is deleted first. */
   reset: boolean;
   readPosition: string;
   unreadCount: number;

@@ -17,7 +17,7 @@ const MAX_ERROR_LENGTH = 1_000;
 
 /** The result of a workspace's audit. */
 export interface IntegrityVerdict {
-  /** The same mismatch was seen twice: the workspace must be loaded anew. */
+  /** The same mismatch was seen twice: the workspace must be loaded again. */
   rebuildRequired: boolean;
   databaseCorrupt: boolean;
   verified: boolean;

@@ -43,14 +43,14 @@ export class BootstrapApplier {
     }));
   }
 
-  /** `isCurrent` turns false when the answer is no longer wanted. */
+  /** `isCurrent` turns false when the response is no longer wanted. */
   async applyBootstrap(
     { bootstrap }: BootstrapAnswer,
     telegramUserId: string | null,
     isCurrent: () => boolean,
     asked: AskedState,
   ): Promise<void> {
-    // Only a real list may empty the workspaces; an answer without one is a broken answer.
+    // Only a real list may empty the workspaces; a response without one is broken.
     if (!Array.isArray(bootstrap?.organizations) || !Array.isArray(bootstrap.memberships)) {
       throw new Error('BOOTSTRAP_INVALID');
     }
@@ -86,7 +86,7 @@ export interface BootstrapProjection {
   memberships: readonly Membership[];
   /** The signed-in user; null when not known. */
   telegramUserId: string | null;
-  /** Without it the answer wins over everything that is stored. */
+  /** Without it the response replaces everything that is stored. */
   asked?: AskedState;
   now: number;
 }

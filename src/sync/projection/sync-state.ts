@@ -118,7 +118,7 @@ export class SyncStateRepository {
     return row;
   }
 
-  /** Has the next pass, once the time has come, load the workspace anew. */
+  /** Makes the next pass, once the time has come, load the workspace again. */
   requestRepair(orgId: string, errorCode: string, retryAtMs: number | null = null): OrgSyncStateRow {
     return this.change(orgId, () => ({
       status: 'REPAIRING',

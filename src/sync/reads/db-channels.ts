@@ -47,7 +47,7 @@ export function registerDbIpc(services: DbIpcServices): void {
   const { registry, getDb, broadcasts, files, clock } = services;
   const register: ChannelRegistry['registerIpcHandler'] = (...args) => registry.registerIpcHandler(...args);
   const revision = (orgId: unknown) => broadcasts.membershipRevision(text(orgId));
-  /** Lets the page load the pictures that the answer names. */
+  /** Lets the page load the pictures that the result names. */
   const registerResultFiles = <T>(result: T): T => {
     files.allowEmbeddedLocalFiles(result);
     return result;
@@ -59,7 +59,7 @@ export function registerDbIpc(services: DbIpcServices): void {
     return registerResultFiles(page);
   };
 
-  // Whoever opens a workspace is likely to look at its members next.
+  // A user who opens a workspace is likely to look at its members next.
   broadcasts.onSyncState(({ orgId, status }) => {
     if (!orgId || (status !== 'CATCHING_UP' && status !== 'SYNCED')) return;
     directoryOf(getDb())

@@ -11,7 +11,7 @@ import { sortInSlices, TimeSlicer } from '../time-slicer';
 
 /** Lists kept sorted; a member takes about a quarter of a kilobyte. */
 const MAX_LISTS = 8;
-/** With more changes than this a list is read anew as a whole. */
+/** With more changes than this, a whole list is read again. */
 const MAX_TOUCHED = 1_000;
 /** Members read at a time while a list is prepared. */
 const SLICE = 500;
@@ -136,7 +136,7 @@ class MemberDirectory {
     this.touched.clear();
   }
 
-  /** A sorted list with the entries of some people read anew. */
+  /** A sorted list in which the entries of some people were read again. */
   private refresh(members: readonly Member[], scope: ListScope, userIds: ReadonlySet<string>): Member[] {
     const current = members.filter(({ telegramUserId }) => !userIds.has(telegramUserId));
     for (const userId of userIds) {

@@ -33,7 +33,7 @@ export interface WorkspaceWatchServices {
 
 export interface WorkspaceWatch {
   service: WorkspacePresentationService;
-  /** Asks for the list of workspaces until it is there, and shows the windows how that goes. */
+  /** Asks for the list of workspaces until it is there, and shows the progress in the windows. */
   recover(): void;
   dispose(): void;
 }

@@ -17,8 +17,8 @@ export interface SubscriptionClientOptions {
 }
 
 /**
- * Keeps one stream open: always the one that was asked for last. What ends it by itself is followed by a new
- * attempt, with growing pauses, until `stop`.
+ * Keeps one stream open: always the one that was asked for last. When the stream ends by itself, there is a
+ * new attempt, with growing pauses, until `stop`.
  */
 export class SubscriptionClient {
   /** The latest request; null after `stop`. */

@@ -1,4 +1,4 @@
-/** What the sync engine tells the crash-report service. */
+/** What the sync engine reports to the crash-report service. */
 export interface SyncReporter {
   addBreadcrumb(breadcrumb: {
     category: string;

@@ -42,7 +42,7 @@ interface Page {
 export class SnapshotRunner {
   constructor(private readonly services: RunnerServices) {}
 
-  /** Returns without a word when the workspace is no longer wanted; the baseline is then not complete. */
+  /** Returns without an error when the workspace is no longer wanted; the baseline is then not complete. */
   async run(orgId: string, token: SyncCancelToken, isActiveOrg: IsActiveOrg): Promise<void> {
     const { api, syncStateRepo, emitter } = this.services;
     const isWanted = () => !token.cancelled && isActiveOrg(orgId);
@@ -127,7 +127,7 @@ export class SnapshotRunner {
     return 1;
   }
 
-  /** Loads pages until there is no next one; answers their number. */
+  /** Loads pages until there is no next one; returns their number. */
   private async loadPages(snapshot: Snapshot, { errorPrefix, table, ask }: PagedStream): Promise<number> {
     const { orgId, isLive } = snapshot;
     const { syncStateRepo, emitter } = this.services;
@@ -150,7 +150,7 @@ export class SnapshotRunner {
     return pages;
   }
 
-  /** Stores records of the snapshot; answers whether the snapshot is still wanted. */
+  /** Stores records of the snapshot; returns whether the snapshot is still wanted. */
   private async apply(
     { orgId, isLive }: Snapshot,
     items: ReadonlyArray<Subgroup | GroupChat | Membership> | null | undefined,

@@ -295,7 +295,7 @@ export class SyncSupervisor {
     if (active.isLive(activation)) this.options.emitter.emitDbChanged({ orgId, tables: workspaceTables });
   }
 
-  /** Brings the workspace up to date if it is open. The outcome stands in its sync state. */
+  /** Brings the workspace up to date if it is open. The outcome is stored in its sync state. */
   async reconcileOrganizationIfActive(orgId: string): Promise<void> {
     const activation = this.active.activationOf(orgId);
     if (activation) await this.ticks.tick(activation);
@@ -310,7 +310,7 @@ export class SyncSupervisor {
     await lock.run(() => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg }));
   }
 
-  /** Loads the workspace anew if it is open; requests that come up meanwhile share the repair. */
+  /** Loads the workspace again if it is open; requests that come up meanwhile share the repair. */
   async repairOrganizationProjectionIfActive(orgId: string, reason: string): Promise<void> {
     const activation = this.active.activationOf(orgId);
     if (!activation) return;

@@ -45,7 +45,7 @@ export interface WorkspaceListServices {
   accountLifecycle: Pick<AccountLifecycle, 'isAccountActive'>;
   reporter: SyncReporter;
   clock: Clock;
-  /** The connection of the stream that tells of changes in the list. */
+  /** The connection of the stream that announces changes of the list. */
   userSubs: SubscriptionClient;
   /** Called with the status of that stream. */
   onStatus(status: SubscriptionStatus): void;
@@ -152,7 +152,7 @@ export class WorkspaceList {
     this.lastReconcileAt = 0;
   }
 
-  /** Opens the stream that tells of changes in the list. Never fails: the list is also polled. */
+  /** Opens the stream that announces changes of the list. Never fails: the list is also polled. */
   async startStream(telegramUserId: string, isCurrent: () => boolean = () => true): Promise<void> {
     const { onStatus, session, userSubs } = this.services;
     const isSameSession = session.begin();

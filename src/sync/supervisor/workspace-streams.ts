@@ -129,8 +129,8 @@ export class WorkspaceStreams {
   }
 
   /**
-   * A batch may have waited while the workspace was loaded anew. What the load already covers would bring back
-   * records that were removed since. The workspace's own record is not part of a load.
+   * A batch may have waited while the workspace was loaded again. What the load already covers would bring
+   * back records that were removed since. The workspace's own record is not part of a load.
    */
   private withoutPastEvents(orgId: string, events: readonly OrgPatchEvent[]): readonly OrgPatchEvent[] {
     const cursor = this.services.syncStateRepo.get(orgId)?.cursor;

@@ -9,7 +9,10 @@ import { PageService } from '../page-service';
 import type { PrimeForumTopicsResult, TelegramRuntime } from '../runtime';
 import { showsChange } from './topic-changes';
 
-/** How long a change of a topic may take to show in the mirror before the topics are fetched anew, in milliseconds. */
+/**
+ * How long a change of a topic may take to show in the mirror before the topics are fetched again, in
+ * milliseconds.
+ */
 const showTimeoutMs = 2_000;
 
 /** A caller that waits for a change to show in the mirror. */
@@ -73,7 +76,7 @@ export class ForumTopicWatcher extends PageService {
     return this.loads.run(chatId, () => this.options.runtime.entities.primeForumTopics({ chatId }));
   }
 
-  /** After a chat list was marked as read: Telegram tells so of its forums, not of their topics. */
+  /** After a chat list was marked as read: Telegram sends updates of its forums, not of their topics. */
   async refreshUnread(chatList: unknown): Promise<void> {
     const list = parseChatListKey(chatListKeyOf(chatList));
     const forums = createForumTopicsRepository(this.options.getDb()).unreadForumsOf(list);

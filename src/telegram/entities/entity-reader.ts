@@ -107,7 +107,7 @@ export class TelegramEntityReader extends PageService {
     const { account, allowEmbeddedLocalFiles, getDb, runtime } = this.options;
     const { clock, send, startedAt } = this;
     const source = { account, getDb, send, source: runtime.entities, clock, startedAt };
-    // What the mirror can answer must not wait behind look-ups that Telegram leaves unanswered.
+    // What the mirror already holds must not wait behind look-ups to which Telegram does not respond.
     const fresh = readFreshEntity(source, kind, id);
     const entity =
       (refresh ? null : fresh) ??

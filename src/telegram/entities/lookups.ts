@@ -11,7 +11,10 @@ interface KeptAnswer {
   expires: number;
 }
 
-/** Runs a bounded number of look-ups at a time, joins those that ask for the same, and keeps some answers for a while. */
+/**
+ * Runs a bounded number of look-ups at a time, joins those that ask for the same, and keeps some results for
+ * a while.
+ */
 export class Lookups {
   private readonly epoch = new Epoch();
   private readonly slots = new Slots(lookupsAtOnce);

@@ -60,7 +60,7 @@ export const quietAuthMethods: ReadonlySet<string> = new Set([
   'getAuthorizationState',
 ]);
 
-/** For these "not found" is an ordinary answer. */
+/** For these "not found" is an ordinary result. */
 export const searchingMethods: ReadonlySet<string> = new Set([
   'getChatMessageByDate',
   'getChatMessageCalendar',

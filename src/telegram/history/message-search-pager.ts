@@ -7,7 +7,10 @@ import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 import { pageSize } from './page-size';
 
-/** Telegram may answer a part of a chat without finds with an empty page; so many in a row count as the end. */
+/**
+ * For a part of a chat without matches Telegram may return an empty page; this many in a row count as the
+ * end.
+ */
 const maxEmptyPages = 5;
 
 type SearchFilter = MessageSearchRequest['filter'];

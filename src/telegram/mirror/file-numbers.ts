@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { parseRecord } from '../../shared/records';
 import { idText, type Loose, type Td } from './td';
 
-// Telegram numbers its files anew at each start, so that an old number may mean another file. It starts once in a
-// process; a stored number therefore names the process in which it holds.
+// Telegram numbers its files again at each start, so that an old number may mean another file. It starts once
+// in a process; a stored number therefore names the process in which it holds.
 
 const currentProcess = randomBytes(6).toString('base64url');
 

@@ -78,7 +78,10 @@ export interface DesktopNotificationOptions {
   clock?: Clock;
 }
 
-/** Tells the user of new messages as the preferences say, and keeps the unread badge. Lives as long as the process. */
+/**
+ * Notifies the user of new messages as the preferences say, and updates the unread badge. Lives as long as
+ * the process.
+ */
 export class DesktopNotificationService {
   readonly windows: NotificationWindows;
   private readonly file: JsonSettingsFile<NotificationPreferences>;
@@ -195,7 +198,7 @@ export class DesktopNotificationService {
     this.tell(missed);
   }
 
-  /** Shows one notification for those of the messages that the user should hear of. */
+  /** Shows one notification for those of the messages that need one. */
   private tell(messages: readonly Loose<Td.message>[]): void {
     const { notifications } = this.options.shell;
     const preferences = this.getPreferences();

@@ -63,7 +63,10 @@ export interface ChatColumns {
   permissionsJson: string | null;
 }
 
-/** Where each of these is read from; all are null where the chat `c` is not stored, but for the access state. */
+/**
+ * Where each of these is read from; all are null where the chat `c` is not stored, except for the access
+ * state.
+ */
 export const chatColumns: ColumnsOf<ChatColumns> = {
   chatType: 'c.type',
   peerUserId: 'c.peer_user_id',

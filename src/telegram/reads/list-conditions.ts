@@ -83,7 +83,7 @@ export function narrowingConditions({ filters, kind }: Pick<RowsRequest, 'filter
   );
 }
 
-/** The joins that the conditions need, but for those that the statement makes anyway. */
+/** The joins that the conditions need, except for those that the statement makes anyway. */
 export function joinsOf(conditions: readonly Condition[], made: readonly JoinName[] = []): string {
   const needed = new Set(conditions.flatMap((condition) => condition.joins ?? []));
   return [...needed]

@@ -374,8 +374,9 @@ export class TdListPrimer {
   }
 
   /**
-   * Resolves when the projection takes updates again. Whoever feeds it many of its own waits for this before each:
-   * what comes during a snapshot is only kept up to a limit, and a loss would end reconciliation for the session.
+   * Resolves when the projection takes updates again. Callers that add many updates of their own wait for
+   * this before each: what comes during a snapshot is only kept up to a limit, and a loss would end
+   * reconciliation for the session.
    */
   async whenProjecting(): Promise<void> {
     while (this.snapshotEnd) await this.snapshotEnd;
@@ -411,7 +412,7 @@ export class TdListPrimer {
   }
 }
 
-/** The ids of a complete snapshot; null for an answer that is none or names a chat twice. */
+/** The ids of a complete snapshot; null for a response that is no snapshot or names a chat twice. */
 function readChatIds(snapshot: unknown): string[] | null {
   if (!isRecord(snapshot) || typeName(snapshot) !== 'chats') return null;
   const ids = snapshot.chat_ids ?? snapshot.chatIds;

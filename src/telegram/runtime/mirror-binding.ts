@@ -158,7 +158,7 @@ export class MirrorBinding {
     this.cancelRetry();
 
     const isBound = () => connection.generation === generation;
-    /** For whatever asks Telegram for more; what Telegram sends by itself only needs the binding. */
+    /** The condition for sending requests; updates that Telegram sends by itself only need the binding. */
     const isUsable = () => isBound() && !connection.isShuttingDown && accountLifecycle.isAccountActive();
 
     const refresher = createForumTopicRefresher({

@@ -22,7 +22,10 @@ export type DeliveryKind = 'answer' | 'failure' | 'event' | 'file' | 'clipboard'
 export interface MessageOptions {
   /** The browser's binding through which texts leave the page. */
   binding: string;
-  /** The name of the function through which texts arrive, and the word that only the main process knows. */
+  /**
+   * The name of the function through which texts arrive, and the secret word that only the main process
+   * knows.
+   */
   receiver: string;
   secret: string;
   /** The longest content that one message carries. */

@@ -1,4 +1,5 @@
-// For tests of workspace operations on the program in memory: a world to work in, and the page that asks.
+// For tests of workspace operations with the program in the test's own
+// process: a world, and a page that sends the requests.
 
 import type {
   AnswerOf,
@@ -13,7 +14,7 @@ import type { TelegramGroup, World } from './world/types';
 /** The workspace that the user owns in every generated world. */
 export const organizationId = 'workspace-1';
 
-/** Who is in the added groups from the start: the user, and somebody from outside their workspace to talk to. */
+/** The initial members of the added groups: the user, and somebody from outside their workspace. */
 function founders(world: World): string[] {
   const inside = new Set(world.workspaces[0]!.members.map(({ telegramUserId }) => telegramUserId));
   return [world.userId, world.people.find(({ id }) => !inside.has(id))!.id];
@@ -39,24 +40,26 @@ export function addOwnGroups(world: World, kind: TelegramGroup['kind'], count: n
   });
 }
 
-/** The people, but for the user, who have accepted a plain place in the user's own workspace. */
+/** The plain members of the user's own workspace who have accepted their invitation. */
 export function plainMembers(world: World): string[] {
   return world.workspaces[0]!.members.filter(
     (it) => it.role === 'member' && it.invitation === 'accepted',
   ).map(({ telegramUserId }) => telegramUserId);
 }
 
-/** The whole program in memory, signed in, as the page would use it. */
+/** The signed-in program, used through the page's channels. */
 export interface Session {
   program: StagedProgram;
   ask<C extends InvokeChannel>(channel: C, ...payload: [PayloadOf<C>] | []): Promise<AnswerOf<C>>;
   /** What the page has been sent on the channel so far. */
   heard<E extends EventChannel>(channel: E): EventContract[E][];
-  /** Settles when the workspace is open and loaded. */
+  /** Resolves when the workspace is open and loaded. */
   open(organizationId: string): Promise<void>;
-  /** Makes a subgroup in the user's own workspace that holds these chats, taken as they are. Returns its id. */
+  /**
+   * Creates a subgroup with these chats in the user's own workspace, without upgrading them. Returns its id.
+   */
   createSubgroup(chatIds?: string[]): Promise<string>;
-  /** Who has come into one of the added groups on Telegram. */
+  /** The people who were added to one of the added groups on Telegram. */
   newcomersOf(chatId: string): Promise<string[]>;
   quit(): Promise<void>;
 }
@@ -65,7 +68,7 @@ export async function startSession(stage: Stage, profile = stage.newProfile()): 
   const program = await stage.start(profile);
   const { page, shell } = program;
   await program.establish();
-  stage.telegram.acquaintDevices(); // no page is there whose lists would make the members known
+  stage.telegram.acquaintDevices(); // there is no page whose lists would load the members
   const ask: Session['ask'] = (channel, ...payload) => page.invoke(channel, ...payload) as never;
   const open = async (orgId: string) => void (await ask('sync:setActiveOrg', { orgId }));
   return {

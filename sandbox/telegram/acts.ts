@@ -8,21 +8,21 @@ import { plain } from './account/text';
 import { invalid } from './refusal';
 import type { Td } from './td';
 
-/** Ids may be given as Telegram's numbers or as the world's texts. */
+/** Ids can be Telegram's numbers or the world's strings. */
 export type Id = number | string;
 
-/** What somebody writes: a text, a made-up message of some kind, or Telegram's own object. */
+/** What somebody writes: a text, a generated message of some kind, or Telegram's own object. */
 export type Words = string | { kind: ContentKind } | Td.MessageContent;
 
 /**
- * What a person does on Telegram, by its rules: whoever is not in a group cannot write there. Chats are named as the
- * user of the program sees them, so the private chat of the two has the person's own id.
+ * A person's actions on Telegram, under its rules: somebody who is not in a group cannot write there. Chat
+ * ids are those of the program's user, so the private chat of the two has the person's id.
  */
 export interface Acts {
   send(chatId: Id, words: Words, where?: { replyTo?: number; topicId?: number }): Td.message;
   edits(chatId: Id, messageId: number, text: string): void;
   deletes(chatId: Id, messageIds: number[]): void;
-  /** Reads everything in the chat. */
+  /** Marks everything in the chat as read. */
   reads(chatId: Id): void;
   reacts(chatId: Id, messageId: number, emoji: string): void;
   typing(chatId: Id): void;
@@ -33,13 +33,13 @@ export interface Acts {
   removes(chatId: Id, userId: Id): void;
   renames(chatId: Id, title: string): void;
   deletesTopic(chatId: Id, topicId: number): void;
-  /** Turns a basic group into a supergroup; answers the new chat's id. */
+  /** Turns a basic group into a supergroup; returns the new chat's id. */
   upgrades(chatId: Id): number;
-  /** Lets people join only once an administrator has approved them. */
+  /** Makes joining the group require an administrator's approval. */
   approvesMembers(chatId: Id): void;
-  /** Mutes all chats of a kind but those with a setting of their own; only the user can. */
+  /** Mutes all chats of a kind except those with settings of their own; only for the user. */
   mutesAll(kind: keyof typeof scopes, seconds: number): void;
-  /** Leaves a draft from another device, or clears it with an empty text; only the user can. */
+  /** Saves a draft from another device, or clears it with an empty text; only for the user. */
   drafts(chatId: Id, text: string): void;
   comes(): void;
   goes(): void;

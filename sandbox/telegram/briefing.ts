@@ -4,19 +4,22 @@ import type { Chat } from './account/chats';
 import type { Subject } from './references';
 import type { Td } from './td';
 
-/** What the library's own database remembers for the next client on the same folder. */
+/** What the library's own database stores for the next client on the same folder. */
 export interface DeviceMemory {
-  /** True for a device that has been in use for long: it has seen every chat. */
+  /** True for a device that has been used for a long time, and knows every chat. */
   knowsEverything: boolean;
   chatIds: Set<number>;
   userIds: Set<number>;
-  /** How many of the account's new messages the device had heard of when it fell silent; null before its sign-in. */
+  /**
+   * How many of the account's new messages the device had
+   * received when it was closed; null before its sign-in.
+   */
   heardMessages: number | null;
 }
 
 /**
- * What one program has been told of the account. Telegram describes everybody and every chat before it names them, and
- * tells the places of chats only in the part of a list that the program has loaded.
+ * Tracks what one program has been told about the account. Telegram sends people and chats before any object
+ * that refers to them, and the positions of chats only for the part of a list that the program has loaded.
  */
 export class Briefing implements Listener {
   private readonly introduced: Record<Subject, Set<number>> = {
@@ -25,9 +28,9 @@ export class Briefing implements Listener {
     supergroup: new Set(),
     basicGroup: new Set(),
   };
-  /** The lowest order that has been loaded of each list. */
+  /** The lowest order that has been loaded from each list. */
   private readonly horizons = new Map<ListKey, bigint>();
-  /** The places told last, by chat. */
+  /** The positions that were sent last, by chat. */
   private readonly places = new Map<number, Map<ListKey, string>>();
   private readonly memberships = new Map<number, ListKey[]>();
 
@@ -37,7 +40,7 @@ export class Briefing implements Listener {
     readonly tell: (update: Td.Update) => void,
   ) {}
 
-  /** Describes somebody or something, unless that has been done. */
+  /** Sends a person, group or chat to the program, unless that has been done. */
   introduce(subject: Subject, id: number): void {
     const known = this.introduced[subject];
     if (known.has(id)) return;
@@ -53,7 +56,7 @@ export class Briefing implements Listener {
     this.tell(update);
   }
 
-  /** Shows the list's next chats; answers how many there were. */
+  /** Loads the list's next chats; returns how many there were. */
   load(key: ListKey, count: number): number {
     const { lists } = this.account;
     const chats = lists.of(key);
@@ -103,7 +106,7 @@ export class Briefing implements Listener {
     };
   }
 
-  /** Everybody and everything introduced so far, as it is now. */
+  /** The current state of everything introduced so far. */
   summary(): Td.Update[] {
     const updates: Td.Update[] = [];
     for (const subject of ['user', 'basicGroup', 'supergroup'] as const) {
@@ -115,7 +118,7 @@ export class Briefing implements Listener {
     return updates;
   }
 
-  /** Introduces a chat that the program has not heard of, which tells everything about it. */
+  /** Introduces a chat that the program doesn't know yet, with its complete state. */
   private isNew(chat: Chat): boolean {
     if (this.introduced.chat.has(chat.id)) return false;
     this.introduceChat(chat);
@@ -130,7 +133,7 @@ export class Briefing implements Listener {
     else this.tellPlaces(chat);
   }
 
-  /** A new chat's last message and places follow in updates of their own. */
+  /** A new chat's last message and positions follow in separate updates. */
   private newChatObject(chat: Chat): Td.chat {
     return {
       _: 'chat',
@@ -146,7 +149,7 @@ export class Briefing implements Listener {
     };
   }
 
-  /** The places that the program may know now. */
+  /** The positions that the program may know now. */
   private placesOf(chat: Chat): Map<ListKey, Td.chatPosition> {
     const { lists } = this.account;
     const places = new Map<ListKey, Td.chatPosition>();
@@ -159,7 +162,7 @@ export class Briefing implements Listener {
     return places;
   }
 
-  /** Tells which lists the chat has entered and left; answers its places in the others. */
+  /** Sends which lists the chat has entered and left; returns its positions in the others. */
   private prepare(chat: Chat): Map<ListKey, Td.chatPosition> {
     const before = this.memberships.get(chat.id) ?? [];
     const now = this.account.lists.listsOf(chat);
@@ -180,7 +183,7 @@ export class Briefing implements Listener {
     return places;
   }
 
-  /** The chat's places for an update that carries them all. */
+  /** The chat's positions for an update that contains all of them. */
   private settle(chat: Chat): Td.chatPosition[] {
     const places = this.prepare(chat);
     this.places.set(chat.id, new Map([...places].map(([key, position]) => [key, placeText(position)])));

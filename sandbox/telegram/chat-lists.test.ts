@@ -7,7 +7,7 @@ const world = generateWorld({ workspaceSizes: [40], chats: 450 });
 const device = deviceFolder();
 afterEach(() => device.remove());
 
-/** What a program would show: the chats with a place in the list, by their order. */
+/** The chats that a program would show: those with a position in the list, by their order. */
 function shownList(client: TestClient, list: string): number[] {
   const orders = new Map<number, bigint>();
   for (const update of client.updates) {

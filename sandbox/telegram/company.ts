@@ -11,13 +11,13 @@ const READING_MS = 1200;
 const TYPING_MS = 2500;
 
 /**
- * Lets people read what the user writes, type, and answer, so that somebody who tries the program is not alone.
- * Returns a function that stops them.
+ * Makes people read the user's messages, type, and answer, for somebody who tries
+ * the program. Returns a function that stops this.
  */
 export function keepCompany(account: Account): () => void {
   const { clock, people, viewerId } = account;
   const random = createRandom(account.index.world.seed);
-  /** What cancels the answer under way in each chat: a burst of messages gets one answer. */
+  /** Cancels the pending answer in each chat, so that several messages in a row get one answer. */
   const underWay = new Map<number, () => void>();
 
   function partnerIn({ id, group }: Chat): number | undefined {

@@ -14,7 +14,8 @@ import type { SandboxTelegram } from './index';
 import type { Td } from './td';
 import { openPage } from './testing';
 
-// The program's own channels on one side, Telegram on the other: what the page reads and sends in its conversations.
+// Tests conversations through the program's own channels and the
+// sandbox's Telegram: what the page reads and sends.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 

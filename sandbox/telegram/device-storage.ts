@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node
 import { join } from 'node:path';
 import { Refusal } from './refusal';
 
-/** What a device keeps of its sign-in; null while nobody has signed in on it. */
+/** The session that a device stores; null while nobody has signed in on it. */
 export interface StoredSession {
   userId: number;
   sessionId: string;
@@ -11,7 +11,7 @@ export interface StoredSession {
 
 const sessionFile = 'td.binlog';
 
-/** The session that the folder holds; fails when it was written under another key. An empty file counts as none. */
+/** Reads the folder's session; fails when it was written with another key. An empty file counts as none. */
 export function openSession(folder: string, key: string): StoredSession | null {
   const path = join(folder, sessionFile);
   const bytes = existsSync(path) ? readFileSync(path) : null;

@@ -18,10 +18,10 @@ import { optionsOf } from './requests/options';
 import type { Td } from './td';
 import type { Telegram } from './telegram';
 
-/** One program's client: its connection to Telegram, from its parameters to its end. */
+/** One program's client, from its creation until it is closed. */
 export class Device implements TelegramClient {
   authorization: Td.AuthorizationState = { _: 'authorizationStateWaitTdlibParameters' };
-  /** Chats that the program shows now. */
+  /** Chats that the program currently has open. */
   readonly openChats = new Set<number>();
   /** The messages of each chat that the library has read from its history. */
   readonly readMessages = new Map<number, Set<number>>();
@@ -33,7 +33,7 @@ export class Device implements TelegramClient {
   private readonly unanswered = new Set<(error: Error) => void>();
   private readonly listeners = new ClientListeners();
   private closed = false;
-  /** What Telegram had to tell since the connection was lost; null while it stands. */
+  /** The updates since the connection was lost; null while connected. */
   private missed: Td.Update[] | null = null;
 
   constructor(
@@ -88,7 +88,7 @@ export class Device implements TelegramClient {
     return this.closed;
   }
 
-  /** The account that the device is signed in to; refuses without one. */
+  /** The account that the device is signed in to; throws when there is none. */
   get account(): Account {
     return this.requireSignIn().account;
   }
@@ -97,7 +97,7 @@ export class Device implements TelegramClient {
     return this.requireSignIn().briefing;
   }
 
-  /** A chat that the library knows on this device. */
+  /** Returns a chat that the library knows on this device; throws for any other. */
   chat(id: number | undefined): Chat {
     const chat = this.account.chats.get(id);
     if (!this.memory.knowsEverything && !this.memory.chatIds.has(chat.id)) throw invalid('Chat not found');
@@ -121,7 +121,7 @@ export class Device implements TelegramClient {
     this.events.push(() => this.listeners.tell(ready));
   }
 
-  /** Tells nothing until the returned function is called, which brings all that was missed at once. */
+  /** Sends no updates until the returned function is called, which sends all missed ones at once. */
   loseConnection(): () => void {
     const tellState = (state: Td.ConnectionState) => this.tell({ _: 'updateConnectionState', state });
     tellState({ _: 'connectionStateConnecting' });
@@ -146,7 +146,7 @@ export class Device implements TelegramClient {
     this.telegram.progress.tell();
   }
 
-  /** What somebody must hear to know as much as the program does. */
+  /** The updates that describe everything that the program currently knows. */
   currentState(): Td.Update[] {
     const updates: Td.Update[] = [
       ...[...this.options].map(([name, value]) => ({ _: 'updateOption' as const, name, value })),
@@ -157,7 +157,7 @@ export class Device implements TelegramClient {
     return [...updates, ...briefing.summary(), ...firstUpdates(account)];
   }
 
-  /** Settles when the program has heard everything told so far. */
+  /** Resolves when the program has received everything sent so far. */
   delivered(): Promise<void> {
     return new Promise((resolve) => this.events.push(resolve));
   }
@@ -170,7 +170,7 @@ export class Device implements TelegramClient {
     return this.signedIn?.account === account;
   }
 
-  /** Makes the device one of the person's, for this client and the next ones on its folder. */
+  /** Signs the device in to the person's account, for this client and the next ones on its folder. */
   signIn(userId: number): void {
     this.session = this.telegram.beginSession(userId, this.parameters);
     writeSession(this.parameters.databaseDirectory, this.parameters.databaseEncryptionKey, this.session);
@@ -189,7 +189,7 @@ export class Device implements TelegramClient {
     });
   }
 
-  /** The program is gone without a word, or has closed its client. */
+  /** Called when the program was killed or has closed its client. */
   drop(): void {
     this.closed = true;
     this.fallSilent();
@@ -213,7 +213,7 @@ export class Device implements TelegramClient {
     else this.setAuthorization({ _: 'authorizationStateWaitPhoneNumber' });
   }
 
-  /** The session that the device's folder holds, or that the world says it should hold. */
+  /** The session in the device's folder, or the one that it should have according to the world. */
   private findSession(): StoredSession | null {
     const { databaseDirectory, databaseEncryptionKey } = this.parameters;
     let session = openSession(databaseDirectory, databaseEncryptionKey);
@@ -268,7 +268,7 @@ export class Device implements TelegramClient {
     throw new Refusal(401, 'Unauthorized');
   }
 
-  /** The object as the program gets it, after everything that it names has been described. */
+  /** The object for the program, after everything that it refers to has been introduced. */
   private prepare<Value>(object: Value): Value {
     return depart(object, (subject, id) => this.signedIn?.briefing.introduce(subject, id));
   }

@@ -1,9 +1,12 @@
 import { setImmediate } from 'node:timers';
 
-/** Events delivered before other work gets its turn. */
+/** How many events are delivered before other work can run. */
 const batchSize = 32;
 
-/** Delivers one event after another as the library does: each in a turn of its own, so that promises settle between two. */
+/**
+ * Delivers events one by one like the library: each in its own turn of the
+ * event loop, so that promises settle in between.
+ */
 export class EventQueue {
   private readonly events: (() => void)[] = [];
 

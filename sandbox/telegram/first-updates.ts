@@ -3,7 +3,10 @@ import { activeReactions } from './reactions';
 import { foldersUpdate } from './requests/folders';
 import type { Td } from './td';
 
-/** What Telegram tells a device that has just signed in or started, before any chat but those of missed messages. */
+/**
+ * The updates for a device that has just signed in or started,
+ * before any chats except those of missed messages.
+ */
 export function firstUpdates(account: Account, missed: readonly Td.message[] = []): Td.Update[] {
   return [
     { _: 'updateConnectionState', state: { _: 'connectionStateUpdating' } },

@@ -47,69 +47,79 @@ export interface SandboxTelegram {
   signIn(): Promise<void>;
   /** The code that Telegram sends to a phone number. */
   codeFor(phoneNumber: string): string;
-  /** Lets every device know everybody and every chat, as one does that has been in use for long. */
+  /** Makes every device know everybody and every chat, like one that has been used for a long time. */
   acquaintDevices(): void;
   /** Sends an update of the caller's own to every connected client. */
   emit(update: TelegramObject): void;
   /** The requests received so far, of one method or of all. */
   requests(method?: string): RecordedRequest[];
-  /** What was wrong with the shapes of requests so far: each was refused, though Telegram would ignore some. */
+  /** The errors in the structure of requests so far: each was refused, though Telegram would ignore some. */
   shapeFaults(): string[];
-  /** Waits until the method has been asked for `count` times in all; once by default. */
+  /** Waits until the method has been requested `count` times in total; once by default. */
   arrived(method: string, count?: number): Promise<void>;
-  /** Answers the method in Telegram's place, every time or the next `times`, until the returned function is called. */
+  /**
+   * Replaces Telegram's answers to the method, all or the next
+   * `times`, until the returned function is called.
+   */
   answer(method: string, answer: ScriptedAnswer, times?: number): () => void;
-  /** Keeps the method's requests on their way to Telegram until the returned function is called. */
+  /** Delays the method's requests to Telegram until the returned function is called. */
   hold(method: string): () => void;
   /** Refuses the method's next request, or the next `times`, until the returned function is called. */
   fail(method: string, error: ScriptedError, times?: number): () => void;
-  /** Takes the user's account for a spammer's: it adds and writes to nobody new, until the returned function is called. */
+  /**
+   * Restricts the user's account for spam, so that it can't add or write to new
+   * people, until the returned function is called.
+   */
   restrictForSpam(): () => void;
-  /** Lets the device's session, or the password, be too new to give a group away for so many seconds. */
+  /**
+   * Makes the device's session, or the password, too new for an ownership transfer, for that many seconds.
+   */
   delayOwnershipTransfers(tooNew: 'session' | 'password', seconds: number): void;
-  /** What other people do; the user's own id stands for the user's phone. */
+  /** Acts as another person; with the user's own id, as the user's phone. */
   as(userId: Id): Acts;
   /**
-   * Loses the chat's last message, as after a long sleep: what is written until the returned function is called comes
-   * without an update of its own.
+   * Makes the devices lose the chat's last message, as after a long sleep: messages until the returned
+   * function is called get no update of their own.
    */
   loseSightOf(chatId: Id): () => void;
   /**
-   * Cuts all devices off from what happens, as while the computer sleeps, until the returned function is called. Their
-   * requests are still answered.
+   * Stops all updates to the devices, as while the computer sleeps, until the returned function is called.
+   * Their requests are still answered.
    */
   loseConnection(): () => void;
-  /** Messages of the user on their way from the library to Telegram. */
+  /** Controls the sending of the user's messages. */
   sending: Road;
-  /** Files on their way in either direction. */
+  /** Controls uploads and downloads of files. */
   transfers: Road;
-  /** Hears every message that the user has sent, as a bot would, until the returned function is called. */
+  /** Calls the listener for every message that the user has sent, until the returned function is called. */
   onSent(listener: (message: Td.message) => void): () => void;
-  /** Hears what anybody writes to the bot in private, until the returned function is called. */
+  /** Calls the listener for every private message to the bot, until the returned function is called. */
   onBotMessage(username: string, listener: (received: MessageToBot) => void): () => void;
-  /** Lets people read, type and answer when the user writes to them, until the returned function is called. */
+  /**
+   * Makes people read, type and answer when the user writes to them, until the returned function is called.
+   */
   keepCompany(): () => void;
   /** Signs the program out from the user's phone. */
   endSessions(): void;
-  /** Lets go of everything held back. */
+  /** Releases everything that is held. */
   close(): void;
 }
 
 export interface ScriptedError {
   code: number;
   message: string;
-  /** The service notification by which Telegram explains an error of code 406, whose message is not for people. */
+  /** The service notification with which Telegram explains an error 406, whose message must not be shown. */
   notice?: string;
 }
 
 export interface MessageToBot {
   message: Td.message;
   senderId: number;
-  /** Writes back as the bot. */
+  /** Answers as the bot. */
   reply(text: string): void;
 }
 
-/** A way on which things can be held up or lost. */
+/** A transfer that tests can delay or fail. */
 export interface Road {
   hold(): () => void;
   fail(error: { code: number; message: string }, times?: number): () => void;

@@ -12,7 +12,7 @@ import { durations } from './media/recordings';
 import type { Td } from './td';
 import { openPage } from './testing';
 
-// The program's own channels on one side, Telegram on the other: files on their way to the page, and from it.
+// Tests files through the program's own channels and the sandbox's Telegram: to the page, and from it.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 const ownGroup = world.chats.find(
@@ -123,7 +123,7 @@ describe('the photo of a chat', () => {
       input: { kind: 'profilePhoto', bytes: new Uint8Array(bytes), fileName: 'me.png' },
     });
     expect([completed, error]).toEqual([['persistPhoto', 'setProfilePhoto', 'getMe'], null]);
-    // The program has removed the file that it sent by now.
+    // By now the program has deleted the file that it sent.
     const file_id = user?.profile_photo?.small.id;
     const { local } = (await page.invoke('downloadFile', {
       file_id,

@@ -1,4 +1,4 @@
-/** The reactions that every account may use, the most used ones first. */
+/** The reactions that every account may use, the most frequent ones first. */
 export const activeReactions = [
   ...'👍👎❤🔥🥰👏😁🤔🤯😱🤬😢🎉🤩🤮💩🙏👌🕊🤡🥱🥴😍🐳🌚🌭💯🤣⚡🍌🏆💔🤨😐🍓🍾💋😈😴',
 ];

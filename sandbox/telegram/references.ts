@@ -1,4 +1,4 @@
-/** What Telegram promises to describe before it names it. */
+/** The kinds of objects that Telegram sends before anything that refers to them. */
 export type Subject = 'user' | 'chat' | 'supergroup' | 'basicGroup';
 
 const subjectsByField: [ending: RegExp, subject: Subject][] = [
@@ -18,7 +18,7 @@ function subjectOf(field: string): Subject | null {
   return subject;
 }
 
-/** Objects that describe a subject themselves; it must be known as well before one of them is answered. */
+/** Objects that describe a subject themselves; it must also be known before one of them is returned. */
 const subjectsByType: Record<string, Subject | undefined> = {
   user: 'user',
   chat: 'chat',
@@ -27,8 +27,8 @@ const subjectsByType: Record<string, Subject | undefined> = {
 };
 
 /**
- * The object as it leaves Telegram: a copy of its own, without empty fields. `meet` hears of everybody and every chat
- * that the object names.
+ * The object as Telegram sends it: a copy without empty fields. `meet` is called for every person, group and
+ * chat that the object refers to.
  */
 export function depart<Value>(value: Value, meet: (subject: Subject, id: number) => void): Value {
   return copy(value, meet) as Value;

@@ -2,7 +2,7 @@ import { ClientListeners } from '../../src/telegram/client-listeners';
 import type { TelegramClient, TelegramObject, TelegramPort } from '../../src/telegram/port';
 import type { Link } from '../link';
 
-/** Telegram for a program whose world lives in another process: everything goes over the link. */
+/** Telegram for a program whose world is in another process: all requests and updates use the link. */
 export function createRemoteTelegramPort(link: Link): TelegramPort {
   const clients: RemoteClient[] = [];
   link.on('telegram:event', ({ client, ...event }: RemoteEvent & { client: number }) =>
@@ -49,7 +49,7 @@ class RemoteClient implements TelegramClient {
 
   async close(): Promise<void> {
     if (this.closed) return;
-    this.send({ _: 'close' }).catch(() => {}); // the end itself is what counts
+    this.send({ _: 'close' }).catch(() => {}); // only the closing itself matters
     await this.ended;
   }
 

@@ -10,7 +10,7 @@ import { connect, deviceFolder, reached } from './testing';
 const device = deviceFolder();
 afterEach(() => device.remove());
 
-/** Two ends of one road, as between two processes. */
+/** Two connected links, as between two processes. */
 function createRoad() {
   const ends = [new EventEmitter(), new EventEmitter()] as const;
   const linkAt = (here: EventEmitter, there: EventEmitter) =>

@@ -6,12 +6,15 @@ import { isRecord } from '../../src/shared/records';
 import type { TelegramObject } from '../../src/telegram/port';
 import { toInstalledShape } from '../../src/telegram/tdlib';
 
-/** How the library begins the refusal of a request that it cannot read; one that it can read fails for want of a client. */
+/**
+ * The beginning of the library's error for a request that it cannot parse; one that
+ * it can parse fails because there is no client.
+ */
 const UNREADABLE = 'Failed to parse';
 
 /**
- * What is wrong with a request's shape: the installed library's own refusal to read it, or else the fields that it
- * would ignore without a word. Null for a sound one. Nobody is asked over the network for that.
+ * The error in a request's structure: the installed library's own parse error, or the fields that it would
+ * silently ignore. Null for a valid request. Works without a network connection.
  */
 export function faultOf(request: TelegramObject): string | null {
   const installed = toInstalledShape(request);
@@ -32,7 +35,7 @@ type Fields = Map<string, string>;
 
 let declarations: Map<string, Fields> | null = null;
 
-/** The fields of the object, and of those in it, that its declared type does not have. */
+/** The fields of the object, and of nested objects, that are missing in the declared type. */
 function ignoredFields(value: unknown, declaredType: string): string[] {
   if (Array.isArray(value)) return value.flatMap((item) => ignoredFields(item, declaredType));
   if (!isRecord(value)) return [];
@@ -47,7 +50,7 @@ function ignoredFields(value: unknown, declaredType: string): string[] {
   });
 }
 
-/** The fields of everything that can be sent, each with the name of its type or of its items' type. */
+/** The fields of all types that can be sent, each with the name of its type or of its items' type. */
 function readDeclarations(): Map<string, Fields> {
   const path = createRequire(import.meta.url).resolve('@prebuilt-tdlib/types/tdlib-types.d.ts');
   const found = new Map<string, Fields>();

@@ -6,7 +6,8 @@ import type { SandboxTelegram } from './index';
 import type { Td } from './td';
 import { openPage } from './testing';
 
-// The program's own channels on one side, Telegram on the other: what the user changes is there when they look again.
+// Tests settings through the program's own channels and the sandbox's Telegram:
+// changes are still there when they are read again.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 const ownChats = world.chats.filter(({ creatorId }) => creatorId === world.userId);

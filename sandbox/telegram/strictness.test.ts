@@ -4,7 +4,7 @@ import { createTelegram, type SandboxTelegram } from './index';
 import type { Td } from './td';
 import { connect, deviceFolder, reached, type TestClient } from './testing';
 
-// What the real Telegram documents and a kind stand-in would leave out.
+// Tests restrictions that Telegram documents, and that a simple stand-in would omit.
 
 const world = generateWorld({ workspaceSizes: [40], chats: 60 });
 const ownGroup = world.chats.find(

@@ -15,7 +15,7 @@ import { WorldIndex } from './world-index';
 /** One request as a test sees it. */
 export type RecordedRequest = TelegramObject;
 
-/** What a scripted answer gets: the request, and the way to Telegram's own answer. */
+/** Passed to a scripted answer: the request, and a way to get Telegram's own answer. */
 export interface ScriptedRequest {
   request: RecordedRequest;
   proceed(): Promise<TelegramObject>;
@@ -27,25 +27,27 @@ export interface TelegramOptions {
   world: World;
   clock?: Clock;
   /**
-   * Lets the first device find the world's user signed in, as after a restart. Later devices, and that one after a
-   * log-out, begin without a session.
+   * Makes the first device start with the world's user signed in, as after a restart. Later devices, and the
+   * first one after a log-out, start without a session.
    */
   signedIn?: boolean;
 }
 
-/** Telegram as all devices share it: the accounts, their sessions, and what tests have asked of the answers. */
+/**
+ * The part of Telegram that all devices share: the accounts, their sessions, and the tests' scripted answers.
+ */
 export class Telegram {
   readonly index: WorldIndex;
   readonly clock: Clock;
   readonly devices = new Set<Device>();
   readonly script = new RequestScript<RecordedRequest, ScriptedAnswer>((request) => request._);
-  /** What was wrong with the requests that no real library would have read as they were meant. */
+  /** The errors in requests that the real library would have misread. */
   readonly shapeFaults: string[] = [];
-  /** Told whenever a device comes into another state of its authorization. */
+  /** Fires whenever a device's authorization state changes. */
   readonly progress = createSignal();
-  /** Hear every message that arrives from one of the accounts. */
+  /** Called for every message that one of the accounts has sent. */
   readonly correspondents = new Set<(message: Td.message, from: Account) => void>();
-  /** What is too new for the user to give a group away, and until when in milliseconds. */
+  /** What is too new for an ownership transfer by the user, and until when, in milliseconds. */
   ownershipDelay: { tooNew: 'session' | 'password'; until: number } | null = null;
   private readonly accounts = new Map<number, Account>();
   private readonly memories = new Map<string, DeviceMemory>();
@@ -61,7 +63,7 @@ export class Telegram {
     this.sessions.set(phone.session.id, phone);
   }
 
-  /** The account of the person who sits at the program. */
+  /** The account of the program's user. */
   get userAccount(): Account {
     return this.accountOf(Number(this.index.world.userId));
   }
@@ -92,7 +94,7 @@ export class Telegram {
     return String(userId) === this.index.world.userId ? this.index.world.telegram.password : null;
   }
 
-  /** Who is signed in already on a device that comes without a session; asked once. */
+  /** The user who is already signed in on a device without a stored session; returned only once. */
   expectedUserId(): number | null {
     if (!this.expectsUser) return null;
     this.expectsUser = false;
@@ -106,7 +108,7 @@ export class Telegram {
     return session;
   }
 
-  /** Notes a session that a device has brought along, which may be older than this world. */
+  /** Registers a session that a device has stored, which may be older than this world. */
   resumeSession({ userId, sessionId }: StoredSession, parameters: TelegramParameters): void {
     if (this.sessions.has(sessionId)) return;
     const now = Math.floor(this.clock.now() / 1000);
@@ -137,7 +139,7 @@ export class Telegram {
     return this.sessions.get(sessionId)?.hasEnded ?? false;
   }
 
-  /** Where the device's user is signed in, the device itself first. */
+  /** The sessions of the device's user, the device's own first. */
   sessionsOf(device: Device): Td.session[] {
     const { viewerId } = device.account;
     const own = [...this.sessions.values()].filter(
@@ -162,7 +164,7 @@ export class Telegram {
     }
   }
 
-  /** Lets a message or a file pass, unless a test holds or loses it. */
+  /** Transfers a message or a file, unless a test delays or fails it. */
   async travel(cargo: Cargo): Promise<void> {
     await new Promise((resolve) => setImmediate(resolve));
     await this.script.released(cargo);
@@ -173,7 +175,7 @@ export class Telegram {
     if (answer) unlessRefused(answer);
   }
 
-  /** Lets a test's script answer the request, or Telegram itself. */
+  /** Answers the request with a test's script, if there is one, or else with `work`. */
   async answer(request: TelegramObject, device: Device, work: () => unknown): Promise<unknown> {
     this.script.record(request);
     const fault = faultOf(request);
@@ -208,7 +210,7 @@ const sandboxSession = {
   location: 'Sandbox',
 } as const;
 
-/** The phone on which the user signed up, which never leaves the pocket. */
+/** The session of the phone on which the user signed up, which always exists. */
 function phoneSession(clock: Clock): Td.session {
   const now = Math.floor(clock.now() / 1000);
   return {

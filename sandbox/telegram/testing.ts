@@ -7,7 +7,7 @@ import type { World } from '../world';
 import { createTelegram, type SandboxTelegram } from './index';
 import type { Td } from './td';
 
-/** A client with everything that it has heard, and requests checked by the library's types. */
+/** A client with all updates that it has received, and requests checked by the library's types. */
 export interface TestClient {
   client: TelegramClient;
   updates: TelegramObject[];
@@ -16,16 +16,16 @@ export interface TestClient {
     method: Method,
     fields?: Omit<Td.$FunctionInputByName[Method], '_'>,
   ): Promise<Td.$FunctionResultByName[Method]>;
-  /** The updates of a kind heard so far. */
+  /** The updates of a kind received so far. */
   heard<Kind extends Td.Update['_']>(kind: Kind): Extract<Td.Update, { _: Kind }>[];
-  /** Settles with the first update of that kind that is or becomes true, those heard before included. */
+  /** Resolves with the first update of that kind for which the condition is true, including earlier ones. */
   until<Kind extends Td.Update['_']>(
     kind: Kind,
     test?: (update: Extract<Td.Update, { _: Kind }>) => boolean,
   ): Promise<Extract<Td.Update, { _: Kind }>>;
 }
 
-/** A fresh folder for one device, and what removes it. */
+/** A new folder for one device, and a function that removes it. */
 export function deviceFolder(): { folder: string; remove(): void } {
   const folder = mkdtempSync(join(tmpdir(), 'sandbox-telegram-'));
   return { folder, remove: () => rmSync(folder, { recursive: true, force: true }) };
@@ -67,7 +67,7 @@ export function connect(port: TelegramPort, folder: string, databaseEncryptionKe
   };
 }
 
-/** Settles when the device has reached that state of its authorization. */
+/** Resolves when the device has reached that authorization state. */
 export function reached(client: TestClient, state: Td.AuthorizationState['_']): Promise<unknown> {
   return client.until('updateAuthorizationState', (update) => update.authorization_state._ === state);
 }

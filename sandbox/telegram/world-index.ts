@@ -1,6 +1,6 @@
 import type { Bot, Person, TelegramGroup, World } from '../world/types';
 
-/** Finds what the world describes by its Telegram ids. */
+/** Finds the world's people, bots and groups by their Telegram ids. */
 export class WorldIndex {
   readonly people: Map<number, Person>;
   readonly bots: Map<number, Bot>;

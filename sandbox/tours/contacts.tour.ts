@@ -19,7 +19,7 @@ async function importing(guide: Guide): Promise<void> {
 
 async function drawer(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
-  // Somebody with a last message has a chat, and so media.
+  // A person with a last message has a chat, and therefore media.
   const row = page
     .locator('tbody tr')
     .filter({ has: page.locator('td:nth-child(7) small') })
@@ -90,7 +90,7 @@ async function drawer(guide: Guide): Promise<void> {
   await show('no-match');
 }
 
-/** Only a contact that the user holds without owning its record can be given up. */
+/** Only a contact that the user has imported but doesn't own can be given up. */
 async function givingUp(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
   for (const row of await page.locator('tbody tr').all()) {

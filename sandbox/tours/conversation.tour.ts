@@ -19,7 +19,7 @@ const dismiss = ({ page }: Guide) => page.keyboard.press('Escape');
 const askTelegram = ({ app }: Guide, method: string, params: Record<string, unknown>) =>
   app.invoke('tdlib-invoke', { method, params });
 
-/** Shows what a button of the conversation opens, and closes it. */
+/** Opens a dialog with a button of the conversation, takes a picture, and closes it. */
 async function showPrompt(guide: Guide, label: string, name: string): Promise<void> {
   await pane(guide).getByRole('button', { name: label }).last().click();
   await guide.page.getByRole('dialog').waitFor();
@@ -27,7 +27,7 @@ async function showPrompt(guide: Guide, label: string, name: string): Promise<vo
   await dismiss(guide);
 }
 
-/** Brings a file to the conversation as the clipboard or the pointer would. */
+/** Pastes or drops a file into the conversation. */
 function bringFile(
   guide: Guide,
   type: 'paste' | 'dragenter' | 'dragleave',
@@ -48,7 +48,7 @@ function bringFile(
   );
 }
 
-/** Shows the dialog behind an entry of the header's menu, and closes it. */
+/** Opens a dialog from the header's menu, takes a picture, and closes it. */
 async function showDialog(guide: Guide, entry: string | RegExp, name: string): Promise<void> {
   await press(guide, 'More options');
   await pick(guide, entry);
@@ -140,7 +140,7 @@ async function attachments(guide: Guide): Promise<void> {
   await showPrompt(guide, 'Preview poster.png', 'attachment-preview');
 }
 
-/** What stands in the composer's place, or holds it back. */
+/** The states in which the composer is replaced or disabled. */
 async function footers(guide: Guide): Promise<void> {
   const { app, page, show } = guide;
   const { landmarks } = app.world.world;

@@ -1,7 +1,7 @@
 import type { Tour } from './tour';
 
 export const tour: Tour = {
-  // Whoever owns a workspace does not get this far.
+  // Owners of a workspace can't reach these screens.
   world: { workspaceSizes: [] },
   async walk({ page, button, show }) {
     await page.getByRole('button', { name: /^Settings/ }).click();

@@ -13,7 +13,7 @@ async function openInfo({ page, button }: Guide, chatId: string): Promise<void> 
   await button('Manage').waitFor();
 }
 
-/** Opens a dialog, shows it and what it leads to, and closes it. */
+/** Opens a dialog, takes pictures of it and of its further steps, and closes it. */
 async function visit(
   guide: Guide,
   name: string,

@@ -6,7 +6,7 @@ async function submit({ page }: Guide, placeholder: string, text: string): Promi
   await field.press('Enter');
 }
 
-/** Types a person's number and code. */
+/** Enters a person's number and code. */
 export async function passTelegram(
   guide: Guide,
   { phone, code }: { phone: string; code: string },

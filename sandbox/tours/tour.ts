@@ -9,13 +9,17 @@ import type { WorldOptions } from '../world';
 
 const sizes = { small: { width: 800, height: 600 }, large: { width: 1440, height: 900 } };
 const STEP_TIMEOUT_MS = 20_000;
-/** Lets pictures arrive and lists measure themselves; a picture that comes too early spoils nothing but itself. */
+/**
+ * Gives images time to load and lists time to measure themselves; if it
+ * is too short, only the picture is incomplete.
+ */
 const SETTLE_MS = 350;
 
 const axeOptions: axe.RunOptions = {
   resultTypes: ['violations'],
   preload: false,
-  // Controls keep a fixed name while they show initials, a count or their value, all of which this rule takes for a label.
+  // Controls have a fixed name while they show initials, a count or
+  // their value, which this rule mistakes for a label.
   rules: { 'label-content-name-mismatch': { enabled: false } },
 };
 
@@ -24,19 +28,22 @@ export interface Guide {
   page: Page;
   /** The button of exactly this name. */
   button(name: string | RegExp): Locator;
-  /** Saves what the window shows, small and large. What a resize would close is opened by `pose`, once a size. */
+  /**
+   * Saves a picture of the window, small and large. `pose` is called for
+   * each size, to open what a resize would close.
+   */
   show(name: string, pose?: () => Promise<unknown>): Promise<void>;
 }
 
 /** One area of the program. Its file's name begins the names of its pictures. */
 export interface Tour {
   world?: WorldOptions;
-  /** Begins at the sign-in instead of the chats. */
+  /** Starts at the sign-in instead of the chats. */
   signedOut?: boolean;
   walk(guide: Guide): Promise<void>;
 }
 
-/** Returns what is wrong: the serious violations of each screen, and the program's faults. */
+/** Returns the faults: the serious accessibility violations of each screen, and the program's errors. */
 export async function takeTour(
   { createOutside, launchApp }: typeof Sandbox,
   id: string,

@@ -1,4 +1,4 @@
-/** Ways through the workspace switcher and the reports, for the tour and for the test of the real window. */
+/** Steps in the workspace switcher and the reports, used by the tour and by the test of the real window. */
 import type { Page } from 'playwright-core';
 import type { World } from '../world/types';
 

@@ -5,7 +5,7 @@ import type { Person, WorkspaceDescription, World } from './types';
 export type LabelType = 'company' | 'position';
 export type Visibility = 'workspace' | 'limited' | 'private';
 
-/** The contact directory of one workspace as the story begins. */
+/** The initial contact directory of one workspace. */
 export interface DirectoryDescription {
   labels: { id: string; type: LabelType; name: string; isArchived: boolean }[];
   contacts: ContactDescription[];
@@ -18,7 +18,7 @@ export interface ContactDescription {
   createdAtMs: number;
   visibility: Visibility;
   ownerId: string;
-  /** Besides the owner: who has imported the person too, and who was given access. */
+  /** Besides the owner: the members who have also imported the person, and those who were given access. */
   importerIds: string[];
   grantedIds: string[];
   /** Those among them whom the person has blocked. */
@@ -32,7 +32,7 @@ const MIN_CONTACTS = 48;
 const CONTACTS_PER_MEMBER = 0.6;
 /** Above the ids of the world's people. */
 const FIRST_STRANGER_ID = 8_100_000_000;
-/** Of the user's Telegram contacts every third is in the directory; the others are left to import. */
+/** Every third of the user's Telegram contacts is in the directory; the others can be imported. */
 const KNOWN_EVERY = 3;
 
 const labelNames: Record<LabelType, string[]> = {
@@ -53,7 +53,10 @@ const noteBodies = [
   'Speaks Portuguese, Spanish and a little German.',
 ];
 
-/** The same for the same world. It draws its own chance, so that it moves nothing else in the story. */
+/**
+ * Always the same for the same world. Uses its own random numbers,
+ * so that the rest of the world doesn't change.
+ */
 export function describeContacts(
   world: World,
   workspace: WorkspaceDescription,
@@ -80,7 +83,7 @@ export function describeContacts(
   const before = (sinceMs: number) => random.between(sinceMs, world.nowMs - 1000);
 
   const contacts = peopleOf(world, workspace, count, random).map((person, place): ContactDescription => {
-    // Counted, not drawn, so that the smallest directory has every case.
+    // Not random, so that the smallest directory has every case.
     const visibility = place % 8 === 3 ? 'private' : place % 4 === 1 ? 'limited' : 'workspace';
     const ownerId = somebody(place % 3 === 0 ? 1 : 0);
     const otherCount = { private: 0, limited: random.between(1, 4), workspace: random.between(0, 2) }[
@@ -115,7 +118,7 @@ export function describeContacts(
   return { labels, contacts };
 }
 
-/** First some whom the user knows, then others from the world, then as many strangers as it takes. */
+/** First some whom the user knows, then others from the world, then as many strangers as necessary. */
 function peopleOf(world: World, workspace: WorkspaceDescription, count: number, random: Random) {
   const memberIds = new Set(workspace.members.map(({ telegramUserId }) => telegramUserId));
   const knownIds = new Set([...world.contactIds, ...world.telegram.privateChatIds]);

@@ -36,7 +36,7 @@ export interface WorldOptions {
    * plain member of the third, is invited to the fourth, and is an administrator of all others.
    */
   workspaceSizes?: number[];
-  /** The present moment of the story; by default now. */
+  /** The current time in the world; by default now. */
   nowMs?: number;
   /** How many chats the user's Telegram has at least, of every kind; by default what the workspaces need. */
   chats?: number;
@@ -45,22 +45,22 @@ export interface WorldOptions {
 const dayMs = 24 * 60 * 60 * 1000;
 /** The workspaces grew over this time. */
 const historyMs = 400 * dayMs;
-/** Groups of the user that no workspace manages yet, as a supply for onboarding. */
+/** Groups of the user that no workspace manages yet, for onboarding. */
 const unmanagedChatCount = 24;
 const contactCount = 30;
 /** People and bots with whom the user has written; with a wished number of chats, this share of them. */
 const privateChatCount = 42;
 const privateShare = 0.6;
-/** People around each of the groups that only fill the chat list. */
+/** The number of members in groups that only fill the chat list. */
 const smallGroup = 30;
 const maxSubgroupMembers = 200;
-/** The largest group; the real limit is far higher and would only cost memory here. */
+/** The size of the largest group; the real limit is far higher and would only cost memory here. */
 const maxChatMembers = 800;
 const maxBasicGroupMembers = 200;
 
 type Seat = Pick<WorkspaceMember, 'role' | 'invitation'>;
 const adminSeat: Seat = { role: 'admin', invitation: 'accepted' };
-/** What the user is in the first workspaces. */
+/** The user's roles in the first workspaces. */
 const userSeats: Seat[] = [
   { role: 'owner', invitation: 'accepted' },
   adminSeat,
@@ -130,14 +130,14 @@ export function generateWorld(options: WorldOptions = {}): World {
   };
 }
 
-/** What the parts of the world need while it grows. */
+/** Shared by the functions that generate the parts of the world. */
 interface Builder {
   random: Random;
   nowMs: number;
   people: Person[];
   user: Person;
   chats: TelegramGroup[];
-  /** How many groups have asked for each title. */
+  /** How many groups have wanted each title. */
   titles: Map<string, number>;
   nextChat: number;
   nextSubgroup: number;
@@ -216,7 +216,7 @@ function makeMember(
   const { person, place, owner, createdAtMs, given } = seat;
   const isOwner = place === 0;
   const role: WorkspaceRole = given?.role ?? (isOwner ? 'owner' : place % 25 === 3 ? 'admin' : 'member');
-  // Counted, not drawn, so that the smallest workspace has every kind of invitation too.
+  // Not random, so that even the smallest workspace has every kind of invitation.
   const counted: InvitationStatus = place % 14 === 7 ? 'pending' : place % 40 === 30 ? 'ignored' : 'accepted';
   const invitation = given?.invitation ?? (role === 'member' ? counted : 'accepted');
   const invitedAtMs = isOwner ? createdAtMs : random.between(createdAtMs + dayMs, nowMs - dayMs);
@@ -240,7 +240,7 @@ function makeSubgroups(
   const count = Math.min(subgroupNames.length, Math.max(3, Math.round(Math.sqrt(from.size) / 2.5)));
   return subgroupNames.slice(0, count).map((name, index) => {
     const createdAtMs = random.between(from.createdAtMs + dayMs, nowMs - 30 * dayMs);
-    // The last subgroup stays empty: screens have a case of their own for it.
+    // The last subgroup stays empty, because screens show empty ones differently.
     const people =
       index === count - 1
         ? []

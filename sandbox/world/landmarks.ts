@@ -2,7 +2,7 @@ import { createRandom } from './random';
 import type { Landmarks, Person, TelegramGroup, TelegramStory } from './types';
 
 const dayMs = 24 * 60 * 60 * 1000;
-/** Above the ids of the generated groups, and below those of the groups that are founded later. */
+/** Above the ids of the generated groups, and below those of the groups that are created later. */
 const firstGroupId = 1_850_000_000;
 const smallGroup = 24;
 const slowModeSeconds = 30;
@@ -20,7 +20,10 @@ interface Parts {
   telegram: TelegramStory;
 }
 
-/** Adds the chats and people that are there for one case each. They come last, so that they move nothing else. */
+/**
+ * Adds the chats and people that each exist for one test case. They are added last,
+ * so that the rest of the world doesn't change.
+ */
 export function addLandmarks(parts: Parts): Landmarks {
   const { seed, nowMs, people, contactIds, largeGroupSize, chats, telegram } = parts;
   const random = createRandom(seed ^ 0x1a4d);

@@ -29,7 +29,7 @@ export const chatTopics =
   Languages|Photography|Cooking|Board games|Film nights|Travel|Parents|Music|Gardening|Repairs|Study hall|Startups|
   Weekend trips|Feedback|Newcomers|Planning|Volunteers|Lost and found`.split(/\|\s*/);
 
-/** Tell groups of one topic apart. */
+/** Added to the titles of groups with the same topic. */
 export const districts = 'North|Riverside|Old Town|East End|Hillside|Docklands|Westfield|South Bank'.split(
   '|',
 );

@@ -1,4 +1,4 @@
-/** Random choices that come out the same for the same seed. */
+/** Random choices that are always the same for the same seed. */
 export interface Random {
   /** A fraction from 0 up to, but not including, 1. */
   fraction(): number;
@@ -11,7 +11,7 @@ export interface Random {
   sample<T>(items: readonly T[], count: number): T[];
 }
 
-/** The generator "mulberry32": small, fast and good enough to spread test data. */
+/** The generator "mulberry32": small, fast and good enough for test data. */
 export function createRandom(seed: number): Random {
   let state = seed >>> 0;
   const fraction = () => {

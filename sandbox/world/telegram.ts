@@ -6,7 +6,7 @@ const pinnedCount = 3;
 const forumCount = 3;
 const upgradedCount = 2;
 
-/** Made from random choices of its own, so that it leaves the rest of the world as it is. */
+/** Uses its own random numbers, so that the rest of the world doesn't change. */
 export function describeTelegram(parts: {
   seed: number;
   people: Person[];

@@ -1,15 +1,15 @@
 /**
- * The world that the sandbox's stand-ins share: who exists on Telegram, which group chats they have, who holds
- * a Zulvo account and how the workspaces are made up. Plain data, the same for the same options, so that the
- * Telegram and the workspace backend of one run tell one story.
+ * The world that the sandbox's Telegram and backend share: the people on Telegram, their
+ * group chats, the Zulvo accounts and the workspaces. Plain data, always the same for the
+ * same options, so that both sides are consistent.
  *
- * Telegram ids are decimal text, as everywhere outside Telegram's own objects. Times are milliseconds.
+ * Telegram ids are decimal strings, as everywhere outside Telegram's own objects. Times are milliseconds.
  */
 export interface World {
   seed: number;
-  /** The present moment of the story: everything told here happened before it. */
+  /** The current time in the world: everything described here happened before it. */
   nowMs: number;
-  /** Telegram id of the person who sits at the program. */
+  /** Telegram id of the program's user. */
   userId: string;
   /** Somebody with Telegram and without a Zulvo account, like most people here. */
   newcomerId: string;
@@ -25,7 +25,7 @@ export interface World {
   landmarks: Landmarks;
 }
 
-/** The ids of chats and people that every world has, each for one case. */
+/** The ids of chats and people that every world has, each for one test case. */
 export interface Landmarks {
   /** The user's own group with a message, entity, button, link preview and logged event of every kind. */
   showcase: string;
@@ -46,7 +46,10 @@ export interface Landmarks {
   blockedPeople: string[];
 }
 
-/** What only Telegram knows of the story. Chats are named as the user sees them: a private one by its person. */
+/**
+ * The part of the world that only Telegram knows. Chat ids are those of
+ * the user: a private chat has the person's id.
+ */
 export interface TelegramStory {
   /** The two-step verification of the user's account; null without one. */
   password: { text: string; hint: string } | null;
@@ -69,7 +72,7 @@ export interface TelegramStory {
   slowModes: { chatId: string; seconds: number }[];
   /** What the user has typed and not sent. */
   drafts: { chatId: string; text: string }[];
-  /** People who let nobody add them to groups. */
+  /** People whose privacy settings prevent adding them to groups. */
   reluctantIds: string[];
 }
 
@@ -79,7 +82,10 @@ export interface Bot {
   username: string;
   /** Without the leading slash. */
   commands: { command: string; description: string }[];
-  /** What people see before they type, for a bot that answers while somebody writes its name; null for others. */
+  /**
+   * The placeholder of an inline bot, shown after its name
+   * before the user types a query; null for other bots.
+   */
   inlinePlaceholder: string | null;
   /** Whether it answers with buttons and keyboards. */
   hasKeyboards: boolean;
@@ -92,7 +98,7 @@ export interface ChatFolder {
   name: string;
   icon: string;
   chatIds: string[];
-  /** Whole kinds of chats that belong to it. */
+  /** The kinds of chats that it includes completely. */
   kinds: ('contacts' | 'nonContacts' | 'groups' | 'channels' | 'bots')[];
 }
 
@@ -127,7 +133,7 @@ export interface ZulvoAccount {
   subject: string;
   /** The name under which it signs in; null for an account that was made with an e-mail address. */
   phoneNumber: string | null;
-  /** Where a forgotten password is recovered; null without one. */
+  /** The e-mail address for recovering a forgotten password; null without one. */
   email: string | null;
   password: string;
   /** The Telegram account that it is linked to, or null. */
@@ -147,7 +153,7 @@ export interface WorkspaceDescription {
   avatar: AvatarDescription;
   /** Null while nobody has ever set them. */
   quickLinks: QuickLink[] | null;
-  /** One entry a person, the owner included. */
+  /** One entry for each person, including the owner. */
   members: WorkspaceMember[];
   subgroups: SubgroupDescription[];
   chats: ManagedChat[];

@@ -17,16 +17,16 @@ import { plain } from './text';
 import { aspect, traitsOf } from './traits';
 
 const day = 24 * 3600;
-/** The oldest last message of a chat, and how long private chats have gone on. */
+/** The age of the oldest last message of a chat, and the duration of private chats. */
 const quietDays = 250;
 const acquaintanceDays = 700;
 const longestHistory = 6000;
-/** People write in bursts: so many messages at a time, within a tenth of the time until the next burst. */
+/** People write in bursts of this many messages, within a tenth of the time until the next burst. */
 const burstSize = 8;
 const burstShare = 0.1;
-/** The people of a group who write. */
+/** How many people of a group write messages. */
 const writerCount = 25;
-/** In a discussion group, each post of the channel comes with its comments: so many messages together. */
+/** In a discussion group, each post of the channel and its comments are this many messages. */
 const threadSize = 12;
 const albumSizes = [2, 3, 4, 6];
 
@@ -38,11 +38,11 @@ export interface ToldChat {
   /** Null for a private chat. */
   group: Group | null;
   chatId: number;
-  /** The posts that a discussion group talks about. */
+  /** The history of the channel whose posts a discussion group comments on. */
   channel: () => History | undefined;
 }
 
-/** What was written in a chat before the sandbox began, all of it by the seed. */
+/** The messages in a chat from before the start of the sandbox, all generated from the seed. */
 export function tellPast(chat: ToldChat): Past {
   const { index, people, group, chatId } = chat;
   const { seed, nowMs, landmarks } = index.world;
@@ -79,7 +79,10 @@ export function tellPast(chat: ToldChat): Past {
   };
 }
 
-/** How long a chat has been quiet and how many messages it has: the first draws from its history's traits. */
+/**
+ * The time since a chat's last message, and the number of messages: must
+ * be the first draws from the history's traits.
+ */
 function drawExtent(traits: Random): { quietSeconds: number; count: number } {
   return {
     quietSeconds: Math.floor(traits.fraction() ** 4 * quietDays * day),
@@ -87,7 +90,9 @@ function drawExtent(traits: Random): { quietSeconds: number; count: number } {
   };
 }
 
-/** The numbers of a channel's posts that have comments: the newest, as many as its discussion group has room for. */
+/**
+ * The numbers of a channel's posts that have comments: the newest, as many as fit into its discussion group.
+ */
 function discussedPosts(
   index: WorldIndex,
   channelId: number,
@@ -118,7 +123,7 @@ interface Moment {
   date: number;
 }
 
-/** Makes up one message. */
+/** Generates one message. */
 class Storyteller {
   private readonly random: Random;
 
@@ -162,7 +167,7 @@ class Storyteller {
     return traitsOf(this.chat.index.world.seed, Math.abs(this.chat.chatId) + number * 7919, about);
   }
 
-  /** The people who write here; messages that have not been read are never the viewer's own. */
+  /** The possible senders; unread messages are never the viewer's own. */
   private get writers(): number[] {
     const { group, people, chatId } = this.chat;
     if (!group) return this.moment.isUnread ? [chatId] : [chatId, people.viewerId];
@@ -181,7 +186,7 @@ class Storyteller {
     return { _: 'messageSenderUser', user_id: own ? people.viewerId : this.random.pick(this.writers) };
   }
 
-  /** What Telegram itself reports at certain moments. */
+  /** The service message at certain positions. */
   private service(): Td.MessageContent | undefined {
     const { group } = this.chat;
     const { number, count } = this.moment;
@@ -275,7 +280,7 @@ class Storyteller {
     };
   }
 
-  /** Sorts the message into its forum topic, or under the channel's post that it comments on. */
+  /** Assigns the message to its forum topic, or to the channel's post that it comments on. */
   private placeInTopic(message: Td.message): void {
     const { group } = this.chat;
     const { number } = this.moment;

@@ -8,15 +8,15 @@ import { aspect, traitsOf } from './traits';
 const minute = 60;
 const day = 24 * 60 * minute;
 
-/** Everybody on Telegram, as one account sees them. */
+/** All users of Telegram, as one account sees them. */
 export class People {
   private readonly users = new Map<number, Td.user>();
   readonly contactIds: Set<number>;
   private readonly reluctantIds: Set<number>;
   readonly blocked: Set<number>;
-  /** What people have written about themselves since the sandbox began. */
+  /** The biographies that were changed since the start of the sandbox. */
   readonly bios = new Map<number, string>();
-  /** Profile photos that the user has set, for the ids of the next ones. */
+  /** How many profile photos the user has set, for the ids of the next ones. */
   photoCount = 0;
   readonly birthdates = new Map<number, Td.birthdate>();
   readonly personalChats = new Map<number, number>();
@@ -62,7 +62,7 @@ export class People {
     this.emit({ _: 'updateUserStatus', user_id: id, status });
   }
 
-  /** Whether the person lets nobody add them to groups. */
+  /** Whether the person's privacy settings prevent adding them to groups. */
   isReluctant(id: number): boolean {
     return this.reluctantIds.has(id);
   }

@@ -1,4 +1,4 @@
-/** What people write: short and long, in several languages, with links, names and emoji. */
+/** Texts of messages: short and long, in several languages, with links, names and emoji. */
 export const phrases = [
   'Good morning!',
   'Is anybody at the venue already?',
@@ -53,7 +53,7 @@ export const pollQuestions: [question: string, options: string[]][] = [
 ];
 export const placeNames = ['Old Mill', 'Harbour Café', 'Town Library', 'Platform 4'];
 
-/** What fits as an answer to almost anything. */
+/** Answers that fit almost any message. */
 export const answers = [
   'Good to hear from you!',
   'Sounds good to me 👍',

@@ -1,7 +1,7 @@
 import type { WorldIndex } from '../world-index';
 import type { Groups } from './groups';
 
-/** Finds people, bots, groups and channels by the names that everybody can see. */
+/** Finds people, bots, groups and channels by their public names. */
 export class Publicity {
   constructor(
     private readonly index: WorldIndex,

@@ -2,13 +2,13 @@ import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
 
-/** The emoji, or the id of the custom emoji, that tells reactions apart. */
+/** The emoji, or the id of the custom emoji, which identifies a reaction. */
 export function reactionKey(type: Td.ReactionType | Td.ReactionType$Input | undefined): string | undefined {
   if (type?._ === 'reactionTypeEmoji') return type.emoji;
   return type?._ === 'reactionTypeCustomEmoji' ? String(type.custom_emoji_id) : undefined;
 }
 
-/** Adds somebody's reaction in place of their earlier one, or takes that back when no type is given. */
+/** Replaces somebody's reaction, or removes it when no type is given. */
 export function react(
   { mail, viewerId }: Account,
   chat: Chat,

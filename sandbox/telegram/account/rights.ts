@@ -30,13 +30,13 @@ export const memberPermissions: Td.chatPermissions = {
   can_create_topics: false,
 };
 
-/** The permissions that a request describes; what it leaves out is forbidden. */
+/** The permissions in a request; missing ones are denied. */
 export function toPermissions(input: Td.chatPermissions$Input | undefined): Td.chatPermissions {
   const none = Object.fromEntries(Object.keys(allPermissions).map((name) => [name, false]));
   return { ...(none as unknown as Td.chatPermissions), ...input, _: 'chatPermissions' };
 }
 
-/** What a group allows until somebody changes it; a channel's subscribers may do nothing. */
+/** The initial permissions of a group; a channel's subscribers have none. */
 export const firstPermissions = (kind: TelegramGroup['kind']): Td.chatPermissions =>
   kind === 'channel' ? toPermissions(undefined) : memberPermissions;
 
@@ -63,7 +63,7 @@ const allRights: Td.chatAdministratorRights = {
 
 export const usualRights: Td.chatAdministratorRights = { ...allRights, can_promote_members: false };
 
-/** Of an administrator who keeps order and decides nothing. */
+/** The rights of an administrator who only moderates. */
 export const fewRights: Td.chatAdministratorRights = {
   ...allRights,
   ...Object.fromEntries(Object.keys(allRights).flatMap((name) => (name === '_' ? [] : [[name, false]]))),
@@ -81,7 +81,7 @@ export const creator: Td.chatMemberStatusCreator = {
 export const member: Td.chatMemberStatusMember = { _: 'chatMemberStatusMember', member_until_date: 0 };
 export const left: Td.chatMemberStatusLeft = { _: 'chatMemberStatusLeft' };
 
-/** Whether the status is one of somebody who is in the chat now. */
+/** Whether somebody with this status is currently in the chat. */
 export function isInside(status: Td.ChatMemberStatus): boolean {
   if (status._ === 'chatMemberStatusCreator' || status._ === 'chatMemberStatusRestricted')
     return status.is_member;
@@ -91,7 +91,7 @@ export function isInside(status: Td.ChatMemberStatus): boolean {
 export type Right = Exclude<keyof Td.chatAdministratorRights, '_'>;
 export type Permission = Exclude<keyof Td.chatPermissions, '_'>;
 
-/** Whether the status carries an administrator's right. */
+/** Whether the status includes an administrator's right. */
 export function hasRight(status: Td.ChatMemberStatus, right: Right): boolean {
   if (status._ === 'chatMemberStatusCreator') return right !== 'is_anonymous';
   return status._ === 'chatMemberStatusAdministrator' && status.rights[right];

@@ -5,22 +5,22 @@ import { plainMessage } from './message-parts';
 import type { ToldChat } from './past';
 import { aspect, traitsOf } from './traits';
 
-/** What a line of a script is made of. */
+/** The data from which a line of a script is made. */
 export interface Props extends Told {
   chatId: number;
-  /** The id of the line before. */
+  /** The id of the previous line's message. */
   previousId: number;
 }
 
-/** One message of a script: its content, and whatever else is special about it. */
+/** One message of a script: its content, and other fields that differ from the defaults. */
 export type Line = (props: Props) => Pick<Td.message, 'content'> & Partial<Td.message>;
 
 /** In seconds. */
 const pause = 20 * 60;
-/** People write so many lines in a row. */
+/** How many lines in a row have the same sender. */
 const runLength = 3;
 
-/** A past that is written out line by line and has been read; the last line is `age` seconds old. */
+/** A history from a script, with all messages read; the last line is `age` seconds old. */
 export function scriptedPast(chat: ToldChat, lines: Line[], age: number): Past {
   const { index, people, group, chatId } = chat;
   const { seed, nowMs } = index.world;

@@ -8,7 +8,7 @@ const scopes: Scope[] = [
   'notificationSettingsScopeChannelChats',
 ];
 
-/** What the user has set for the whole account. */
+/** The user's settings for the whole account. */
 export class Settings {
   readonly notifications = new Map<Scope, Td.scopeNotificationSettings>(
     scopes.map((scope) => [
@@ -33,14 +33,14 @@ export class Settings {
     allow_new_chats_from_unknown_users: true,
     incoming_paid_message_star_count: 0,
   };
-  /** Who may do what, where the user has decided it; everybody may the rest. */
+  /** The privacy rules that the user has set; everything else is allowed to everybody. */
   readonly privacy = new Map<Td.UserPrivacySetting['_'], Td.userPrivacySettingRules>();
   readonly autoDownload = new Map<Td.NetworkType['_'], Td.autoDownloadSettings>();
 
-  /** After so many days without a sign of life sessions end, and the account itself. */
+  /** After how many days of inactivity sessions end, and the account is deleted. */
   inactiveSessionDays = 180;
   accountDays = 365;
-  /** In seconds, for chats that begin from now on; 0 keeps their messages. */
+  /** In seconds, for new chats; 0 disables it. */
   autoDeleteTime = 0;
   websites: Td.connectedWebsite[] = ['calendar', 'tickets'].map((name, place) => ({
     _: 'connectedWebsite',

@@ -73,7 +73,7 @@ const formats: Partial<Record<LookName, Td.StickerFormat>> = {
   videoSticker: { _: 'stickerFormatWebm' },
 };
 
-/** The sticker sets of the sandbox, and what the user has done with them. */
+/** The sticker sets of the sandbox, and the user's installed, recent and favourite ones. */
 export class Stickers {
   readonly recent: Td.sticker[] = [];
   readonly favorite: Td.sticker[] = [];

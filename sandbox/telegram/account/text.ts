@@ -9,7 +9,7 @@ const patterns: [pattern: RegExp, type: Td.TextEntityType['_']][] = [
   [/(?<![\w/])\/[A-Za-z]\w*(?:@\w+)?/g, 'textEntityTypeBotCommand'],
 ];
 
-/** The links, names and tags that Telegram finds in a text by itself. */
+/** The links, names and tags that Telegram detects in a text. */
 function findEntities(text: string): Td.textEntity[] {
   const found: Td.textEntity[] = [];
   const overlaps = (start: number, end: number) =>
@@ -25,7 +25,7 @@ function findEntities(text: string): Td.textEntity[] {
   return found.sort((one, other) => one.offset - other.offset);
 }
 
-/** The text as Telegram keeps it: trimmed, with the entities given and those found. */
+/** The text as Telegram stores it: trimmed, with the given and the detected entities. */
 export function toFormatted(input: Td.formattedText$Input | undefined | null): Td.formattedText {
   const given = input?.text ?? '';
   const text = given.trimEnd();

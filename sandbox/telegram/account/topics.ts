@@ -7,7 +7,7 @@ import { topicIcon } from './message-parts';
 
 export const generalTopicId = 1;
 
-/** What a forum topic keeps; its messages are those of the chat that name it. */
+/** The data of a forum topic; its messages are those of the chat with its id. */
 export interface Topic {
   info: Td.forumTopicInfo;
   isPinned: boolean;
@@ -72,7 +72,7 @@ export class Topics {
     return topic;
   }
 
-  /** Devices are told only that its messages are gone. */
+  /** Devices only get the deletion of its messages. */
   remove(chat: Chat, { info: { forum_topic_id: id } }: Topic): void {
     if (id === generalTopicId) throw invalid("General topic can't be deleted");
     const messages = chat.history.page(
@@ -105,7 +105,7 @@ export class Topics {
     });
   }
 
-  /** Marks the topic of the message read up to there. */
+  /** Marks the message's topic as read up to that message. */
   read(chat: Chat, { id, topic_id }: Td.message): void {
     if (topic_id?._ !== 'messageTopicForum') return;
     const topic = this.get(chat, topic_id.forum_topic_id);

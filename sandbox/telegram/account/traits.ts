@@ -1,6 +1,6 @@
 import { createRandom, type Random } from '../../world/random';
 
-/** Random choices about one thing of the world, the same whenever they are asked for. */
+/** Random choices about one object of the world, the same at every call. */
 export function traitsOf(seed: number, id: number, aspect: number): Random {
   const low = id % 0x1_0000_0000;
   const high = Math.trunc(id / 0x1_0000_0000);
@@ -9,5 +9,5 @@ export function traitsOf(seed: number, id: number, aspect: number): Random {
   );
 }
 
-/** What choices are about: each aspect has a stream of its own. */
+/** Each aspect has its own sequence of random numbers. */
 export const aspect = { person: 1, group: 2, history: 3, message: 4, photo: 5, chat: 6 } as const;

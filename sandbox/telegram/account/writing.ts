@@ -16,7 +16,7 @@ type Writers = {
   [Kind in Td.InputMessageContent$Input['_']]?: (input: Input<Kind>, account: Account) => Td.MessageContent;
 };
 
-/** The content of a message that the program asks to send. */
+/** The content of a message that the program sends. */
 export function writeContent(
   input: Td.InputMessageContent$Input | undefined,
   account: Account,
@@ -71,7 +71,7 @@ function thumbnailOf(
   };
 }
 
-/** What a video and an animation have in common. */
+/** The fields that videos and animations have in common. */
 const movingPicture = (
   input: Pick<Input<'inputMessageVideo'>, 'duration' | 'width' | 'height' | 'thumbnail'>,
   file: Td.file,

@@ -4,18 +4,18 @@ import { drawPicture, type PictureKind } from './pictures';
 import { encode } from './recordings';
 import { makeAnimatedSticker, makeHeavySticker } from './stickers';
 
-/** A kind of file that the sandbox's messages carry, and how one comes into being. */
+/** A kind of file in the sandbox's messages, and how it is generated. */
 export interface Look {
   /** The library's folder for such files. */
   folder: string;
   extension: string;
   mimeType: string;
   /**
-   * In bytes. Every file is filled up to it without harm to its content, so that messages can tell the size of a file
-   * that nobody has made yet.
+   * In bytes. Every file is padded to this size without damage to its content, so that messages can contain
+   * the size of a file that was not generated yet.
    */
   size: number;
-  /** Files are told apart by so many variants. */
+  /** The number of different files of this kind. */
   variants: number;
   make(variant: number, size: number): Promise<Buffer> | Buffer;
 }
@@ -120,7 +120,7 @@ export type LookName = keyof typeof looks;
 
 const made = new Map<string, Promise<Buffer>>();
 
-/** The bytes of a file; the same look and variant are made once in a process. */
+/** The bytes of a file; the same look and variant are generated once per process. */
 export function fileBytes(name: LookName, variant: number): Promise<Buffer> {
   const look: Look = looks[name];
   const place = Math.abs(variant) % look.variants;

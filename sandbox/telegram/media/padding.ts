@@ -1,4 +1,4 @@
-/** Fills a file up to its announced size with what readers of its format pass over. */
+/** Pads a file to its announced size with data that readers of its format ignore. */
 export function cut(content: Buffer, { size, extension }: { size: number; extension: string }): Buffer {
   const rest = size - content.length;
   if (rest === 0) return content;

@@ -69,7 +69,7 @@ const recipes: Record<Recording, { file: string; options: (variant: number) => s
   },
 };
 
-/** Sound and moving pictures come from ffmpeg, which must be installed for whoever downloads them. */
+/** Audio and video are generated with ffmpeg, which must be installed to download them. */
 export async function encode(recording: Recording, variant: number): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'sandbox-media-'));
   try {

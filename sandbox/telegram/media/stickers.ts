@@ -30,7 +30,7 @@ export function makeAnimatedSticker(variant: number, size: number): Buffer {
   return pack([layer(1, { p: position }, [ball, fill(variant, 100)])], size);
 }
 
-/** A waving flower that costs as much to unpack and to play as the heavier of real stickers. */
+/** A waving flower that takes as long to decompress and to play as heavy real stickers. */
 export function makeHeavySticker(variant: number, size: number): Buffer {
   const random = createRandom(variant + 1);
   const outline = (length: number) => {

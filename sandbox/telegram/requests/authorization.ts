@@ -5,20 +5,20 @@ import { digitsOf } from '../world-index';
 import { type Handlers, ok } from './handlers';
 
 const codeLength = 5;
-/** Seconds until another code may be asked for. */
+/** Seconds until another code may be requested. */
 const codeTimeout = 60;
-/** Wrong passwords until Telegram makes the person wait, and for how long, in seconds. */
+/** How many wrong passwords are allowed before Telegram requires a pause, and its length in seconds. */
 const passwordTries = 5;
 const passwordWait = 60;
 
-/** How far the sign-in on each device has come. */
+/** The progress of the sign-in on a device. */
 interface SignIn {
   phoneNumber: string;
   wrongPasswords: number;
 }
 const signIns = new WeakMap<Device, SignIn>();
 
-/** The code that the number gets: its last five digits. */
+/** The login code for the number: its last five digits. */
 export const codeFor = (phoneNumber: string) => digitsOf(phoneNumber).slice(-codeLength);
 
 function expectState<State extends Td.AuthorizationState['_']>(
@@ -51,7 +51,7 @@ function askForCode(device: Device, phoneNumber: string, type: Td.Authentication
   });
 }
 
-/** Lets the person in, who has proved the phone number, or asks for the password first. */
+/** Signs the person in after the phone number was verified, or requests the password first. */
 function passSignIn(device: Device, userId: number): void {
   const password = device.telegram.passwordOf(userId);
   if (password) {

@@ -9,7 +9,7 @@ import { topicOf } from './sending';
 
 const resultsPerPage = 20;
 const resultPages = 3;
-/** Results of inline bots are named by the query and their place. */
+/** The ids of inline results consist of the query and their position. */
 const resultVariant = (resultId = '') => Number(resultId) || 1;
 
 function findButton(

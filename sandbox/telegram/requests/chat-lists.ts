@@ -2,7 +2,7 @@ import { folderIdOf, type ListKey, listObject } from '../account/chat-lists';
 import { invalid, notFound } from '../refusal';
 import { type Handlers, ok } from './handlers';
 
-/** Telegram gives at most so many chats at a time, whatever is asked for. */
+/** The most chats that Telegram returns at a time, regardless of the requested limit. */
 const largestPage = 100;
 /** Without Telegram Premium. */
 const pinLimits = { main: 5, archive: 100, folder: 100 };

@@ -2,7 +2,7 @@ import { basicGroupFullInfo, supergroupFullInfo } from '../account/full-info';
 import { invalid } from '../refusal';
 import { type Handlers, ok } from './handlers';
 
-/** Of the people in a group, so many are online at any time. */
+/** The share of a group's people who are online at any time. */
 const onlineShare = 0.1;
 
 export const chatRequests = {

@@ -77,7 +77,7 @@ function findFolder(id: number | undefined, { lists }: Account): Td.chatFolder {
   return folder;
 }
 
-/** A folder has changed, so any chat may have entered or left it. */
+/** Must be called after a change of a folder, since any chat may have entered or left it. */
 function tellFolders(account: Account): void {
   account.lists.forgetOrder();
   account.emit(foldersUpdate(account));

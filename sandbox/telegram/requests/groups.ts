@@ -7,7 +7,7 @@ import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
 const longestTitle = 128;
-/** An account may own so many public groups and channels. */
+/** How many public groups and channels an account may own. */
 const mostPublicChats = 10;
 const usernamePattern = /^[a-z]\w{3,30}[a-z\d]$/i;
 

@@ -6,7 +6,10 @@ type Handler<Method extends Td.$FunctionName> = (
   device: Device,
 ) => Td.$FunctionResultByName[Method] | Promise<Td.$FunctionResultByName[Method]>;
 
-/** What answers a family of requests, by method. A handler that needs an account refuses by asking the device for it. */
+/**
+ * The handlers of a family of requests, by method. `device.account` throws the
+ * right error for handlers that need an account.
+ */
 export type Handlers = { [Method in Td.$FunctionName]?: Handler<Method> };
 
 export const ok: Td.ok = { _: 'ok' };

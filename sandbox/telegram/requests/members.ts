@@ -13,7 +13,7 @@ const largestPage = 200;
 type Entry = [id: number, member: Member];
 type Filter = 'recent' | 'administrators' | 'contacts' | 'restricted' | 'banned' | 'bots';
 
-/** The names by which the two requests for members call the same filters. */
+/** The filters' names in the two requests for members. */
 const filterNames: Record<string, Filter> = {
   supergroupMembersFilterRecent: 'recent',
   supergroupMembersFilterSearch: 'recent',
@@ -67,7 +67,7 @@ const userIdOf = (sender: Td.MessageSender$Input | undefined): number => {
   return sender.user_id ?? 0;
 };
 
-/** The status that a request describes, complete. */
+/** The complete status for the one in a request. */
 function toStatus(input: Td.ChatMemberStatus$Input | undefined): Td.ChatMemberStatus {
   if (!input) throw invalid('Chat member status must be non-empty');
   if (input._ === 'chatMemberStatusAdministrator') {
@@ -251,7 +251,9 @@ export const memberRequests = {
   },
 } satisfies Handlers;
 
-/** The switch of the log's filter that lets each kind of event through; the others are changes of the chat itself. */
+/**
+ * The field of the log's filter that includes each kind of event; all others are changes of the chat itself.
+ */
 const eventFilters: [actions: RegExp, filter: Exclude<keyof Td.chatEventLogFilters$Input, '_'>][] = [
   [/MessageEdited/, 'message_edits'],
   [/MessageDeleted/, 'message_deletions'],

@@ -13,7 +13,7 @@ import { type Handlers, ok } from './handlers';
 const largestPage = 100;
 /** Own messages can be changed for two days, in seconds. */
 const editPeriod = 2 * 24 * 3600;
-/** Only small groups tell who has seen a message, and only for a week. */
+/** Only small groups provide who has seen a message, and only for a week. */
 const viewersGroupSize = 100;
 const viewersPeriod = 7 * 24 * 3600;
 
@@ -23,7 +23,7 @@ interface PageRequest {
   readonly limit?: number;
 }
 
-/** The page that a request asks for, within the library's rules. */
+/** The page that a request describes, checked against the library's rules. */
 export function pageOf({ from_message_id = 0, offset = 0, limit = 0 }: PageRequest) {
   if (limit <= 0) throw invalid('Parameter limit must be positive');
   if (offset > 0) throw invalid('Parameter offset must be non-positive');
@@ -67,7 +67,7 @@ function findThread(account: Account, chat: Chat, message: Td.message): { chat: 
   throw invalid('Message has no thread');
 }
 
-/** What may be done with the message; the program asks before it offers an action. */
+/** The allowed actions for the message; the program requests them before it offers an action. */
 function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.message): Td.messageProperties {
   const { group } = chat;
   const may = (right: Right) => group !== null && hasRight(group.status, right);
@@ -135,8 +135,8 @@ function propertiesOf({ viewerId, now }: Account, chat: Chat, message: Td.messag
 }
 
 /**
- * Part of a history as the library gives it, which chooses itself how much that is: about a message that it has not read
- * yet only that message, and otherwise one less than asked.
+ * Part of a history as the library returns it, which may be less than requested: only the message itself if
+ * the library has not read it yet, otherwise one message less.
  */
 export function readHistory(
   device: Device,

@@ -4,7 +4,7 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import { type Handlers, ok } from './handlers';
 
-/** The settings as Telegram keeps them; what the request leaves out is switched off. */
+/** The settings as Telegram stores them; fields that are missing in the request are switched off. */
 export function toNotifications(
   input: Td.chatNotificationSettings$Input | undefined,
 ): Td.chatNotificationSettings {

@@ -8,7 +8,7 @@ const text = (value: string): Td.OptionValue => ({ _: 'optionValueString', value
 const integer = (value: number): Td.OptionValue => ({ _: 'optionValueInteger', value: String(value) });
 const boolean = (value: boolean): Td.OptionValue => ({ _: 'optionValueBoolean', value });
 
-/** The options that the library announces by itself, in its order. */
+/** The options that the library sends by itself, in its order. */
 export const optionsOf = {
   library: { version: text('1.8.63'), commit_hash: text('sandbox') },
 

@@ -15,7 +15,7 @@ function change(account: Account, userId: number, fields: Partial<Td.user>): Td.
   return user;
 }
 
-/** The title of a private chat is the name under which the user knows the person. */
+/** Changes the user's own name for the person, which is also the title of their private chat. */
 function rename(
   { account }: Device,
   userId: number,

@@ -20,7 +20,7 @@ const hasLink: Test = ({ content }) =>
     ({ type }) => type._ === 'textEntityTypeUrl' || type._ === 'textEntityTypeTextUrl',
   ) ?? false;
 
-/** Which messages each filter of a search lets through. */
+/** Which messages match each filter of a search. */
 const filters: Partial<Record<Filter, Test>> = {
   searchMessagesFilterEmpty: () => true,
   searchMessagesFilterAnimation: isOf('messageAnimation'),
@@ -74,7 +74,7 @@ function testOf(device: Device, chat: Chat, request: Search): Test {
 
 const everything = (chat: Chat) => ({ fromId: 0, offset: 0, limit: chat.history.size });
 
-/** How well a chat answers what somebody types: by its title, its words or its name. */
+/** Whether a chat matches the query: by its title, a word of it, or its username. */
 function matches(account: Account, chat: Chat, query: string): boolean {
   const wanted = query.replace(/^@/, '').toLowerCase();
   const { group } = chat;

@@ -13,10 +13,10 @@ const fewestInAlbum = 2;
 const mostInAlbum = 10;
 const mostForwarded = 100;
 
-/** What requests call the topic of a message; some still name it by its number alone. */
+/** The field for a message's topic in requests; some still use only its number. */
 type Topical = { readonly topic_id?: Td.MessageTopic$Input | null; readonly message_thread_id?: number };
 
-/** The forum topic or thread that a request means, if it means one. */
+/** The forum topic or thread in a request, if there is one. */
 export function topicOf(chat: Chat, request: object): Td.MessageTopic | undefined {
   const { topic_id, message_thread_id } = request as Topical;
   if (topic_id) return topic_id as Td.MessageTopic;
@@ -49,7 +49,7 @@ function replyOf(
   };
 }
 
-/** An answer belongs to the topic of the message that it answers. */
+/** A reply belongs to the topic of the message that it answers. */
 function placeOf(
   chat: Chat,
   request: object,

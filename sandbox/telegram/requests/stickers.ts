@@ -38,7 +38,7 @@ function findSticker({ files, stickers }: Account, input: Td.InputFile$Input | u
   return sticker;
 }
 
-/** Puts the sticker in front of a list of limited length. */
+/** Moves the sticker to the front of a list of limited length. */
 function promote(list: Td.sticker[], sticker: Td.sticker, limit: number): void {
   const others = list.filter(({ id }) => id !== sticker.id);
   list.splice(0, list.length, ...[sticker, ...others].slice(0, limit));

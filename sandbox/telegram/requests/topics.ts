@@ -18,7 +18,7 @@ function findTopic(device: Device, { chat_id, forum_topic_id }: Named): { chat: 
   return { chat, topic: device.account.topics.get(chat, forum_topic_id) };
 }
 
-/** Those who made a topic may change it; others need the right to. */
+/** A topic's creator may change it; others need the right to. */
 function requireManager({ group }: Chat, topic?: Topic): void {
   if (!topic?.info.is_outgoing && !hasRight(group!.status, 'can_manage_topics')) {
     throw invalid('Not enough rights to edit the topic');
@@ -31,7 +31,7 @@ function nameOf(name = ''): string {
   return trimmed.slice(0, longestName);
 }
 
-/** Tells of a change in the chat, as Telegram does with a message of its own. */
+/** Adds the service message for a change of a topic. */
 function report(device: Device, chat: Chat, topicId: number, content: Td.MessageContent): void {
   const { mail, viewerId } = device.account;
   mail.receive(chat, {
@@ -98,7 +98,7 @@ export const topicRequests = {
       chat.record.permissions.can_create_topics || hasRight(chat.group!.status, 'can_manage_topics');
     if (!mayCreate) throw invalid('Not enough rights to create a topic');
     const title = nameOf(name);
-    const id = chat.history.nextNumber; // a topic is named by the message that reports it
+    const id = chat.history.nextNumber; // a topic's id is that of the message about its creation
     const topic = account.topics.add(chat, id, title);
     Object.assign(topic.info, {
       creator_id: { _: 'messageSenderUser', user_id: account.viewerId },

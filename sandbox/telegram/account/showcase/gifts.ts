@@ -1,4 +1,4 @@
-// Collectible gifts, as far as a link's preview describes them.
+// The parts of collectible gifts that a link preview shows.
 import type { Td } from '../../td';
 
 const GIFT_ID = '5170233102089322756';

@@ -54,7 +54,7 @@ const reactions: Td.messageReactions = {
   can_get_added_reactions: true,
 };
 
-/** The history of the group that shows every kind of message, oldest first; the given bot writes there too. */
+/** The history of the group with every kind of message, oldest first; the given bot writes there too. */
 export const showcaseScript = (botId: number): Line[] => [
   ...serviceLines,
   ...linkPreviewLines,

@@ -106,7 +106,7 @@ const contents: (Td.MessageContent | ((props: Props) => Td.MessageContent))[] = 
   ({ people }) => ({ _: 'messageChatOwnerChanged', new_owner_user_id: people.viewerId }),
 ];
 
-/** Every report of Telegram's own, and whatever else is shown as one line. */
+/** All service messages, and other contents that are shown as one line. */
 export const serviceLines: Line[] = contents.map((content) => (props) => ({
   content: typeof content === 'function' ? content(props) : content,
 }));

@@ -9,7 +9,7 @@ type Kind = Td.TextEntityType extends infer Type
       : never
     : never
   : never;
-/** Plain text, or a marked stretch with further pieces inside. */
+/** Plain text, or a formatted piece that contains others. */
 type Piece = string | { type: Td.TextEntityType; pieces: Piece[] };
 
 const marked = (type: Kind | Td.TextEntityType, ...pieces: Piece[]): Piece => ({
@@ -17,7 +17,7 @@ const marked = (type: Kind | Td.TextEntityType, ...pieces: Piece[]): Piece => ({
   pieces,
 });
 
-/** Links, names, tags and commands need no mark: Telegram finds them. */
+/** Links, names, tags and commands need no entity: Telegram detects them. */
 function rich(...pieces: Piece[]): Pick<Td.message, 'content'> {
   let text = '';
   const entities: Td.textEntity[] = [];

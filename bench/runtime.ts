@@ -34,7 +34,7 @@ export async function run(): Promise<BenchResult[]> {
     port: telegram,
     clock: systemClock,
     getDb: () => db,
-    tdChangeBus: createTdChangeBus(readFirstPage), // as the page does when it hears of changes
+    tdChangeBus: createTdChangeBus(readFirstPage), // as the page does when it is notified of changes
     tdListPrimer,
   });
 

@@ -189,7 +189,7 @@ class SyncMeasurements {
     return { engine, token };
   }
 
-  /** Everybody in the workspace becomes somebody whom the Telegram client has seen. */
+  /** Adds everybody in the workspace to the people whom the Telegram client knows. */
   private meetEverybody(db: Db): void {
     const ids = db.prepare('SELECT DISTINCT telegramUserId FROM memberships').pluck().all();
     const insert = db.prepare(

@@ -153,7 +153,7 @@ export async function launchApp({
   let browser: Browser | null = null;
   if (attended) void exited.then(outside.telegram.keepCompany());
   const closeWorld = async () => {
-    await browser?.close().catch(() => {}); // the window is gone already
+    await browser?.close().catch(() => {}); // the window is closed already
     display.release();
     if (!world) await outside.close();
   };

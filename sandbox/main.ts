@@ -26,7 +26,7 @@ interface StartOptions {
 const link = createLink({
   send: (message) => void process.send?.(message),
   onMessage: (listener) => process.on('message', listener),
-  // the world is gone: the program must not outlive it
+  // the parent process has ended: the program must end too
   onClosed: (listener) =>
     process.on('disconnect', () => {
       listener();
@@ -41,7 +41,7 @@ link.serve('start', async ({ dataFolder, build, browser, credentialKey, attended
   const desktop = createChromiumShell({ dataFolder, debuggingPort: true, ...browser });
   const shell: DesktopShell = {
     ...desktop,
-    // started by itself, the program would have no world around it
+    // if the program restarted itself, it would not be connected to the world
     app: { ...desktop.app, relaunch: () => link.emit('relaunch') },
     credentials: createScriptedCredentials(credentialKey),
     ...(!attended && { dialogs: remoteDialogs(link), notifications: remoteNotifications(link) }),

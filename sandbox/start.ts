@@ -39,7 +39,7 @@ world.backend.signIn.onMail((mail) =>
 );
 
 let app: SandboxApp;
-// only at first: a program that starts again has its session, or has been told to give it up
+// only at the first start: later the program has its session, or the user has signed out
 let wantsSignIn = !signedOut;
 do {
   app = await launchApp({

@@ -51,7 +51,7 @@ export function plainMembers(world: World): string[] {
 export interface Session {
   program: StagedProgram;
   ask<C extends InvokeChannel>(channel: C, ...payload: [PayloadOf<C>] | []): Promise<AnswerOf<C>>;
-  /** What the page has been sent on the channel so far. */
+  /** The payloads that the page has received on the channel so far. */
   heard<E extends EventChannel>(channel: E): EventContract[E][];
   /** Resolves when the workspace is open and loaded. */
   open(organizationId: string): Promise<void>;

@@ -1,4 +1,4 @@
-// Builds the program into dist/: the main process, the bridge, the page, and the sandbox beside them.
+// Builds the program into dist/: the main process, the bridge, the page, and the sandbox.
 import { cpSync, mkdirSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';

@@ -413,7 +413,7 @@ describe('a day', { timeout: STEP_MS }, () => {
     await button('Sign out').waitFor();
     await button('Sign out')
       .click()
-      .catch(() => {}); // the window may close before the driver hears of the click
+      .catch(() => {}); // the window may close before the driver gets the click's result
     expect(await app.ended).toEqual({ exitCode: 0 });
     await app.kill();
     expect(await faults()).toEqual([]);

@@ -106,7 +106,7 @@ it("sends nothing for views saved untouched, and the creator's changes for the o
   await button('Done').click();
 
   await app.page.getByLabel('Group Name').fill('Show and sell');
-  await app.page.mouse.click(5, 300); // beside the dialog, which keeps what was typed
+  await app.page.mouse.click(5, 300); // outside the dialog, which keeps the typed text
   await button('Save').click();
   await expect.poll(async () => (await chatOf(showcase)).title, patience).toBe('Show and sell');
 });

@@ -60,7 +60,7 @@ async function endProgramWith(buttonName: string): Promise<void> {
   await button(buttonName).waitFor();
   await button(buttonName)
     .click()
-    .catch(() => {}); // the window may close before the driver hears of the click
+    .catch(() => {}); // the window may close before the driver gets the click's result
   expect(await app.ended).toEqual({ exitCode: 0 });
 }
 

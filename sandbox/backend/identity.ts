@@ -1,7 +1,7 @@
 import { createHash, createHmac, randomBytes, randomUUID, timingSafeEqual } from 'node:crypto';
 import type { World } from '../world/types';
 
-/** Who sends a request, as the token says. */
+/** The sender of a request, according to the token. */
 export interface Viewer {
   /** The identity provider's id of the account. */
   subject: string;

@@ -110,7 +110,7 @@ export interface Backend {
   dropSockets(): void;
   /** Makes every token issued so far count as expired. */
   expireTokens(): void;
-  /** Sets the clock of every service here so many ms ahead of the caller's, or behind it. */
+  /** Sets the clock of every service here this many ms ahead of the caller's; negative for behind. */
   setClockAhead(ms: number): void;
   /** Makes the backend unreachable, or reachable again. */
   setReachable(reachable: boolean): void;

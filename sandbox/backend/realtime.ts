@@ -74,7 +74,7 @@ interface Subscription {
 }
 
 const protocol = 'graphql-ws';
-/** The subprotocol that carries the authorization, for clients that keep it out of the address. */
+/** The subprotocol that carries the authorization, for clients that don't send it in the URL. */
 const headerProtocol = 'header-';
 const policyViolation = 1008;
 

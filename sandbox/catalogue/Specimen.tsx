@@ -26,7 +26,7 @@ export function Specimen({
   );
 }
 
-/** Specimens that belong together, in a row or in so many columns. */
+/** Specimens that belong together, in a row or in the given number of columns. */
 export function Group({
   title,
   columns,

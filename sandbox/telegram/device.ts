@@ -104,7 +104,7 @@ export class Device implements TelegramClient {
     return chat;
   }
 
-  /** A person whom the library has described on this device; being in one of the user's groups is not enough. */
+  /** A person whom the library has sent to this device; being in one of the user's groups is not enough. */
   user(id: number | undefined): Td.user {
     const user = this.account.people.get(id ?? 0);
     const { knowsEverything, userIds } = this.memory;

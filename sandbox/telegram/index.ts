@@ -130,7 +130,7 @@ export function createTelegram(options: TelegramOptions): SandboxTelegram {
   const { script } = telegram;
   const createDevice = (parameters: TelegramParameters) => {
     for (const device of telegram.devices) {
-      // whoever used the folder before is dead: a living program would not open it twice
+      // the folder's previous client was killed: a running program would not open it twice
       if (device.parameters.databaseDirectory === parameters.databaseDirectory) device.drop();
     }
     const device = new Device(telegram, parameters);

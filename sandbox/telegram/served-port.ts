@@ -3,7 +3,7 @@ import type { Link } from '../link';
 import type { Device } from './device';
 import type { RemoteEvent } from './remote-port';
 
-/** Lets the program at the other end of the link use the port. */
+/** Makes the port available to the program at the other end of the link. */
 export function servePort(createDevice: (parameters: TelegramParameters) => Device, link: Link): void {
   const devices = new Map<number, Device>();
   link.on('telegram:create', ({ client, parameters }: { client: number; parameters: TelegramParameters }) => {

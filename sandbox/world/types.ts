@@ -151,7 +151,7 @@ export interface WorkspaceDescription {
   creatorId: string;
   createdAtMs: number;
   avatar: AvatarDescription;
-  /** Null while nobody has ever set them. */
+  /** Null until they are set for the first time. */
   quickLinks: QuickLink[] | null;
   /** One entry for each person, including the owner. */
   members: WorkspaceMember[];

@@ -141,7 +141,7 @@ class UnsteadyProgram {
     });
   }
 
-  /** Lets a colleague change the workspace, in half of the cases while the program is closed. */
+  /** Changes the workspace as a colleague, in half of the cases while the program is closed. */
   async letColleague(field: string, input: object, [table, condition]: [string, string]): Promise<void> {
     const isClosed = this.random.chance(0.5);
     if (isClosed) await this.session.quit();
@@ -216,7 +216,7 @@ it.each(seeds)(
     onTestFinished(async () => {
       for (const undo of undos) undo();
       await program.session.quit();
-      await clock.advance(60_000); // Telegram's rate limit begins anew
+      await clock.advance(60_000); // resets Telegram's rate limit
     });
 
     const scope = { organizationId, subgroupId };

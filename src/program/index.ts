@@ -25,7 +25,7 @@ import { Program } from './program';
 export interface ProgramEnvironment {
   shell: DesktopShell;
   telegramPort: TelegramPort;
-  /** The folder of the running main program, with the bridge in it and the page beside it. */
+  /** The folder of the running main program, which contains the bridge; the page is next to it. */
   programFolder: string;
 }
 

@@ -4,7 +4,7 @@ import { isoTime } from '../times';
 import type { Workspace } from '../workspace';
 import { type Contact, type ContactChange, type Deed, isVisibleTo, type Label } from './records';
 
-/** The revision and the time of the change under way. */
+/** The revision and the time of the current change. */
 export interface Stamp {
   rev: string;
   at: string;

@@ -5,7 +5,7 @@ interface Page<Item> {
   pageInfo: { nextToken: { list: string; offset: number } | null };
 }
 
-/** Cuts the next page out of a list that does not change; the token says which list it belongs to. */
+/** Returns the next page of a list that does not change; the token contains the list's id. */
 export function readPage<Item>(
   items: readonly Item[],
   list: string,

@@ -93,7 +93,7 @@ export function createSignIn(
     hearBot: (message) => attempts.hear(message),
     storedSession(account) {
       const { subject } = account;
-      // an account that was deleted comes back, so that one world serves many tests
+      // a deleted account is restored, so that one world can be used by many tests
       const tokens = sessions.begin(accounts.named(subject) ?? restore(account));
       return {
         [keyOf(subject, 'accessToken')]: tokens.AccessToken,

@@ -44,7 +44,7 @@ export class Membership {
     const before = group.members.get(userId);
     if (before?.status._ === 'chatMemberStatusBanned') throw invalid('USER_KICKED');
     if (people.isReluctant(userId)) return;
-    // whoever has left by themselves comes back only by a link, or through somebody they know
+    // people who have left can return only by a link, or be added by a mutual contact
     if (before && !people.get(userId).is_mutual_contact) throw invalid('USER_NOT_MUTUAL_CONTACT');
     if (group.kind === 'basicGroup' && group.memberCount >= largestBasicGroup)
       throw invalid('USERS_TOO_MUCH');

@@ -79,7 +79,7 @@ export function sendContents(tdInvoke: SendRequest, chat_id: number, contents: C
     : tdInvoke('sendMessage', { chat_id, input_message_content: contents[0] });
 }
 
-/** The caption goes on the very first attachment. */
+/** The caption is sent with the first attachment. */
 export async function sendAttachments(
   tdInvoke: SendRequest,
   chatId: number,

@@ -1,7 +1,7 @@
 import type { Td } from '../../telegram/mirror';
 
 interface Replacement {
-  /** Where the placeholder stands in the template. */
+  /** The placeholder's position in the template. */
   start: number;
   end: number;
   /** The length of what replaces it. */

@@ -38,7 +38,7 @@ export async function sendMembershipChange(
 }
 
 interface Refusals {
-  /** Some versions of the library wrap the list once more. */
+  /** Some versions of the library wrap the list in another object. */
   failed_to_add_members?: Td.failedToAddMember[] | Refusals;
 }
 

@@ -23,7 +23,7 @@ export interface RepairCandidate extends ActiveChatProjection {
   basicGroupId: string | null;
   /** "0" when the group was not upgraded; null when the mirror does not have the group. */
   upgradedToSupergroupId: string | null;
-  /** When the mirror last heard of the group, in ms since the epoch. */
+  /** When the mirror last received an update of the group, in ms since the epoch. */
   basicGroupUpdatedAt: number | null;
 }
 

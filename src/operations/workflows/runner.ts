@@ -206,7 +206,10 @@ export class MembershipWorkflowRunner {
     store.save(workflow);
   }
 
-  /** Leaves out people about whom the opposite has been decided since. Returns those whom another workflow took over. */
+  /**
+   * Excludes people about whom the opposite has been decided since.
+   * Returns those who are now in another workflow.
+   */
   private yieldToLaterDecisions(workflow: MembershipWorkflow, userIds: string[]): Set<string> {
     const { store, rules } = this.deps;
     const overruled = store.findOverruled(workflow);

@@ -71,7 +71,7 @@ it.each([
   [{ telegramOnly: true }, 'Subgroup membership must be confirmed before adding Telegram access'],
   [{ chatIds: ['-5'] }, 'Chat target is no longer in this scope'],
 ])('refuses %j and saves nothing', async (input, message) => {
-  const subgroupId = world.workspaces[0]!.subgroups.at(-1)!.id; // nobody is in it
+  const subgroupId = world.workspaces[0]!.subgroups.at(-1)!.id; // it has no members
   await expect(start({ subgroupId, ...input } as never)).rejects.toThrow(message);
   expect(await session.ask('membershipWorkflow:list')).toEqual([]);
 });

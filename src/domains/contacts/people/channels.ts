@@ -17,7 +17,10 @@ interface Waiting {
   organizationId: string;
 }
 
-/** Serves the people directory, and tells a page when candidates that were still loading can be asked for again. */
+/**
+ * Serves the people directory, and notifies a page when candidates
+ * that were still loading can be requested again.
+ */
 export function registerImportReadinessPoller(services: ContactChannelServices): () => void {
   const { clock, getDb, runtime } = services;
   const { accountLifecycle } = services.account;

@@ -89,7 +89,7 @@ export class DirectoryChanges {
   }
 }
 
-/** One page, by name. A cursor is good only while nobody in the directory has changed, so that none is skipped. */
+/** One page, by name. A cursor is valid only until the directory changes, so that nobody is skipped. */
 export function queryPeopleDirectory(
   db: Db,
   viewerId: string,

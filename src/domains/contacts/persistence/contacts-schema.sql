@@ -1,6 +1,6 @@
 -- Workspace contacts as one viewer (the signed-in Telegram user) sees them, with the caches filled on demand.
 -- Revisions (…rev, …revision) are text and compare as text. Values "as sent" by the backend have no declared
--- type, so that they come back as they came.
+-- type, so that they are read exactly as they were written.
 
 -- The lifecycle row is the anchor of a contact: deleting it deletes the contact's projection with it, and a
 -- "deleted" row stays as a tombstone. The caches of notes, timeline and people outlive a new baseline

@@ -68,7 +68,7 @@ export class ContactsService {
     return this.notes.cached(viewerId, scope);
   }
 
-  /** Fetches and stores the notes; fails with CONTACT_NOTES_CANCELLED once `isWanted` says no. */
+  /** Fetches and stores the notes; fails with CONTACT_NOTES_CANCELLED once `isWanted` returns false. */
   async refreshNotes(
     viewerId: string,
     scope: ContactScope,

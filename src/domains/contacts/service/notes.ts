@@ -28,7 +28,7 @@ export class ContactNotes {
     return contact ? contacts.inspectNotes(viewerId, organizationId, contactId, contact) : missingNotes;
   }
 
-  /** Stores notes that were asked for under the given projection epoch, unless their contact is gone. */
+  /** Stores notes that were requested under the given projection epoch, unless their contact was deleted. */
   commit(
     viewerId: string,
     scope: ContactScope,
@@ -61,7 +61,7 @@ export class ContactNotes {
     return outcome;
   }
 
-  /** Lets every fetch in flight end without storing its answer. */
+  /** Makes every fetch in flight end without storing its answer. */
   invalidatePending(): void {
     this.generation.raise();
     this.refreshes.clear();

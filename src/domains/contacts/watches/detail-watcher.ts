@@ -15,7 +15,7 @@ export interface ContactDetailScope extends ContactScope {
   viewerId: string;
 }
 
-/** What the local data says about a watched contact. */
+/** The local data of a watched contact. */
 export interface ContactDetailPresentation {
   members: ContactDetailMember[];
   membersReady: boolean;

@@ -6,7 +6,7 @@ import type { ContactImportAvailability } from '../../../shared/people-directory
 const COALESCE_MS = 100;
 const POLL_MS = 1_000;
 
-/** What the local data says about importing into a workspace. */
+/** The state of importing into a workspace, according to the local data. */
 export interface ContactImportState
   extends Omit<ContactImportAvailability, 'canOpen' | 'canSubmit' | 'revision'> {
   /** The workspace's contacts have been loaded once. */

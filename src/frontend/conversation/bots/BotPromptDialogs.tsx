@@ -9,7 +9,7 @@ const SHARE_QUESTIONS = {
   location: { heading: 'Share your location?', message: 'Your current location will be sent to this bot.' },
 };
 
-/** Everything that a bot's button shows: its notice, its alert, and its questions before a link, login or share. */
+/** What a bot's buttons show: notices, alerts, and questions before opening a link, login or share. */
 export function BotPromptDialogs({ buttons }: { buttons: BotButtons }) {
   const prompt = useStore(buttons.state, (state) => state.prompt);
   const toast = useStore(buttons.state, (state) => state.callbackToast);

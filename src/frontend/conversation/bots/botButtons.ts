@@ -14,7 +14,7 @@ import { appendToDraft, type SendTarget, sendBesideDraft, textContent } from '..
 import type { ReplyKeyboard } from './replyKeyboard';
 import { SHARED_CONTENT, type ShareKind } from './sharing';
 
-/** What a button has opened, and is waiting for the user. */
+/** What a button has opened, waiting for the user's response. */
 export type BotPrompt =
   | { kind: 'alert'; text: string }
   | { kind: 'link'; url: string }
@@ -23,7 +23,7 @@ export type BotPrompt =
   | { kind: 'share'; what: ShareKind; isSharing?: true };
 
 export interface BotButtonsState {
-  /** The key of the callback button whose answer is awaited. */
+  /** The key of the callback button that is waiting for its response. */
   pendingButtonId: string | null;
   callbackToast: string | null;
   prompt: BotPrompt | null;
@@ -31,7 +31,7 @@ export interface BotButtonsState {
   hiddenKeyboardId: number | null;
 }
 
-/** The conversation as it is when a button is pressed. */
+/** The conversation's state at the time a button is pressed. */
 export interface BotContext {
   target: SendTarget;
   draftKey: string;
@@ -47,7 +47,9 @@ const KEYBOARD_NOTICES: Partial<Record<Td.KeyboardButtonType['_'], string>> = {
   keyboardButtonTypeRequestChat: "Sharing a contact/chat isn't supported yet.",
 };
 
-/** Decides what every button of a bot does. One for each chat and topic: late answers end with it, unseen. */
+/**
+ * Handles all bot buttons of one chat or topic. Responses that arrive after the user has left it are ignored.
+ */
 export class BotButtons {
   readonly state = createStore<BotButtonsState>(() => ({
     pendingButtonId: null,
@@ -149,11 +151,11 @@ export class BotButtons {
   async confirmShareRequest(): Promise<void> {
     const { prompt } = this.state.getState();
     if (prompt?.kind !== 'share' || prompt.isSharing) return;
-    // The question stays while the position is looked for, so that it can still be cancelled.
+    // The question stays open while the position is determined, so that it can still be cancelled.
     const sharing: BotPrompt = { ...prompt, isSharing: true };
     this.ask(sharing);
     const isWanted = () => this.state.getState().prompt === sharing;
-    // Before the wait for the position: it goes to the chat that asked, wherever the user is by then.
+    // Read before waiting for the position: it must go to the chat that asked, even if the user has left it.
     const { target, keyboard } = this.context();
     await this.attempt("Couldn't share. Try again.", async () => {
       const content = await SHARED_CONTENT[prompt.what]();
@@ -196,7 +198,7 @@ export class BotButtons {
     if (keyboard?.markup.one_time) this.state.setState({ hiddenKeyboardId: keyboard.messageId });
   }
 
-  /** Closes the prompt as it is answered, so that a second click does nothing twice. */
+  /** Closes the prompt when it is answered, so that a second click has no effect. */
   private takePrompt<Kind extends BotPrompt['kind']>(kind: Kind) {
     const { prompt } = this.state.getState();
     if (prompt?.kind !== kind) return null;

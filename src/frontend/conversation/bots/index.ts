@@ -1,4 +1,4 @@
-/** The buttons and commands of bots, and the questions that they raise. */
+/** The buttons and commands of bots, and the dialogs that they open. */
 export { BotPromptDialogs } from './BotPromptDialogs';
 export {
   type ReplyMarkupController,

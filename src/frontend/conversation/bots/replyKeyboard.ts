@@ -1,12 +1,14 @@
 import type * as Td from 'tdlib-types';
 
 export interface ReplyKeyboard {
-  /** The message that brought it. */
+  /** The message that contains the keyboard. */
   messageId: number;
   markup: Td.replyMarkupShowKeyboard;
 }
 
-/** The keyboard of the newest message of somebody else that shows or removes one. `messages` is newest first. */
+/**
+ * The keyboard of the newest message from someone else that shows or removes one. `messages` is newest first.
+ */
 export function findActiveReplyKeyboard(
   messages: ReadonlyArray<Td.message | null | undefined>,
   myId: number | null | undefined,

@@ -3,10 +3,10 @@ import { invokeGetMe } from '../../telegram/data';
 
 export type ShareKind = 'phone' | 'location';
 
-/** Without a limit the browser waits for ever where it has no source for a position. */
+/** Without a timeout, the browser waits forever if it has no location source. */
 const POSITION_TIMEOUT_MS = 15_000;
 
-/** The content of the message that answers a bot's request. */
+/** The content of the message that responds to a bot's request. */
 export const SHARED_CONTENT: Record<ShareKind, () => Promise<Td.InputMessageContent$Input>> = {
   async phone() {
     const { id, phone_number, first_name, last_name } = await invokeGetMe();

@@ -11,7 +11,9 @@ import type { BotCommand } from '../composer';
 
 const NO_COMMANDS: readonly BotCommand[] = [];
 
-/** The commands of a private chat's bot, or of all bots of a group. None while they load, or when that fails. */
+/**
+ * The commands of a private chat's bot, or of all bots in a group. Empty while loading, and when that fails.
+ */
 export function useBotCommands(
   chat: Td.chat | null | undefined,
   botUserId: number | null,
@@ -25,7 +27,7 @@ export function useBotCommands(
     read: () => lookupGroupBotCommands({ id: groupId! }),
   });
   useEffect(() => {
-    // Fresh commands come as a change of the full information; without them the stored ones serve.
+    // New commands arrive as a change of the full information; if this fails, the stored ones are used.
     if (groupId !== null) refreshGroupBotCommands({ id: groupId }).catch(() => {});
   }, [groupId]);
 

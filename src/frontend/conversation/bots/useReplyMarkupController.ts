@@ -13,15 +13,15 @@ export interface ReplyMarkupInput {
   /** The loaded history, newest first. */
   messages: ReadonlyArray<Td.message | null | undefined>;
   myId: number | null | undefined;
-  /** The private chat's partner is a bot. */
+  /** Whether the other user of the private chat is a bot. */
   isBotChat: boolean;
-  /** The same two that the footer gets: where sends go, and whose draft is open. */
+  /** The same values that the footer receives: the topic to send to, and the topic whose draft is open. */
   messageThreadId?: number | null;
   draftTopicThreadId?: number | null;
   onOpenUser(userId: number): void;
 }
 
-/** Each member keeps its identity until what it shows changes. */
+/** Each member keeps its identity until its content changes. */
 export interface ReplyMarkupController {
   /** For the message list. */
   inlineKeyboard: {
@@ -34,7 +34,9 @@ export interface ReplyMarkupController {
   buttons: BotButtons;
 }
 
-/** The keyboards and commands of a chat's bots. Prompts, notices and marks end with their chat and topic. */
+/**
+ * The keyboards and commands of a chat's bots. Prompts and notices are closed when the chat or topic changes.
+ */
 export function useReplyMarkupController(input: ReplyMarkupInput): ReplyMarkupController {
   const { chat, messages, myId, messageThreadId, onOpenUser } = input;
   const chatId = chat?.id ?? 0;
@@ -42,7 +44,7 @@ export function useReplyMarkupController(input: ReplyMarkupInput): ReplyMarkupCo
   const botUserId = input.isBotChat && chat?.type._ === 'chatTypePrivate' ? chat.type.user_id : null;
 
   const keyboard = useMemo(() => {
-    // The history may still be that of the chat before.
+    // The history may still be that of the previous chat.
     const isOfThisChat = messages.find(Boolean)?.chat_id === chatId;
     return isOfThisChat ? findActiveReplyKeyboard(messages, myId) : null;
   }, [messages, myId, chatId]);

@@ -1,4 +1,4 @@
-/** Writing: the footer of a conversation with its composer, and the ways into its draft. */
+/** The footer of a conversation with its composer, and access to its draft. */
 export { usePasteAndDrop } from './attachments';
 export { appendToDraft, forwardDraft, useConversationDraft } from './drafts';
 export { ChatFooter, type ChatFooterProps, type FooterBots } from './footer/ChatFooter';

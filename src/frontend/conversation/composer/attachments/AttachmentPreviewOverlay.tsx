@@ -4,7 +4,7 @@ import { ModalDialog } from '../../../foundation/ui';
 import type { ComposerAttachment } from '../../../telegram/content';
 import styles from './AttachmentPreviewOverlay.module.css';
 
-/** An attached animation is a GIF file, which only an image element can play. */
+/** Includes animations: an attached animation is a GIF file, which only an image element can play. */
 export function isPicture({ fileType }: ComposerAttachment): boolean {
   return fileType !== 'video';
 }

@@ -6,7 +6,7 @@ import { Slider } from '../../../foundation/ui';
 import type { ComposerAttachment } from '../../../telegram/content';
 import styles from './AttachmentTray.module.css';
 
-/** An attached audio file, which can be listened to before it is sent. */
+/** An attached audio file, which can be played before it is sent. */
 export function AudioAttachmentChip({ file }: { file: ComposerAttachment }) {
   const audio = useRef<HTMLAudioElement>(null);
   const [duration, setDuration] = useState(0);
@@ -15,7 +15,7 @@ export function AudioAttachmentChip({ file }: { file: ComposerAttachment }) {
 
   function toggle() {
     if (isPlaying) audio.current?.pause();
-    // A file that can't be played here may still be sent; its chip stays at 0:00.
+    // A file that cannot be played here can still be sent; its time stays at 0:00.
     else audio.current?.play().catch(() => setIsPlaying(false));
   }
 

@@ -9,12 +9,12 @@ import {
 } from '../../../telegram/content';
 import { type Draft, type DraftFile, isAwaited, readyFiles } from '../drafts';
 
-/** The files that the page is known to be allowed to read. A grant does not outlive the program, a draft does. */
+/** The files that the page may read. A permission ends with the program; a draft does not. */
 const useAllowedAttachmentPaths = createStore<{ paths: ReadonlySet<string> }>('telegram', () => ({
   paths: new Set(),
 }));
 
-/** For files that the user has just picked, pasted or dropped. */
+/** To be called with files that the user has just picked, pasted or dropped. */
 export function allowPaths(files: readonly ComposerAttachment[]): void {
   if (files.length === 0) return;
   useAllowedAttachmentPaths.setState(({ paths }) => ({
@@ -22,7 +22,7 @@ export function allowPaths(files: readonly ComposerAttachment[]): void {
   }));
 }
 
-/** The draft's files that can be sent. Unreadable ones are dropped silently, forbidden ones with a notice. */
+/** The draft's files that can be sent. Unreadable ones are removed silently, forbidden ones with a notice. */
 export function useAttachedFiles(
   draft: Draft,
   rights: SendRights,
@@ -54,7 +54,7 @@ async function checkStoredAttachments(draft: Draft, files: readonly DraftFile[])
   const unknown = readyFiles(files).filter(({ path }) => !paths.has(path));
   if (unknown.length === 0) return;
   const answers = await Promise.all(
-    // A check that fails counts as a refusal: the send would be refused as well.
+    // A failed check counts as forbidden, since sending would be refused as well.
     unknown.map(({ path }) => window.zulvo.files.isFileAllowed(path).catch(() => false)),
   );
   allowPaths(unknown.filter((_, index) => answers[index]));

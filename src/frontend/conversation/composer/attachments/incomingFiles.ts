@@ -20,7 +20,7 @@ const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
   'video/x-m4v': 'video',
 };
 
-/** The name decides; the MIME type only where the name says no more than "document". */
+/** Determined by the file name; the MIME type is used only if the name gives no more than "document". */
 function pastedFileKind(fileName: string, mimeType: string): AttachmentKind {
   const kind = fileKindFromPath(fileName);
   return kind === 'document' ? (KINDS_BY_MIME_TYPE[mimeType.toLowerCase()] ?? kind) : kind;
@@ -34,7 +34,7 @@ export async function attachChosenFile(draft: Draft): Promise<void> {
   attach(draft, 'Error attaching file:', { type: '' }, fileNameOf(path), async () => path);
 }
 
-/** A dropped file stays where it is, however large: the page is only granted its path. */
+/** A dropped file is not copied, however large: the page only receives permission for its path. */
 export function attachDroppedFiles(draft: Draft, files: readonly File[]): void {
   files.forEach((file, index) => {
     const fileName = file.name || `dropped_file_${Date.now()}_${index}`;
@@ -45,8 +45,8 @@ export function attachDroppedFiles(draft: Draft, files: readonly File[]): void {
 }
 
 /**
- * Attaches the clipboard's first file, else its first picture or video. Returns false when it has neither, and for the
- * picture that some programs add to a copied text.
+ * Attaches the clipboard's first file, or else its first picture or video. Returns false if it has neither,
+ * or if the picture only accompanies copied text, as some programs do.
  */
 export function attachClipboardMedia(draft: Draft, data: DataTransfer): boolean {
   if (hasPastedText(data)) return false;
@@ -70,7 +70,7 @@ function attachCopy(draft: Draft, failure: string, file: File, fileName: string)
   );
 }
 
-/** The file takes its place in the draft at once; `obtainPath` follows. */
+/** Adds the file to the draft at once; its path is set when `obtainPath` has finished. */
 function attach(
   draft: Draft,
   failure: string,
@@ -96,7 +96,9 @@ function attach(
     });
 }
 
-/** A picture that Telegram would refuse as a photo goes as a file; a video brings its length and size along. */
+/**
+ * Sends a picture that Telegram would refuse as a photo as a file instead; adds a video's duration and size.
+ */
 async function measured(file: ComposerAttachment): Promise<ComposerAttachment> {
   const { path, fileType } = file;
   if (fileType !== 'photo' && fileType !== 'video') return file;

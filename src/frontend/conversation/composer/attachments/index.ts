@@ -1,4 +1,4 @@
-/** The files of a draft: how they come in, and the tray that shows them. */
+/** The files of a draft: adding them, and the tray that shows them. */
 export { AttachmentTray } from './AttachmentTray';
 export { allowPaths, useAttachedFiles } from './draftAttachments';
 export { attachChosenFile } from './incomingFiles';

@@ -3,8 +3,9 @@ import { appendToDraft, writableDraft } from '../drafts';
 import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
 
 /**
- * Hands what is pasted or dropped anywhere on `area` to the composer of the draft key. Nothing is taken while a
- * sent message is edited, nor where the footer shows no composer. Returns whether files are being dragged over it.
+ * Attaches what is pasted or dropped anywhere on `area` to the draft with this key. Does nothing while a sent
+ * message is being edited, or while the footer shows no composer. Returns whether files are being dragged
+ * over the area.
  */
 export function usePasteAndDrop(area: RefObject<HTMLElement | null>, draftKey: string | null): boolean {
   const [isDragging, setIsDragging] = useState(false);
@@ -20,7 +21,7 @@ function listen(
   setIsDragging: (isDragging: boolean) => void,
 ): () => void {
   const listeners = new AbortController();
-  /** A drag enters a child before it leaves the parent, so only the balance tells that it has left. */
+  /** A drag enters a child before it leaves the parent, so enter and leave events are counted. */
   let depth = 0;
   const setDepth = (next: number) => {
     depth = Math.max(0, next);
@@ -32,9 +33,9 @@ function listen(
     handle: (data: DataTransfer) => void,
   ) {
     const listener = (event: DragEvent) => {
-      // Dragged text is the editor's own business.
+      // Dragged text is handled by the editor.
       if (!event.dataTransfer?.types.includes('Files')) return;
-      // Also when the files are not wanted: the browser would show them in place of the page.
+      // Also for files that are not accepted: otherwise the browser would open them in place of the page.
       event.preventDefault();
       event.stopPropagation();
       handle(event.dataTransfer);
@@ -69,7 +70,7 @@ function paste(event: ClipboardEvent, draftKey: string): void {
     return;
   }
 
-  // The editor prevents the default of a text that it has taken.
+  // The editor calls preventDefault for text that it has pasted itself.
   const isField = target instanceof Element && target.closest('input, textarea, [contenteditable="true"]');
   const text = clipboardData.getData('text/plain');
   if (event.defaultPrevented || isField || !text) return;

@@ -12,26 +12,26 @@ import {
 } from './draftMachine';
 import { type DraftRecord, recordOfDraft, restoreDraft } from './draftRecord';
 
-/** Where one draft is kept. */
+/** How one draft is stored. */
 export interface DraftStorage {
-  /** Changes with each start of the program, but not when the page is loaded anew. */
+  /** Changes whenever the program starts, but not when the page reloads. */
   runId: string;
   readLocal(): ComposerDraft | undefined;
-  /** Writes to this device at once; null removes the entry. */
+  /** Writes to this device synchronously; null removes the entry. */
   writeLocal(record: DraftRecord | null): void;
-  /** Saves on Telegram and resolves to whether that worked. Absent for a draft that stays on this device. */
+  /** Saves to Telegram and resolves to whether that succeeded. Undefined for drafts kept on this device. */
   saveRemote?(draft: Pick<DraftState, 'content' | 'reply'>): Promise<boolean>;
 }
 
 const SAVE_DELAY_MS = 1000;
 
 /**
- * Runs the machine of one draft and keeps it stored. It outlives the composer that shows it, so that an answer that
- * comes late still finds the draft it belongs to. What Telegram has not confirmed lies on this device.
+ * Holds the state of one draft and stores it. It outlives the composer that shows it, so that late responses
+ * still reach the right draft. Everything that Telegram has not confirmed is stored on this device.
  */
 export class Draft {
   readonly state: StoreApi<DraftState>;
-  /** A composer shows the draft. */
+  /** Whether a composer shows the draft. */
   isOnScreen = false;
   private interrupted: readonly OutgoingMessage[];
   private holds = 0;
@@ -48,12 +48,12 @@ export class Draft {
     this.scheduleSave();
   }
 
-  /** Texts and files can be added: a composer shows the draft, and no edit in its place. */
+  /** Whether text and files can be added: a composer shows the draft, and no sent message is being edited. */
   get isWritable(): boolean {
     return this.isOnScreen && !shownEdit(this.state.getState());
   }
 
-  /** A composer begins to show the draft. Returns the function that ends this, which saves at once. */
+  /** Marks the draft as shown. The returned function ends this, and saves at once. */
   show(): () => void {
     this.isOnScreen = true;
     this.scheduleSave();
@@ -74,14 +74,14 @@ export class Draft {
     if (after.changedAt !== before.changedAt) this.scheduleSave();
   }
 
-  /** The messages whose answers the page has missed, to be asked for once. */
+  /** Returns, only once, the sends whose responses were lost in a page reload. */
   takeInterrupted(): readonly OutgoingMessage[] {
     const { interrupted } = this;
     this.interrupted = [];
     return interrupted;
   }
 
-  /** Runs a request with which Telegram drops the chat's draft, and saves the text again behind it. */
+  /** Runs a request that makes Telegram delete the chat's draft, and then saves the text again. */
   async keepThrough(request: () => Promise<void>): Promise<void> {
     this.dispatch({ type: 'outdated' });
     this.holds++;
@@ -93,12 +93,12 @@ export class Draft {
     }
   }
 
-  /** Saves now what waits to be saved. */
+  /** Saves pending changes now. */
   flush(): void {
     void this.save();
   }
 
-  /** The account has gone: nothing of it may be written any more. */
+  /** Called when the account is closed: nothing may be written any more. */
   dispose(): void {
     this.isDisposed = true;
     this.unschedule();
@@ -115,7 +115,7 @@ export class Draft {
     this.cancelSave = null;
   }
 
-  /** One save at a time, so that Telegram's drafts arrive here in the order in which they were written. */
+  /** Only one save at a time, so that Telegram's draft updates arrive in the order of the saves. */
   private async save(): Promise<void> {
     this.unschedule();
     const state = this.state.getState();

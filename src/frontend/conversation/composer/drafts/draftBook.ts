@@ -27,7 +27,7 @@ registerReset('telegram', () => {
   isRestored = false;
 });
 
-/** The draft of a chat, which Telegram keeps, or of one of its topics, which stays on this device. */
+/** The draft of a chat, which is stored by Telegram, or of a topic, which is stored only on this device. */
 export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThreadId?: number | null): Draft {
   const key = composerDraftKey(chat.id, topicThreadId);
   const held = entries.get(key);
@@ -43,7 +43,7 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
   if (chat.draft_message) hear(chat.draft_message);
-  // From Telegram itself and for as long as the page lives: the mirror of the chats may be seconds behind.
+  // Followed from Telegram directly for the page's lifetime, since the local mirror may be seconds behind.
   const { dispose } = follow<Td.draftMessage | undefined>(
     {
       subscribe: ({ push }) =>
@@ -59,25 +59,25 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
 }
 
 /**
- * Takes up what a run that ended early has left on this device, so that Telegram has it too, and with it the list of
- * chats. Does so once for each account.
+ * Restores the drafts that an interrupted run has left on this device, so that they also reach Telegram and
+ * the chat list. Runs once per account.
  */
 export function restoreDrafts(): void {
   if (isRestored) return;
   isRestored = true;
   for (const [key, { text, details }] of Object.entries(useComposerDraftsStore.getState().drafts)) {
-    const isOfChat = Number.isInteger(Number(key)); // those of topics stay on this device
+    const isOfChat = Number.isInteger(Number(key)); // drafts of topics stay on this device
     if (isOfChat && text !== undefined && details) draftOf({ id: Number(key) });
   }
 }
 
-/** The draft of a composer that is on screen and is not editing a sent message. */
+/** The draft that a composer on screen is showing; null while a sent message is being edited. */
 export function writableDraft(draftKey: string): Draft | null {
   const draft = entries.get(draftKey)?.draft;
   return draft?.isWritable ? draft : null;
 }
 
-/** Adds a text, with its markdown, to the end of what is being written. Returns false without a composer to take it. */
+/** Appends text, with its markdown, to the open draft. Returns false if no composer can accept it. */
 export function appendToDraft(draftKey: string, text: string): boolean {
   const draft = writableDraft(draftKey);
   draft?.dispatch({ type: 'appended', content: parseComposerMarkdown(text) });
@@ -86,7 +86,7 @@ export function appendToDraft(draftKey: string, text: string): boolean {
 
 const forwarded = new WeakSet<Draft>();
 
-/** Nothing can be written in a group that has become a supergroup: its text and files move there, also later ones. */
+/** A group that was upgraded to a supergroup accepts no messages, so text and files, also later ones, move there. */
 export function forwardDraft(fromChatId: number, to: Td.chat): void {
   const from = draftOf({ id: fromChatId });
   const target = draftOf(to);
@@ -115,7 +115,7 @@ function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDra
 
 const RUN_KEY = 'zulvo.composer.run';
 
-/** Web storage of the session outlives a reload, but not the program. */
+/** Session storage survives a page reload, but not a restart of the program. */
 function currentRunId(): string {
   const held = sessionStorage.getItem(RUN_KEY);
   if (held) return held;

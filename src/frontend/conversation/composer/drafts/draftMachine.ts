@@ -2,14 +2,14 @@ import type * as Td from 'tdlib-types';
 import type { MessagingSendRequest } from '../../../../shared/telegram-conversations';
 import { type ComposerAttachment, plainFormattedText } from '../../../telegram/content';
 
-/** The message that a draft answers. */
+/** The message that a draft replies to. */
 export interface ReplyTarget {
   messageId: number;
-  /** The forum topic of that message, as far as it is known. */
+  /** The forum topic of that message, if known. */
   topicId?: number;
 }
 
-/** A file whose bytes are still being taken over. */
+/** A file that is still being copied. */
 export interface AwaitedFile {
   awaitedId: string;
   fileName: string;
@@ -17,7 +17,7 @@ export interface AwaitedFile {
 
 export type DraftFile = ComposerAttachment | AwaitedFile;
 
-/** What Telegram, or another device through it, holds of a draft. A missing draft is a blank text. */
+/** Telegram's copy of a draft, possibly from another device. A missing draft is an empty text. */
 export interface TelegramDraft {
   content: Td.formattedText;
   reply: ReplyTarget | null;
@@ -25,78 +25,78 @@ export interface TelegramDraft {
   date: number;
 }
 
-/** A sent message under edit. */
+/** A sent message that is being edited. */
 export interface MessageEdit {
   messageId: number;
-  /** As Telegram has it. */
+  /** The text that Telegram has. */
   original: Td.formattedText;
   content: Td.formattedText;
   /** Set when the text is a caption. */
   caption: { isAbove: boolean } | null;
-  /** Telegram has been asked to take it. */
+  /** Whether the edit has been sent to Telegram. */
   isSaving?: boolean;
 }
 
-/** A message that has left the composer and that Telegram has not confirmed yet. */
+/** A message that has left the composer but is not yet confirmed by Telegram. */
 export interface OutgoingMessage {
   id: string;
   content: Td.formattedText;
   reply: ReplyTarget | null;
   files: readonly DraftFile[];
-  /** Absent until its files are there. */
+  /** Undefined until its files are ready. */
   request?: MessagingSendRequest;
 }
 
-/** Everything that is being written in one chat or topic. Each text is in exactly one place of it. */
+/** Everything that is being written in one chat or topic. Each text is in exactly one of these fields. */
 export interface DraftState {
   content: Td.formattedText;
   reply: ReplyTarget | null;
   files: readonly DraftFile[];
   /** When the text or its reply last changed, in milliseconds since the epoch: the version of the draft. */
   changedAt: number;
-  /** The version that Telegram has. */
+  /** The version that Telegram has confirmed. */
   savedAt: number;
-  /** What Telegram holds. */
+  /** The draft that Telegram has. */
   telegram: TelegramDraft;
-  /** What it is just being given, in place of what it held then. */
+  /** The draft being saved to Telegram, and the one that Telegram had before. */
   saving: { draft: TelegramDraft; before: TelegramDraft } | null;
-  /** The editor shows the last one in place of the unsent text. */
+  /** The editor shows the last of these instead of the unsent text. */
   edits: readonly MessageEdit[];
   outgoing: readonly OutgoingMessage[];
 }
 
 export type DraftEvent =
-  /** The editor reports the user's change. */
+  /** The user has changed the text in the editor. */
   | { type: 'typed'; content: Td.formattedText }
-  /** Text was handed over from outside the editor. */
+  /** Text was added from outside the editor. */
   | { type: 'appended'; content: Td.formattedText }
   | { type: 'replied'; reply: ReplyTarget | null }
   | { type: 'filesAdded'; files: readonly DraftFile[] }
   | { type: 'filesRemoved'; files: readonly DraftFile[] }
-  /** An awaited file has come, or null when it could not be had. */
+  /** A file is ready, or null if it could not be obtained. */
   | { type: 'fileArrived'; awaitedId: string; file: ComposerAttachment | null }
-  /** The message leaves the composer, with these of its files. */
+  /** The message leaves the composer with these files. */
   | { type: 'taken'; id: string; files: readonly DraftFile[] }
-  /** Something else than the written message is on its way, as the answer to what the draft was answering. */
+  /** Something other than the written message is being sent, as the reply that the draft was meant to be. */
   | { type: 'dispatched'; message: OutgoingMessage }
-  /** A message goes out as these requests. */
+  /** A message is sent as several requests. */
   | { type: 'divided'; id: string; parts: readonly OutgoingMessage[] }
   | { type: 'confirmed'; id: string }
-  /** Telegram did not take it: it stands in front of what was written since. */
+  /** Telegram refused the message: its text is put before what was written since. */
   | { type: 'returned'; id: string }
-  /** Telegram's draft was read or has changed. */
+  /** Telegram's draft was loaded or has changed. */
   | { type: 'heard'; draft: TelegramDraft }
-  /** Telegram is being given the present version. */
+  /** The current version is being saved to Telegram. */
   | { type: 'saving' }
   | { type: 'saved' }
   | { type: 'notSaved' }
-  /** Telegram's draft is about to be dropped, although the text is still wanted. */
+  /** Telegram is about to delete its draft, although the text is still needed. */
   | { type: 'outdated' }
-  /** The text and the files are in another chat's draft now. */
+  /** The text and the files were moved to another chat's draft. */
   | { type: 'movedAway' }
   | { type: 'editStarted'; edit: MessageEdit }
   | { type: 'editSaving'; messageId: number; isSaving: boolean }
-  /** Telegram has taken this text; what was typed since is still an edit. */
+  /** Telegram has accepted this text; anything typed since is still part of the edit. */
   | { type: 'editSaved'; messageId: number; content: Td.formattedText }
   | { type: 'editCancelled'; messageId: number };
 
@@ -123,7 +123,7 @@ export function isAwaited(file: DraftFile): file is AwaitedFile {
   return 'awaitedId' in file;
 }
 
-/** Those whose bytes are there. */
+/** The files that are ready to send. */
 export function readyFiles(files: readonly DraftFile[]): ComposerAttachment[] {
   return files.filter((file): file is ComposerAttachment => !isAwaited(file));
 }
@@ -143,7 +143,7 @@ export function shownContent(state: DraftState): Td.formattedText {
 
 type Words = Pick<DraftState, 'content' | 'reply'>;
 
-/** Formats don't count: Telegram adds some of its own. A reply without a text is no draft for Telegram. */
+/** Formats are ignored, since Telegram adds some itself. Telegram does not store a reply without text. */
 function isSameDraft(a: Words, b: Words): boolean {
   if (isBlank(a.content) || isBlank(b.content)) return isBlank(a.content) && isBlank(b.content);
   return a.content.text === b.content.text && a.reply?.messageId === b.reply?.messageId;
@@ -236,7 +236,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       const { draft } = event;
       if (isSameDraft(draft, state.telegram)) return state;
       const next = { ...state, telegram: draft };
-      // The echo of a save says nothing new.
+      // The update caused by our own save contains nothing new.
       if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
       if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
       if (needsSaving(state) && !isBlank(state.content) && draft.date <= state.changedAt) return next;
@@ -268,7 +268,7 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'editStarted': {
       const { messageId } = event.edit;
       const held = state.edits.find((edit) => edit.messageId === messageId) ?? event.edit;
-      // An edit in which nothing was typed ends when the next one begins.
+      // An edit without changes ends when the next one begins.
       const others = state.edits.filter(
         (edit) => edit.messageId !== messageId && edit.content !== edit.original,
       );

@@ -1,4 +1,4 @@
-// A draft as it lies on this device, and back.
+// Converts a draft to the record stored on this device, and back.
 import type { ComposerDraft } from '../../../foundation/stores';
 import { plainFormattedText } from '../../../telegram/content';
 import {
@@ -12,9 +12,9 @@ import {
 } from './draftMachine';
 
 interface DraftDetails {
-  /** The run of the program that wrote it. */
+  /** The `runId` of the program run that wrote it. */
   runId: string;
-  /** The unsent text, unless Telegram's copy says it all. */
+  /** The unsent text, unless Telegram's copy is complete. */
   words?: Pick<DraftState, 'content' | 'reply' | 'changedAt' | 'telegram'>;
   edits?: DraftState['edits'];
   outgoing?: DraftState['outgoing'];
@@ -22,11 +22,11 @@ interface DraftDetails {
 
 export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 
-/** What would be lost with this page; null when that is nothing. */
+/** Everything that would be lost if the page closed; null if there is nothing. */
 export function recordOfDraft(state: DraftState, isOnTelegram: boolean, runId: string): DraftRecord | null {
   const { content, reply, changedAt, telegram } = state;
   const { outgoing } = state;
-  // Telegram does not keep the topic of the message that a draft answers, and a message that comes back joins the text.
+  // Telegram does not store the topic of the replied message, and refused messages are merged into the text.
   const needsWords = needsSaving(state) || reply?.topicId !== undefined || outgoing.length > 0;
   const hasWords = isOnTelegram ? needsWords : !isBlank(content);
   const attachments = readyFiles(state.files);
@@ -44,11 +44,11 @@ export function recordOfDraft(state: DraftState, isOnTelegram: boolean, runId: s
 
 export interface RestoredDraft {
   state: DraftState;
-  /** Requests of this very run that were asked before the page was loaded anew; their outcome can still be had. */
+  /** Sends from before a page reload in the same program run; their results can still be requested. */
   interrupted: readonly OutgoingMessage[];
 }
 
-/** A message without a known outcome is back in its draft. */
+/** Puts messages whose result is unknown back into the draft. */
 export function restoreDraft(record: ComposerDraft | undefined, runId: string): RestoredDraft {
   if (!record) return { state: EMPTY_DRAFT, interrupted: [] };
   const { text, attachments, updatedAt } = record;

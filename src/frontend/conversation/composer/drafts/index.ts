@@ -1,4 +1,4 @@
-/** What is being written in each chat and topic: one small state machine for each draft key. */
+/** What is being written in each chat and topic: one small state machine per draft key. */
 export type { Draft } from './draft';
 export { appendToDraft, draftOf, forwardDraft, writableDraft } from './draftBook';
 export {

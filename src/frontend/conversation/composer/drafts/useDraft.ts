@@ -18,7 +18,7 @@ const CAPTIONED_CONTENTS: ReadonlySet<string> = new Set([
   'messageVoiceNote',
 ]);
 
-/** Tells the draft that a composer shows it. */
+/** Marks the draft as shown while the component is mounted. */
 export function useShownDraft(draft: Draft): void {
   useLayoutEffect(() => draft.show(), [draft]);
   useEffect(restoreDrafts, []);
@@ -29,7 +29,7 @@ export function useShownDraft(draft: Draft): void {
   }, [draft]);
 }
 
-/** The draft of the open chat or topic, as far as the messages around the composer have to do with it. */
+/** The draft of the open chat or topic, with the actions that its messages offer: reply and edit. */
 export function useConversationDraft(chat: Td.chat | null, topicThreadId: number | null) {
   const chatId = chat?.id;
   const draft = chat && draftOf(chat, topicThreadId);
@@ -38,7 +38,7 @@ export function useConversationDraft(chat: Td.chat | null, topicThreadId: number
   const actions = useMemo(
     () => ({
       startReply(message: Td.message) {
-        // The older part of an upgraded group's history belongs to another chat.
+        // An upgraded group's older messages belong to another chat.
         if (message.chat_id !== chatId) return;
         cacheMessage(message);
         const reply = { messageId: message.id, topicId: messageForumTopicId(message) };

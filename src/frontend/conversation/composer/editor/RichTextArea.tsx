@@ -5,7 +5,9 @@ import { Editor, type EditorOwner, type RichTextAreaHandle } from './editor';
 import styles from './RichTextArea.module.css';
 
 export interface RichTextAreaProps extends EditorOwner {
-  /** What to show. Any other object than the one last reported replaces the content and its undo history. */
+  /**
+   * The text to show. Any object other than the last reported one replaces the content and its undo history.
+   */
   value: Td.formattedText;
   /** Shown while the editor is empty; also its accessible name. */
   placeholder: string;

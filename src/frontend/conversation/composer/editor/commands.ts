@@ -5,12 +5,12 @@ import { findEmojiShortcode, isSameQuery, type TypedQuery } from './completions'
 import { editorCaretOffset, positionBefore } from './formattedText';
 import { type Format, schema, type ToggledFormat } from './schema';
 
-/** A custom emoji as the picker hands it to the editor. */
+/** A custom emoji as passed from the picker to the editor. */
 export interface CustomEmojiChoice {
   customEmojiId: string;
-  /** The ordinary emoji that stands for it in the text. */
+  /** The ordinary emoji that represents it in the text. */
   emoji: string;
-  /** The address of a still picture, when one is known already. */
+  /** The URL of a still picture, if already known. */
   previewUrl: string | null;
 }
 
@@ -45,24 +45,26 @@ export function isSameFormats(a: ActiveFormats, b: ActiveFormats): boolean {
   return FORMATS.every((format) => a[format] === b[format]);
 }
 
-/** Switches a format for the selection, or for what is typed next. */
+/** Switches a format for the selection, or for the text typed next. */
 export function toggleFormat(format: ToggledFormat): Command {
   return toggleMark(schema.marks[format], null, { removeWhenPresent: false, includeWhitespace: true });
 }
 
-/** Like `toggleFormat`, but from inside a piece of code or a spoiler it takes the format off the whole piece. */
+/**
+ * Like `toggleFormat`, but inside a piece of code or a spoiler it removes the format from the whole piece.
+ */
 export function toggleWrap(format: 'code' | 'spoiler'): Command {
   return (state, dispatch) => {
     const { from, to } = state.selection;
     const run = runAround(state.doc, from, to, schema.marks[format]);
-    // At the end of the piece the user means to write on without the format.
+    // At the end of the piece, the user wants to continue without the format.
     if (!run || from === run.to || to === run.from) return toggleFormat(format)(state, dispatch);
     dispatch?.(state.tr.removeMark(run.from, run.to, schema.marks[format]));
     return true;
   };
 }
 
-/** Puts a text or a custom emoji in place of the selection and of `count` UTF-16 units before it. */
+/** Replaces the selection and `count` UTF-16 units before it with a text or a custom emoji. */
 export function replaceBeforeCaret(count: number, insertion: string | CustomEmojiChoice): Command {
   return (state, dispatch) => {
     const { tr, doc, selection, storedMarks } = state;
@@ -75,7 +77,7 @@ export function replaceBeforeCaret(count: number, insertion: string | CustomEmoj
   };
 }
 
-/** Does nothing when the caret has left that shortcode meanwhile. */
+/** Does nothing if the caret is no longer behind that shortcode. */
 export function completeEmojiShortcode(shortcode: TypedQuery, emoji: string | CustomEmojiChoice): Command {
   return (state, dispatch) => {
     const { doc, selection } = state;
@@ -96,7 +98,7 @@ export function createLink(selection: Selection, address: string, label: string)
     const selected = state.doc.textBetween(selection.from, selection.to);
 
     if (selected.trim() === text) {
-      // The selected words stay as they are, with their formats and the spaces around them.
+      // The selected words keep their formats and the spaces around them.
       const from = selection.from + selected.length - selected.trimStart().length;
       const to = selection.to - (selected.length - selected.trimEnd().length);
       tr.addMark(from, to, link).setSelection(TextSelection.create(tr.doc, selection.to));
@@ -108,7 +110,7 @@ export function createLink(selection: Selection, address: string, label: string)
   };
 }
 
-/** The unbroken stretch of a format that holds the whole range. */
+/** The continuous stretch of a format that contains the whole range. */
 function runAround(doc: Node, from: number, to: number, type: MarkType): { from: number; to: number } | null {
   const runs: Array<{ from: number; to: number }> = [];
   doc.forEach((node, offset) => {

@@ -1,19 +1,19 @@
-/** A word that is being typed behind a sign, up to the caret. */
+/** A word being typed after a sign such as "@", up to the caret. */
 export interface TypedQuery {
-  /** What stands between the sign and the caret. */
+  /** The text between the sign and the caret. */
   query: string;
   /** The offset of the sign. */
   start: number;
 }
 
-/** A colon that starts a word, and at least two characters of an emoji's name. */
+/** Finds a colon at the start of a word, followed by at least two characters of an emoji's name. */
 export function findEmojiShortcode(text: string, caret: number): TypedQuery | null {
   const found = queryBehind(':', text, caret);
   if (!found || /\S/.test(text.charAt(found.start - 1))) return null;
   return /^[a-z0-9_+-]{2,}$/i.test(found.query) ? found : null;
 }
 
-/** An at sign, which need not start a word, and whatever follows it on the same word. */
+/** Finds an "@", which need not start a word, and the rest of its word. */
 export function findMention(text: string, caret: number): TypedQuery | null {
   const found = queryBehind('@', text, caret);
   return found && !/[ \n]/.test(found.query) ? found : null;
@@ -24,7 +24,7 @@ export function isSameQuery(a: TypedQuery | null, b: TypedQuery | null): boolean
 }
 
 function queryBehind(sign: string, text: string, caret: number): TypedQuery | null {
-  // A caret beyond the text stands behind the trailing line feed, which the text leaves out.
+  // A caret beyond the text is after the trailing line feed, which the text omits.
   if (caret > text.length) return null;
   const start = text.slice(0, caret).lastIndexOf(sign);
   return start < 0 ? null : { query: text.slice(start + 1, caret), start };

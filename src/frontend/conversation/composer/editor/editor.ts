@@ -25,28 +25,28 @@ import {
 import type { TypedQuery } from './completions';
 import { editorCaretOffset, editorDocument, editorFormattedText } from './formattedText';
 
-/** What the editor tells and asks its owner. */
+/** The callbacks of the editor. */
 export interface EditorOwner {
   /** The user has changed the text or its formats; the caret is in UTF-16 units. */
   onChangeText(content: Td.formattedText, caret: number): void;
-  /** The selection has moved in an unchanged text; null for a range. */
+  /** The caret has moved without a change of the text; null for a selected range. */
   onCaretChange?(caret: number | null): void;
   onActiveFormatsChange?(formats: ActiveFormats): void;
-  /** Runs before the editor's own keys; a prevented default ends the handling. */
+  /** Called before the editor handles a key; calling preventDefault stops the editor from handling it. */
   onKeyDown?(event: KeyboardEvent): void;
-  /** Finds the still picture of a custom emoji; null when there is none. */
+  /** Loads the still picture of a custom emoji; null if there is none. */
   loadCustomEmojiPreview(customEmojiId: string): Promise<string | null>;
 }
 
-/** What the composer does to the editor. Every change also gives the editor the focus. */
+/** The composer's interface to the editor. Every change also focuses the editor. */
 export interface RichTextAreaHandle {
   focus(): void;
   insertText(text: string): void;
   /** Replaces `count` UTF-16 units before the caret. */
   replaceBeforeCaret(count: number, text: string): void;
-  /** Inserts the emoji and a non-breaking space, in place of `count` units before the caret. */
+  /** Inserts the emoji and a non-breaking space, replacing `count` units before the caret. */
   insertCustomEmoji(emoji: CustomEmojiChoice, count?: number): void;
-  /** Returns false, and changes nothing, when the caret is no longer behind that shortcode. */
+  /** Returns false, and changes nothing, if the caret is no longer behind that shortcode. */
   completeEmojiShortcode(shortcode: TypedQuery, emoji: string | CustomEmojiChoice): boolean;
   execInline(format: 'bold' | 'italic' | 'underline' | 'strikeThrough'): void;
   wrapInline(format: 'code' | 'spoiler'): void;
@@ -55,7 +55,7 @@ export interface RichTextAreaHandle {
   createLink(address: string, label: string): void;
 }
 
-/** The key code of every key that an input method takes for itself. */
+/** The key code that browsers report for keys handled by an input method. */
 const COMPOSITION_KEY_CODE = 229;
 
 const plugins = [
@@ -63,7 +63,7 @@ const plugins = [
   keymap({ 'Mod-z': undo, 'Shift-Mod-z': redo, 'Mod-y': redo, 'Mod-a': selectText }),
 ];
 
-/** The editable region, without React. */
+/** The editable element, independent of React. */
 export class Editor implements RichTextAreaHandle {
   private readonly view: EditorView;
   private formats = NO_FORMATS;
@@ -86,7 +86,7 @@ export class Editor implements RichTextAreaHandle {
     });
   }
 
-  /** Shows a text from outside, with the caret at its end. The echo of a reported text changes nothing. */
+  /** Shows a text, with the caret at its end. A text that the editor itself has reported changes nothing. */
   show(content: Td.formattedText): void {
     if (content === this.content) return;
     this.content = content;
@@ -152,7 +152,7 @@ export class Editor implements RichTextAreaHandle {
   }
 
   private apply(transaction: Transaction): void {
-    // Whoever has deleted everything starts again without formats.
+    // After everything was deleted, typing starts without formats.
     if (transaction.docChanged && transaction.doc.content.size === 0) transaction.setStoredMarks(null);
     const state = this.view.state.apply(transaction);
     this.view.updateState(state);
@@ -176,14 +176,14 @@ export class Editor implements RichTextAreaHandle {
   }
 
   private handleKey(event: KeyboardEvent): boolean {
-    // The Enter that confirms a composed word is the input method's: it neither sends nor breaks the line.
+    // The Enter that confirms a composed word belongs to the input method: it neither sends nor breaks the line.
     if (event.isComposing || event.keyCode === COMPOSITION_KEY_CODE) return false;
     this.owner().onKeyDown?.(event);
     if (event.defaultPrevented) return true;
     return event.key === 'Enter' && this.run(replaceBeforeCaret(0, '\n'));
   }
 
-  /** Takes plain text only. Pasted files are left to the conversation, which attaches them. */
+  /** Pastes plain text only. Pasted files are attached by the conversation. */
   private paste(event: ClipboardEvent): boolean {
     event.preventDefault();
     const data = event.clipboardData;
@@ -191,7 +191,7 @@ export class Editor implements RichTextAreaHandle {
     return true;
   }
 
-  /** Text from elsewhere is taken like a pasted one. Dropped files are left to the conversation, which attaches them. */
+  /** Dropped text is handled like pasted text. Dropped files are attached by the conversation. */
   private drop(event: DragEvent): boolean {
     const data = event.dataTransfer;
     if (!data || data.files.length > 0) return true;
@@ -220,8 +220,8 @@ function plainText(data: DataTransfer): string {
 }
 
 /**
- * Whether a clipboard with files is there for its text: spreadsheets add a picture of the copied cells. A file manager
- * adds the names or addresses of the files.
+ * Whether a clipboard with files was copied as text: spreadsheets add a picture of the copied cells. File
+ * managers add the files' names or paths as text.
  */
 export function hasPastedText(data: DataTransfer): boolean {
   const [file] = data.files;
@@ -235,7 +235,7 @@ function stateShowing(content: Td.formattedText): EditorState {
   return EditorState.create({ doc, plugins, selection: TextSelection.atEnd(doc) });
 }
 
-/** Selects everything as text, so that what replaces it keeps a caret behind it. */
+/** Selects everything as text, so that the caret is placed correctly after a replacement. */
 function selectText(...[state, dispatch]: Parameters<Command>): boolean {
   dispatch?.(state.tr.setSelection(TextSelection.create(state.doc, 0, state.doc.content.size)));
   return true;

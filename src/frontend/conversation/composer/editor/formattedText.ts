@@ -2,7 +2,9 @@ import type { Mark, Node } from 'prosemirror-model';
 import type * as Td from 'tdlib-types';
 import { entityTypeForMark, markForEntityType, schema } from './schema';
 
-/** The document as Telegram takes it: without one trailing line feed, entities in UTF-16 units, inner ones first. */
+/**
+ * The document in Telegram's format: without one trailing line feed; entities in UTF-16 units, inner first.
+ */
 export function editorFormattedText(doc: Node): Td.formattedText {
   const spans: Array<{ start: number; end: number; type: Td.TextEntityType; mark?: Mark }> = [];
   let open: typeof spans = [];
@@ -65,7 +67,7 @@ export function editorCaretOffset(doc: Node, position: number): number {
   return doc.textBetween(0, position).length;
 }
 
-/** The position in the document that lies a number of UTF-16 units of text before another. */
+/** The document position that is `units` UTF-16 units of text before `position`. */
 export function positionBefore(doc: Node, position: number, units: number): number {
   let at = position;
   for (let left = units; left > 0 && at > 0; at--) left -= doc.textBetween(at - 1, at).length;

@@ -1,7 +1,7 @@
 import { type Mark, type MarkSpec, Schema } from 'prosemirror-model';
 import type * as Td from 'tdlib-types';
 
-/** The formats that are either on or off, and the entity that each is sent as. */
+/** The on/off formats, and the Telegram entity for each. */
 const TOGGLED_ENTITIES = {
   bold: 'textEntityTypeBold',
   italic: 'textEntityTypeItalic',
@@ -14,7 +14,7 @@ const TOGGLED_ENTITIES = {
 export type ToggledFormat = keyof typeof TOGGLED_ENTITIES;
 export type Format = ToggledFormat | 'link';
 
-/** What the toolbar can't make but an edited message may hold; an edit must not strip it. */
+/** Formats that the toolbar lacks but an edited message may have; editing must not remove them. */
 const KEPT_ENTITIES: ReadonlySet<Td.TextEntityType['_']> = new Set([
   'textEntityTypePre',
   'textEntityTypePreCode',
@@ -30,7 +30,7 @@ const marks: Record<Format | 'kept', MarkSpec> = {
   strikeThrough: { toDOM: () => ['s'] },
   code: { toDOM: () => ['code'] },
   spoiler: { toDOM: () => ['span', { 'data-spoiler': 'true' }] },
-  // No `href`: a link in the editor is text to be edited, not a way out of the window.
+  // No `href`: in the editor, a link is text to be edited and must not be opened.
   link: { attrs: { url: {} }, inclusive: false, toDOM: ({ attrs }) => ['a', { title: attrs.url }] },
   kept: {
     attrs: { entity: {} },
@@ -40,7 +40,7 @@ const marks: Record<Format | 'kept', MarkSpec> = {
   },
 };
 
-/** A message is one run of inline content: line feeds are text, and there are no paragraphs. */
+/** A message is one run of inline content: line feeds are characters, and there are no paragraphs. */
 export const schema = new Schema({
   nodes: {
     doc: { content: 'inline*', whitespace: 'pre' },
@@ -75,7 +75,7 @@ export function entityTypeForMark({ type, attrs }: Mark): Td.TextEntityType {
   return { _: TOGGLED_ENTITIES[type.name as ToggledFormat] };
 }
 
-/** Returns null for what Telegram finds in a text by itself, such as hashtags and bare addresses. */
+/** Returns null for entities that Telegram detects itself, such as hashtags and plain URLs. */
 export function markForEntityType(entity: Td.TextEntityType): Mark | null {
   if (entity._ === 'textEntityTypeTextUrl') return schema.marks.link.create({ url: entity.url });
   if (KEPT_ENTITIES.has(entity._)) return schema.marks.kept.create({ entity });

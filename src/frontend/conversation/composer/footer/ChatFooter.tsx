@@ -13,28 +13,29 @@ import { BlockedNotice, CannotSendNotice, JoinOrMuteBar, ReplyKeyboardToggle, St
 import styles from './ChatFooter.module.css';
 import { useChatMembership } from './useChatMembership';
 
-/** What the chat's bots offer at the bottom of the screen. */
+/** The bot keyboards and commands shown at the bottom. */
 export interface FooterBots {
   activeReplyKeyboard: Td.replyMarkupShowKeyboard | null;
   onReplyKeyboardButtonTap(button: Td.keyboardButton): void;
   hideReplyKeyboard(): void;
   botCommands: readonly BotCommand[];
-  /** Sends a command that names no bot. */
+  /** Sends a command without a bot's name. */
   onSelectBotCommand(command: BotCommand): void;
   onStart(): void;
 }
 
 export interface ChatFooterProps extends Omit<ComposerInput, 'chat'> {
-  /** Nothing is shown without one. */
+  /** Without a chat, nothing is rendered. */
   chat: Td.chat | null | undefined;
   bots?: FooterBots;
-  /** Offers "Start" in the composer's place: a bot's chat whose history is loaded and empty. */
+  /** Shows "Start" instead of the composer, for a bot's chat whose history is loaded and empty. */
   showStartButton?: boolean;
 }
 
 /**
- * The bottom of the conversation: the composer, or whatever the user can do instead. It reads the user's rights and
- * keeps the drafts by itself. All its state is keyed by chat and topic, so nothing follows the user to the next.
+ * The bottom of the conversation: the composer, or what the user can do instead. It loads the user's
+ * permissions and the drafts itself. All its state is keyed by chat and topic, so none of it carries over to
+ * another chat.
  */
 export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFooterProps) {
   return (
@@ -95,7 +96,7 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
   );
 }
 
-/** Which message the composer's text edits, and which one it answers. */
+/** Shows which message the composer edits, and which one it replies to. */
 function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
   const draft = draftOf(chat, draftTopicThreadId);
   const edit = useStore(draft.state, shownEdit);

@@ -51,7 +51,7 @@ export function StartBotButton({ onStart }: { onStart(): void }) {
   );
 }
 
-/** Goes once the chat tells that the user is no longer blocked. */
+/** Disappears when the chat reports that the user is no longer blocked. */
 export function BlockedNotice({ userId }: { userId: number }) {
   function unblock() {
     setSenderBlockList({ senderId: { _: 'messageSenderUser', user_id: userId }, blockList: null }).catch(
@@ -86,7 +86,7 @@ export interface ReplyKeyboardToggleProps {
   onHide(): void;
 }
 
-/** A bot's own keyboard, which can be folded away or closed. */
+/** A bot's own keyboard, which can be collapsed or closed. */
 export function ReplyKeyboardToggle({ markup, onButtonTap, onHide }: ReplyKeyboardToggleProps) {
   const [isCollapsed, setIsCollapsed] = useState(false);
   return (

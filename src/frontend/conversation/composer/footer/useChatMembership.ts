@@ -7,12 +7,12 @@ import { logFailure } from '../../../foundation/observability';
 import { invokeJoinChat, setChatMuted, useOwnChatStatus } from '../../../telegram/data';
 
 export interface ChatMembership {
-  /** Undefined until it is known, since the footer never guesses; null when there is none to be had. */
+  /** Undefined while loading, so that the footer never guesses; null if unavailable. */
   memberStatus: Td.ChatMemberStatus | null | undefined;
   isMember: boolean;
   canJoin: boolean;
   isJoining: boolean;
-  /** The administrators have the user's request and will decide. */
+  /** Whether the user has sent a join request that is still pending. */
   hasAskedToJoin: boolean;
   joinError: string | null;
   isMuted: boolean;
@@ -30,7 +30,7 @@ function isChatMember(status: Td.ChatMemberStatus): boolean {
   return status._ === 'chatMemberStatusRestricted' ? status.is_member : MEMBER_STATUSES.has(status._);
 }
 
-/** The user's standing in a group or channel, for a component that is keyed by the chat. */
+/** The user's membership in a group or channel. The component must be keyed by the chat. */
 export function useChatMembership(chat: Td.chat): ChatMembership {
   const { status, loading } = useOwnChatStatus(chat);
   const memberStatus = loading ? undefined : status;
@@ -61,7 +61,7 @@ export function useChatMembership(chat: Td.chat): ChatMembership {
   };
 }
 
-/** Shows the user's choice at once, until the chat tells a new value or Telegram refuses. */
+/** Shows the user's choice at once, until the chat reports a new value or Telegram refuses. */
 function useMute(chat: Td.chat) {
   const isStoredMuted = (chat.notification_settings?.mute_for ?? 0) > 0;
   const [choice, setChoice] = useState<{ isMuted: boolean; over: boolean } | null>(null);

@@ -15,12 +15,12 @@ export interface EmojiSuggestionStripProps {
 
 const CUSTOM_EMOJI_PX = 32;
 
-/** What a suggestion puts into the text. */
+/** What selecting a suggestion inserts into the text. */
 export function suggestedEmoji(suggestion: EmojiSuggestion, preview?: StickerPreviewSource) {
   return suggestion.kind === 'emoji' ? suggestion.emoji : customEmojiFromSticker(suggestion.sticker, preview);
 }
 
-/** The emoji that the shortcode at the caret may stand for. The editor's keys move through them. */
+/** The emoji that match the shortcode at the caret. The editor's arrow keys select one. */
 export function EmojiSuggestionStrip({
   query,
   suggestions,

@@ -37,7 +37,7 @@ export interface EmojiTabProps {
 const SEARCH_DELAY_MS = 150;
 const CUSTOM_EMOJI_SEARCH_LIMIT = 40;
 const SMALL_EMOJI_PX = 28;
-/** A section counts as reached this far before its top meets the list's. */
+/** A section counts as reached when its top is this close to the top of the list. */
 const SECTION_REACH_PX = 8;
 
 export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) {
@@ -160,13 +160,13 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
   );
 }
 
-/** Keeps the bar and the list in step: the list's children carry their ids in `data-section`. */
+/** Synchronizes the bar and the list; the list's children have their ids in `data-section`. */
 function useSections(first: string) {
   const list = useRef<HTMLDivElement>(null);
   const [active, setActive] = useState(first);
   const [goal, setGoal] = useState<{ id: string } | null>(null);
 
-  // After the render, because search results may have stood in the list's place.
+  // After rendering, because search results may have replaced the list.
   useLayoutEffect(() => {
     const section = sectionsOf(list.current).find(({ dataset }) => dataset.section === goal?.id);
     if (section) list.current?.scrollTo({ top: section.offsetTop, behavior: 'smooth' });
@@ -197,7 +197,7 @@ const EmojiGrid = memo(function EmojiGrid({
   emojis: readonly string[];
   onSelect(emoji: string): void;
 }) {
-  // Nearly two thousand glyphs take long to lay out; a grid out of view only holds its place.
+  // Nearly two thousand glyphs are slow to lay out, so a grid outside the view only reserves its space.
   const height = Math.ceil(emojis.length / EMOJI_COLUMNS) * CUSTOM_EMOJI_PX;
   return (
     <div className={styles.emojiGrid} style={{ contentVisibility: 'auto', containIntrinsicHeight: height }}>

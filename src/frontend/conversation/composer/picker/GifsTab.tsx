@@ -35,7 +35,7 @@ export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTab
       </div>
       <div className={styles.list}>
         {query ? (
-          // The key drops the pages, and the answers still on their way, of the search before.
+          // The key discards the pages and pending responses of the previous search.
           <GifResults
             key={`${chatId}:${query}`}
             chatId={chatId}
@@ -112,7 +112,7 @@ function GifResults({
   );
 }
 
-/** A poster; the animation itself is downloaded only for the one under the pointer or in focus. */
+/** Shows a still picture; the animation is downloaded only when hovered or focused. */
 function GifThumb({ animation, onSelect }: { animation: Td.animation; onSelect(): void }) {
   const [isActive, setIsActive] = useState(false);
   const { minithumbnail } = animation;

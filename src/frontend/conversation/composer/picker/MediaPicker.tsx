@@ -13,12 +13,12 @@ const TABS = [
 ] as const;
 
 export interface MediaPickerProps extends EmojiTabProps, StickersTabProps, GifsTabProps {
-  /** Without it only emoji are offered. */
+  /** If false, only emoji are offered. */
   canSendMedia?: boolean;
   initialTab?: (typeof TABS)[number]['id'];
 }
 
-/** The panel of emoji, stickers and GIFs. Only the shown tab exists, and loads. */
+/** The panel for emoji, stickers and GIFs. Only the visible tab is mounted and loads its content. */
 export default memo(function MediaPicker({
   canSendMedia = true,
   initialTab = 'emoji',

@@ -12,9 +12,9 @@ export interface StickerThumbProps {
   /** Width and height in pixels. */
   size?: number;
   label?: string;
-  /** Takes the whole width of its cell instead of `size`. */
+  /** Fills the width of its cell instead of using `size`. */
   fill?: boolean;
-  /** Marks it as the chosen one of several. */
+  /** Whether it is the selected one of several. */
   isPressed?: boolean;
 }
 

@@ -1,7 +1,7 @@
 /** Emoji, stickers and GIFs: the picker, the suggestions for a shortcode, and the recently used. */
 import { lazy } from 'react';
 
-/** Loads, with the list of all emoji, when it is first opened. */
+/** Loaded, together with the list of all emoji, when it is first opened. */
 export const MediaPicker = lazy(() => import('./MediaPicker'));
 
 export { EmojiSuggestionStrip, suggestedEmoji } from './EmojiSuggestionStrip';

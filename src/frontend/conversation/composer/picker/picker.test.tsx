@@ -8,7 +8,7 @@ import { EMOJI_CATEGORIES } from './emojiCategories';
 import MediaPicker, { type MediaPickerProps } from './MediaPicker';
 import { pushRecentEmojis, readRecentEmoji, splitSentRecentEmoji } from './recentEmoji';
 
-// Two thousand buttons are slow to draw without a browser, and prove no more than two.
+// Two thousand buttons are slow to render without a browser, and test no more than two do.
 vi.mock('./emojiCategories', async (original) => {
   const all = await original<typeof import('./emojiCategories')>();
   return {

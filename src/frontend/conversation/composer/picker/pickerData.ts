@@ -5,7 +5,7 @@ import { invokeOrThrow, type TelegramFields, type TelegramMethod } from '../../.
 
 export type StickerKind = 'regular' | 'customEmoji';
 
-/** One of the themes that Telegram offers as a shortcut for searching. */
+/** A category that Telegram offers as a search shortcut. */
 export interface TelegramEmojiCategory {
   name: string;
   icon: Td.sticker;
@@ -23,7 +23,7 @@ const STICKER_SEARCH_LIMIT = 60;
 const MAX_EMOJI_SUGGESTIONS = 8;
 const MAX_CUSTOM_EMOJI_SUGGESTIONS = 6;
 
-/** Whatever the picker can't load, it shows as empty: no loader here fails. */
+/** The loaders never reject: what cannot be loaded is shown as empty. */
 const orNull = <Answer>(request: Promise<Answer>) => request.catch(() => null);
 
 const invokeTdlibOrNull = <Method extends TelegramMethod>(method: Method, fields: TelegramFields<Method>) =>
@@ -85,7 +85,7 @@ export async function loadCustomEmojiPreview(customEmojiId: string): Promise<str
   return toLocalFileUrl(await orNull(window.zulvo.chats.lookup.getCustomEmojiPreview(customEmojiId)));
 }
 
-/** What a shortcode may stand for; custom emoji only for Premium users. */
+/** The emoji that match a shortcode; custom emoji only for Premium users. */
 export async function loadEmojiSuggestions(query: string, isPremium: boolean): Promise<EmojiSuggestion[]> {
   const [emojis, stickers] = await Promise.all([
     searchEmojiKeywords(query),

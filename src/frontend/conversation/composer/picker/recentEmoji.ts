@@ -21,7 +21,7 @@ export function readRecentEmoji(): RecentEmoji[] {
       ? stored.filter((entry) => isRecord(entry) && typeof entry.emoji === 'string')
       : [];
   } catch {
-    return []; // unreadable storage holds no history worth showing
+    return []; // without readable storage, the history is empty
   }
 }
 
@@ -36,12 +36,12 @@ function pushRecentEmoji(entry: RecentEmoji): RecentEmoji[] {
   return recent;
 }
 
-/** The last entry ends up first. */
+/** The last entry becomes the most recent. */
 export function pushRecentEmojis(entries: readonly RecentEmoji[]): void {
   for (const entry of entries) pushRecentEmoji(entry);
 }
 
-/** Tells the picked emoji that a sent text holds from those that were deleted again or are still to be sent. */
+/** Separates the picked emoji contained in a sent text from those that were deleted or are not sent yet. */
 export function splitSentRecentEmoji(
   picked: readonly RecentEmoji[],
   text: Td.formattedText | null | undefined,

@@ -34,9 +34,9 @@ export function Hint({ children }: { children: ReactNode }) {
 interface StickerGridProps {
   stickers: readonly Td.sticker[];
   onSelect: SelectSticker;
-  /** In pixels; without it the stickers share the width in large cells. */
+  /** In pixels; without it, the stickers share the width in large cells. */
   size?: number;
-  /** How many stickers there will be; their place is kept. */
+  /** The final number of stickers, to reserve their space. */
   fullCount?: number;
   children?: ReactNode;
 }
@@ -65,7 +65,7 @@ export function StickerGrid({ stickers, onSelect, size, fullCount = 0, children 
   );
 }
 
-/** Shows the set's covers until it comes near the view, and only then loads the whole set. */
+/** Shows the set's cover stickers, and loads the whole set only when it comes near the view. */
 export function StickerSetSection({
   info,
   ...grid

@@ -3,7 +3,7 @@ import { mediaFileRef, stickerFormatKind, useCompleteFileUrl } from '../../../te
 import type { CustomEmojiChoice } from '../editor';
 
 export interface StickerPreviewSource {
-  /** Null until the file is on disk. */
+  /** Null until the file has been downloaded. */
   url: string | null;
   mode: 'img' | 'webm' | 'tgs';
 }
@@ -14,7 +14,7 @@ const IMAGE_THUMBNAILS: ReadonlySet<string> = new Set([
   'thumbnailFormatPng',
 ]);
 
-/** The address of a file once it is whole; asking for it starts its download. */
+/** The URL of a completely downloaded file; calling this starts the download. */
 export const useFileUrl = (file: Td.file | undefined) => useCompleteFileUrl(mediaFileRef(file));
 
 /** The thumbnail's file, when it is a still picture. */
@@ -22,7 +22,9 @@ export function imageThumbnail({ thumbnail }: Td.sticker | Td.animation): Td.fil
   return thumbnail && IMAGE_THUMBNAILS.has(thumbnail.format._) ? thumbnail.file : undefined;
 }
 
-/** A still thumbnail where there is one, else the sticker itself. Nothing is downloaded until `isWanted`. */
+/**
+ * A still thumbnail if there is one, otherwise the sticker itself. Nothing is downloaded until `isWanted`.
+ */
 export function useStickerPreviewSource(
   sticker: Td.sticker | undefined,
   isWanted = true,

@@ -3,8 +3,9 @@ import { useLatest } from '../../../foundation/kit';
 import { captureFailure } from '../../../foundation/observability';
 
 /**
- * Searches once the query has rested for the delay. The last result stays until the next one comes, so that a list
- * does not flicker between keystrokes. Null while there is no query, no result yet, or after a failure.
+ * Searches once the query has not changed for the delay. The previous result stays until the next one
+ * arrives, so that lists do not flicker while typing. Null without a query, before the first result, and
+ * after a failure.
  */
 export function useSearch<Result>(
   query: string | null,

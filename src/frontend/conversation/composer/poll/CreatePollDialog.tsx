@@ -40,12 +40,12 @@ import {
 export interface CreatePollDialogProps {
   isOpen: boolean;
   onClose(): void;
-  /** Resolves to an error text, which keeps the dialog open with its draft. */
+  /** Resolves to an error message, which keeps the dialog open with its draft. */
   onSubmit(content: InputMessagePoll): Promise<string | null | undefined>;
   forceAnonymous?: boolean;
 }
 
-/** Each opening starts from an empty draft. */
+/** Every opening starts with an empty draft. */
 export function CreatePollDialog({ isOpen, ...props }: CreatePollDialogProps) {
   return isOpen ? <PollCreator {...props} /> : null;
 }
@@ -76,7 +76,7 @@ function PollCreator({ onClose, onSubmit, forceAnonymous = false }: Omit<CreateP
     submit.setError(null);
   }
 
-  /** The row behind the last is added first. */
+  /** Adds a row first when the index is one past the last. */
   function focusOption(index: number) {
     if (index === draft.options.length) flushSync(() => edit(addOption(draft)));
     optionInputs.current[index]?.focus();

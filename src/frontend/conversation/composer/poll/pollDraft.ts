@@ -3,7 +3,7 @@ import { plainFormattedText } from '../../../telegram/content';
 
 export interface PollDraft {
   question: string;
-  /** One for each row of the dialog, blank rows included. */
+  /** One per row of the dialog, including empty rows. */
   options: readonly string[];
   isAnonymous: boolean;
   allowsMultipleAnswers: boolean;
@@ -57,7 +57,7 @@ export function filledOptionIndices({ options }: PollDraft): number[] {
   return options.flatMap((option, index) => (option.trim() ? [index] : []));
 }
 
-/** The draft as it is sent: trimmed, without blank rows; `correctOption` is -1 when no filled one is marked. */
+/** The draft to send: trimmed, without empty rows; `correctOption` is -1 if no filled row is marked. */
 function tidy(draft: PollDraft) {
   const filled = filledOptionIndices(draft);
   return {
@@ -68,7 +68,7 @@ function tidy(draft: PollDraft) {
   };
 }
 
-/** The first rule that the draft breaks. */
+/** The first rule that the draft violates. */
 export function validatePollDraft(draft: PollDraft): PollValidationCode | null {
   const { question, options, correctOption, explanation } = tidy(draft);
   const rules: Array<[PollValidationCode, isBroken: boolean]> = [
@@ -88,7 +88,7 @@ export function validatePollDraft(draft: PollDraft): PollValidationCode | null {
   return rules.find(([, isBroken]) => isBroken)?.[0] ?? null;
 }
 
-/** A poll in Telegram's newer shape; the main process translates it for the installed library. */
+/** A poll in Telegram's newer format; the main process converts it for the installed library. */
 export interface InputMessagePoll {
   _: 'inputMessagePoll';
   question: Td.formattedText;

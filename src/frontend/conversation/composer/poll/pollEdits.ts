@@ -7,7 +7,7 @@ export function addOption(draft: PollDraft): PollDraft {
   return canAddOption(draft) ? { ...draft, options: [...draft.options, ''] } : draft;
 }
 
-/** Writing into the last row opens the next one. */
+/** Typing in the last row adds a new one. */
 export function setOption(draft: PollDraft, index: number, text: string): PollDraft {
   const changed = { ...draft, options: draft.options.with(index, text) };
   return index === draft.options.length - 1 && text.trim() ? addOption(changed) : changed;

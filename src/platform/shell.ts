@@ -37,7 +37,6 @@ export type ShellPath =
   'appData' | 'userData' | 'sessionData' | 'logs' | 'downloads' | 'temp' | 'resources' | 'app';
 
 export interface ShellApp {
-  /** The application's version. */
   readonly version: string;
   /** True for an installed program, false for a run from a development tree. */
   readonly isPackaged: boolean;

@@ -1,6 +1,5 @@
 /**
- * The workspaces on this machine: an exact copy of what the backend holds, and what the page gets to see of
- * it.
+ * The workspaces on this machine: an exact copy of what the backend holds, and the page's view of it.
  *
  *     const engine = createSyncEngine({ … });          // starts nothing
  *     registerQuickLinkIconIpc(…); registerDbIpc(…);   // reads, answered from the copy alone

@@ -24,7 +24,6 @@ export interface UpdateManagerOptions {
   shell: Pick<DesktopShell, 'app' | 'dialogs' | 'opener' | 'updater' | 'windows'>;
   gql: UpdateGraphql;
   channel: ReleaseChannel;
-  /** The id of this installation. */
   installId: string;
   logger: StructuredLogger;
   quitTriggers: Pick<QuitTriggerTracker, 'mark'>;

@@ -1,6 +1,5 @@
 /**
- * The desktop in memory, for tests: everything of `DesktopShell`, with a test in place of the user and the
- * system.
+ * The desktop in memory, for tests: everything of `DesktopShell`, with a test as its user and system.
  *
  *   const shell = createScriptedShell();
  *   shell.messages.handle('greet', (_event, name) => `Hello ${name}`);

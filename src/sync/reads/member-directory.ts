@@ -118,7 +118,6 @@ class MemberDirectory {
     }
   }
 
-  /** One member of a list. */
   find(scope: ListScope, userId: string): Member | undefined {
     return readMembers(this.db, scope, 'm.telegramUserId = ?', userId)[0];
   }

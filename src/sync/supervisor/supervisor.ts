@@ -334,7 +334,7 @@ export class SyncSupervisor {
 
   /**
    * To be called when the backend has refused something in a workspace: somebody's rights there may have
-   * changed. The check that follows asks the backend too, and must not bring itself about again and again
+   * changed. The check that follows asks the backend too, and must not trigger itself again and again
    * when it is refused as well.
    */
   onAuthorizationFailure(orgId: string): void {
@@ -374,7 +374,7 @@ export class SyncSupervisor {
     this.options.onSubscriptionStatus('disconnected');
   }
 
-  /** To be called with whether a window can supply identity tokens; the same value may come twice. */
+  /** To be called when a window can, or no longer can, supply identity tokens; the same value may come twice. */
   setTokenProviderReady(ready: boolean): void {
     this.tokenProviderReady = ready;
     if (!ready) return;

@@ -20,7 +20,6 @@ export type ForumTopicUpdate = Loose<Td.updateForumTopic> & { topic?: ForumTopic
 export interface ForumTopicsRepository {
   /** Stores the fields of an info; the rest of a known topic stays. */
   upsertFromInfo(chatId: string, info: ForumTopicInfo | undefined, now: number): void;
-  /** Stores a whole topic. */
   upsertFromForumTopic(chatId: string, topic: ForumTopic, now: number): void;
   /** Changes the fields of a known topic that a partial update contains. */
   applyForumTopicUpdate(chatId: string, update: ForumTopicUpdate, now: number): void;

@@ -28,7 +28,7 @@ const describers: Describers = {
 const serviceContents =
   /^message(Chat|BasicGroupChat|SupergroupChat|ForumTopic|VideoChat|InviteVideoChat|PinMessage|ScreenshotTaken|GameScore|ContactRegistered|CustomServiceAction|BotWriteAccess|ProximityAlert)/;
 
-/** Whether the message was written by nobody, but reports an event in the chat. */
+/** Whether the message reports an event in the chat and was not written by anybody. */
 export const isServiceMessage = ({ content }: Loose<Td.message>): boolean =>
   serviceContents.test(typeName(content) ?? '');
 

@@ -31,7 +31,6 @@ export class EarlyUpdates {
     return taken;
   }
 
-  /** Drops the updates. */
   clear(): void {
     this.updates = [];
     this.lost = false;

@@ -38,10 +38,7 @@ export type DateStyle = keyof typeof dateStyles;
 /** Creating a formatter costs far more than using one, and lists format a date in every row. */
 const formatters = new Map<string, Intl.DateTimeFormat>();
 
-/**
- * A date, or milliseconds since the epoch, in local time and by default in the user's locale; empty if
- * invalid.
- */
+/** A date, or milliseconds since the epoch, in local time and the user's locale; empty if invalid. */
 export function formatDate(date: Date | number, style: DateStyle, locale?: string): string {
   if (Number.isNaN(new Date(date).getTime())) return '';
   // A formatter keeps the time zone it was created in, and the computer may travel.
@@ -61,10 +58,7 @@ function dayNumber(moment: Date | number): number {
   return Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()) / DAY_MS;
 }
 
-/**
- * 0 for today and 1 for yesterday by the local calendar, however long those days were; negative for the
- * future.
- */
+/** 0 for today, 1 for yesterday and so on by the local calendar; negative for the future. */
 export function calendarDaysAgo(date: Date | number, now: Date | number = Date.now()): number {
   return dayNumber(now) - dayNumber(date);
 }

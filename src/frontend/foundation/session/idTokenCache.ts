@@ -10,10 +10,7 @@ export type IdTokenListener = (token: string | null) => unknown;
 export interface IdTokenCache {
   /** The token, refreshed if it is about to expire; null without a session or after a sign-out meanwhile. */
   getIdToken(options?: { forceRefresh?: boolean }): Promise<string | null>;
-  /**
-   * Calls the listener with every new token, and with null when there is none. Returns the unsubscribe
-   * function.
-   */
+  /** Calls the listener with every new token, or null if there is none. Returns a function to stop. */
   onIdTokenChanged(listener: IdTokenListener): () => void;
   /** Stores a token that was obtained elsewhere; resolves after the listeners have run. */
   replaceIdToken(token: string): Promise<void>;

@@ -11,10 +11,7 @@ import { createStore, guardSession, registerReset } from '../stores';
 /** The window event that reports a changed address to the store; its detail is `RecoveryEmailChange`. */
 const RECOVERY_EMAIL_STATUS_EVENT = 'zulvo:recovery-email-status-changed';
 
-/**
- * Web storage key of the address that still has to be confirmed: until then, a pool may keep returning the
- * previous one.
- */
+/** Web storage key of the unconfirmed address: until then, a pool may keep returning the old one. */
 export const AWAITED_RECOVERY_EMAIL_KEY = 'zulvo.recoveryEmail.awaited';
 
 export type RecoveryEmailStatus = 'none' | 'pending' | 'verified';

@@ -116,10 +116,7 @@ export class ActionsController {
     this.set({ notice: failed === total ? 'Failed to forward message' : partly });
   }
 
-  /**
-   * Deletes a single message at once, and several after confirmation. Messages that are still being sent are
-   * cancelled.
-   */
+  /** Deletes one message at once, several after confirmation. For pending ones this cancels the sending. */
   async delete(messages: Messages): Promise<void> {
     const isSending = messages.every((one) => one.sending_state?._ === 'messageSendingStatePending');
     if (messages.length > 1 && !isSending) return this.askToDelete(messages);

@@ -1,5 +1,4 @@
-// Requests about several messages at once. An upgraded group's history combines two chats, each with its own
-// request.
+// Requests about several messages at once. An upgraded group's history combines two chats: each gets its own.
 import type * as Td from 'tdlib-types';
 import { sliceInto } from '../../../shared/slices';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';

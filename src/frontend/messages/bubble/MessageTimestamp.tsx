@@ -28,8 +28,7 @@ const PLACE_CLASSES = {
 
 interface TimeLineProps extends MessageTimestampProps {
   /**
-   * At the end of the last line of text, or on a dark label over a picture or under a video; otherwise in a
-   * footer.
+   * At the end of the last text line, or on a dark label over a picture or under a video; else in a footer.
    */
   place?: keyof typeof PLACE_CLASSES;
 }

@@ -34,10 +34,7 @@ function readAdministrators(chatId: number): Promise<Administrators> {
   return request;
 }
 
-/**
- * The sender's entry among the chat's administrators, and whether it was loaded only after the bubble was
- * shown.
- */
+/** The sender's entry among the chat's administrators, and whether it was loaded after the bubble. */
 export function useSenderAdmin({ chat_id: chatId, sender_id: sender }: Td.message) {
   // Only groups and channels have administrators, and their ids are negative.
   const userId = sender._ === 'messageSenderUser' && chatId < 0 ? sender.user_id : null;

@@ -17,10 +17,7 @@ export function albumCaptionMessage(messages: readonly Td.message[]): Td.message
   return messages.find(({ content }) => isAlbumContent(content) && content.caption?.text);
 }
 
-/**
- * The album as its newest message: edited if any part is, and sent only when all parts are. It has no
- * reactions.
- */
+/** The album as its newest message: edited if any part is, sent when all parts are, without reactions. */
 export function albumAsMessage(messages: readonly Td.message[]): Td.message {
   const newest = messages.at(-1) as Td.message;
   const status = messageDeliveryStatus(messages, false);
@@ -39,10 +36,7 @@ const PART = 'data-album-part';
 /** Marks the element that shows one message of an album. */
 export const albumPartProps = ({ id }: Pick<Td.message, 'id'>) => ({ [PART]: id });
 
-/**
- * The album's message that an event refers to: the picture under the pointer, else the message with the
- * caption.
- */
+/** The album's message that an event is about: the picture under the pointer, or the one with the caption. */
 export function albumPartAt(target: EventTarget | null, messages: readonly Td.message[]): Td.message {
   const element = target instanceof Element ? target.closest(`[${PART}]`) : null;
   const id = Number(element?.getAttribute(PART));

@@ -8,10 +8,7 @@ export function senderKey(sender: Td.MessageSender): string {
   return sender._ === 'messageSenderUser' ? `user:${sender.user_id}` : `chat:${sender.chat_id}`;
 }
 
-/**
- * The name of the message's author, which may be a chat: chats can write under their own name, also in other
- * groups.
- */
+/** The name of the message's author, which may be a chat: chats can also write in other groups. */
 export function useSenderName({ sender_id: sender }: Td.message, user: Td.user | null): string {
   const chatTitle = useResolvedSenderName(sender._ === 'messageSenderChat' ? sender : null);
   return (sender._ === 'messageSenderUser' ? fullName(user) : chatTitle) || '';

@@ -53,10 +53,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
   );
 }
 
-/**
- * The browser refuses sources with a type it does not know, although it can play many of them, such as
- * QuickTime.
- */
+/** The browser refuses sources with an unknown type, although it can play many of them, such as QuickTime. */
 function declaredType(mimeType: string): string {
   return mimeType && document.createElement('video').canPlayType(mimeType) ? mimeType : 'video/mp4';
 }

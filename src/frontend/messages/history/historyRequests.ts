@@ -27,10 +27,7 @@ type OnProgress = (page: ChatHistoryPage) => void;
 /** The lowest possible id of a message on the server. */
 const FIRST_MESSAGE_ID = 2 ** 20;
 
-/**
- * Telegram returns what it has locally, often a single message around a new position, and loads the rest
- * meanwhile.
- */
+/** Telegram first returns what it has locally, often a single message, and loads the rest meanwhile. */
 const ASK_AGAIN_AFTER_MS = [0, 100, 300, 1000];
 
 const pageOf = ({ chatId, threadId }: HistorySubject) => ({
@@ -55,10 +52,7 @@ export function readNewestPage(subject: HistorySubject, onProgress: OnProgress):
   );
 }
 
-/**
- * The newest page, with one request shared by all callers that open the same history. `leave` ends the
- * caller's part in it.
- */
+/** The newest page. All callers for the same history share a request; `leave` ends a caller's part in it. */
 export function joinFirstPage(subject: HistorySubject, onProgress: OnProgress) {
   const key = historyCacheKey(subject.chatId, subject.threadId);
   const shared: FirstPageRequest = firstPageRequests.get(key) ?? {

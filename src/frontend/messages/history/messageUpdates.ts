@@ -1,5 +1,4 @@
-// Applies Telegram's updates to a list of messages, newest first. If nothing changes, the same list is
-// returned.
+// Applies Telegram's updates to a list of messages, newest first. Returns the same list if nothing changes.
 import type * as Td from 'tdlib-types';
 import type { Messages, UpdateOf } from '../../telegram/data';
 import { upsertNewMessage } from '../../telegram/data';

@@ -21,10 +21,7 @@ export interface SteadyScrollOptions {
   onAtBottomChange?(isAtBottom: boolean): void;
 }
 
-/**
- * The first visible row that is still listed: its new index, how far it moved, and how much of it is scrolled
- * past.
- */
+/** The first visible row that is still listed: its index, how far it moved, and how much is scrolled past. */
 function findAnchor(list: VirtualizerHandle, before: readonly Row[], after: readonly Row[]) {
   const places = new Map(after.map((row, index) => [row.key, index]));
   for (let was = list.findItemIndex(list.scrollOffset); was < before.length; was += 1) {

@@ -37,10 +37,7 @@ export function buildTopSlots(itemCount: number): NavigationSlot[] {
   return slots;
 }
 
-/**
- * The index of the entry whose path the route starts with, or -1. Every route starts with "/", so "/" must
- * match exactly.
- */
+/** The index of the entry whose path the route starts with, or -1. "/" must match exactly. */
 export function findActiveIndex(items: readonly NavigationItem[], route: string): number {
   return items.findIndex(({ path }) =>
     path === paths.chats ? route === path : path && route.startsWith(path),

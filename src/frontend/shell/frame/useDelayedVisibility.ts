@@ -3,10 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 const SHOW_AFTER_MS = 250;
 const SHOW_AT_LEAST_MS = 750;
 
-/**
- * Follows a flag without flickering: short activity is not shown, and once visible it stays for a minimum
- * time.
- */
+/** Follows a flag without flickering: ignores short activity, and what is shown stays for a minimum time. */
 export function useDelayedVisibility(isWanted: boolean): boolean {
   const [isShown, setIsShown] = useState(false);
   const shownAt = useRef(0);

@@ -1,5 +1,2 @@
-/**
- * The drawer in which the user monitors and controls background operations, and the code that keeps it
- * current.
- */
+/** The drawer in which the user monitors and controls background operations. */
 export { OperationReportsHost } from './OperationReportsHost';

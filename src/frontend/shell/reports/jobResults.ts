@@ -57,8 +57,7 @@ export function openJobResults(
   async function readFirstPage(): Promise<void> {
     try {
       const answer = await read({ limit: PAGE_SIZE });
-      // Retried failures must disappear: the rows are replaced if the response contains all results or some
-      // are gone.
+      // Retried failures must disappear: replace the rows if the response is complete or some are gone.
       const shown = answer.nextOffset === null || answer.total < page.total ? [] : page.items;
       const afterShown = shown.length < answer.total ? shown.length : null;
       const nextOffset = shown.length === 0 ? answer.nextOffset : (page.nextOffset ?? afterShown);

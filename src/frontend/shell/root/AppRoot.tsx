@@ -20,10 +20,7 @@ const PremiumFeatureDialog = lazy(async () => ({
   default: (await import('../../telegram/dialogs')).PremiumFeatureDialog,
 }));
 
-/**
- * The providers for all screens. The lifecycle provider reads the sign-in state, so it must be inside the
- * auth provider.
- */
+/** The providers for all screens. The lifecycle provider reads the sign-in state of the auth provider. */
 export function AppRoot() {
   return (
     <AuthProvider>

@@ -13,10 +13,7 @@ export function removeLegacyContactsEvents(): void {
   }
 }
 
-/**
- * Marks the document while the window is being resized, so that style sheets can disable transitions. Returns
- * a function to stop.
- */
+/** Marks the document while the window is being resized, to hold transitions. Returns a function to stop. */
 export function trackWindowResizing(): () => void {
   const { documentElement } = document;
   const settle = () => documentElement.removeAttribute(RESIZING_ATTRIBUTE);

@@ -10,10 +10,7 @@ import { useAccentColorsStore, useSelectedWorkspaceStore, useUserStore } from '.
 import { invokeGetMe, onTelegramUpdate, useTelegramReadyStore } from '../../telegram/data';
 import { useAppEntryState } from './useAppEntryState';
 
-/**
- * Provides the main process with what only the page knows: identity tokens, and whether the network is
- * available.
- */
+/** Provides the main process with identity tokens and the network status, which only the page knows. */
 export function useConnectivityReporter(): void {
   const online = usePageOnline() !== false;
   useEffect(installTokenProvider, []);
@@ -23,8 +20,7 @@ export function useConnectivityReporter(): void {
 }
 
 /**
- * Follows whether Telegram is ready, and who its user is. The initial read and the events race; the highest
- * revision wins.
+ * Follows whether Telegram is ready, and its user. The read and the events race; the highest revision wins.
  */
 export function useStartupState(): void {
   useEffect(() => {

@@ -17,10 +17,7 @@ interface Subscription {
   revision: number;
 }
 
-/**
- * Updates the workspace stores from the main process's snapshots of the selected workspace. Returns a
- * function to stop.
- */
+/** Updates the workspace stores from the main process's snapshots. Returns a function to stop. */
 export function watchWorkspacePresentation(): () => void {
   const { account, workspace } = window.zulvo;
   let current: Subscription | null = null;

@@ -53,8 +53,7 @@ export class AccountStage {
     try {
       const me = await askTelegram(telegram, 'getMe');
       if (!isCurrent()) return;
-      // The entered digits are no substitute: without the calling code they may match another person's
-      // account.
+      // The entered digits are no substitute: without the calling code they may match another account.
       if (!me.phone_number) throw new Error('Telegram did not tell the phone number');
       set({ resolvedPhoneNumber: withPlus(me.phone_number) });
       auth.setTelegramAuthenticated(true);

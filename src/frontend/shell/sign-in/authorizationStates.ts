@@ -31,10 +31,7 @@ export function unsupportedStepMessage(state: Td.AuthorizationState): string | u
   return unsupportedSteps[codeInfoOf(state).type?._ ?? state._];
 }
 
-/**
- * Whether the client has closed, as after the session was ended from another device. A refusal may report
- * this too.
- */
+/** Whether the client has closed, as after the session was ended elsewhere. A refusal may report this too. */
 export function isClientClosed(state: Td.AuthorizationState): boolean {
   return state._ === 'authorizationStateLoggingOut' || /closed/i.test(state._ ?? authErrorText(state));
 }

@@ -51,8 +51,7 @@ async function sendMessageConfirmed(
   content: Td.InputMessageContent$Input,
   replyTo: Td.InputMessageReplyTo$Input | null = null,
 ): Promise<{ id: number }> {
-  // Recorded by temporary id before the request, since the result can arrive before the response with that
-  // id.
+  // Recorded by temporary id before the request, since the result can arrive before the response.
   const outcomes = new Map<number, Outcome>();
   let onOutcome = () => {};
   const unsubscribe = telegram.onUpdate((update) => {

@@ -61,9 +61,9 @@ export interface FlowContext extends SignInServices {
   /** Changes the data of a step, if the flow is still at that step, and clears the messages. */
   edit<Step extends SignInStep>(step: Step, change: Partial<StageOf<Step>>): void;
   /**
-   * Runs an action of the user and shows the flow as busy meanwhile; errors are rethrown, a second click is
-   * ignored. Work that was superseded, as its test tells, has no further effect. Resolves to whether it
-   * succeeded.
+   * Runs an action of the user and shows the flow as busy meanwhile; failures go to `onFailure`, a second
+   * click is ignored. Work that was superseded, as its test tells, has no further effect. Resolves to whether
+   * it succeeded.
    */
   perform(
     work: (isCurrent: () => boolean) => Promise<void>,

@@ -211,8 +211,7 @@ export class TelegramStage {
     console.info('telegram.auth.state', { state: knownOrOther(loggedStates, state._) });
     const isReady = state._ === 'authorizationStateReady';
     const next = isReady ? { step: 'telegram_auth' as const } : this.stageOf(state);
-    // A repeated request for a number says nothing about the one being sent; any other state completes a
-    // request.
+    // A repeated request for a number says nothing about the one being sent; other states complete a request.
     if (next.step !== 'phone' && asksForTelegram(get().stage)) release();
     if (!isReady || asksForTelegram(get().stage)) show(next);
     if (isReady) this.onTelegramReady();

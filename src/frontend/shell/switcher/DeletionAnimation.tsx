@@ -9,10 +9,7 @@ const COMPLETE_MS = 1000;
 
 interface DeletionAnimationProps {
   itemName: string;
-  /**
-   * True once the deletion has succeeded; until then the overlay does not report success, however long it
-   * takes.
-   */
+  /** True once the deletion has succeeded; until then the overlay does not report success. */
   isDeleted: boolean;
   onAnimationComplete(): void;
 }

@@ -96,10 +96,7 @@ function renderSegment(segment: TextSegment, onMentionClick?: MentionHandler): R
   }
 }
 
-/**
- * A text with its entities, inline. The surrounding element (`textContent`) handles line breaks and
- * direction.
- */
+/** Inline text with its entities. The element around it (`textContent`) handles line breaks and direction. */
 export function FormattedText({ text, onMentionClick }: FormattedTextProps) {
   const segments = useMemo(() => formattedTextSegments(text), [text]);
   if (!text?.text) return null;

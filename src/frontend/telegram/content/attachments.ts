@@ -97,10 +97,7 @@ const KINDS: Record<AttachmentKind, KindRule> = {
 };
 const ALL_KINDS = Object.keys(KINDS) as AttachmentKind[];
 
-/**
- * The kinds that may share an album, in the order in which they are sent. Animations and voice notes are sent
- * alone.
- */
+/** The kinds that may share an album, in sending order. Animations and voice notes are sent alone. */
 const ALBUM_GROUPS: readonly (readonly AttachmentKind[])[] = [['photo', 'video'], ['audio'], ['document']];
 const ALBUM_MAX_FILES = 10;
 

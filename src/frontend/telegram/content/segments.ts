@@ -102,10 +102,7 @@ function splitPlainMentions(output: TextSegment[], text: string, styles: TextSty
   appendPlainUpTo(text.length);
 }
 
-/**
- * Styles may overlap freely. Of two overlapping meanings the earlier wins; if both start together, the
- * longer.
- */
+/** Styles may overlap freely. Of two overlapping meanings the earlier wins; at the same start, the longer. */
 export function formattedTextSegments(formatted: TextWithEntities): TextSegment[] {
   const text = formatted?.text ?? '';
   if (!text) return [{ kind: 'plain', text, styles: [] }];

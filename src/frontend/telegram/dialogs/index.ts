@@ -1,7 +1,4 @@
-/**
- * Confirmation before a chat is cleared, deleted or left, its timer and sharing setting, and the Premium
- * prompt.
- */
+/** Dialogs to clear, delete or leave a chat, its timer and sharing setting, and the Premium prompt. */
 export { AutoDeleteTimerView, type AutoDeleteTimerViewProps } from './AutoDeleteTimerView';
 export { ClearHistoryDialog, type ClearHistoryDialogProps } from './ClearHistoryDialog';
 export { DeletePrivateChatDialog } from './DeletePrivateChatDialog';

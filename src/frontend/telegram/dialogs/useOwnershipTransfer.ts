@@ -36,10 +36,7 @@ function obstacleText(result: Td.CanTransferOwnershipResult | undefined): string
   }
 }
 
-/**
- * The state for choosing a new owner and entering the password. `onTransferred` runs only after Telegram has
- * accepted.
- */
+/** The choice of a new owner and the password. `onTransferred` runs only after Telegram has accepted. */
 export function useOwnershipTransfer(chatId: number, onTransferred: () => void) {
   const [selectedId, setSelectedId] = useState<number>();
   const [password, setPassword] = useState('');

@@ -21,11 +21,11 @@ export interface EntitySearchOptions
 
 export interface EntitySearch {
   /**
-   * Null until this very search has an answer; they stay while it is repeated. After a failure, what this
-   * device knows.
+   * Null until the current search has results, which are kept while it is repeated. After a failure, what
+   * this device knows.
    */
   results: TelegramEntitySearchItem[] | null;
-  /** There may be more: the first whole answer is on its way. */
+  /** The first complete result is still loading, so there may be more. */
   isLoading: boolean;
   error: Error | null;
 }
@@ -58,10 +58,7 @@ function requestOf(options: EntitySearchOptions): TelegramEntitySearchRequest | 
 
 type Found = TelegramEntitySearchItem[];
 
-/**
- * Calls back shortly after a change that may affect the results of a local search; returns a function to
- * stop.
- */
+/** Calls back shortly after a change that may affect a local search's results; returns a function to stop. */
 function onResultsOutdated({ listKey = 'main', filters }: TelegramEntitySearchRequest, refresh: () => void) {
   const category = filters?.category ?? 'all';
   const listsPeople = Boolean(filters?.workspaceId) && (category === 'all' || category === 'direct_messages');

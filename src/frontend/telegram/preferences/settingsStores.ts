@@ -1,5 +1,4 @@
-// The page's copies of the settings stored by the main process. They belong to the installation and are kept
-// after a sign-out.
+// The page's copies of the settings in the main process. They belong to the installation, not the account.
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import {

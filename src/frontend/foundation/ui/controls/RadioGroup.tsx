@@ -66,10 +66,7 @@ export function RadioGroup<Value extends string | number | boolean>({
 }
 RadioGroup.displayName = 'RadioGroup';
 
-/**
- * A radio button without a label, for options that are laid out separately. Those with the same `name` form a
- * group.
- */
+/** A radio button without a label, for separate layouts. Those with the same `name` form a group. */
 export function Radio({ className, ...input }: Omit<ComponentProps<'input'>, 'type'>) {
   return <input {...input} type="radio" className={classNames(styles.radio, className)} />;
 }

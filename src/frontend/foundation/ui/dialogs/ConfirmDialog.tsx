@@ -17,7 +17,7 @@ export interface ConfirmDialogProps {
   cancelLabel?: string;
   /** Use `danger` for what cannot be undone. */
   confirmVariant?: ButtonProps['variant'];
-  /** The caller's work is under way: both buttons are disabled. */
+  /** The caller's action is running: both buttons are disabled. */
   isConfirming?: boolean;
   /** Why the action failed. */
   error?: ReactNode;

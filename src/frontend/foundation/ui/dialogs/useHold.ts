@@ -2,10 +2,7 @@ import { useEffect, useState } from 'react';
 
 const HOLD_MS = 4000;
 
-/**
- * True for the first seconds of a dialog's action. After that the user may close it, as the response may take
- * long.
- */
+/** True for the first seconds of a dialog's action. After that the user need not wait for it. */
 export function useHold(isBusy: boolean): boolean {
   const [isOver, setOver] = useState(false);
   useEffect(() => {

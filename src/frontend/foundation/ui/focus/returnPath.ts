@@ -1,9 +1,6 @@
 import { tabStops } from './tabStops';
 
-/**
- * Menus and pop-overs close once they have opened something, so the focus can't return to elements inside
- * them.
- */
+/** Menus and pop-overs close once they have opened something, so the focus can't return into them. */
 const POP_UP = '[data-radix-popper-content-wrapper]';
 
 let lastOutsidePopUps: HTMLElement | null = null;
@@ -29,10 +26,7 @@ export function findReturnPath(): readonly HTMLElement[] {
   return [lastOutsidePopUps, ...neighbours, ...((layer && returnPaths.get(layer)) ?? [])];
 }
 
-/**
- * The elements that Tab would reach from an element: first those after it, then those before it, the nearest
- * first.
- */
+/** The elements that Tab would reach from here: first those after it, then those before it, nearest first. */
 function neighboursOf(element: HTMLElement, container: Element): HTMLElement[] {
   const stops = tabStops(container).filter((stop) => stop !== element);
   const follows = (stop: HTMLElement) =>

@@ -29,7 +29,7 @@ const BELONGS_TO_DIALOG =
 const TEXT_FIELD =
   'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
-/** What a press beside it closes: menus, pop-overs and lists of choices, but not tooltips. */
+/** Pop-ups that a click outside closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
 
 /** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */

@@ -17,10 +17,7 @@ export interface PickerItems<Item> {
   rows: AvailableRow<Item>[];
 }
 
-/**
- * Sorts the caller's items into the two columns. An item in several lists is shown once: as selected, else as
- * existing.
- */
+/** Sorts the items into the two columns. One in several lists is shown once: as selected, or as existing. */
 export function arrangePickerItems<Item>(
   availableItems: readonly Item[],
   selectedItems: readonly Item[],

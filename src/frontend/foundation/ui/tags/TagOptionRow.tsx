@@ -64,10 +64,7 @@ interface TagOptionToolsProps {
   onSetArchived?: () => void;
 }
 
-/**
- * The controls of one row. They are placed over the list, because screen readers skip controls inside an
- * option.
- */
+/** The controls of one row, placed over the list because screen readers skip controls inside an option. */
 export function TagOptionTools(props: TagOptionToolsProps) {
   const { row, isRenaming, onHighlight } = props;
   return (

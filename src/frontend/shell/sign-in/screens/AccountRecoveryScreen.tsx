@@ -3,10 +3,7 @@ import { Warning } from '../../../foundation/icons';
 import { Button, Text } from '../../../foundation/ui';
 import styles from './panels.module.css';
 
-/**
- * Telegram is signed in, but the account could not be confirmed. Retries automatically when the network
- * returns.
- */
+/** Telegram is signed in, but the account could not be confirmed. Retries when the network returns. */
 export function AccountRecoveryScreen({ onRetry }: { onRetry(): void }) {
   useEffect(() => {
     window.addEventListener('online', onRetry);

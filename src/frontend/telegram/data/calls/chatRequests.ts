@@ -19,8 +19,7 @@ export const invokeCreatePrivateChat = (userId: number) =>
 export const readDefaultAutoDeleteTime = async () =>
   (await invokeOrThrow('getDefaultMessageAutoDeleteTime')).time;
 
-// ----------------------------------------------------------------------------------------------------
-// members
+// ---------------------------------------------------------------------------------------------------- members
 
 export const invokeGetChatMember = (chat: ChatRef, userId: number) =>
   invokeOrThrow('getChatMember', { chat_id: chat.id, member_id: userSender(userId) });
@@ -68,8 +67,7 @@ export const invokeCreateChatInviteLink = (fields: TelegramFields<'createChatInv
 export const invokeRevokeChatInviteLink = (chatId: number, link: string) =>
   invokeOrThrow('revokeChatInviteLink', { chat_id: chatId, invite_link: link });
 
-// ---------------------------------------------------------------------------------------------------
-// settings
+// --------------------------------------------------------------------------------------------------- settings
 
 export const invokeGetChatEventLog = (fields: TelegramFields<'getChatEventLog'>) =>
   invokeOrThrow('getChatEventLog', {
@@ -96,8 +94,7 @@ export const invokeToggleSupergroupIsAllHistoryAvailable = (supergroupId: number
     is_all_history_available: isAvailable,
   });
 
-// ---------------------------------------------------------------------------------------------------
-// deletion
+// --------------------------------------------------------------------------------------------------- deletion
 
 export const invokeDeleteChat = (chatId: number) => invokeOrThrow('deleteChat', { chat_id: chatId });
 

@@ -10,10 +10,7 @@ export interface HydrationListeners {
   onResolved?(userId: string, user: Td.user | null): void;
 }
 
-/**
- * Looks users up by id. Never fails: a failed read returns fewer users, and a sign-out meanwhile returns
- * none.
- */
+/** Looks users up by id. Never fails: a failed read returns fewer users, and a sign-out returns none. */
 export async function hydrateUsersGuarded(
   userIds: ReadonlyArray<number | string>,
   { onCached, onResolved }: HydrationListeners = {},

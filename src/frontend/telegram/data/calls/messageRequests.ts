@@ -44,8 +44,7 @@ export const invokeGetMessageLink = (chatId: number, messageId: number) =>
 export const invokeDeleteMessages = (chatId: number, messageIds: number[], revoke = true) =>
   invokeOrThrow('deleteMessages', { chat_id: chatId, message_ids: messageIds, revoke });
 
-// --------------------------------------------------------------------------------------------------
-// reactions
+// -------------------------------------------------------------------------------------------------- reactions
 
 export const invokeGetMessageAvailableReactions = (chatId: number, messageId: number) =>
   invokeOrThrow('getMessageAvailableReactions', {
@@ -64,8 +63,7 @@ export const invokeAddMessageReaction = (chatId: number, messageId: number, type
 export const invokeRemoveMessageReaction = (chatId: number, messageId: number, type: Td.ReactionType$Input) =>
   invokeOrThrow('removeMessageReaction', { ...message(chatId, messageId), reaction_type: type });
 
-// ----------------------------------------------------------------------------------------------------
-// threads
+// ---------------------------------------------------------------------------------------------------- threads
 
 export const invokeGetMessageThread = (chatId: number, messageId: number) =>
   invokeOrThrow('getMessageThread', message(chatId, messageId));
@@ -112,8 +110,7 @@ export function replyTo(messageId: number | null | undefined): Td.InputMessageRe
   return messageId ? { _: 'inputMessageReplyToMessage', message_id: messageId, quote: TELEGRAM_NULL } : null;
 }
 
-// -----------------------------------------------------------------------------------------------------
-// drafts
+// ----------------------------------------------------------------------------------------------------- drafts
 
 export async function saveChatDraft(
   chatId: number,
@@ -129,8 +126,7 @@ export async function saveChatDraft(
 export const storePastedFile = (bytes: Uint8Array | ArrayBuffer, fileName?: string) =>
   window.zulvo.files.savePastedFile(bytes, fileName);
 
-// ------------------------------------------------------------------------------------------------------
-// polls
+// ------------------------------------------------------------------------------------------------------ polls
 
 export async function invokeSetPollAnswer(chatId: number, messageId: number, optionIds: number[]) {
   await invokeOrThrow('setPollAnswer', { ...message(chatId, messageId), option_ids: optionIds });
@@ -140,8 +136,7 @@ export async function invokeStopPoll(chatId: number, messageId: number) {
   await invokeOrThrow('stopPoll', { ...message(chatId, messageId), reply_markup: null });
 }
 
-// -------------------------------------------------------------------------------------------------------
-// bots
+// ------------------------------------------------------------------------------------------------------- bots
 
 export const invokeGetCallbackQueryAnswer = (chatId: number, messageId: number, data: string) =>
   invokeOrThrow('getCallbackQueryAnswer', {

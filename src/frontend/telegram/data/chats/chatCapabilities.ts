@@ -1,5 +1,4 @@
-// What the signed-in user may do in a group. Telegram makes the final decision: an offered action may still
-// be refused.
+// What the signed-in user may do in a group. Telegram may still refuse an offered action.
 import type * as Td from 'tdlib-types';
 import { parseRawJson } from '../calls/parseRawJson';
 import { isChannelChat } from '../messages/messageRules';

@@ -22,10 +22,7 @@ const snapshots = new EventRouter<{ subscriptionId: string; snapshot: FileSnapsh
   ({ subscriptionId }) => [subscriptionId],
 );
 
-/**
- * Reports each new snapshot of a file and may download it, depending on the intent; returns a function to
- * stop.
- */
+/** Reports each new snapshot of a file, and may download it for the intent. Returns a function to stop. */
 function watchTelegramFile(
   fileId: number,
   intent: DownloadIntent,

@@ -1,5 +1,4 @@
-// Who is typing in which chat. One listener serves all chats, and a change re-renders only the views of its
-// chat.
+// Who is typing in which chat. One listener serves all chats; a change re-renders only the views of its chat.
 
 import { useCallback, useSyncExternalStore } from 'react';
 import type * as Td from 'tdlib-types';

@@ -39,10 +39,7 @@ async function readCount(
   }
 }
 
-/**
- * Requests each kind separately, so that each count is shown as it arrives. Returns a function to ignore late
- * results.
- */
+/** Requests each kind separately, to show each count as it arrives. Returns a function to stop. */
 function refreshCounts(chatId: number): () => void {
   const isSameEpoch = cacheEpoch.begin();
   const isCached = chatId in sharedMediaCountsCache.getState();

@@ -5,10 +5,7 @@ export interface Playback {
   playedSeconds: number;
   /** 0 to 1. */
   progress: number;
-  /**
-   * The beginning of a file that has been played to its end, or cannot be read: the player waits for the
-   * rest.
-   */
+  /** A partial file that has been played to its end, or cannot be read: the player waits for the rest. */
   spentSrc: string | null;
 }
 

@@ -1,10 +1,7 @@
 import { localFileUrlToPath } from '../addresses';
 import { type TgsAnimation, toTgsAnimation } from './tgsAnimation';
 
-/**
- * Several times the unpacked size of the largest real stickers; a few kilobytes of gzip can contain
- * gigabytes.
- */
+/** Several times the unpacked size of the largest real stickers; a small gzip file can contain gigabytes. */
 export const TGS_MAX_UNPACKED_BYTES = 8 * 1024 * 1024;
 
 async function readBytes(url: string): Promise<Uint8Array> {

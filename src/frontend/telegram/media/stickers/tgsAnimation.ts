@@ -45,10 +45,7 @@ function namesOutsideFile({ p: name, u: folder, e: isEmbedded }: Fields): boolea
   return !(typeof name === 'string' && name.startsWith('data:image/') && (isEmbedded || !folder));
 }
 
-/**
- * Untrusted stickers must not make the page load anything: removes external images, fonts and animation
- * parts.
- */
+/** Removes external images, fonts and animation parts: untrusted stickers must not load anything. */
 function dropOutsideFiles(root: TgsAnimation): void {
   delete root.segments;
   for (const font of recordsOf(isRecord(root.fonts) && root.fonts.list)) delete font.fPath;

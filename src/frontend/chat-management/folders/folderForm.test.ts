@@ -1,9 +1,29 @@
 import type * as Td from 'tdlib-types';
 import { expect, it } from 'vitest';
-import { toChatFolderRecord } from '../../telegram/data';
 import { checkFolderForm, folderOfForm, formOfFolder, withChoice } from './folderForm';
 
-const plain = toChatFolderRecord({ folderId: 2, title: 'Work', iconName: 'Crown', orderIndex: 0 });
+const plain: Td.chatFolder = {
+  _: 'chatFolder',
+  name: {
+    _: 'chatFolderName',
+    text: { _: 'formattedText', text: 'Work', entities: [] },
+    animate_custom_emoji: false,
+  },
+  icon: { _: 'chatFolderIcon', name: 'Crown' },
+  color_id: 0,
+  is_shareable: false,
+  pinned_chat_ids: [],
+  included_chat_ids: [],
+  excluded_chat_ids: [],
+  include_contacts: false,
+  include_non_contacts: false,
+  include_groups: false,
+  include_channels: false,
+  include_bots: false,
+  exclude_muted: false,
+  exclude_read: false,
+  exclude_archived: false,
+};
 const read: Td.chatFolder = {
   ...plain,
   name: { ...plain.name, animate_custom_emoji: true },

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import { createStore } from './createStore';
 
 /** The fields of a Telegram folder that the chat list knows. */
-export type ChatFolderRecord = Pick<Td.chatFolder, 'name' | 'included_chat_ids'> & Partial<Td.chatFolder>;
+export type ChatFolderRecord = Pick<Td.chatFolder, 'name' | 'icon' | 'included_chat_ids'>;
 
 export interface ChatFoldersState {
   /** By folder id, in the folders' order. */

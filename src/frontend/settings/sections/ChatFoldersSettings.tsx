@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type * as Td from 'tdlib-types';
 import { FolderEditor } from '../../chat-management/folders';
 import { Add, Folder, Link, Message } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
@@ -12,7 +13,7 @@ import styles from './common/sections.module.css';
 /** By Telegram's `color_id`. */
 const FOLDER_COLORS = ['#3b82f6', '#22c55e', '#a855f7', '#f59e0b', '#ec4899', '#06b6d4', '#84cc16'];
 
-const folderColor = ({ color_id = -1 }: ChatFolderRecord) =>
+const folderColor = ({ color_id }: Td.chatFolder) =>
   color_id < 0 ? undefined : (FOLDER_COLORS[color_id] ?? FOLDER_COLORS[0]);
 
 export function ChatFoldersSettings() {

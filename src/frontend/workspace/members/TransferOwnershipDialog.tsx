@@ -18,6 +18,7 @@ interface TransferOwnershipDialogProps {
 /** Transfers the workspace to a member: the user confirms the person, then enters their own password. */
 export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: TransferOwnershipDialogProps) {
   const userId = String(user.id);
+  const name = fullName(user) || 'this member';
   const [asksPassword, setAsksPassword] = useState(false);
   const readStanding = () => getGridContext(contextKey)?.membershipsByUserId[userId];
   const transfer = useAsyncAction(
@@ -30,7 +31,7 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
       <PasswordPromptDialog
         open
         title="Confirm Workspace Transfer"
-        description="Enter your password to transfer workspace ownership. You will become a member after the transfer completes."
+        description={`${name} will become the owner. Enter your password to transfer workspace ownership. You will become a member after the transfer completes.`}
         errorMessage={transfer.error}
         busy={transfer.busy}
         onSubmit={transfer.run}
@@ -55,12 +56,7 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
       onSubmit={goOn}
       onClose={onClose}
     >
-      <PersonLine
-        user={user}
-        size={44}
-        name={fullName(user) || 'this member'}
-        handle={username && `@${username}`}
-      />
+      <PersonLine user={user} size={44} name={name} handle={username && `@${username}`} />
       <Alert severity="warning">
         This user will become the new workspace owner. Your role will change to member.
       </Alert>

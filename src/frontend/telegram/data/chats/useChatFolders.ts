@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useState } from 'react';
-import type * as Td from 'tdlib-types';
 import type { ChatFolderSummary } from '../../../../shared/telegram-records';
 import { chatProjectionClient } from '../../../foundation/clients';
 import { logFailureAs } from '../../../foundation/observability';
@@ -16,31 +15,15 @@ export interface ChatFolders {
   reloadFolders(): Promise<Folders>;
 }
 
-/** A folder's name and icon as a Telegram object. Its contents are not known: never save this record. */
-export function toChatFolderRecord({ title, iconName }: ChatFolderSummary): Td.chatFolder {
-  return {
-    _: 'chatFolder',
-    name: {
-      _: 'chatFolderName',
-      text: { _: 'formattedText', text: title || 'Folder', entities: [] },
-      animate_custom_emoji: false,
-    },
-    icon: { _: 'chatFolderIcon', name: iconName ?? '' },
-    color_id: 0,
-    is_shareable: false,
-    pinned_chat_ids: [],
-    included_chat_ids: [],
-    excluded_chat_ids: [],
-    include_contacts: false,
-    include_non_contacts: false,
-    include_groups: false,
-    include_channels: false,
-    include_bots: false,
-    exclude_muted: false,
-    exclude_read: false,
-    exclude_archived: false,
-  };
-}
+const toChatFolderRecord = ({ title, iconName }: ChatFolderSummary): ChatFolderRecord => ({
+  name: {
+    _: 'chatFolderName',
+    text: { _: 'formattedText', text: title || 'Folder', entities: [] },
+    animate_custom_emoji: false,
+  },
+  icon: { _: 'chatFolderIcon', name: iconName ?? '' },
+  included_chat_ids: [],
+});
 
 async function loadFolders(): Promise<Folders> {
   const isCurrent = guardSession();

@@ -10,7 +10,7 @@ export function privateChat(id: number, fields: Sample<Td.chat> = {}): Td.chat {
   return { id, type: { _: 'chatTypePrivate', user_id: id }, ...fields } as Td.chat;
 }
 
-/** Its members may send texts and documents, and nothing else. */
+/** A group or channel whose members may send only texts and documents. */
 export function supergroup(id: number, isChannel = false): Td.chat {
   const permissions = { can_send_basic_messages: true, can_send_documents: true };
   return {
@@ -27,7 +27,7 @@ export function message(chat_id: number, id: number, fields: Sample<Td.message> 
 
 export const SENT = { result: { _: 'message' }, draftCleanupError: null } as const;
 
-/** The simulated document has no layout; the editor asks for one when it scrolls to its caret. */
+/** The simulated DOM has no layout, but the editor needs one when it scrolls to its caret. */
 export function standInForLayout(): void {
   Range.prototype.getClientRects = () => document.body.getClientRects();
   Range.prototype.getBoundingClientRect = () => document.body.getBoundingClientRect();
@@ -36,7 +36,7 @@ export function standInForLayout(): void {
 
 export const editor = () => screen.getByRole('textbox', { name: /message\.\.\.$/ });
 
-/** Writes at the caret. The simulated document can't type into an editable region, but it can paste. */
+/** Writes at the caret. The simulated DOM cannot type into an editable element, but it can paste. */
 export function write(text: string, target = editor()): void {
   fireEvent.paste(target, { clipboardData: { files: [], items: [], getData: () => text } });
 }
@@ -50,7 +50,7 @@ export function drop(...names: string[]): void {
   fireEvent.drop(screen.getByTestId('pane'), { dataTransfer: { types: ['Files'], files } });
 }
 
-/** Mounts the footer as the conversation does; `show` changes what the conversation hands it. */
+/** Mounts the footer as the conversation does; `show` changes its props. */
 export function renderFooter(bridge: ScriptedBridge, first: Partial<ChatFooterProps>) {
   standInForLayout();
   bridge.answer('messaging:send', SENT);

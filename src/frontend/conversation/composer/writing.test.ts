@@ -11,7 +11,7 @@ import { isAwaited, NO_TELEGRAM_DRAFT, shownContent, shownEdit } from './drafts/
 import { ComposerSender } from './sending';
 
 const bridge = scriptBridge();
-/** Each with its own seed; `WRITING_ORDERS` plays more of them. */
+/** Each has its own seed; `WRITING_ORDERS` runs more of them. */
 const ORDERS = Number(process.env.WRITING_ORDERS ?? 200);
 const STEPS = 50;
 const ORDER_TIMEOUT_MS = 500;
@@ -23,18 +23,18 @@ type Answer = { place: Place; kind: 'draft' | 'send' | 'edit'; give(isTaken: boo
 interface Place {
   id: number;
   isTopic: boolean;
-  /** What Telegram holds. */
+  /** The draft that Telegram has. */
   draft: (Words & { date: number }) | null;
   messages: Map<number, string>;
-  /** What the page holds; it goes with the page. */
+  /** The page's state, which is lost when the page closes. */
   page: { draft: Draft; sender: ComposerSender; close(): void };
 }
 
-/** A user who writes in three places, on a device that may die, over a Telegram that answers late or not at all. */
+/** A user who writes in three places, on a device that may crash, while Telegram responds late or never. */
 class World {
   readonly clock = new ManualClock(1e12);
   readonly places: Place[] = [];
-  /** Every word that was typed and that nobody has thrown away. */
+  /** Every word that was typed and not discarded by the user. */
   readonly words = new Set<string>();
   readonly notices: string[] = [];
   private readonly device = new Map<number, string>();
@@ -96,7 +96,7 @@ class World {
     },
     press: ({ page }) => void page.sender.sendMessage(),
     answer: () => this.answer(this.random.chance(0.7)),
-    /** The other device writes later than this one, and only while nothing is on its way. */
+    /** The other device writes later than this one, and only while no request is running. */
     writeOnPhone: async (place) => {
       if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
       await this.clock.advance(100);
@@ -107,7 +107,7 @@ class World {
       this.tellDraft(place);
     },
     reload: () => {
-      // The main process goes on, but nobody waits for the answer to an edit any more.
+      // The main process continues, but nobody waits for the response to an edit any more.
       this.answers = this.answers.filter(({ kind }) => kind === 'send');
       this.startPage();
     },
@@ -119,7 +119,7 @@ class World {
     },
   };
 
-  /** Every place where words can be, with what is there. */
+  /** Every place where words can be, with its content. */
   private contents(): Array<{ where: string; text: string; original?: string }> {
     return this.places.flatMap(({ id, page, messages }) => {
       const { content, files, outgoing, edits } = page.draft.state.getState();
@@ -139,7 +139,7 @@ class World {
     });
   }
 
-  /** The first word that is lost or doubled. A word of the message under edit is in the message only. */
+  /** The first word that is lost or duplicated. A word of a message being edited is only in that message. */
   findMisplaced(): string | null {
     const contents = this.contents();
     for (const word of this.words) {
@@ -151,7 +151,7 @@ class World {
     return null;
   }
 
-  /** Everything is answered, and nothing waits any more. */
+  /** Waits until every request has its response and nothing is pending. */
   async settle(): Promise<void> {
     let idleRounds = 0;
     while (idleRounds < 2) {
@@ -242,7 +242,7 @@ class World {
     page.draft.dispatch({ type: 'heard', draft: heard ?? NO_TELEGRAM_DRAFT });
   }
 
-  /** Telegram takes or refuses what has waited longest. */
+  /** Telegram accepts or refuses the oldest request. */
   private answer(isTaken: boolean): void {
     this.answers.shift()?.give(isTaken);
   }
@@ -297,7 +297,7 @@ it(
         if (misplaced) expect.fail(`Seed ${seed}: ${misplaced} after\n${story.join('\n')}`);
       };
       for (let step = 0; step < STEPS; step++) {
-        // Mostly writing, so that there is something to lose.
+        // Mostly writing, so that there is something that can be lost.
         const name = random.chance(0.4) ? random.pick(['type', 'press', 'answer']) : random.pick(names);
         const place = random.pick(world.places);
         story.push(`${name} in ${place.id}`);

@@ -15,11 +15,11 @@ const SEND_FAILURE = 'Your comment could not be sent.';
 
 interface CommentFieldProps {
   post: ChannelPost;
-  /** Nothing can be sent until it is known. */
+  /** Undefined while loading; until then, nothing can be sent. */
   thread: Td.messageThreadInfo | undefined;
 }
 
-/** What is typed here is kept among the drafts, under the post, until Telegram has taken it. */
+/** The text is stored with the drafts, under the post, until Telegram has accepted it. */
 export function CommentField({ post, thread }: CommentFieldProps) {
   const draftKey = composerDraftKey(post.chatId, `post-${post.messageId}`);
   const text = useComposerDraftsStore(({ drafts }) => drafts[draftKey]?.text ?? '');
@@ -28,7 +28,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   const sending = useAsyncAction(
     async ({ chat_id, message_thread_id, messages }: Td.messageThreadInfo) => {
       const isSameSession = guardSession();
-      // The first picture stands for an album.
+      // An album is represented by its first picture.
       await sendThreadReply(
         chat_id,
         message_thread_id,

@@ -18,7 +18,7 @@ function commentCountText(count: number): string {
   return formatCount(count, 'Comment');
 }
 
-/** Key it by the post. */
+/** Must be keyed by the post. */
 export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose(): void }) {
   const { discussion, loadError, loadOlder } = useDiscussion(post);
   useEscape(usePersistentViewActive() ? onClose : null);
@@ -53,7 +53,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   );
 
   return (
-    // A comment can be neither answered nor edited here.
+    // Without handlers, since comments cannot be replied to or edited here.
     <MessageContextMenuManager>
       <div ref={scroll.scrollerRef} className={styles.comments} onScroll={scroll.onScroll}>
         <div ref={scroll.contentRef}>
@@ -77,7 +77,9 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   );
 }
 
-/** Opens at the end, and stays there until the reader scrolls up; an own comment brings them back. */
+/**
+ * Starts at the end, and stays there until the reader scrolls up; sending a comment scrolls back to the end.
+ */
 function useReadingPlace(onNearStart: () => void, sendingId: number | null) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);

@@ -1,4 +1,4 @@
-// Which messages are comments of a thread, and what Telegram's updates do to their list.
+// Which messages are comments of a thread, and how Telegram's updates change their list.
 import type * as Td from 'tdlib-types';
 import { messageTextOrCaption } from '../../telegram/content';
 import type { UpdateOf } from '../../telegram/data';
@@ -22,14 +22,16 @@ export function isInThread(message: Td.message & { message_thread_id?: number },
   return message.chat_id === thread.chat_id && threadId === thread.message_thread_id;
 }
 
-/** The comments, oldest first, after an update of the discussion group. Applying one twice changes nothing. */
+/**
+ * The comments, oldest first, after an update of the discussion group. Applying an update twice is harmless.
+ */
 export function applyCommentUpdate(
   comments: readonly Td.message[],
   update: CommentUpdate,
   thread: Thread,
 ): readonly Td.message[] {
   const without = (ids: number[]) => comments.filter(({ id }) => !ids.includes(id));
-  // Without `is_permanent`, Telegram has only dropped the messages from its memory.
+  // Without `is_permanent`, Telegram has only removed the messages from its cache.
   if (update._ === 'updateDeleteMessages')
     return update.is_permanent ? without(update.message_ids) : comments;
   const { message } = update;
@@ -44,7 +46,9 @@ export function applyCommentUpdate(
   }
 }
 
-/** The post that is discussed. An album is one post: Telegram lists its pictures, the last first, and one has the words. */
+/**
+ * The discussed post. For an album, Telegram lists its pictures, the last first; one of them has the caption.
+ */
 export function discussedPost({ messages }: Pick<Td.messageThreadInfo, 'messages'>): Td.message | undefined {
   return messages.find((message) => messageTextOrCaption(message)) ?? messages.at(-1);
 }

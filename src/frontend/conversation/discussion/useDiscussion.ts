@@ -21,7 +21,7 @@ export interface ChannelPost {
 
 export interface Discussion {
   thread: Td.messageThreadInfo;
-  /** The channel's linked group, in which the comments live. */
+  /** The channel's linked group, which contains the comments. */
   chat: Td.chat;
   /** Oldest first. */
   comments: readonly Td.message[];
@@ -29,7 +29,7 @@ export interface Discussion {
 
 const COMMENTS_PER_PAGE = 100;
 
-/** A post's thread with its newest comments, kept current; for a component that is keyed by the post. */
+/** A post's thread with its newest comments, kept up to date. The component must be keyed by the post. */
 export function useDiscussion({ chatId, messageId }: ChannelPost): {
   discussion: Discussion | null;
   loadError: string | null;
@@ -71,7 +71,7 @@ interface CommentFeed {
   stop(): void;
 }
 
-/** Updates that come while comments are being read are applied after them. */
+/** Updates that arrive while comments are loading are applied afterwards. */
 function followComments(
   post: ChannelPost,
   thread: Td.messageThreadInfo,
@@ -126,7 +126,7 @@ function followComments(
   };
 }
 
-/** The last comments before a message, or of all, oldest first. Telegram answers as few at once as it likes. */
+/** The last comments before a message, or of all, oldest first. Telegram may return fewer than requested. */
 async function readComments(
   post: ChannelPost,
   thread: Td.messageThreadInfo,
@@ -141,7 +141,7 @@ async function readComments(
     if (older.length === 0) break;
     newestFirst.push(...(older as Td.message[]));
   }
-  // The group's copy of the post itself is none of them.
+  // Excludes the group's copy of the post itself.
   const postIds = [thread.message_thread_id, ...thread.messages.map(({ id }) => id)];
   return newestFirst.filter(({ id }) => !postIds.includes(id)).reverse();
 }

@@ -15,7 +15,7 @@ export interface ChatAreaTopRibbonProps extends Omit<ChatMenuProps, 'isForum'> {
   onSearchClick(): void;
 }
 
-/** The header of one chat; key it by the chat. */
+/** The header of one chat. Must be keyed by the chat. */
 export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: ChatAreaTopRibbonProps) {
   const { chat, user, onGroupInfoClick } = menu;
   const topic = forum.selectedTopic;

@@ -7,7 +7,7 @@ const GroupInfo = lazyScreen(async () => (await import('../../chat-management/gr
 
 type Props = Omit<ChatAreaTopRibbonProps, 'onGroupInfoClick' | 'onManageGroupClick'>;
 
-/** The header with the information about its group or partner. Key it by the chat. */
+/** The header, and the panel of its group or user. Must be keyed by the chat. */
 export const ChatHeaderAndInfoPopups = memo(function ChatHeaderAndInfoPopups(props: Props) {
   const { chat, user } = props;
   const [popup, setPopup] = useState<'info' | 'manage' | null>(null);

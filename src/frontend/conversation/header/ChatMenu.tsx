@@ -30,7 +30,7 @@ import { type ChatRibbonMenuOption, chatRibbonMenuOptions } from './menuOptions'
 
 export interface ChatMenuProps {
   chat: Td.chat;
-  /** The partner of a private chat. */
+  /** The other user of a private chat. */
   user?: Td.user | null;
   isForum: boolean;
   onGroupInfoClick(): void;
@@ -46,7 +46,9 @@ const MUTE_DURATIONS = [
   { label: 'Mute forever', seconds: MUTE_FOREVER_SECONDS, separatorBefore: true },
 ];
 
-/** "More options" with the dialogs that it opens. Key it by the chat, so that no question outlives its chat. */
+/**
+ * "More options" and the dialogs that it opens. Must be keyed by the chat, so that its dialogs close with it.
+ */
 export function ChatMenu({ chat, user, isForum, onGroupInfoClick, onManageGroupClick }: ChatMenuProps) {
   const [dialog, setDialog] = useState<'topic' | 'clear' | 'delete' | 'leave' | null>(null);
   const options = useMenuOptions(chat);

@@ -5,12 +5,12 @@ import { ClearHistoryDialog } from '../../telegram/dialogs';
 
 interface ClearHistoryProps {
   chat: Td.chat;
-  /** The partner of a private chat is a bot. */
+  /** Whether the other user of the private chat is a bot. */
   isBot: boolean;
   onClose(): void;
 }
 
-/** Asks before the chat's messages are deleted. */
+/** Asks for confirmation before the chat's messages are deleted. */
 export function ClearHistory({ chat, isBot, onClose }: ClearHistoryProps) {
   const report = useFailureReport();
   const isPrivate = chat.type._ === 'chatTypePrivate';

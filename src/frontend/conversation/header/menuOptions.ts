@@ -1,4 +1,4 @@
-// Which entries the header's menu has for a chat, and what they are called.
+// The entries of the header's menu for a chat, and their labels.
 import type * as Td from 'tdlib-types';
 
 export interface ChatRibbonContext {
@@ -23,7 +23,7 @@ function viewInfoMenuLabel({ isSavedMessages, isPrivate, isChannel }: ChatRibbon
   return isChannel ? 'View channel info' : 'View group info';
 }
 
-/** Its owner too only leaves a group here; the group's settings delete it. */
+/** Here, even the owner can only leave a group; deleting it is part of the group's settings. */
 function leaveOrDeleteMenuLabel({ isPrivate, isChannel }: ChatRibbonContext): string {
   if (isPrivate) return 'Delete chat';
   return isChannel ? 'Leave channel' : 'Leave group';

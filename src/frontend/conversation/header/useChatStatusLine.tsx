@@ -15,7 +15,9 @@ import {
 } from '../../telegram/data';
 import styles from './header.module.css';
 
-/** The line under the title: who is typing, else the members of a group or when a partner was last seen. */
+/**
+ * The line below the title: who is typing, otherwise the number of members or when the user was last seen.
+ */
 export function useChatStatusLine(chat: Td.chat): ReactNode {
   const typing = useTypingIndicator(chat.id);
   const members = useMembersText(chat);
@@ -27,7 +29,7 @@ export function useChatStatusLine(chat: Td.chat): ReactNode {
   return <span className={classNames(styles.status, isOnline && styles.online)}>{statusText}</span>;
 }
 
-/** Null for a chat without members; empty while their number is not known. */
+/** Null for a chat without members; empty while their number is unknown. */
 function useMembersText(chat: Td.chat): string | null {
   const group = groupOfChat(chat);
   const { value: count } = useFollow(group && chat.id, {
@@ -42,7 +44,7 @@ function useMembersText(chat: Td.chat): string | null {
   return onlineCount > 0 ? `${members}, ${onlineCount.toLocaleString()} online` : members;
 }
 
-/** 0 when unknown: Telegram need not tell the size of a supergroup, but its full information has it. */
+/** 0 if unknown. Telegram may omit a supergroup's size, but its full information contains it. */
 async function readMemberCount(chat: Td.chat): Promise<number> {
   const stored = (await groupOfChat(chat)?.read())?.memberCount;
   if (stored) return stored;

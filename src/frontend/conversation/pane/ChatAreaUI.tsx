@@ -28,7 +28,7 @@ interface ChatAreaUIProps {
   onBack?: () => void;
 }
 
-/** Lays out the open chat. Whatever is open in it belongs to one chat or topic and ends with it. */
+/** The layout of the open chat. Everything opened in it belongs to one chat or topic, and closes with it. */
 export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUIProps) {
   const { chat, user, messages, myId } = history;
   const { chatId, selectedThreadId } = forum;
@@ -57,13 +57,13 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
     onOpenUser: profile.openUserProfileById,
   });
   const rootRef = useRef<HTMLDivElement>(null);
-  // A discussion covers the composer, which must not collect files unseen.
+  // A discussion covers the composer, so files must not be added to it unseen.
   const isDragging = usePasteAndDrop(
     rootRef,
     chat && !openPost ? composerDraftKey(chat.id, selectedThreadId) : null,
   );
 
-  /** Before what starts in a layer above the conversation and goes on in it. */
+  /** Called before an action that starts in a layer above the conversation and continues in it. */
   function uncoverConversation() {
     closePinned();
     setOpenPost(null);

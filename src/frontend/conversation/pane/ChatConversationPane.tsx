@@ -10,13 +10,13 @@ import { useTopicMessageJump } from './useTopicMessageJump';
 
 export interface ChatConversationPaneProps {
   chatId: number;
-  /** What the chat list knows of the chat; shown until the history has read it. */
+  /** The chat as the chat list has it; shown until the history has loaded it. */
   initialChat?: Td.chat | null;
   /** Shows a back button, for layouts in which the pane covers the list. */
   onBack?: () => void;
 }
 
-/** Reads the open chat, its topics and its history. It fills a flex container. */
+/** Loads the open chat, its topics and its history. Fills a flex container. */
 export const ChatConversationPane = memo(function ChatConversationPane({
   chatId,
   initialChat = null,

@@ -13,7 +13,7 @@ import { useScopedState } from './useScopedState';
 interface MessageAreaProps {
   history: ChatMessagesState;
   forum: Forum;
-  /** Names the chat and topic. */
+  /** Identifies the chat and topic. */
   resetKey: string;
   inlineKeyboard: ReplyMarkupController['inlineKeyboard'];
   onReply(message: Td.message): void;
@@ -21,7 +21,7 @@ interface MessageAreaProps {
   onMentionClick(userId: number): void;
 }
 
-/** The messages, or why there are none yet, with the way back to the newest. */
+/** The messages, or the reason why there are none yet, and the button that scrolls to the newest. */
 export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...clicks }: MessageAreaProps) {
   const { chat, messages, isMessageHistoryLoading: isLoading, messageHistoryError: error } = history;
   const [isAtBottom, setIsAtBottom] = useScopedState(resetKey, true);
@@ -32,7 +32,7 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
 
   useTelegramUpdate('updateNewMessage', { chatId: forum.chatId }, ({ message }) => {
     const isJustSent = message.is_outgoing && message.sending_state?._ === 'messageSendingStatePending';
-    // The list has the new row by the next frame.
+    // The list contains the new row in the next frame.
     if (isJustSent) requestAnimationFrame(showNewest);
   });
 

@@ -2,7 +2,7 @@ import type { Forum } from '../topics';
 
 const GENERAL_THREAD_ID = 1;
 
-/** Where a message goes: the open topic, else that of the message it answers, else General. Nowhere outside forums. */
+/** The topic to send to: the open one, else the replied message's, else General. Undefined outside forums. */
 export function sendingThreadId(
   forum: Pick<Forum, 'isForum' | 'selectedThreadId' | 'topics'>,
   replyTopicId: number | undefined,

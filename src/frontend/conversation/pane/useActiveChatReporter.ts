@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 
-/** A hidden screen or a covered pane raises no event, so the report is repeated. */
+/** Hiding a screen or covering the pane fires no event, so the state is reported repeatedly. */
 const REPORT_INTERVAL_MS = 1000;
 const RESIZE_PAUSE_MS = 250;
 
@@ -19,7 +19,7 @@ function report(chatId: number | null, container: HTMLElement | null): void {
   });
 }
 
-/** Tells the main process which chat the user is looking at, so that it holds that chat's notifications back. */
+/** Tells the main process which chat is visible, so that it does not show notifications for that chat. */
 export function useActiveChatReporter(chatId: number, containerRef: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const reportChat = () => report(chatId, containerRef.current);

@@ -5,7 +5,7 @@ import { NoticeSnackbar } from '../../telegram/content';
 import { findUser } from '../../telegram/data';
 import { UserProfileDialog } from '../header';
 
-/** The profile of whoever's avatar or mention is clicked; render `dialog` once. */
+/** Opens the profile of a user whose avatar or mention was clicked; render `dialog` once. */
 export function useProfileLookup() {
   const [user, showUser] = useState<Td.user | null>(null);
   const [isMissing, setIsMissing] = useState(false);

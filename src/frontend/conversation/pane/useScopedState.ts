@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react';
 
 /**
- * State that belongs to one chat or topic. It starts afresh in the very render in which `scope` changes, and a
- * setter that was handed out in another scope does nothing.
+ * State that belongs to one chat or topic. It is reset in the same render in which `scope` changes, and
+ * setters from a previous scope do nothing.
  */
 export function useScopedState<Value>(
   scope: string | number,

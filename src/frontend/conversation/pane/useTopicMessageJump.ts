@@ -3,14 +3,14 @@ import type * as Td from 'tdlib-types';
 import { messageForumTopicId } from '../../telegram/data';
 import type { Forum } from '../topics';
 
-/** Returns a function that opens a message's topic and goes to the message there. */
+/** Returns a function that opens a message's topic and scrolls to the message. */
 export function useTopicMessageJump(
   { selectedThreadId, selectTopic }: Forum,
   jumpToMessage: (message: Td.message) => Promise<void>,
 ): (message: Td.message) => void {
   const awaited = useRef<Td.message | null>(null);
 
-  // By now the history is that of the newly selected topic.
+  // At this point, the history is that of the newly selected topic.
   useEffect(() => {
     const message = awaited.current;
     awaited.current = null;

@@ -1,2 +1,2 @@
-/** The strip above the messages that shows the pinned ones, one at a time. */
+/** The bar above the messages that shows the pinned ones, one at a time. */
 export { PinBar } from './PinBar';

@@ -17,7 +17,7 @@ export interface ChatSearchBarProps extends Omit<SearchScope, 'chatId'> {
   onClose(): void;
 }
 
-/** The search lives as long as this bar; key it by chat and topic. */
+/** The search ends when this bar is unmounted. Must be keyed by chat and topic. */
 export function ChatSearchBar({ chat, messageThreadId, onNavigate, onClose }: ChatSearchBarProps) {
   const search = useChatSearch({ chatId: chat.id, messageThreadId, onNavigate });
   const notice = useStore(search.state, (state) => state.notice);
@@ -68,7 +68,7 @@ function counterText({ loading, currentIndex, totalCount, isTotalCountUnknown, h
 
 interface MessageSearchProps {
   search: ChatSearch;
-  /** Absent where there are no members to choose from. */
+  /** Undefined if there are no members to choose from. */
   onPickSender?: () => void;
   onClose(): void;
 }
@@ -93,7 +93,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
 
   function dismiss(event: KeyboardEvent) {
     if (event.key !== 'Escape' || event.nativeEvent.isComposing) return;
-    // Or the chat would close as well.
+    // Otherwise the chat would close as well.
     event.preventDefault();
     if (isDatePickerOpen && event.target !== field.current) search.toggleDatePicker();
     else onClose();

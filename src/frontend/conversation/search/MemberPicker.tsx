@@ -16,7 +16,7 @@ interface MemberPickerProps {
 
 const TYPING_PAUSE_MS = 200;
 
-/** Takes the search field's place while the user chooses whose messages to search. */
+/** Replaces the search field while the user chooses whose messages to search. */
 export function MemberPicker({ chat, onSelect, onCancel }: MemberPickerProps) {
   const [text, setText] = useState('');
   const { members, failure, isSearching } = useMemberSearch(chat, text);
@@ -70,7 +70,7 @@ const describeFailure = (error: unknown): string =>
     ? 'Only administrators can search by member here'
     : "Couldn't search the members";
 
-/** The earlier members stay until the new ones come, or until a search fails. */
+/** The previous members stay until the new ones arrive or the search fails. */
 function useMemberSearch(chat: Td.chat, text: string) {
   const [members, setMembers] = useState<Td.user[]>([]);
   const [failure, setFailure] = useState<string | null>(null);

@@ -56,7 +56,7 @@ it("finds a day's first message across pages, and none on a day without any", as
   bridge.answerTelegram('getChatHistory', ({ from_message_id: from }) => ({
     _: 'messages',
     total_count: 100,
-    // About a new place, Telegram often has one message at hand.
+    // In a part of the history that is not cached yet, Telegram often returns a single message.
     messages: history.filter(({ id }) => id < (from ?? 0)).slice(0, from === 280 ? 1 : 70),
   }));
   expect(await findFirstMessageInRange(5, null, 40, 280)).toMatchObject({ message: { id: 40 } });

@@ -14,14 +14,14 @@ export interface ChatSearchState {
   /** -1 without results. */
   currentIndex: number;
   totalCount: number;
-  /** Telegram gave no total, so `totalCount` counts what has been loaded. */
+  /** Telegram returned no total, so `totalCount` is the number of loaded results. */
   isTotalCountUnknown: boolean;
   hasMore: boolean;
   loading: boolean;
-  /** The results are listed; after the first step they are shown in the conversation instead. */
+  /** Whether the results are listed; after the first step, they are shown in the conversation instead. */
   showResultsPanel: boolean;
   isDatePickerOpen: boolean;
-  /** One line for the user. */
+  /** A message for the user. */
   notice: string | null;
 }
 
@@ -45,7 +45,7 @@ const NO_RESULTS = {
   loading: false,
 } satisfies Partial<ChatSearchState>;
 
-/** One opening of the search, in one chat or topic. Answers to an earlier question are dropped. */
+/** One search session in one chat or topic. Responses to an outdated query are ignored. */
 export class ChatSearch {
   readonly state = createStore<ChatSearchState>(() => ({
     ...NO_RESULTS,
@@ -84,26 +84,26 @@ export class ChatSearch {
     this.set({ notice: null });
   }
 
-  /** Resolves to whether more results came. */
+  /** Resolves to whether more results were loaded. */
   async loadMore(): Promise<boolean> {
     const { hasMore, loading } = this.get();
     return hasMore && !loading && this.nextFromMessageId !== 0 && this.requestPage(this.nextFromMessageId);
   }
 
-  /** Toward older results. The first step only leaves the list and shows the current one. */
+  /** Moves to older results. The first step only closes the list and shows the current result. */
   async goNext(): Promise<void> {
     const { showResultsPanel, currentIndex, results } = this.get();
     if (showResultsPanel) this.show(currentIndex);
     else if (currentIndex + 1 < results.length || (await this.loadMore())) this.show(currentIndex + 1);
   }
 
-  /** Toward newer results. */
+  /** Moves to newer results. */
   goPrev(): void {
     const { showResultsPanel, currentIndex } = this.get();
     this.show(showResultsPanel ? currentIndex : currentIndex - 1);
   }
 
-  /** Shows that result in the conversation, if there is one. */
+  /** Shows the result at this index in the conversation, if there is one. */
   show(index: number): void {
     const message = this.get().results[index];
     if (!message) return;
@@ -111,7 +111,7 @@ export class ChatSearch {
     this.scope.onNavigate(message);
   }
 
-  /** Goes to the first message of the local day in which `moment` lies. */
+  /** Scrolls to the first message of the local day that contains `moment`. */
   async jumpToDate(moment: Date): Promise<void> {
     const { chatId, messageThreadId, onNavigate } = this.scope;
     const isCurrent = this.jumps.beginLatest();
@@ -138,14 +138,14 @@ export class ChatSearch {
     }
   }
 
-  /** Stops what is waiting and drops what is under way. */
+  /** Cancels pending searches and ignores running ones. */
   close(): void {
     clearTimeout(this.timer);
     this.searches.leave();
     this.jumps.leave();
   }
 
-  /** The earlier results stay on screen until the new ones come. */
+  /** The previous results stay on screen until the new ones arrive. */
   private restart(delayMs: number): void {
     clearTimeout(this.timer);
     this.searches.leave();
@@ -187,7 +187,7 @@ export class ChatSearch {
       return messages.length > 0;
     } catch (error) {
       console.error('searchChatMessages failed:', error);
-      // Neither the results of an earlier question nor a bare "0 of 0" may pass for the answer.
+      // Neither outdated results nor "0 of 0" may look like the answer to this query.
       if (isCurrent())
         this.set({ ...(isFirstPage && NO_RESULTS), loading: false, notice: "Couldn't search this chat." });
       return false;

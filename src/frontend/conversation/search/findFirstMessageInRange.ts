@@ -7,8 +7,8 @@ const PAGE_SIZE = 100; // messages
 const MAX_MESSAGES = 500;
 
 /**
- * The earliest message between two Unix times, both inclusive, in a chat or one of its topics. Telegram only finds
- * the last message before a moment, so this reads back from there, a limited number of messages.
+ * The earliest message between two Unix times, both inclusive, in a chat or topic. Telegram can only find the
+ * last message before a time, so this reads backwards from there, up to a limited number of messages.
  */
 export async function findFirstMessageInRange(
   chatId: number,
@@ -21,13 +21,13 @@ export async function findFirstMessageInRange(
   if (isRefusal(anchor)) return { status: /not found/i.test(anchor.error) ? 'empty' : 'error' };
   if (!isInRange(anchor)) return { status: 'empty' };
 
-  // The anchor may belong to another topic.
+  // The found message may belong to another topic.
   let earliest = !topicId || messageForumTopicId(anchor) === topicId ? anchor : null;
   let cursor = anchor.id;
   for (let count = 0; count < MAX_MESSAGES; ) {
     const page = await fetchHistoryPage(chatId, cursor, 0, PAGE_SIZE, topicId).catch(() => null);
     if (!page && !earliest) return { status: 'error' };
-    // Telegram chooses how many it answers: only a page without older messages is the end.
+    // Telegram may return fewer messages than requested: only a page without older messages is the end.
     const older = (page?.messages ?? []).filter((message) => message !== null && message.id < cursor);
     const oldest = older.at(-1);
     earliest = older.findLast((message) => message && isInRange(message)) ?? earliest;

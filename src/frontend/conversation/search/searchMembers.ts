@@ -10,7 +10,7 @@ const usersOf = (members: readonly Td.chatMember[]) =>
     ),
   );
 
-/** The members whose name matches; for a blank text, the recent ones. */
+/** The members whose name matches; for an empty text, the recent ones. */
 export async function searchMembers({ type }: Pick<Td.chat, 'type'>, text: string): Promise<Td.user[]> {
   if (type._ === 'chatTypeSupergroup') {
     const query = text.trim();

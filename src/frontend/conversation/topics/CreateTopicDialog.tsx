@@ -9,7 +9,7 @@ import { createTopic } from './topicActions';
 import { TOPIC_ICON_COLORS } from './topicRules';
 import styles from './topics.module.css';
 
-/** Closes itself once the topic exists; a refusal leaves it open with what was entered. */
+/** Closes when the topic has been created; if Telegram refuses, it stays open with the entered values. */
 export function CreateTopicDialog({ chatId, onClose }: { chatId: number; onClose(): void }) {
   const [name, setName] = useState('');
   const [color, setColor] = useState<number>(TOPIC_ICON_COLORS[0].value);

@@ -7,7 +7,7 @@ import { TOPIC_NAME_MAX_LENGTH } from './topicRules';
 
 interface ManageTopicDialogProps {
   topic: ForumTopicRow;
-  /** Fails when the topic was not renamed. */
+  /** Rejects if the topic was not renamed. */
   onRename(name: string): Promise<unknown>;
   onClose(): void;
 }

@@ -2,7 +2,7 @@ import type { ReactElement } from 'react';
 import { type BasicMenuItem, ContextMenu } from '../../foundation/ui';
 import { type TopicProps, useTopicMenu } from './useTopicMenu';
 
-/** The menu of a right click on a topic's tab or row. */
+/** The context menu of a topic's tab or row. */
 export function TopicContextMenu({ children, ...props }: TopicProps & { children: ReactElement }) {
   const { capabilities, pinItem, muteItem, closeItem, deleteItem, deleteConfirmation } = useTopicMenu(props);
   const entries: Array<BasicMenuItem | false> = [

@@ -14,7 +14,7 @@ export interface TopicMenuContainerProps extends TopicProps {
   onOpenGroupInfo(): void;
 }
 
-/** The menu of the open topic, under the header's title. */
+/** The menu of the open topic, opened from the header's title. */
 export function TopicMenuContainer({
   children,
   className,

@@ -1,4 +1,4 @@
-/** The topics of a forum: choosing one, what may be done with it, and its dialogs. */
+/** The topics of a forum: selecting one, its menu, and its dialogs. */
 export { CreateTopicDialog } from './CreateTopicDialog';
 export { TopicStatusIcons } from './TopicMarks';
 export { TopicMenuContainer } from './TopicMenuContainer';

@@ -27,7 +27,7 @@ export async function createTopic(chatId: number, name: string, iconColor: numbe
 export function topicActions(topic: ForumTopicRow): TopicActions {
   const target = { chatId: Number(topic.chatId), messageThreadId: topicThreadId(topic) };
 
-  /** The topic's row shows the value for as long as the request runs. */
+  /** Shows the new value in the topic's row while the request is running. */
   async function showing(
     field: keyof TopicStateOverride,
     value: boolean,

@@ -1,4 +1,4 @@
-// The two ways of choosing a topic: tabs above the messages, or a list beside them.
+// The two topic pickers: tabs above the messages, or a list beside them.
 import { type ComponentType, memo } from 'react';
 import { Edit } from '../../foundation/icons';
 import { useClock } from '../../foundation/kit';
@@ -27,7 +27,7 @@ export const TopicTabBar = memo(function TopicTabBar({ forum, isChatMuted }: Pic
     <nav
       className={styles.tabBar}
       aria-label="Topics"
-      // Most mice have no sideways wheel.
+      // Scrolls sideways with the normal wheel, since most mice have no horizontal one.
       onWheel={(event) => event.currentTarget.scrollBy({ left: event.deltaY })}
     >
       <button
@@ -76,7 +76,7 @@ const topicButtons = (
       />
     ));
 
-/** Memoised: a forum may have hundreds of topics, and changes with every message. */
+/** Memoized: a forum may have hundreds of topics, and updates with every message. */
 const TopicButton = memo(function TopicButton(props: TopicButtonProps) {
   const { topic, ownStatus, isChatMuted, className, Content, isSelected, onSelect } = props;
   return (
@@ -93,7 +93,9 @@ const TopicButton = memo(function TopicButton(props: TopicButtonProps) {
   );
 });
 
-/** A topic's draft changes at every keystroke; only what `select` returns causes a redraw. */
+/**
+ * A topic's draft changes with every keystroke; only a change of what `select` returns causes a re-render.
+ */
 function useDraftPreview<Shown>(
   topic: TopicProps['topic'],
   select: (preview: string | null) => Shown,

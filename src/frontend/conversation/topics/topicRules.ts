@@ -1,4 +1,4 @@
-// What a topic's row says, and what the user may do with the topic.
+// The texts in a topic's row, and what the user may do with the topic.
 import type * as Td from 'tdlib-types';
 import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { calendarDaysAgo, formatDate, fromUnixTime } from '../../foundation/format';
@@ -27,11 +27,11 @@ export const TOPIC_ICON_COLORS = [
 export const TOPIC_NAME_MAX_LENGTH = 128;
 const UNWORDED_DRAFT = '(Draft Message)';
 
-/** The mirror holds a whole topic or, before that was read, only its information. */
+/** The local mirror stores a whole topic or, until that has been loaded, only its information. */
 type StoredTopic = Partial<Td.forumTopic> & { _: string; is_outgoing?: boolean };
 const storedTopics = new WeakMap<ForumTopicRow, StoredTopic | null>();
 
-/** Parsed once for each row: a forum may have hundreds, and is asked about them at every keystroke. */
+/** Parsed once per row: a forum may have hundreds, and they are read with every keystroke. */
 function storedTopic(topic: ForumTopicRow): StoredTopic | null {
   if (!storedTopics.has(topic)) storedTopics.set(topic, parseRawJson<StoredTopic>(topic.rawJson));
   return storedTopics.get(topic) ?? null;
@@ -41,7 +41,7 @@ export const topicThreadId = (topic: ForumTopicRow) => Number(topic.messageThrea
 export const topicName = (topic: ForumTopicRow) => topic.name || 'Untitled';
 export const topicNotificationSettings = (topic: ForumTopicRow) => storedTopic(topic)?.notification_settings;
 
-/** The signed-in user created the topic. */
+/** Whether the signed-in user created the topic. */
 export function isTopicOutgoing(topic: ForumTopicRow): boolean {
   const stored = storedTopic(topic);
   return stored?.info?.is_outgoing ?? stored?.is_outgoing ?? false;
@@ -82,7 +82,7 @@ export function formatTopicTime(unixSeconds: number | null | undefined): string 
   return daysAgo === 1 ? 'Yesterday' : formatDate(date, daysAgo === 0 ? 'time' : 'dayMonth');
 }
 
-/** The draft on this device wins over Telegram's; null without either. */
+/** This device's draft takes precedence over Telegram's; null if there is neither. */
 export function topicDraftPreview(topic: ForumTopicRow, local: ComposerDraft | undefined): string | null {
   const localWords = local && (local.text || attachmentsLabel(local.attachments));
   if (localWords) return localWords;

@@ -6,13 +6,13 @@ import { useFollow } from '../../foundation/kit';
 import { onProjectionChange, parseRawJson, useForumTopics } from '../../telegram/data';
 import { topicThreadId } from './topicRules';
 
-/** The topics of the open chat and the user's choice among them. Empty for a chat that is no forum. */
+/** The topics of the open chat, and the selected one. Empty if the chat is not a forum. */
 export interface Forum {
   chatId: number;
   isForum: boolean;
-  /** The topics are tabs above the messages, not a list beside them. */
+  /** Whether the topics are tabs above the messages instead of a list beside them. */
   hasForumTabs: boolean;
-  /** The user's own standing in the group; null until it is known. */
+  /** The user's membership in the group; null until it is known. */
   ownStatus: Td.ChatMemberStatus | null;
   topics: readonly ForumTopicRow[];
   /** Null for the "All" view. */
@@ -33,7 +33,7 @@ export function useForum(chatId: number): Forum {
 
   return useMemo(() => {
     const selectedTopic = topics.find((topic) => topicThreadId(topic) === chosenThreadId) ?? null;
-    // Every forum has a topic, so without any they are not known yet. A topic that is gone leaves the "All" view.
+    // Every forum has topics, so an empty list is still loading. "All" replaces a deleted topic.
     const isGone = topics.length > 0 && selectedTopic === null;
     return {
       chatId,
@@ -50,7 +50,7 @@ export function useForum(chatId: number): Forum {
 
 type ForumFacts = Pick<Td.supergroup, 'is_forum' | 'has_forum_tabs' | 'status'>;
 
-/** Null for any other kind of chat, and until it has been read. */
+/** Null for any other type of chat, and while loading. */
 function useSupergroupOfChat(chatId: number): ForumFacts | null {
   const { value: supergroupId } = useFollow(chatId, {
     subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: chatId }, refresh),
@@ -59,7 +59,7 @@ function useSupergroupOfChat(chatId: number): ForumFacts | null {
       return summary?.chatType === 'chatTypeSupergroup' ? summary.chatTypeMeta?.supergroupId : undefined;
     },
   });
-  // Followed as text, so that a record in which nothing of this has changed redraws nothing.
+  // Compared as text, so that a record without relevant changes causes no re-render.
   const { value: facts } = useFollow(supergroupId, {
     subscribe: ({ refresh }) => onProjectionChange({ supergroupsChanged: String(supergroupId) }, refresh),
     async read() {

@@ -9,13 +9,15 @@ import { isTopicMuted, isTopicOutgoing, topicCapabilities } from './topicRules';
 
 export interface TopicProps {
   topic: ForumTopicRow;
-  /** The user's own standing in the group; null until it is known. */
+  /** The user's membership in the group; null until it is known. */
   ownStatus: Td.ChatMemberStatus | null;
-  /** A topic without settings of its own follows its chat. */
+  /** Applies to topics without their own notification settings. */
   isChatMuted: boolean;
 }
 
-/** What a topic's two menus share: the user's rights, the common entries and the question before a deletion. */
+/**
+ * What a topic's two menus share: the user's permissions, common entries and the confirmation of a deletion.
+ */
 export function useTopicMenu({ topic, ownStatus, isChatMuted }: TopicProps) {
   const [isConfirmingDelete, setIsConfirmingDelete] = useState(false);
   const report = useFailureReport();

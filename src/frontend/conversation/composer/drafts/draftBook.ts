@@ -86,7 +86,7 @@ export function appendToDraft(draftKey: string, text: string): boolean {
 
 const forwarded = new WeakSet<Draft>();
 
-/** A group that was upgraded to a supergroup accepts no messages, so text and files, also later ones, move there. */
+/** An upgraded group accepts no messages: its text and files, also later ones, move to the supergroup. */
 export function forwardDraft(fromChatId: number, to: Td.chat): void {
   const from = draftOf({ id: fromChatId });
   const target = draftOf(to);

@@ -176,7 +176,7 @@ export class Editor implements RichTextAreaHandle {
   }
 
   private handleKey(event: KeyboardEvent): boolean {
-    // The Enter that confirms a composed word belongs to the input method: it neither sends nor breaks the line.
+    // The Enter that confirms a composed word is the input method's: it neither sends nor breaks the line.
     if (event.isComposing || event.keyCode === COMPOSITION_KEY_CODE) return false;
     this.owner().onKeyDown?.(event);
     if (event.defaultPrevented) return true;

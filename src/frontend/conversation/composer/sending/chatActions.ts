@@ -42,7 +42,7 @@ export class ChatActionSender {
     this.send({ _: 'chatActionRecordingVoiceNote' });
   }
 
-  /** Ends the current action; the next keystroke is reported at once. */
+  /** Ends the current action, so that the next keystroke is reported at once. */
   cancelAction(): void {
     this.typedAt = Number.NEGATIVE_INFINITY;
     this.send(null);
@@ -50,6 +50,6 @@ export class ChatActionSender {
 
   private send(action: Td.ChatAction | null): void {
     const fields = { chat_id: this.place.chatId, topic_id: topicOf(this.place), action };
-    invokeRaw('sendChatAction', fields).catch(() => {}); // a courtesy that ends by itself
+    invokeRaw('sendChatAction', fields).catch(() => {}); // optional, and it expires by itself
   }
 }

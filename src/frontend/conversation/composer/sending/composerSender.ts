@@ -40,10 +40,10 @@ import {
   textContent,
 } from './sendRequests';
 
-/** What a send is about. It is asked for once, at the start: the user may be elsewhere when the answer comes. */
+/** The context of a send, captured at the start: the user may have left the chat before the response. */
 export interface SendContext {
   target: Pick<SendTarget, 'chatId' | 'messageThreadId'>;
-  /** A topic's draft stays on this device; a send from it leaves the chat's saved draft alone. */
+  /** A topic's draft is stored only on this device, so sending it keeps Telegram's draft of the chat. */
   isTopicDraft: boolean;
   attachedFiles: readonly DraftFile[];
   /** In UTF-16 units. */
@@ -52,21 +52,21 @@ export interface SendContext {
   canSendPolls: boolean;
   /** Seconds until the next message may be sent. */
   slowModeCountdown: number;
-  /** Tells the user why something was not sent, wherever he is by then. */
+  /** Tells the user why something was not sent, even after they have left the chat. */
   report(message: string): void;
-  /** Telegram has taken a message. */
+  /** Called when Telegram has accepted a message. */
   onSent(): void;
 }
 
 const MAX_NOTED_EMOJI = 64;
 const NO_TEXT = plainFormattedText('');
 
-/** Performs every send of one composer. */
+/** Sends everything that one composer can send. */
 export class ComposerSender {
   readonly actions: ChatActionSender;
-  /** Inserted emoji; they count as recently used only once they were sent. */
+  /** The inserted emoji; they count as recently used only once they have been sent. */
   private notedEmoji: RecentEmoji[] = [];
-  /** A message that waits for its files, and whatever was sent after it. */
+  /** The last queued send, which waits for its files and for the sends queued before it. */
   private waiting: Promise<void> | null = null;
 
   constructor(
@@ -84,12 +84,12 @@ export class ComposerSender {
     this.notedEmoji = [...others, entry].slice(-MAX_NOTED_EMOJI);
   }
 
-  /** Asks again for the answers that a reload of the page has cut off. */
+  /** Requests the results of sends that were interrupted by a page reload. */
   resume(): void {
     for (const message of this.draft.takeInterrupted()) void this.deliver(message, this.currentContext());
   }
 
-  /** Sends what is in the composer, or finishes the edit. */
+  /** Sends the composer's content, or saves the edit. */
   async sendMessage(): Promise<void> {
     this.actions.cancelAction();
     const context = this.currentContext();
@@ -121,14 +121,14 @@ export class ComposerSender {
     await this.sendAside(context, textContent(plainFormattedText(command)), this.mustKeepDraft(context));
   }
 
-  /** Resolves to why the poll was not sent, for the dialog to show. */
+  /** Resolves to the error message for the dialog, if the poll was not sent. */
   async sendPoll(poll: InputMessagePoll): Promise<string | null> {
     const context = this.currentContext();
     if (!context.canSendPolls) return "Sending polls isn't allowed in this chat.";
     return slowModeRefusal(context) || this.sendDirectly(context, (target) => sendBesideDraft(target, poll));
   }
 
-  /** The note goes where it was recorded, wherever the user is by the time it is ready. */
+  /** The note is sent to the chat where it was recorded, even if the user has left it meanwhile. */
   async sendVoiceNote(finishing: Promise<RecordedVoiceNote | null>): Promise<void> {
     const context = this.currentContext();
     const inSession = guardSession();
@@ -151,7 +151,7 @@ export class ComposerSender {
     this.actions.cancelAction();
   }
 
-  /** The text and the files leave the composer at once; what Telegram refuses comes back. */
+  /** The text and the files leave the composer at once; if Telegram refuses them, they return. */
   private async sendDraft(context: SendContext): Promise<void> {
     const id = crypto.randomUUID();
     const inSession = guardSession();
@@ -175,7 +175,7 @@ export class ComposerSender {
     if (blocked.length > 0) context.report(blockedKindsMessage(blocked.map(({ fileType }) => fileType)));
 
     const target = { ...context.target, messageThreadId, replyToMessageId: reply?.messageId };
-    // After a wait for files, the chat's saved draft may be the next message already.
+    // After waiting for files, the chat's saved draft may already be the next message.
     const preserveDraft = this.mustKeepDraft(context);
     const parts = planSend(message.content, allowed, context.captionLimit).map(
       ({ contents, text, ...part }) => {
@@ -189,7 +189,7 @@ export class ComposerSender {
     await Promise.all(parts.map((part) => this.deliver(part, context)));
   }
 
-  /** The edited text stays in the editor until Telegram has taken it. */
+  /** The edited text stays in the editor until Telegram has accepted it. */
   private async finishEdit(edit: MessageEdit, context: SendContext): Promise<void> {
     const { messageId, content } = edit;
     if (edit.isSaving || (isBlank(content) && !edit.caption)) return;
@@ -205,7 +205,7 @@ export class ComposerSender {
     }
   }
 
-  /** Sends something that is not the written text, which stays in the composer. */
+  /** Sends something other than the written text, which stays in the composer. */
   private async sendAside(
     context: SendContext,
     content: Td.InputMessageContent$Input,
@@ -222,7 +222,7 @@ export class ComposerSender {
     await this.deliver(message, context);
   }
 
-  /** For what does not pass through the messaging service. Resolves to why it was refused. */
+  /** Sends without the messaging service. Resolves to the error message if Telegram refuses. */
   private async sendDirectly(
     context: SendContext,
     send: (target: SendTarget) => Promise<void>,
@@ -262,7 +262,7 @@ export class ComposerSender {
     context.onSent();
   }
 
-  /** Null, with a notice, when the chat takes no media now. */
+  /** Returns null, and shows a notice, if the chat does not accept media now. */
   private contextForMedia(kind: 'stickers' | 'GIFs'): SendContext | null {
     const context = this.currentContext();
     const refusal = context.rights.canSendOther
@@ -276,11 +276,12 @@ export class ComposerSender {
     return isTopicDraft || !isBlank(this.draft.state.getState().content);
   }
 
-  /** Drafts from another device do not name the topic of the message that they answer. */
+  /** Drafts from another device lack the topic of the message that they reply to. */
   private async topicOf(reply: ReplyTarget | null): Promise<number | undefined> {
     if (!reply) return undefined;
     const key = messageKey({ chat_id: this.place.chatId, id: reply.messageId });
-    const message = await fetchCachedMessage(key, this.place.chatId, reply.messageId).catch(() => null); // it is gone
+    // Null when the message was deleted.
+    const message = await fetchCachedMessage(key, this.place.chatId, reply.messageId).catch(() => null);
     return messageForumTopicId(message);
   }
 
@@ -297,7 +298,7 @@ function slowModeRefusal({ slowModeCountdown }: SendContext): string {
   return slowModeCountdown > 0 ? describeSendError({ message: `SLOWMODE_WAIT_${slowModeCountdown}` }) : '';
 }
 
-/** Resolves once all files of the message have come. */
+/** Resolves once all files of the message are ready. */
 function filesOf(draft: Draft, id: string): Promise<void> {
   return new Promise((resolve) => {
     const check = () => {

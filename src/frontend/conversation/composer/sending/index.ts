@@ -1,3 +1,3 @@
-/** From what the user has written to Telegram's requests. */
+/** Turns what the user has written into requests to Telegram. */
 export { ComposerSender, type SendContext } from './composerSender';
 export { useSlowMode } from './useSlowMode';

@@ -12,13 +12,13 @@ import { textContent } from './sendRequests';
 /** One request of a send: a message, or an album of several contents. */
 interface Outgoing {
   contents: Td.InputMessageContent$Input[];
-  /** The attachments that it carries. */
+  /** The attachments that it contains. */
   files: ComposerAttachment[];
-  /** The typed text, when it carries it as text or caption. */
+  /** The typed text, if the request contains it as text or caption. */
   text: Td.formattedText | null;
 }
 
-/** The requests for a text and its attachments, in order. The text is the first caption if it fits there. */
+/** The requests for a text and its attachments, in order. If the text fits, it is the first caption. */
 export function planSend(
   typed: Td.formattedText,
   attachments: readonly ComposerAttachment[],

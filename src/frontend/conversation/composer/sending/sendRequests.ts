@@ -3,15 +3,15 @@ import type { MessagingSendRequest, MessagingSendResult } from '../../../../shar
 import { invokeOrThrow, replyTo, throwIfRefused } from '../../../telegram/data';
 import type { MessageEdit } from '../drafts';
 
-/** Where a message goes. It is fixed when the send starts. */
+/** Where a message is sent. Fixed when the send starts. */
 export interface SendTarget {
   chatId: number;
-  /** The forum topic; none outside forums. */
+  /** The forum topic; undefined outside forums. */
   messageThreadId?: number | null;
   replyToMessageId?: number | null;
 }
 
-/** Whether the chat's saved draft is still there, although it should have gone with the message. */
+/** Whether the chat's saved draft still exists, although sending should have removed it. */
 export interface Delivery {
   hasStaleDraft: boolean;
 }
@@ -41,7 +41,7 @@ function deliveryOf(method: Td.$FunctionName, { result, draftCleanupError }: Mes
   return { hasStaleDraft: Boolean(draftCleanupError) };
 }
 
-/** The request for one content as a message, or for several as an album. Repeating it sends nothing twice. */
+/** The request for one content as a message, or several as an album. Repeating it does not send it twice. */
 export function sendRequest(
   requestId: string,
   target: SendTarget,
@@ -61,7 +61,7 @@ export async function performSend(request: MessagingSendRequest): Promise<Delive
   return deliveryOf(request.method, await window.zulvo.messaging.send(request));
 }
 
-/** Sends a content that has nothing to do with the draft, such as a poll or the text of a bot's button. */
+/** Sends content that is unrelated to the draft, such as a poll or the text of a bot's button. */
 export async function sendBesideDraft(target: SendTarget, content: { _: string }): Promise<void> {
   await invokeOrThrow('sendMessage', {
     ...address(target),
@@ -70,7 +70,7 @@ export async function sendBesideDraft(target: SendTarget, content: { _: string }
   });
 }
 
-/** Telegram clears the chat's draft with it, and can't be asked not to. */
+/** Telegram also deletes the chat's draft when it sends this, and offers no way to prevent it. */
 export async function sendInlineResult(target: SendTarget, queryId: string, resultId: string): Promise<void> {
   await invokeOrThrow('sendInlineQueryResultMessage', {
     ...address(target),
@@ -80,7 +80,9 @@ export async function sendInlineResult(target: SendTarget, queryId: string, resu
   });
 }
 
-/** Replaces a message's text or caption. The chat's draft stays: it is the text that the edit has put aside. */
+/**
+ * Replaces a message's text or caption. The chat's draft is kept: it is the unsent text from before the edit.
+ */
 export async function sendEdit(
   chatId: number,
   { messageId, content: text, caption }: MessageEdit,

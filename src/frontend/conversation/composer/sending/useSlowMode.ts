@@ -6,7 +6,7 @@ import { useFollow } from '../../../foundation/kit';
 import { slowModeDelayExpiresIn } from '../../../telegram/content';
 import { onProjectionChange } from '../../../telegram/data';
 
-/** The whole seconds until the next message may be sent, and the way to start the wait after a send. */
+/** The seconds until the next message may be sent, and a function that starts the wait after a send. */
 export function useSlowMode(chat: Td.chat, isExempt: boolean) {
   const supergroupId = chat.type._ === 'chatTypeSupergroup' ? String(chat.type.supergroup_id) : '';
   const { value: fullInfo } = useFollow(supergroupId || null, {
@@ -17,7 +17,7 @@ export function useSlowMode(chat: Td.chat, isExempt: boolean) {
   const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
 
   const delay = isExempt ? 0 : (fullInfo?.slowModeDelay ?? 0);
-  // Telegram's figure was true when it was stored, not now.
+  // The stored value was correct when it was saved, so the time since then is subtracted.
   const storedEnd = useMemo(
     () => (fullInfo ? fullInfo.updatedAt + slowModeDelayExpiresIn(fullInfo.rawJson) * SECOND_MS : 0),
     [fullInfo],

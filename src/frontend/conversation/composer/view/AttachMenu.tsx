@@ -13,11 +13,11 @@ interface AttachMenuProps {
   canAttachFiles: boolean;
   pollAvailability: PollCreationCapability;
   sender: ComposerSender;
-  /** Called when the user has chosen a file, or none after all. */
+  /** Called when the user has chosen a file or cancelled. */
   onFileChosen(): void;
 }
 
-/** The paper clip, and the poll creator that opens from it. */
+/** The attachment menu, and the poll dialog that it opens. */
 export const AttachMenu = memo(function AttachMenu({
   draft,
   canAttachFiles,

@@ -6,7 +6,7 @@ type ComposerContainerProps = ComposerInput &
   ComposerStanding &
   Pick<ComposerViewProps, 'botCommands' | 'onSelectBotCommand'>;
 
-/** The composer of one draft; a keystroke redraws nothing above it. Key it by the draft key. */
+/** The composer of one draft; a keystroke re-renders nothing above it. Must be keyed by the draft key. */
 export function ComposerContainer({ botCommands, onSelectBotCommand, ...input }: ComposerContainerProps) {
   const composer = useComposerController(input);
   const prefs = useGeneralPrefs();

@@ -3,7 +3,7 @@ import { classNames } from '../../../foundation/ui';
 import styles from './ComposerView.module.css';
 
 interface ComposerNoticesProps {
-  /** Seconds of slow mode left, when the user has tried to send; else 0. */
+  /** The remaining seconds of slow mode if the user has tried to send, otherwise 0. */
   countdown: number;
   error: string | null;
   onDismissError(): void;

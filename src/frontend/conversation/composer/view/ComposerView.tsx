@@ -29,13 +29,15 @@ export interface ComposerViewProps {
   composer: ComposerController;
   prefs: Pick<GeneralPreferences, 'checkSpelling' | 'correctSpelling' | 'sendMode'>;
   botCommands?: readonly BotCommand[];
-  /** Sends a command that names no bot. */
+  /** Sends a command without a bot's name. */
   onSelectBotCommand?(command: BotCommand): void;
 }
 
 const SLOW_MODE_NOTICE_MS = 3000;
 
-/** The composer as the user sees it. It holds only what is open and active; the rest is the controller's. */
+/**
+ * The composer's view. Its own state is only what is open and active; everything else is in the controller.
+ */
 export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCommand }: ComposerViewProps) {
   const { chat, content, draft, edit, sender, sendError, voice } = composer;
   const editor = useRef<RichTextAreaHandle>(null);
@@ -47,7 +49,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
   const focusSoon = useEditorFocus(editor, composer.draftKey, composer.subject);
 
-  // An edit is no new message: attachments, commands and slow mode have no part in it.
+  // Attachments, commands and slow mode do not apply to edits.
   const isEditMode = edit !== null;
   const attachedFiles = isEditMode ? [] : composer.attachedFiles;
   const offeredCommands = isEditMode ? [] : botCommands;
@@ -74,7 +76,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   }
 
   function selectCommand(command: BotCommand) {
-    // Only the typed beginning of the command goes; a message that the user was writing stays.
+    // Only the typed start of a command is removed; a message that the user was writing stays.
     if (commands.isTyped) draft.dispatch({ type: 'typed', content: plainFormattedText('') });
     popup.close();
     if (command.bot_username) void sender.sendBotCommand(botCommandText(command));

@@ -9,13 +9,13 @@ interface MainButtonProps {
   countdown: number;
   hasContent: boolean;
   isEditMode: boolean;
-  /** Telegram is taking the edit. */
+  /** Whether an edit is being saved. */
   isBusy: boolean;
   onSend(): void;
   onRecord(): void;
 }
 
-/** The timer of slow mode, else the way to send, else the microphone. */
+/** Shows the slow mode timer, otherwise the send button, otherwise the microphone. */
 export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
   if (countdown > 0) {
     return (
@@ -41,7 +41,7 @@ export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, 
     );
   }
   return (
-    // The key makes it another button than "send", so that a repeated key press does not open the microphone.
+    // A separate key creates a new button, so that holding Enter on "send" does not start a recording.
     <button
       key="record"
       type="button"

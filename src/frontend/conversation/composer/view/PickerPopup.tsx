@@ -10,21 +10,21 @@ interface PickerPopupProps {
   chatId: number;
   canSendMedia: boolean;
   editor: RefObject<RichTextAreaHandle | null>;
-  /** The button that opened the picker; it closes the picker by itself. */
+  /** The button that toggles the picker; a click on it does not count as a click outside. */
   toggle: RefObject<HTMLElement | null>;
   sender: ComposerSender;
   onClose(): void;
 }
 
-/** Kept free between the picker and the window's top edge. */
+/** The minimum distance between the picker and the window's top edge. */
 const TOP_CLEARANCE_PX = 48;
 
-/** The picker above the composer: emoji go into the text, stickers and GIFs are sent at once. */
+/** The picker above the composer: emoji are inserted into the text, stickers and GIFs are sent at once. */
 export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onClose }: PickerPopupProps) {
   const popup = useRef<HTMLDivElement>(null);
   const close = useLatest(onClose);
 
-  // After every render: a growing text leaves less room above the composer.
+  // Runs after every render, since a growing text leaves less room above the composer.
   useLayoutEffect(() => {
     const room = popup.current!.getBoundingClientRect().bottom - TOP_CLEARANCE_PX;
     popup.current!.style.setProperty('--picker-room', `${room}px`);
@@ -38,7 +38,7 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onCl
     return () => document.removeEventListener('mousedown', onMouseDown);
   }, [toggle, close]);
 
-  // The same functions on every keystroke, so that the picker's two thousand buttons are left alone.
+  // Stable functions, so that a keystroke does not re-render the picker's two thousand buttons.
   const choices = useMemo(() => {
     const closeBehind = (sending: Promise<void>) => {
       close.current();

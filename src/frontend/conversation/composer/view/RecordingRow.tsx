@@ -10,9 +10,9 @@ interface RecordingRowProps {
   onSend(): void;
 }
 
-/** Stands in the editor's place while a voice note is recorded. */
+/** Replaces the editor while a voice note is being recorded. */
 export function RecordingRow({ duration, onCancel, onSend }: RecordingRowProps) {
-  // Closing the chat would throw the recording away.
+  // Blocks Escape, which would close the chat and discard the recording.
   useEscape(() => {});
 
   return (

@@ -1,12 +1,12 @@
 export interface BotCommand {
   command: string;
   description: string;
-  /** In a group, whose command it is. */
+  /** In a group, the bot that the command belongs to. */
   bot_user_id?: number;
   bot_username?: string;
 }
 
-/** What a text that is nothing but the beginning of a command may stand for. */
+/** The commands that match a text consisting only of the start of a command. */
 export function matchBotCommands(commands: readonly BotCommand[], text: string) {
   const prefix = /^\/(\w*)$/.exec(text)?.[1]?.toLowerCase();
   const matching = commands.filter(({ command }) => command.toLowerCase().startsWith(prefix ?? ''));
@@ -16,7 +16,7 @@ export function matchBotCommands(commands: readonly BotCommand[], text: string) 
   return {
     isTyped: prefix !== undefined,
     matching,
-    /** The one bot of a group that has exactly this command, so that it can be addressed by name. */
+    /** The command, if exactly one bot in the group has it, so that the bot's name can be added. */
     exact: named.length === 1 ? named[0] : undefined,
   };
 }

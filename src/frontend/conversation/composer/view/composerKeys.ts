@@ -2,9 +2,9 @@ import type { SendMode } from '../../../../shared/preferences';
 import type { Format } from '../editor';
 import type { Completion } from './useCompletions';
 
-/** An open list that takes the arrow keys, Enter, Tab and Escape. */
+/** An open list that handles the arrow keys, Enter, Tab and Escape. */
 export interface KeyedList extends Omit<Completion<unknown>, 'query' | 'start'> {
-  /** A row also answers to the left and right arrows. */
+  /** Whether the items are in a row, so that the left and right arrows also work. */
   isRow: boolean;
   pick(index: number): void;
 }
@@ -18,7 +18,7 @@ export interface ComposerKeyState {
   send(): void;
 }
 
-/** By the letter that is pressed with Meta or Ctrl, or stands there on a Latin keyboard. */
+/** By the letter pressed with Meta or Ctrl, or the letter on that key of a Latin keyboard. */
 const FORMAT_SHORTCUTS: Readonly<Record<string, { format: Format; needsShift?: true }>> = {
   b: { format: 'bold' },
   i: { format: 'italic' },
@@ -31,13 +31,15 @@ const FORMAT_SHORTCUTS: Readonly<Record<string, { format: Format; needsShift?: t
 const COLUMN_STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 const ROW_STEPS: Readonly<Record<string, number>> = { ...COLUMN_STEPS, ArrowRight: 1, ArrowLeft: -1 };
 
-/** Prevents the default of every key that it handles; an Enter that it leaves alone breaks the line. */
+/**
+ * Calls preventDefault for every key that it handles; an Enter that it does not handle inserts a line break.
+ */
 export function handleComposerKeyDown(event: KeyboardEvent, state: ComposerKeyState): void {
   const effect =
     (state.list && listEffect(event, state.list)) ?? formatEffect(event, state) ?? enterEffect(event, state);
   if (!effect) return;
   event.preventDefault();
-  // Escape has closed the list; it must not close the next layer too.
+  // Escape has closed the list, and must not also close the layer behind it.
   if (event.key === 'Escape') event.stopPropagation();
   effect();
 }
@@ -52,9 +54,9 @@ function listEffect({ key }: KeyboardEvent, list: KeyedList) {
 
 function formatEffect(event: KeyboardEvent, state: ComposerKeyState) {
   const { key, code, metaKey, ctrlKey, shiftKey, altKey } = event;
-  // Layouts without Latin letters have the shortcuts on the same keys.
+  // On layouts without Latin letters, the shortcuts are on the same physical keys.
   const letter = (/^[ -~]$/.test(key) ? key : code.replace(/^Key/, '')).toLowerCase();
-  // Ctrl with Alt is how some keyboards type a character.
+  // On some keyboards, Ctrl with Alt types a character.
   const shortcut = (metaKey || ctrlKey) && !altKey ? FORMAT_SHORTCUTS[letter] : undefined;
   return shortcut && (shiftKey || !shortcut.needsShift) ? () => state.applyFormat(shortcut.format) : null;
 }

@@ -9,7 +9,7 @@ import type { Completion } from './useCompletions';
 
 const AVATAR_PX = 32;
 
-/** What picking a member puts into the text. */
+/** The text that is inserted for a mentioned member. */
 export function mentionText(user: Td.user): string {
   const username = usernameOf(user);
   return username ? `@${username} ` : `${user.first_name} `;

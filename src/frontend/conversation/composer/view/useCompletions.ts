@@ -7,11 +7,11 @@ import { useIsTelegramPremium } from '../../../telegram/preferences';
 import { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from '../editor';
 import { loadEmojiSuggestions, useSearch } from '../picker';
 
-/** What is offered for the word at the caret. */
+/** The suggestions for the word at the caret. */
 export interface Completion<Item> extends TypedQuery {
-  /** At least one. */
+  /** Never empty. */
   items: readonly Item[];
-  /** The items belong to the query, not to an earlier one. */
+  /** Whether the items belong to the current query, not to a previous one. */
   isCurrent: boolean;
   activeIndex: number;
   setActiveIndex(index: number): void;
@@ -21,7 +21,9 @@ export interface Completion<Item> extends TypedQuery {
 const SEARCH_DELAY_MS = 120;
 const MAX_SHOWN_MENTIONS = 5;
 
-/** The members for an at sign and the emoji for a shortcode. Only typing opens them; moving the caret closes them. */
+/**
+ * Members for "@" and emoji for a shortcode. Only typing opens the suggestions; moving the caret closes them.
+ */
 export function useCompletions(chat: Td.chat, text: string) {
   const isPremium = useIsTelegramPremium();
   const mention = useTypedQuery(findMention, text);
@@ -61,7 +63,7 @@ export function useCompletions(chat: Td.chat, text: string) {
 
 function useTypedQuery(find: (text: string, caret: number) => TypedQuery | null, text: string) {
   const [held, setHeld] = useState<(TypedQuery & { text: string; activeIndex: number }) | null>(null);
-  // A send or an edit replaces the text without a keystroke.
+  // Sending or editing replaces the text without a keystroke.
   const typed = held?.text === text ? held : null;
   const dismiss = () => setHeld(null);
 

@@ -18,18 +18,18 @@ import { ComposerSender, type SendContext, useSlowMode } from '../sending';
 import { useVoiceRecorder } from '../voice';
 import { useNotice } from './useNotice';
 
-/** What the conversation screen tells the composer. */
+/** The composer's props from the conversation. */
 export interface ComposerInput {
   chat: Td.chat;
-  /** The forum topic that messages go to; none outside forums. */
+  /** The forum topic to send to; undefined outside forums. */
   messageThreadId?: number | null;
-  /** The topic whose draft is written; none for the chat's own draft. */
+  /** The topic whose draft is being written; undefined for the chat's own draft. */
   draftTopicThreadId?: number | null;
 }
 
 export interface ComposerStanding {
   rights: SendRights;
-  /** Slow mode does not hold creators and administrators. */
+  /** Slow mode does not apply to creators and administrators. */
   isAdministrator: boolean;
 }
 
@@ -37,7 +37,7 @@ const ERROR_NOTICE_MS = 5000;
 
 export type ComposerController = ReturnType<typeof useComposerController>;
 
-/** The state and the sends of one draft. Its component must be keyed by the draft key. */
+/** The state of one draft, and everything that sends it. The component must be keyed by the draft key. */
 export function useComposerController(input: ComposerInput & ComposerStanding) {
   const { chat, messageThreadId, draftTopicThreadId, rights } = input;
   const [draft] = useState(() => draftOf(chat, draftTopicThreadId));
@@ -84,7 +84,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
     content,
     edit,
     attachedFiles,
-    /** Names the message that the text answers or edits; null for neither. */
+    /** Identifies the message that the text replies to or edits; null if there is none. */
     subject: edit ? `edit ${edit.messageId}` : replyToMessageId ? `reply ${replyToMessageId}` : null,
     canAttachFiles: canSendAnyMedia(rights),
     canSendOtherMedia: rights.canSendOther,
@@ -107,7 +107,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
   };
 }
 
-/** Shows a failure in the composer, and once that has gone as a toast that names the chat. */
+/** Shows an error in the composer or, once that is unmounted, in a toast that names the chat. */
 function useFailureReport({ title }: Td.chat, show: (message: string) => void): (message: string) => void {
   const toasts = useContext(ToastContext);
   const isMounted = useRef(false);
@@ -123,7 +123,7 @@ function useFailureReport({ title }: Td.chat, show: (message: string) => void): 
   };
 }
 
-/** Of private chats only those with a bot and with oneself take polls; undefined until that is known. */
+/** Private chats accept polls only with a bot or with oneself; undefined until that is known. */
 function usePartnerAllowsPolls(chat: Td.chat): boolean | undefined {
   const myId = useUserStore((state) => state.user?.id);
   const partnerId = chat.type._ === 'chatTypePrivate' ? chat.type.user_id : null;

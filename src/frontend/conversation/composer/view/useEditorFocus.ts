@@ -3,12 +3,12 @@ import { useMainChatStore } from '../../../foundation/stores';
 import { usePersistentViewActive } from '../../../foundation/ui';
 import type { RichTextAreaHandle } from '../editor';
 
-/** The opening of a chat that has had its focus: a composer that is drawn anew later must not take it again. */
+/** The last opening of a chat that received focus: a composer mounted again later must not take it back. */
 let focusedOpening = '';
 
 /**
- * Puts the focus into the editor when its chat or topic is opened, and when `subject`, what is written about, changes.
- * Returns a function that does the same at any time.
+ * Focuses the editor when its chat or topic is opened, and when `subject` changes (the message replied to or
+ * edited). Returns a function that focuses it at any time.
  */
 export function useEditorFocus(
   editor: RefObject<RichTextAreaHandle | null>,
@@ -17,7 +17,7 @@ export function useEditorFocus(
 ): () => void {
   const focusSoon = useCallback(
     (onFocus = () => {}) => {
-      // A turn later: the menu or dialog that led here gives the focus back as it closes.
+      // Delayed, because the menu or dialog that led here restores the previous focus when it closes.
       const timer = setTimeout(() => {
         onFocus();
         editor.current?.focus();
@@ -30,7 +30,7 @@ export function useEditorFocus(
   const opening = `${useMainChatStore((state) => state.selectionCount)}:${draftKey}`;
   const isOnScreen = usePersistentViewActive();
   useEffect(() => {
-    // Whoever comes back from another screen, or from a post's comments, writes on.
+    // When the user returns from another screen or from a post's comments, the editor is focused again.
     if (!isOnScreen) focusedOpening = '';
     if (!isOnScreen || opening === focusedOpening) return;
     return focusSoon(() => {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react';
 
-/** A notice that goes away by itself. Each new one restarts the time; an empty text is ignored. */
+/** A notice that disappears after a time. A new notice restarts the time; an empty text is ignored. */
 export function useNotice<Value = string>(durationMs: number) {
   const [notice, setNotice] = useState<{ value: Value } | null>(null);
   useEffect(() => {

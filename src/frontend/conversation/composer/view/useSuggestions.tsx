@@ -14,7 +14,7 @@ interface SuggestionsInput {
   sender: ComposerSender;
 }
 
-/** The members or emoji offered for the word at the caret: the list, and what the editor's keys do in it. */
+/** The members or emoji suggested for the word at the caret: the list, and its keyboard handling. */
 export function useSuggestions({ chat, text, editor, sender }: SuggestionsInput) {
   const { mentions, emoji, onTyped, onCaretChange } = useCompletions(chat, text);
 

@@ -1,3 +1,3 @@
-/** Voice notes: from the microphone to a file of mono Opus in OGG. */
+/** Voice notes: recording from the microphone to an OGG file with mono Opus. */
 export { useVoiceRecorder } from './useVoiceRecorder';
 export type { RecordedVoiceNote } from './voiceRecorder';

@@ -1,6 +1,6 @@
 import { encodeVoiceWaveform, waveformLevels } from './waveform';
 
-/** A recording that is running. Both ways of ending it close the microphone. */
+/** A running recording. Both ways of ending it release the microphone. */
 export interface Recording {
   finish(): Promise<Blob>;
   discard(): void;
@@ -15,7 +15,7 @@ const voiceRecordingFormats = [
 ];
 const VOICE_BITS_PER_SECOND = 32_000;
 const PIECE_MS = 100;
-/** Plenty for a hundred bars, and a long recording decodes into a sixth of the memory. */
+/** Enough for a hundred bars, and a long recording needs only a sixth of the memory to decode. */
 const WAVEFORM_SAMPLES_PER_SECOND = 8000;
 
 export async function openMicrophone(): Promise<Recording> {
@@ -36,7 +36,7 @@ function record(stream: MediaStream, release: () => void): Recording {
   const recorder = new MediaRecorder(stream, { mimeType, audioBitsPerSecond: VOICE_BITS_PER_SECOND });
   const pieces: Blob[] = [];
   recorder.addEventListener('dataavailable', ({ data }) => pieces.push(data));
-  // Listened for from the start: the recorder also stops by itself, when the microphone is unplugged.
+  // Registered at the start, since the recorder also stops by itself when the microphone is unplugged.
   const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   recorder.start(PIECE_MS);
 
@@ -54,7 +54,7 @@ function record(stream: MediaStream, release: () => void): Recording {
   };
 }
 
-/** Empty when the sound can't be decoded: the note is worth sending without its picture. */
+/** Empty if the sound cannot be decoded; the note can be sent without a waveform. */
 export async function readWaveform(recording: Blob): Promise<string> {
   try {
     const context = new OfflineAudioContext(1, 1, WAVEFORM_SAMPLES_PER_SECOND);

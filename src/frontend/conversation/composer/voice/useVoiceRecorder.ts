@@ -6,7 +6,7 @@ import { storePastedFile } from '../../../telegram/data';
 import { openMicrophone, readWaveform } from './microphone';
 import { VoiceRecorder } from './voiceRecorder';
 
-/** A recorder that is cancelled, and its microphone closed, when the component goes away or out of sight. */
+/** A recorder that is cancelled, releasing the microphone, when the component is unmounted or hidden. */
 export function useVoiceRecorder(onError: (message: string) => void) {
   const recorder = useMemo(
     () => new VoiceRecorder({ clock: systemClock, openMicrophone, store: storeVoiceNote, onError }),

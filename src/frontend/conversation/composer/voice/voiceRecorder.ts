@@ -7,7 +7,7 @@ export interface RecordedVoiceNote {
   filePath: string;
   /** In whole seconds. */
   duration: number;
-  /** As Telegram encodes it; empty when it could not be computed. */
+  /** In Telegram's encoding; empty if it could not be computed. */
   waveform: string;
 }
 
@@ -23,17 +23,17 @@ export interface VoiceRecorderParts {
 const DURATION_REFRESH_MS = 200;
 const IDLE = { isRecording: false, duration: 0 };
 
-/** Records one voice note at a time. Every way back to idle closes the microphone. */
+/** Records one voice note at a time. Whenever it returns to idle, the microphone is released. */
 export class VoiceRecorder {
   readonly state = createStore(() => IDLE);
-  /** Stands for the request for the microphone that is still wanted. */
+  /** Identifies the pending request for the microphone; null once it is no longer wanted. */
   private opening: object | null = null;
   private running: { recording: Recording; startedAt: number } | null = null;
   private stopTicking = () => {};
 
   constructor(private readonly parts: VoiceRecorderParts) {}
 
-  /** Resolves to whether the recording has begun. */
+  /** Resolves to whether the recording has started. */
   async startRecording(): Promise<boolean> {
     if (this.opening || this.running) return false;
     const attempt = {};
@@ -53,7 +53,7 @@ export class VoiceRecorder {
     return true;
   }
 
-  /** Resolves to null when there is nothing to send: less than a second, no sound, or no file. */
+  /** Resolves to null if there is nothing to send: less than a second, no sound, or no file. */
   async stopRecording(): Promise<RecordedVoiceNote | null> {
     const duration = this.elapsedSeconds();
     const sound = await this.takeRecording()?.finish();

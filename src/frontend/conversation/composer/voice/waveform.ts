@@ -1,10 +1,10 @@
 const BAR_COUNT = 100;
 const BITS_PER_BAR = 5;
 const HIGHEST_BAR = 2 ** BITS_PER_BAR - 1;
-/** Below this loudness a recording counts as silent and is not scaled up to full height. */
+/** Recordings quieter than this count as silent, and are not scaled up to full height. */
 const SILENCE = 0.001;
 
-/** The mean loudness of equal stretches of the sound, the loudest as 1. */
+/** The mean loudness of equal sections of the sound, scaled so that the loudest is 1. */
 export function waveformLevels(samples: Float32Array, barCount = BAR_COUNT): number[] {
   const window = Math.floor(samples.length / barCount);
   const bars = Array.from({ length: barCount }, (_, bar) => {
@@ -15,7 +15,7 @@ export function waveformLevels(samples: Float32Array, barCount = BAR_COUNT): num
   return bars.map((bar) => bar / loudest);
 }
 
-/** Telegram's waveform: five bits a bar, from the lowest bit of the first byte on, in Base64. */
+/** Telegram's waveform format: five bits per bar, starting at the lowest bit of the first byte, in Base64. */
 export function encodeVoiceWaveform(levels: readonly number[]): string {
   const bytes = new Uint8Array(Math.ceil((levels.length * BITS_PER_BAR) / 8));
   levels.forEach((level, bar) => {

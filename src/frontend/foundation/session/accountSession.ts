@@ -16,7 +16,7 @@ export async function establishAccountSession(idToken: string): Promise<void> {
   }
 }
 
-/** If the failure says that the device holds another account, blocks the page, signs out and returns true. */
+/** If the error means that the device holds another account: blocks the page, signs out and returns true. */
 async function handleAccountSwitchError(error: unknown): Promise<boolean> {
   if (!isAccountSwitchRequired(error)) return false;
   setAccountSwitchBlock(ACCOUNT_SWITCH_BLOCKED_MESSAGE);

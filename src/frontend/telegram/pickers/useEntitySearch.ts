@@ -141,7 +141,7 @@ function useSearch(request: TelegramEntitySearchRequest | null, isRepeated: bool
 const idOf = (item: TelegramEntitySearchItem) =>
   item.entityType === 'chat' ? `chat:${item.chatId}` : `user:${item.userId}`;
 
-/** What was shown first keeps its place before what has come later. */
+/** Results shown first stay before those that arrive later. */
 function joinFinds(local: Found | undefined, all: Found | undefined): Found | null {
   if (!local || !all) return all ?? local ?? null;
   const isShown = new Set(local.map(idOf));

@@ -15,7 +15,7 @@ export interface ContextMenuProps {
   /** Anything above the items, for instance a row of quick actions. */
   header?: ReactNode;
   onOpenChange?: (open: boolean) => void;
-  /** The one element whose right-click, menu key or long press opens the menu. */
+  /** The element whose right-click, menu key or long press opens the menu. */
   children: ReactElement;
 }
 

@@ -8,7 +8,7 @@ const GAP_PX = 6;
 const EDGE_CLEARANCE_PX = 8;
 
 export interface TooltipProps {
-  /** What the tooltip says; without it only the children are drawn. */
+  /** The tooltip's text; without it only the children are rendered. */
   content: string | null | undefined;
   side?: TooltipSide;
   /** The element explained, one that can have the focus. */
@@ -26,7 +26,7 @@ export function Tooltip({ content, side = 'top', children }: TooltipProps) {
 }
 Tooltip.displayName = 'Tooltip';
 
-/** Draws the tooltips of the whole page, one at a time. They are no layer: Escape and presses pass them by. */
+/** Renders the page's tooltips, one at a time. They don't intercept Escape or clicks. */
 export function TooltipHost() {
   const [explained, setExplained] = useState<Explained | null>(null);
   useEffect(() => followExplained(setExplained), []);

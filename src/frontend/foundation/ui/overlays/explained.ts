@@ -22,7 +22,7 @@ function iconButtonName(element: HTMLElement): string | null {
 
 function explain(target: EventTarget | null): Explained | null {
   const element = target instanceof Element && target.closest<HTMLElement>('[data-tooltip], button');
-  // What a button has opened says more than its name.
+  // No tooltip while the button's menu or dialog is open.
   if (!element || element.ariaExpanded === 'true') return null;
   const { tooltip, tooltipSide = 'top' } = element.dataset;
   const text = tooltip ?? iconButtonName(element);
@@ -65,7 +65,7 @@ export function followExplained(show: (explained: Explained | null) => void): ()
       const isMovingOn = performance.now() - hiddenAtMs < SKIP_DELAY_MS;
       if (pointerType !== 'touch') reach(target, isMovingOn ? 0 : DELAY_MS);
     },
-    // Also comes when the page moves under a resting pointer, which explains nothing new.
+    // Also fires when the page moves under a resting pointer, which must not show a tooltip.
     pointerover: ({ target }) => {
       if (!reached?.contains(target as Node)) leave();
     },

@@ -25,7 +25,7 @@ const change = (fields: Partial<TdChangeSet>): TdChangeSet => ({
   ...fields,
 });
 
-/** Chats in the order of their ids, the highest first; the answers come when the test gives them. */
+/** Chats ordered by id, highest first. The test decides when the responses arrive. */
 function showList(initialProps: ChatCatalogOptions = { listKey: 'main' }) {
   const reads: Deferred<Sample<ChatListPage>>[] = [];
   bridge.answer('td:listChats', () => {

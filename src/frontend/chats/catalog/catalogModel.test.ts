@@ -1,4 +1,4 @@
-// The catalog against the real mirror: whatever happens in whatever order, it ends as the top of the mirror's list.
+// Tests the catalog with the real mirror: after any events, it matches the top of the mirror's list.
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createRandom, type Random } from '../../../../sandbox/world/random';
 import type { Db } from '../../../services/sqlite';
@@ -34,7 +34,7 @@ beforeEach(() => {
 });
 afterEach(() => db.close());
 
-/** Neighbours that a number cannot tell apart, and so few of them that many chats share one. */
+/** Too close together for a number to tell them apart, and few enough that many chats share one. */
 const someOrder = (random: Random) => String(2n ** 62n + BigInt(random.between(0, 400)));
 const somePosition = (random: Random, list = random.pick(LISTS)) =>
   position(list, someOrder(random), random.chance(0.05));
@@ -65,7 +65,7 @@ function someUpdate(random: Random): object {
   ]);
 }
 
-/** A filled mirror whose reads are made, and answered or failed, only when the test says so. */
+/** A filled mirror whose reads run, and succeed or fail, only when the test says so. */
 function createMirror(random: Random) {
   const queries = createChatListQueries(db);
   const clock = new ManualClock();
@@ -141,7 +141,7 @@ it.each<[ChatListKey, ChatCategory, number]>([
   await mirror.finish();
   for (let round = 0; round < ROUNDS; round++) {
     for (let step = 0; step < STEPS_PER_ROUND; step++) await random.pick(steps)();
-    // What a failed read has lost comes with the list's next change.
+    // Changes missed by a failed read are loaded with the list's next change.
     mirror.apply({ _: 'updateChatPosition', chat_id: 2, position: somePosition(random, list) });
     await mirror.announce();
     await mirror.finish();

@@ -18,7 +18,7 @@ export function changesRows(
   );
 }
 
-/** The chats whose rows a change may concern. A private chat has the id of its user. */
+/** The chats whose rows may be affected by a change. A private chat has the same id as its user. */
 export function chatsNamedBy(change: TdChangeSet, category?: ChatCategory): string[] {
   return [
     ...change.chatsChanged,

@@ -21,14 +21,15 @@ import { arrangeRows } from './rowPlaces';
 
 const CHANGE_BATCH_MS = 50;
 
-/** Nothing is lost while the account is not active: the list is loaded when it is. */
+/** Not an error while the account is not active yet: the list is loaded once it is. */
 function logFailure(error: unknown): void {
   if (error && !isAccountIdentityPending(error)) console.warn('[td:catalog] projection read failed', error);
 }
 
 /**
- * The chats of one list of the mirror, from its top as far as they were scrolled to. A change costs a read of the chats
- * that it names, however many are loaded; those out of view wait until they are seen, unless rows may have moved.
+ * The chats of one list in the local mirror, from the top to where the user has scrolled. A change reloads
+ * only the chats that it names. Chats out of view are reloaded when they become visible, or when rows may
+ * have moved.
  */
 export class ChatCatalog {
   readonly list = new PagedList<ChatSummary, ChatListCursor>({
@@ -38,11 +39,11 @@ export class ChatCatalog {
     readPage: (cursor, limit) => this.readPage(cursor, limit),
     readChanges: (rows, end) => this.readChanges(rows, end),
   });
-  /** The chats that have changed since they were read. */
+  /** The chats that have changed since they were loaded. */
   private readonly changed = new Set<string>();
-  /** One of them, or a chat that was not named, may have entered, left or moved in the list. */
+  /** Whether a chat, named in a change or not, may have been added, removed or moved. */
   private mayHaveMoved = false;
-  /** A read has failed, so that the list is read again from its top at the next change. */
+  /** After a failed read, the list is reloaded from its top at the next change. */
   private hasFailed = false;
   private inView: readonly string[] = [];
   private openChatId: string | undefined;
@@ -53,7 +54,7 @@ export class ChatCatalog {
     private readonly clock: Clock = systemClock,
   ) {}
 
-  /** Loads the list and keeps it current; returns a function that ends this and forgets the chats. */
+  /** Loads the list and keeps it up to date; the returned function stops this and clears the chats. */
   follow(): () => void {
     const timer = new CoalescingTimer(this.clock, CHANGE_BATCH_MS, () => this.catchUp());
     const unsubscribe = onProjectionChange('all', (change) => {
@@ -79,7 +80,7 @@ export class ChatCatalog {
     if (this.outdated().length > 0) void this.list.refresh();
   }
 
-  /** Among the unread chats, the open one keeps its row until another is opened. */
+  /** The open chat stays in the list of unread chats until another one is opened. */
   setOpenChat(chatId: string | undefined): void {
     const former = this.openChatId;
     this.openChatId = this.list.getState().rows.some((row) => row.chatId === chatId) ? chatId : undefined;
@@ -94,7 +95,7 @@ export class ChatCatalog {
     this.mayHaveMoved ||= changesRows(change, this.listKey, this.category);
   }
 
-  /** The changed chats that are to be read now. */
+  /** The changed chats that must be reloaded now. */
   private outdated(): string[] {
     return this.mayHaveMoved ? [...this.changed] : this.inView.filter((chatId) => this.changed.has(chatId));
   }
@@ -139,7 +140,7 @@ export class ChatCatalog {
     }
   }
 
-  /** A read from the top covers whatever has changed before it. */
+  /** A read from the top includes all earlier changes. */
   private forgetChanges(): void {
     this.changed.clear();
     this.mayHaveMoved = false;

@@ -4,7 +4,7 @@ import { chatFromSummary } from '../../telegram/content';
 
 const chatsBySummary = new WeakMap<ChatSummary, Td.chat>();
 
-/** The same chat object for the same summary, so that an unchanged row is not drawn again. */
+/** Returns the same chat object for the same summary, so that an unchanged row does not re-render. */
 export function chatOfSummary(summary: ChatSummary): Td.chat {
   let chat = chatsBySummary.get(summary);
   if (!chat) {

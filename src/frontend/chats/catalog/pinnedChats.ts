@@ -1,7 +1,7 @@
 import type { ChatListCursor, ChatListKey, ChatListPage } from '../../../shared/telegram-records';
 import { chatListPageSize, chatProjectionClient } from '../../foundation/clients';
 
-/** The pinned chats of a list in their order, whether or not a view shows them. */
+/** All pinned chats of a list in their order, including those that the current view hides. */
 export async function readPinnedChatIds(listKey: ChatListKey): Promise<number[]> {
   const ids: number[] = [];
   let cursor: ChatListCursor | null = null;

@@ -9,17 +9,17 @@ function placeOf({ chatId, positions }: ChatSummary, listKey: ChatListKey): Chat
   };
 }
 
-/** Orders have 64 bits, more than a number holds. None is negative or has leading zeros. */
+/** Orders have 64 bits, too many for a number. As text, they have no sign and no leading zeros. */
 const compareOrders = (a: string, b: string) => a.length - b.length || (a < b ? -1 : a > b ? 1 : 0);
 
-/** Below zero when `a` comes first in the mirror's lists. */
+/** Negative if `a` comes first in the mirror's lists. */
 function comparePlaces(a: ChatListCursor, b: ChatListCursor): number {
   return (
     b.isPinned - a.isPinned || compareOrders(b.orderKey, a.orderKey) || Number(b.chatId) - Number(a.chatId)
   );
 }
 
-/** Puts chats into the order of their list, and leaves out what lies beyond `end`: that is a later page's. */
+/** Sorts chats in list order, and omits those after `end`, which belong to a later page. */
 export function arrangeRows(
   chats: readonly ChatSummary[],
   listKey: ChatListKey,

@@ -13,17 +13,17 @@ export interface ChatCatalogOptions {
 }
 
 export interface CatalogChats {
-  /** In list order; an unchanged chat, and an unchanged list, keep their objects. */
+  /** In list order; unchanged chats and an unchanged list keep their identity. */
   chats: readonly Td.chat[];
   isLoadingInitial: boolean;
-  /** There is a next page, and no page is on its way. */
+  /** Whether there is a next page and none is being loaded. */
   canLoadMore: boolean;
   loadMore(): Promise<void>;
-  /** The rows in view, which are read again as soon as their chats change. Causes no redraw. */
+  /** Sets the visible rows, which are reloaded as soon as their chats change. Does not cause a re-render. */
   setVisibleChatIds(chatIds: readonly number[]): void;
 }
 
-/** One chat list, for as long as it is enabled and the account is active. */
+/** Follows one chat list while it is enabled and the account is active. */
 export function useChatCatalog({
   listKey,
   category,

@@ -12,17 +12,17 @@ export interface RailFolder {
 
 interface FolderRibbonUIProps {
   isExpanded: boolean;
-  /** The window is too narrow for the rail to be expanded. */
+  /** Whether the window is too narrow to expand the rail. */
   isLocked: boolean;
   allUnreadCount: number;
   folders: readonly RailFolder[];
-  /** Null for all chats. */
+  /** Null selects all chats. */
   selectedId: number | null;
   onToggleExpand(): void;
   onCreateFolder(): void;
   onSelect(folderId: number | null): void;
   onFolderMenu(event: MouseEvent<HTMLElement>, folder: RailFolder): void;
-  /** There is no folder when the chat was dropped elsewhere on the rail. */
+  /** `folder` is undefined if the chat was dropped elsewhere on the rail. */
   onChatDrop(chat: Td.chat, folder?: RailFolder): void;
 }
 

@@ -19,7 +19,7 @@ const FolderEditor = lazy(async () => ({
   default: (await import('../../chat-management/folders')).FolderEditor,
 }));
 
-/** A chat that was dropped on the rail; on no folder when `folderId` is null. */
+/** A chat dropped on the rail; `folderId` is null if it was not dropped on a folder. */
 export interface ChatDrop {
   chatId: number;
   chatTitle: string;
@@ -29,7 +29,7 @@ export interface ChatDrop {
 
 interface FolderRibbonVerticalProps {
   selectedFolderId: number | null;
-  /** Null chooses all chats. */
+  /** Null selects all chats. */
   onFolderSelect(folderId: number | null): void;
   onChatDrop(drop: ChatDrop): void;
 }
@@ -51,13 +51,13 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   const [awaitsCreated, setAwaitsCreated] = useState(false);
   const foldersBeforeCreation = useRef(folders);
 
-  // Whether it was deleted here or on another device.
+  // The folder may have been deleted here or on another device.
   const isSelectionGone = selectedFolderId !== null && !folders.has(selectedFolderId);
   useEffect(() => {
     if (isSelectionGone) onFolderSelect(null);
   }, [isSelectionGone, onFolderSelect]);
 
-  // Telegram answers before the mirror has the new folder, so it is selected when it arrives.
+  // Telegram responds before the local mirror has the new folder, so it is selected once it appears.
   const createdId = awaitsCreated
     ? [...folders.keys()].find((id) => !foldersBeforeCreation.current.has(id))
     : undefined;

@@ -7,7 +7,7 @@ function onWindowResize(listener: () => void): () => void {
   return () => window.removeEventListener('resize', listener);
 }
 
-/** A narrow window collapses the rail for as long as it is narrow. */
+/** The state of the rail, which is always collapsed in a narrow window. */
 export function useRailExpansion() {
   const isLocked = useSyncExternalStore(onWindowResize, () => window.innerWidth < NARROW_WINDOW_PX);
   const [isWanted, setIsWanted] = useState(true);

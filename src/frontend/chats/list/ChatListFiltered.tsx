@@ -19,14 +19,14 @@ export interface ChatListFilteredProps
     | 'onEndReached'
     | 'onVisibleChatIdsChanged'
   > {
-  /** As the mirror has ordered and narrowed them. */
+  /** Already sorted and filtered by the local mirror. */
   chats: readonly Td.chat[];
-  /** The first page of `chats` is on its way. */
+  /** Whether the first page of `chats` is loading. */
   isLoading?: boolean;
   handleChatSelect(chatId: number, chat: Td.chat): void;
-  /** A workspace's sections, shown in place of `chats`. */
+  /** A workspace's sections, shown instead of `chats`. */
   subgroupGroups?: readonly ChatGroup[] | null;
-  /** What the user searches for; blank while there is no search. */
+  /** The search text; blank if there is no search. */
   searchText?: string;
   searchResults?: readonly TelegramEntitySearchItem[] | null;
   onSearchResultSelect?(item: TelegramEntitySearchItem): Promise<void> | void;
@@ -34,7 +34,7 @@ export interface ChatListFilteredProps
 
 const SKELETON_ROWS = 12;
 
-/** Shows a chat list, a workspace's sections, or what a search has found among them and beyond. */
+/** Shows a chat list, a workspace's sections, or the search results from these and from Telegram. */
 export const ChatListFiltered = memo(function ChatListFiltered({
   chats,
   isLoading = false,

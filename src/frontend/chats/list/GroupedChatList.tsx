@@ -19,23 +19,23 @@ import { useRowFocus } from './useRowFocus';
 
 export interface GroupedChatListProps {
   groups: readonly ChatGroup[];
-  /** Search results stand in the list's place; it keeps its own for their end. */
+  /** Whether search results cover the list, which then keeps its scroll position. */
   isCovered?: boolean;
   selectedChatId?: number | null;
   selectedChatList?: Td.ChatList;
   onSelect(chatId: number, chat: Td.chat): void;
   onPersonSelect?(item: UserSearchItem): Promise<void> | void;
-  /** The shown pinned chats in their new order. */
+  /** Receives the visible pinned chats in their new order. */
   onPinnedPositionChange?(chatIds: number[]): void;
   collapsible?: boolean;
   density?: ListDensity;
-  /** Rows drawn beyond either edge of the view. */
+  /** The number of rows rendered beyond each edge of the view. */
   overscan?: number;
   onEndReached?(): Promise<void>;
   onVisibleChatIdsChanged?(chatIds: number[]): void;
 }
 
-/** Draws only the rows in view, and loads pages as they come near. */
+/** Renders only the rows near the view, and loads further pages as the user scrolls. */
 export function GroupedChatList({
   groups,
   isCovered = false,
@@ -79,7 +79,7 @@ export function GroupedChatList({
     return (
       <ChatListItemBase
         chat={row}
-        // Only the two rows that a new selection concerns get other props.
+        // When the selection changes, only the two affected rows get new props.
         selectedChatId={row.id === selectedChatId ? row.id : 0}
         chatList={selectedChatList}
         handleChatSelect={onSelect}
@@ -128,7 +128,7 @@ export function GroupedChatList({
 }
 
 function SectionHeader({ section, onToggle }: { section?: Section; onToggle?(key: string): void }) {
-  // The list cannot measure an item without a height.
+  // The list cannot measure an item without height.
   if (!section?.group.title) return <div className={styles.hairline} />;
   const { title, totalCount, onLoadMore, chats } = section.group;
   if (!onToggle) return <h3 className={styles.header}>{title}</h3>;

@@ -17,7 +17,7 @@ interface SearchResultsPanelProps extends SearchSections {
   onSearchResultSelect?(item: TelegramEntitySearchItem): Promise<void> | void;
 }
 
-/** More than a search finds. Until it has, a short text may be in the titles of thousands of loaded chats. */
+/** More than a search returns. Before the first results, a short text may match thousands of loaded chats. */
 const MAX_LOCAL_ROWS = 50;
 
 export function SearchResultsPanel({

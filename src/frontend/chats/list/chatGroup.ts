@@ -5,31 +5,31 @@ export type ChatGroupRow = Td.chat | UserSearchItem;
 
 /** One section of the list. */
 export interface ChatGroup {
-  /** The section's index when absent. */
+  /** The section's index by default. */
   id?: string;
-  /** An empty one draws no header. */
+  /** Without a title, no header is shown. */
   title: string;
   chats: readonly Td.chat[];
-  /** The rows, where people are mixed in with the chats. */
+  /** The rows, if the section contains people as well as chats. */
   rows?: readonly ChatGroupRow[];
-  /** How many rows there are in all, loaded or not. */
+  /** The total number of rows, loaded or not. */
   totalCount?: number;
   isLoading?: boolean;
   error?: string;
   hasMore?: boolean;
   onLoadMore?: () => Promise<void>;
-  /** Its pinned chats can be reordered. */
+  /** Whether its pinned chats can be reordered. */
   draggablePinned?: boolean;
 }
 
-/** A group as it is drawn. Item indexes run over all sections and do not count headers. */
+/** A group with its position in the list. Item indexes run over all sections and do not count headers. */
 export interface Section {
   key: string;
   group: ChatGroup;
   isCollapsed: boolean;
   rows: readonly ChatGroupRow[];
   firstIndex: number;
-  /** The rows and, where there is something to say, a status row. */
+  /** The number of rows, plus one if there is a status row. */
   itemCount: number;
 }
 
@@ -38,7 +38,7 @@ export interface ItemRange {
   endIndex: number;
 }
 
-/** The next page is asked for this many rows before the end. */
+/** The next page is loaded this many rows before the end. */
 export const LOAD_AHEAD_ROWS = 10;
 
 export const isPerson = (row: ChatGroupRow): row is UserSearchItem => 'entityType' in row;
@@ -67,7 +67,7 @@ export function locateGroupedItem(counts: readonly number[], index: number) {
   return { groupIdx, indexInGroup };
 }
 
-/** `index` counts the headers too, where there are any. */
+/** `index` also counts the headers, if there are any. */
 export function itemKey(sections: readonly Section[], index: number, hasHeaders: boolean): string {
   const headerCount = hasHeaders ? 1 : 0;
   const { groupIdx, indexInGroup } = locateGroupedItem(
@@ -90,7 +90,7 @@ export function chatIdsInRange(sections: readonly Section[], { startIndex, endIn
     .flatMap((row) => (isPerson(row) ? [] : row.id));
 }
 
-/** Whether the view has come near the end of what a section has loaded, and there is more. */
+/** Whether the view is near the end of a section's loaded rows, and there are more. */
 export function wantsNextPage(
   { group, isCollapsed, rows, firstIndex, itemCount }: Section,
   range: ItemRange,

@@ -1,4 +1,4 @@
-/** The chat list: its sections, its search results, and the reordering of its pins. */
+/** The chat list: its sections, search results, and the reordering of pinned chats. */
 
 export { ChatListFiltered, type ChatListFilteredProps } from './ChatListFiltered';
 export type { ChatGroup, ChatGroupRow } from './chatGroup';

@@ -12,7 +12,7 @@ const bridge = scriptBridge();
 it('moves the shown pins within their own places', () => {
   expect([0, 1, 2, 3].map((index) => pinDisplacement(index, 0, 2))).toEqual([2, -1, -1, 0]);
   expect(movePin([1, 2, 3, 4], 0, 2)).toEqual([2, 3, 1, 4]);
-  // 9 was unpinned elsewhere in the meantime.
+  // Chat 9 was unpinned elsewhere in the meantime.
   expect(permutePins([1, 2, 3, 4], [4, 9, 2])).toEqual([1, 4, 3, 2]);
 });
 

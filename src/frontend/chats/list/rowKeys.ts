@@ -2,7 +2,7 @@ import type { KeyboardEvent } from 'react';
 
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
 
-/** For the element around a list: the arrow keys move the focus from row to row. */
+/** A key handler for the element around a list: the arrow keys move the focus from row to row. */
 export function moveFocusByArrows(event: KeyboardEvent<HTMLElement>): void {
   const step = STEPS[event.key];
   if (!step || event.altKey) return;

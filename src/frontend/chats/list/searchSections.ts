@@ -8,13 +8,13 @@ import type {
 import { chatOfSummary } from '../catalog';
 
 export interface SearchSections {
-  /** The matches among the chats of the shown list, in its order. */
+  /** The matching chats of the visible list, in its order. */
   localChats: readonly Td.chat[];
   chatResults: readonly ChatSearchItem[];
   peopleResults: readonly UserSearchItem[];
 }
 
-/** Until there are results, these are the loaded chats whose titles hold the text. */
+/** Before there are results, `localChats` are the loaded chats whose titles contain the text. */
 export function splitSearchResults(
   chats: readonly Td.chat[],
   text: string,
@@ -28,7 +28,7 @@ export function splitSearchResults(
   const found = new Map(
     results.flatMap((item) => (item.entityType === 'chat' ? [[Number(item.chatId), item]] : [])),
   );
-  // The results are kept current; a loaded chat out of the list's view is not.
+  // Uses the results' data, since loaded chats out of view may be outdated.
   const localChats = chats.flatMap(({ id }) => {
     const item = found.get(id);
     return found.delete(id) && item ? chatOfSummary(item.chat) : [];

@@ -5,8 +5,8 @@ import { chatIdsInRange, type ItemRange, LOAD_AHEAD_ROWS, type Section, wantsNex
 type Load = () => Promise<void>;
 
 /**
- * Asks for the pages that the view has come near, and reports the chats in view, whenever the view or the
- * rows move. Returns the listener for the list's range.
+ * Loads the pages that the view is close to, and reports the visible chats, whenever the view or the rows
+ * change. Returns the listener for the list's range.
  */
 export function useListLoading(
   sections: readonly Section[],
@@ -16,7 +16,7 @@ export function useListLoading(
   const range = useRef<ItemRange>(null);
   const [inFlight] = useState(() => new Set<Load>());
   const latest = useLatest({ sections, onEndReached, onVisibleChatIdsChanged });
-  /** A failed end is asked for again by the next scroll, not by the redraw that its failure causes. */
+  /** After a failure at the end, only scrolling tries again, not the re-render that the failure causes. */
   const hasEndFailed = useRef(false);
 
   const review = useCallback(() => {
@@ -48,7 +48,7 @@ export function useListLoading(
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: other rows or another loader may call for a page.
   useEffect(() => {
-    // After the settled load has left `inFlight`: its answer is drawn before its promise ends.
+    // Delayed until the finished load has left `inFlight`: its rows are rendered before its promise settles.
     const timer = setTimeout(review);
     return () => clearTimeout(timer);
   }, [review, sections, onEndReached]);

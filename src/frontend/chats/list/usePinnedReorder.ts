@@ -4,7 +4,7 @@ import { useLatest } from '../../foundation/kit';
 import { isPinnedInList } from '../row';
 import { movePin, pinDisplacement } from './pinnedOrder';
 
-/** Reordering the pinned ones among `chats`, by a drag or by the keyboard. The handlers never change. */
+/** Reorders the pinned chats among `chats` by drag and drop or with the keyboard. The handlers are stable. */
 export function usePinnedReorder(
   chats: readonly Td.chat[],
   list: Td.ChatList,
@@ -50,7 +50,7 @@ export function usePinnedReorder(
       );
       return Math.min(index, from, to) < 0 ? 0 : pinDisplacement(index, from, to);
     },
-    /** A chat that is carried out of the list, to a folder, leaves the pins as they were. */
+    /** Dragging a chat out of the list, for example to a folder, leaves the pins unchanged. */
     onListDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!currentTarget.contains(relatedTarget as Node | null)) setTargetId(null);
     },

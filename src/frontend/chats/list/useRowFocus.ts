@@ -3,7 +3,7 @@ import type { VirtuosoHandle } from 'react-virtuoso';
 import { useFocusSuccession } from '../../foundation/ui';
 import { moveFocusByArrows } from './rowKeys';
 
-/** Where a key leads, from an item's index and the items of one view; the list's ends limit it. */
+/** The target index for a key, from the current index and the number of items in view, before clamping. */
 const JUMPS: Record<string, (from: number, viewItems: number) => number> = {
   Home: () => 0,
   End: () => Number.POSITIVE_INFINITY,
@@ -11,26 +11,26 @@ const JUMPS: Record<string, (from: number, viewItems: number) => number> = {
   PageDown: (from, viewItems) => from + viewItems,
 };
 
-/** Rows that were never drawn have an estimated place, which each scroll corrects. */
+/** Rows that were never rendered have an estimated position, which each scroll corrects. */
 const MAX_SCROLLS = 10;
 
-/** Headers have an index of their own kind. */
+/** Excludes headers, which have indexes of their own. */
 const ITEM_ROW = '[data-list-row]:enabled:not([aria-expanded])';
 
 const indexOf = (row: Element) => Number(row.closest<HTMLElement>('[data-item-index]')?.dataset.itemIndex);
 
-/** The row nearest to an item, which may be a status line or a collapsed section; none while it is not drawn. */
+/** The row nearest to an item, which may be a status line or collapsed section; undefined until rendered. */
 function rowNear(frame: HTMLElement, index: number): HTMLElement | undefined {
   if (!frame.querySelector(`[data-item-index="${index}"]:not(:has([aria-expanded]))`)) return undefined;
   const distanceOf = (row: Element) => Math.abs(indexOf(row) - index);
   return [...frame.querySelectorAll<HTMLElement>(ITEM_ROW)].sort((a, b) => distanceOf(a) - distanceOf(b))[0];
 }
 
-/** Lets the keys that scroll take the focus along in a list that draws only the rows in view. */
+/** Lets Home, End, Page Up and Page Down move the focus in a list that renders only the rows in view. */
 export function useRowFocus(itemCount: number, rowHeightPx: number) {
   const frame = useRef<HTMLElement>(null);
   const list = useRef<VirtuosoHandle>(null);
-  /** The item that a key has asked for last. */
+  /** The index that the last key press asked for. */
   const wanted = useRef(0);
   useFocusSuccession(frame);
 

@@ -9,12 +9,12 @@ import { UNGROUPED_ID, WORKSPACE_ID, WorkspaceSections } from './workspaceSectio
 
 interface WorkspaceGroupedChatsOptions {
   enabled: boolean;
-  /** One section for each subgroup, instead of one for all. */
+  /** Whether there is one section per subgroup instead of a single one. */
   grouped?: boolean;
   listKey: ChatListKey;
   filters: Omit<ChatListFilters, 'subgroupId'>;
   subgroups: readonly { id: string; name: string }[];
-  /** Another value reloads what is loaded. */
+  /** When this value changes, the loaded rows are reloaded. */
   membershipRevision?: unknown;
   openChatId?: number | null;
 }
@@ -22,7 +22,7 @@ interface WorkspaceGroupedChatsOptions {
 const CHANGE_BATCH_MS = 100;
 const CATEGORIES_OF_PEOPLE = ['all', 'direct_messages', 'bots'];
 
-/** A workspace's chats and people as the sections of a list, each loaded when it comes into view. */
+/** A workspace's chats and people as the sections of a list. Each section loads when it becomes visible. */
 export function useWorkspaceGroupedChats({
   enabled,
   grouped = true,
@@ -83,7 +83,7 @@ export function useWorkspaceGroupedChats({
         rows,
         chats: rows.flatMap((row) => (isPerson(row) ? [] : row)),
         totalCount,
-        // A line for a mere re-read would push the next section down at every message.
+        // Not set for a mere reload: its status row would push the next section down with every message.
         isLoading: held?.pending === 'first' || held?.pending === 'more' || (!counts && !countsError),
         error: held?.error
           ? 'Could not load chats'
@@ -97,7 +97,7 @@ export function useWorkspaceGroupedChats({
     if (!grouped) return [groupOf(WORKSPACE_ID, '')];
     const groups = subgroups.map(({ id, name }) => groupOf(id, name));
     if (counts?.[UNGROUPED_ID]) return [...groups, groupOf(UNGROUPED_ID, 'Uncategorized')];
-    // Without any section nothing would say that the list is loading, has failed or is empty.
+    // Without any section, the list could not show that it is loading, has failed or is empty.
     return groups.length > 0 ? groups : [groupOf(UNGROUPED_ID, '')];
   }, [sections, grouped, subgroups, pages, counts, countsError]);
 }

@@ -9,9 +9,9 @@ import type {
 import { chatListPageSize, chatProjectionClient } from '../../foundation/clients';
 import { type Follower, follow, PagedList, type PagedListState } from '../../foundation/kit';
 
-/** The section of what is in no subgroup. */
+/** The section for everything that is in no subgroup. */
 export const UNGROUPED_ID = '__ungrouped__';
-/** The only section of a list that is not grouped. */
+/** The only section of an ungrouped list. */
 export const WORKSPACE_ID = '__workspace__';
 
 export interface WorkspaceScope {
@@ -21,9 +21,9 @@ export interface WorkspaceScope {
 }
 
 export interface WorkspaceSectionsState {
-  /** By section id; a section that was never loaded has no entry. */
+  /** By section id; sections that were never loaded have no entry. */
   pages: Record<string, PagedListState<TelegramEntitySearchItem>>;
-  /** Rows by section id; null until they are known. */
+  /** The number of rows by section id; null until it is known. */
   counts: Record<string, number> | null;
   countsError?: unknown;
 }
@@ -39,7 +39,7 @@ function rowsOf({ workspaceItems, items }: ChatListPage): TelegramEntitySearchIt
   );
 }
 
-/** The loaded pages and the counts of a workspace's list. Another scope needs another instance. */
+/** The loaded pages and row counts of a workspace's list. Another scope needs a new instance. */
 export class WorkspaceSections {
   readonly store = createStore<WorkspaceSectionsState>(() => ({ pages: {}, counts: null }));
   private readonly lists = new Map<string, PagedList<TelegramEntitySearchItem, ChatListCursor>>();
@@ -48,7 +48,7 @@ export class WorkspaceSections {
 
   constructor(private readonly scope: WorkspaceScope) {}
 
-  /** Reads a section's next page, or what has failed once more. Never fails. */
+  /** Loads a section's next page, or retries a failed one. Never rejects. */
   async loadMore(sectionId: string): Promise<void> {
     if (this.store.getState().countsError) return this.reload();
     const list = this.lists.get(sectionId) ?? this.createList(sectionId);
@@ -56,7 +56,7 @@ export class WorkspaceSections {
     await (loaded && error ? list.reload() : list.loadMore());
   }
 
-  /** Reads the counts, and every loaded section to its depth. Never fails. */
+  /** Reloads the counts, and every loaded section as far as it was loaded. Never rejects. */
   async reload(): Promise<void> {
     const counts = this.counts?.refresh();
     this.counts ??= follow(
@@ -67,7 +67,7 @@ export class WorkspaceSections {
     await Promise.all([counts, ...[...this.lists.values()].map((list) => list.reload())]);
   }
 
-  /** Among the unread chats, the open one keeps its row until another is opened. */
+  /** The open chat stays in the list of unread chats until another one is opened. */
   setOpenChat(chatId: string | undefined): void {
     const former = this.openChatId;
     const isListed = [...this.lists.values()].some((list) =>
@@ -77,7 +77,7 @@ export class WorkspaceSections {
     if (this.scope.filters.category === 'unread' && former && former !== this.openChatId) void this.reload();
   }
 
-  /** Forgets the sections, and drops the answers that are on their way. */
+  /** Clears the sections, and ignores pending responses. */
   stop(): void {
     this.counts?.dispose();
     this.counts = null;

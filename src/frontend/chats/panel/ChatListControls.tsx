@@ -24,7 +24,7 @@ export type NewChatKind = 'group' | 'channel';
 
 interface ChatListControlsProps {
   selectedView: ChatCategory;
-  /** A folder is shown, so that no view counts as chosen. */
+  /** Whether a folder is shown; then none of the views is marked as selected. */
   folderSelected: boolean;
   onViewChange(view: ChatCategory): void;
   scope: ScopeControls;
@@ -56,7 +56,7 @@ const DENSITIES = [
   { value: 'comfortable', label: 'Comfortable', icon: <ListComfortable /> },
 ] as const;
 
-/** The row under the search field. */
+/** The controls below the search field. */
 export const ChatListControls = memo(function ChatListControls({
   selectedView,
   folderSelected,

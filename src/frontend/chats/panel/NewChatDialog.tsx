@@ -31,7 +31,7 @@ interface NewChatDialogProps {
   onClose(): void;
 }
 
-/** Creates a group or a channel of the user's own, outside any workspace. */
+/** Creates a group or channel that belongs to the user and not to a workspace. */
 export function NewChatDialog({ kind, onCreated, onClose }: NewChatDialogProps) {
   const { title, description, create } = KINDS[kind];
   return (

@@ -11,7 +11,7 @@ const NewChatDialog = lazy(async () => ({ default: (await import('./NewChatDialo
 
 interface UnifiedChatPanelProps extends ChatPanelSelection {
   onCategorySelect(category: ChatCategory): void;
-  /** The panel fills its column and cannot be resized. */
+  /** Whether the panel fills its column and cannot be resized. */
   isSinglePane?: boolean;
 }
 
@@ -26,7 +26,7 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
   const { selectedCategory, selectedFolderId } = selection;
   const [newChatKind, setNewChatKind] = useState<NewChatKind | null>(null);
 
-  /** Whoever does not see the new chat makes it twice. */
+  /** Clears the filters that would hide a new chat: a user who does not see it may create it again. */
   const leaveWhatHides = (kind: NewChatKind) => {
     panel.setSearchQuery('');
     panel.scope.setWorkspaceOnly(false);

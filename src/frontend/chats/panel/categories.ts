@@ -13,7 +13,7 @@ export const CHAT_CATEGORY_LABELS = {
 } as const;
 
 export type ChatCategory = keyof typeof CHAT_CATEGORY_LABELS;
-/** `folder` while a folder is chosen in the rail. */
+/** `folder` while a folder is selected in the rail. */
 export type SelectedCategory = ChatCategory | 'folder';
 export type Classification = 'all' | 'internal' | 'external';
 

@@ -1,4 +1,4 @@
-/** The list column: the search, the choice of view and scope, and the list that they lead to. */
+/** The list column: the search, the view and scope controls, and the resulting list. */
 
 export type { ChatCategory, SelectedCategory } from './categories';
 export { UnifiedChatPanel } from './UnifiedChatPanel';

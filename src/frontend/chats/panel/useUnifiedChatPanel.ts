@@ -17,7 +17,7 @@ export interface ChatPanelSelection {
   selectedChatId: number | null;
   selectedFolderId: number | null;
   selectedCategory: SelectedCategory;
-  /** The chat object lets the conversation draw its header before it has read anything. */
+  /** With the chat object, the conversation can show its header before anything has loaded. */
   onChatSelected(chatId: number, chat?: Td.chat): void;
 }
 
@@ -31,7 +31,7 @@ async function openPrivateChat(userId: number): Promise<Td.chat> {
   return chat;
 }
 
-/** Turns the selection, the scope and the search into what the list shows. */
+/** Determines what the list shows, from the selection, the scope and the search. */
 export function useUnifiedChatPanel({
   selectedChatId,
   selectedFolderId,

@@ -5,16 +5,16 @@ import { onWorkspaceChange } from '../../foundation/clients';
 import { activeSubgroupsOf, useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import type { Classification } from './categories';
 
-/** The user's choices about showing the selected workspace only. */
+/** The options for showing only the selected workspace. */
 export interface ScopeControls {
-  /** A workspace is selected. */
+  /** Whether a workspace is selected. */
   workspaceScopeAvailable: boolean;
   workspaceOnly: boolean;
   groupBySubgroup: boolean;
   classification: Classification;
-  /** Off also ends the grouping and the classification. */
+  /** Switching it off also switches off the grouping and the classification. */
   setWorkspaceOnly(isOn: boolean): void;
-  /** On also turns `workspaceOnly` on. */
+  /** Switching it on also switches on `workspaceOnly`. */
   setGroupBySubgroup(isOn: boolean): void;
   setClassification(classification: Classification): void;
 }
@@ -31,7 +31,7 @@ const MEMBERSHIP_TABLES = [
   'contact_projection_state',
 ];
 
-/** A value that changes whenever the workspace's chats, members or contacts may have. */
+/** Changes whenever the workspace's chats, members or contacts may have changed. */
 function useMembershipRevision(workspaceId: string | undefined): unknown {
   const groupChats = useOrganizationsStore((state) => (workspaceId ? state.groupChats : null));
   const [tick, setTick] = useState(0);
@@ -71,7 +71,7 @@ export function useWorkspaceScope(isViewActive: boolean) {
   const workspaceId = (choices.workspaceOnly && selectedId) || undefined;
   return {
     controls,
-    /** The workspace that the list is restricted to. */
+    /** The workspace that the list is limited to. */
     workspaceId,
     subgroups: useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, workspaceId))),
     membershipRevision: useMembershipRevision(isViewActive ? workspaceId : undefined),

@@ -60,7 +60,7 @@ function attempt(request: Promise<unknown>, describe: string | ((error: unknown)
   });
 }
 
-/** The context menu of the chat list's rows, with the questions and the error notice that it leads to. */
+/** The context menu of the chat list's rows, with its confirmation dialogs and error message. */
 export function ChatListActions() {
   const { menu, removing, failure } = useChatMenuStore();
   return (

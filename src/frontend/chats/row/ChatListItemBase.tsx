@@ -11,18 +11,18 @@ import styles from './Row.module.css';
 import { takeMenuPoint } from './usePointMenu';
 
 export interface ChatListItemProps extends ChatMenuSubject {
-  /** 0 for none. */
+  /** 0 if no chat is selected. */
   selectedChatId: number;
   handleChatSelect(chatId: number, chat: Td.chat): void;
   onChatDragStart?(chat: Td.chat): void;
   onChatDragEnd?(): void;
-  /** A chat is dragged over this row, which is pinned. */
+  /** Called when a chat is dragged over this pinned row. */
   onDragOver?(chat: Td.chat): void;
-  /** Alt and an arrow key were pressed on this row, which is pinned. */
+  /** Called when Alt and an arrow key are pressed on this pinned row. */
   onPinStep?(chat: Td.chat, step: 1 | -1): void;
-  /** This is the pinned chat that is being dragged. */
+  /** Whether this is the pinned chat being dragged. */
   isDragged?: boolean;
-  /** Pixels by which the row has moved aside. */
+  /** How far the row has moved aside, in pixels. */
   dragShift?: number;
   disableContextMenu?: boolean;
   subtitle?: string;

@@ -22,9 +22,9 @@ import { chatKindOf, isMuted, isUnread, type ListDensity } from './chatTraits';
 
 export interface ChatTileProps {
   chat: Td.chat;
-  /** The preview: the draft or the last message. */
+  /** The preview text: the draft or the last message. */
   lastMessage?: string;
-  /** Takes the preview's place. */
+  /** Replaces the preview. */
   subtitle?: string;
   isDraft?: boolean;
   isPinned?: boolean;
@@ -54,7 +54,7 @@ function usePartner({ type }: Td.chat): Td.user | undefined {
   return value ?? getCachedSenderUser(userId);
 }
 
-/** What a chat's row shows. */
+/** The content of a chat's row. */
 export const ChatTile = memo(function ChatTile({
   chat,
   lastMessage,

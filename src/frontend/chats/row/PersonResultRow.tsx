@@ -15,7 +15,7 @@ interface PersonResultRowProps {
   density?: ListDensity;
 }
 
-/** Somebody with whom there may be no private chat yet; selecting the row opens one. */
+/** A person without an existing private chat, perhaps; selecting the row opens one. */
 export const PersonResultRow = memo(function PersonResultRow({
   item,
   onSelect,

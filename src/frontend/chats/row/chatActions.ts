@@ -1,4 +1,4 @@
-// What a row's menu asks of Telegram. The list itself changes only when the mirror does.
+// The requests of a row's menu. The list changes only when the local mirror does.
 import type * as Td from 'tdlib-types';
 import { invokeOrThrow, markTopicsRead } from '../../telegram/data';
 import { isForum } from './chatTraits';

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 
 export const CHAT_DRAG_TYPE = 'application/json';
 
-/** What a drag that starts on a row carries. */
+/** The data of a drag that starts on a row. */
 export interface ChatDragPayload {
   type: 'chat';
   chatId: number;
@@ -20,7 +20,7 @@ export function startChatDrag(
   dataTransfer.setData(CHAT_DRAG_TYPE, JSON.stringify(payload));
   dataTransfer.effectAllowed = 'move';
 
-  // The browser ignores a transform on the image's own element, so the copy sits in a frame.
+  // The browser ignores a transform on the drag image's own element, so the copy is placed in a frame.
   const { offsetWidth: width, offsetHeight: height } = row;
   const frame = document.createElement('div');
   frame.style.cssText = `position: fixed; top: -1000px; width: ${width}px; height: ${height}px`;
@@ -28,11 +28,11 @@ export function startChatDrag(
   copy.style.cssText = 'opacity: 0.7; scale: 0.8; background: var(--color-surface-raised)';
   document.body.append(frame);
   dataTransfer.setDragImage(frame, width / 2, height / 2);
-  // The picture is taken when this event has ended.
+  // The browser captures the image after this event, so the frame is removed later.
   setTimeout(() => frame.remove());
 }
 
-/** The chat that a drop carries, if it carries one. */
+/** The chat in a drop event; null if it contains none. */
 export function readChatDrag({ dataTransfer }: DragEvent): Td.chat | null {
   const text = dataTransfer.getData(CHAT_DRAG_TYPE);
   if (!text) return null;

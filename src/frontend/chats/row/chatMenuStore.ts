@@ -2,10 +2,10 @@ import type * as Td from 'tdlib-types';
 import { createStore } from '../../foundation/stores';
 import type { MenuPoint } from './usePointMenu';
 
-/** What a row's menu is opened for. */
+/** The chat that a row's menu was opened for. */
 export interface ChatMenuSubject {
   chat: Td.chat;
-  /** The list that the row is shown in; its pin is that list's. */
+  /** The list that contains the row; pins are separate for each list. */
   chatList: Td.ChatList;
   hideArchive?: boolean;
   hideAddToFolder?: boolean;
@@ -13,23 +13,20 @@ export interface ChatMenuSubject {
 
 interface ChatMenuState {
   menu: (ChatMenuSubject & { point: MenuPoint }) | null;
-  /** The chat that the user is asked about: whether to delete or to leave it. */
+  /** The chat that the user is asked to confirm deleting or leaving. */
   removing: Td.chat | null;
-  /** Why something that was asked of the list was not done. */
+  /** The error message of a failed action. */
   failure: string | null;
 }
 
-/**
- * One menu, question and notice for all rows: messages elsewhere push a row out of the view, and these must not go
- * with it.
- */
+/** Shared by all rows, so that it stays open when new messages push its row out of the view. */
 export const useChatMenuStore = createStore<ChatMenuState>('telegram', () => ({
   menu: null,
   removing: null,
   failure: null,
 }));
 
-/** Shows an open menu's chat as its row has it now. */
+/** Updates the chat of an open menu with its row's current data. */
 export function updateMenuChat(chat: Td.chat): void {
   useChatMenuStore.setState(({ menu }) => (menu?.chat.id === chat.id ? { menu: { ...menu, chat } } : {}));
 }

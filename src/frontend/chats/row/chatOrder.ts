@@ -7,7 +7,7 @@ const isSameList = (a: Td.ChatList, b: Td.ChatList) => a._ === b._ && folderIdOf
 const positionIn = (chat: Td.chat, list: Td.ChatList) =>
   chat.positions.find((position) => isSameList(position.list, list));
 
-/** Orders have 64 bits, more than a number holds; 0 means that the chat is not in the list. */
+/** Orders have 64 bits, too many for a number; 0 means that the chat is not in the list. */
 function chatListOrder(chat: Td.chat, list = MAIN_LIST): bigint {
   return BigInt(positionIn(chat, list)?.order || 0);
 }
@@ -26,7 +26,7 @@ export function sortChatsByListPosition(chats: readonly Td.chat[], list = MAIN_L
     .sort((a, b) => compareChatsByListPosition(a, b, list));
 }
 
-/** Every list has pins of its own. */
+/** Each list has its own pins. */
 export function isPinnedInList(chat: Td.chat, list = MAIN_LIST): boolean {
   return positionIn(chat, list)?.is_pinned ?? false;
 }

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 export type ListDensity = 'comfortable' | 'compact';
 export type ChatKind = 'private' | 'group' | 'channel';
 
-/** As the style sheet draws them. */
+/** Must match the style sheet. */
 export const ROW_HEIGHT_PX: Record<ListDensity, number> = { comfortable: 72, compact: 36 };
 
 export function chatKindOf({ type }: Pick<Td.chat, 'type'>): ChatKind {
@@ -15,5 +15,5 @@ export const isMuted = (chat: Td.chat) => chat.notification_settings.mute_for > 
 
 export const isUnread = (chat: Td.chat) => chat.unread_count > 0 || chat.is_marked_as_unread;
 
-/** The mirror's summaries tell it with the chat's type. */
+/** The local mirror's summaries include this in the chat's type. */
 export const isForum = ({ type }: Td.chat) => 'is_forum' in type && Boolean(type.is_forum);

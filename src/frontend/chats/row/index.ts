@@ -1,4 +1,4 @@
-/** One row of a chat list: a chat with its menu and its drag, or a person. */
+/** A row of a chat list: a chat with its menu and drag handling, or a person. */
 
 export { ChatListActions } from './ChatListActions';
 export { ChatListItemBase, type ChatListItemProps } from './ChatListItemBase';

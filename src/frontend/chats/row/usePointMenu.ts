@@ -1,6 +1,6 @@
 import { type MouseEvent, useState } from 'react';
 
-/** Where a context menu opens, in pixels of the window. */
+/** Where a context menu opens, in pixels relative to the window. */
 export interface MenuPoint {
   x: number;
   y: number;
@@ -8,13 +8,13 @@ export interface MenuPoint {
 
 const POINTER_OFFSET_PX = { x: 2, y: -6 };
 
-/** Takes the place of the browser's own menu. */
+/** Suppresses the browser's own menu. */
 export function takeMenuPoint(event: MouseEvent<HTMLElement>): MenuPoint {
   event.preventDefault();
   return { x: event.clientX + POINTER_OFFSET_PX.x, y: event.clientY + POINTER_OFFSET_PX.y };
 }
 
-/** The state of a context menu about something. */
+/** The state of a context menu for a subject. */
 export function usePointMenu<Subject>() {
   const [menu, setMenu] = useState<{ point: MenuPoint; subject: Subject } | null>(null);
   return {

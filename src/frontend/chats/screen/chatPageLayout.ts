@@ -2,7 +2,7 @@ import { useIsNarrowerThan } from '../../foundation/ui';
 
 export type ActivePane = 'list' | 'chat';
 
-/** From the narrowest page to the widest; the style sheet gives the list column its width by it. */
+/** From the narrowest to the widest page. The style sheet sets the width of the list column for each. */
 export type PageMode = 'one-pane' | 'single-pane' | 'compact' | 'wide';
 
 const ONE_PANE_BELOW_PX = 640;
@@ -20,7 +20,7 @@ export function usePageMode(): PageMode {
 
 export const isSinglePaneMode = (mode: PageMode) => mode === 'one-pane' || mode === 'single-pane';
 
-/** Only the narrowest page has to choose between the list and the conversation. */
+/** Only the narrowest page shows either the list or the conversation. */
 export function computeChatPageLayout(mode: PageMode, activePane: ActivePane, hasSelectedChat: boolean) {
   const showChatArea = hasSelectedChat && (mode !== 'one-pane' || activePane === 'chat');
   return { showChatArea, showChatList: mode !== 'one-pane' || !showChatArea };

@@ -29,7 +29,7 @@ async function moveToFolder({ chatId, chatTitle, folderId, folderName }: ChatDro
   );
 }
 
-/** Which list and which chat are shown. The handlers never change. */
+/** The selected list and chat. The handlers are stable. */
 export function useMainChatViewState() {
   const selectedChatId = useMainChatStore((state) => state.mainSelectedChatId);
   const [snapshot, setSnapshot] = useState<Td.chat>();
@@ -55,7 +55,7 @@ export function useMainChatViewState() {
 
   useUpgradeRedirect(selectedChatId, selectChat);
 
-  // Every navigation counts, also one to the address that is already shown.
+  // Also runs for navigation to the address that is already shown.
   const location = useLocation();
   useEffect(() => {
     const link = location.pathname === paths.chats && new URLSearchParams(location.search).get('chatId');
@@ -69,7 +69,7 @@ export function useMainChatViewState() {
   useEffect(() => {
     if (!isShown) return;
     const closeOnEscape = (event: KeyboardEvent) => {
-      // A dialog or a menu that has taken the key has prevented its default.
+      // Dialogs and menus call preventDefault for the keys that they handle.
       if (event.key === 'Escape' && !event.defaultPrevented && !event.isComposing) selectChat(null);
     };
     window.addEventListener('keydown', closeOnEscape);

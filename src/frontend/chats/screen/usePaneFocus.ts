@@ -1,6 +1,8 @@
 import { useLayoutEffect, useRef } from 'react';
 
-/** Where the conversation takes the list's place, the focus goes with the user: into it, and back to where it was. */
+/**
+ * When the conversation replaces the list, the focus moves into it, and returns when the list is shown again.
+ */
 export function usePaneFocus(isListShown: boolean) {
   const listColumn = useRef<HTMLDivElement>(null);
   const chatArea = useRef<HTMLDivElement>(null);

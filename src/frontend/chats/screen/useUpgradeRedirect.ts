@@ -5,7 +5,7 @@ import { type FollowSource, follow } from '../../foundation/kit';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { lookupChatOrNull, onProjectionChange, parseRawJson } from '../../telegram/data';
 
-/** The chat of a basic group has the group's id negated; that of a supergroup counts down from here. */
+/** A basic group's chat id is its negated group id; a supergroup's is this base minus its id. */
 const SUPERGROUP_CHAT_ID_BASE = -1e12;
 
 const isBasicGroupChat = (chatId: number) => chatId < 0 && chatId > SUPERGROUP_CHAT_ID_BASE;
@@ -17,8 +17,8 @@ async function findSuccessor(chatId: number): Promise<Td.chat | null> {
 }
 
 /**
- * Nothing new ever arrives in a basic group that has been upgraded, so it leads on to its supergroup, with what was
- * being written: when it is opened from a link or an old row, and when somebody upgrades it while it is open.
+ * An upgraded basic group receives no new messages, so its supergroup is opened instead, with the draft: both
+ * when the group is opened from a link or an old row, and when it is upgraded while it is open.
  */
 export function useUpgradeRedirect(
   chatId: number | null,

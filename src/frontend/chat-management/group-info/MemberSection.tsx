@@ -6,7 +6,12 @@ import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icon
 import { useAsyncAction } from '../../foundation/kit';
 import { BasicMenu, ConfirmDialog, IconButton, ModalDialog } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
-import { invokeSearchChatMembers, invokeSetChatMemberStatus, lookupUser } from '../../telegram/data';
+import {
+  invokeOrThrow,
+  invokeSearchChatMembers,
+  invokeSetChatMemberStatus,
+  lookupUser,
+} from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { type GroupMember, type ShownGroup, userIdOfSender } from '../group-data';
@@ -202,13 +207,28 @@ function RemoveMemberDialog({
   );
 }
 
+const CONTACTS_PAGE_SIZE = 200; // members; Telegram returns no more at once
+
 /**
- * The viewer's contacts among the members, even those not loaded yet; empty if Telegram does not return them.
+ * The viewer's contacts among the members, even those not loaded yet; where Telegram refuses, those read until then.
  */
-async function readContactsIn(chat: Td.chat): Promise<string[]> {
-  const filter = { _: 'chatMembersFilterContacts' } as const;
-  const found = await invokeSearchChatMembers({ chat_id: chat.id, filter }).catch(() => null);
-  return found?.members.map(({ member_id }) => String(userIdOfSender(member_id))) ?? [];
+async function readContactsIn({ id, type }: Td.chat): Promise<string[]> {
+  const read = (offset: number) =>
+    type._ === 'chatTypeSupergroup'
+      ? invokeOrThrow('getSupergroupMembers', {
+          supergroup_id: type.supergroup_id,
+          filter: { _: 'supergroupMembersFilterContacts' },
+          offset,
+          limit: CONTACTS_PAGE_SIZE,
+        })
+      : invokeSearchChatMembers({ chat_id: id, filter: { _: 'chatMembersFilterContacts' } });
+  const found: Td.chatMember[] = [];
+  for (;;) {
+    const page = await read(found.length).catch(() => null);
+    found.push(...(page?.members ?? []));
+    if (!page?.members.length || found.length >= page.total_count) break;
+  }
+  return found.map(({ member_id }) => String(userIdOfSender(member_id)));
 }
 
 function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 'group'>) {

@@ -99,7 +99,7 @@ export function FolderEditorDialog({
   );
 
   const isHeld = useHold(save.busy);
-  /** What was wrong may be right now. */
+  /** The change may have fixed what the error was about. */
   const change = (next: FolderForm) => {
     setForm(next);
     setNameError(undefined);

@@ -4,7 +4,7 @@ import { classNames, GradientSurface, IconButton } from '../../foundation/ui';
 import styles from './Panel.module.css';
 
 interface PanelProps {
-  /** Whom the column is about; stands beside the controls once the large name has scrolled away. */
+  /** The name of the person or group, shown beside the controls once the large name has scrolled away. */
   name?: string;
   /** Shown before the close button. */
   actions?: ReactNode;

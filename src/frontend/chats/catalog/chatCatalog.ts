@@ -27,9 +27,8 @@ function logFailure(error: unknown): void {
 }
 
 /**
- * The chats of one list in the local mirror, from the top to where the user has scrolled. A change reloads
- * only the chats that it names. Chats out of view are reloaded when they become visible, or when rows may
- * have moved.
+ * The chats of one list in the local mirror, down to where the user has scrolled. A change reloads only the
+ * chats that it names; those out of view are reloaded when they become visible, or when rows may have moved.
  */
 export class ChatCatalog {
   readonly list = new PagedList<ChatSummary, ChatListCursor>({

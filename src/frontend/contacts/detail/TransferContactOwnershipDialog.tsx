@@ -76,8 +76,7 @@ export function TransferContactOwnershipDialog({
       },
     },
   );
-  // A transfer removes the viewer's permission before its response arrives; the list's error is ignored
-  // meanwhile.
+  // A transfer removes the viewer's permission before its response arrives: not an error of the list.
   const error = transfer.error ?? (list.error && !transfer.busy ? describeContactError(list.error) : null);
 
   return (

@@ -17,7 +17,7 @@ const MAX_NAME_CODE_POINTS = 80;
 
 export type ContactEdits = ReturnType<typeof useContactEdits>;
 
-/** Edit mode. Fields that the user has not touched follow the contact, so a save never undoes a colleague's change. */
+/** Edit mode. Untouched fields follow the contact, so that saving never undoes a colleague's change. */
 export function useContactEdits(
   contact: ContactRecord,
   { freshness, canEditFields }: ContactCapabilityState,
@@ -25,8 +25,7 @@ export function useContactEdits(
   onChanged: (contact: ContactRecord) => void,
 ) {
   const [touched, setTouched] = useState<ContactEdit | null>(null);
-  // Edits are dropped only once the loss of the permission is confirmed, not while permissions are
-  // refreshing.
+  // Edits are dropped only once the loss of the permission is confirmed, not while it is being refreshed.
   if (touched && freshness === 'fresh' && !canEditFields) setTouched(null);
   const latestContact = useLatest(contact);
   const draft = draftOf(contact, touched ?? {});

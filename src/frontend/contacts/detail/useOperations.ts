@@ -9,8 +9,7 @@ export interface Operations {
   setMessage(message: string | null): void;
   /**
    * Returns the work's result. Never rejects: a failure sets the message and returns undefined. `isOpen`
-   * tells
-   * whether the drawer is still open.
+   * tells whether the drawer is still open.
    */
   perform<Result>(work: (isOpen: () => boolean) => Promise<Result>): Promise<Result | undefined>;
 }

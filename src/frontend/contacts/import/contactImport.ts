@@ -37,10 +37,7 @@ export interface ImportState {
   progress: string | null;
   notice: string | null;
   error: string | null;
-  /**
-   * Separate from `error`, because every import causes a reload, which would clear the names of those who
-   * failed.
-   */
+  /** Separate from `error`: every import causes a reload, which would clear the names of those who failed. */
   importError: string | null;
 }
 
@@ -87,10 +84,7 @@ function toEntry({
   return { telegramUserId, name, ...names, username, isBot, sharingMode };
 }
 
-/**
- * The state of one open import dialog: keeps the candidates and the selection in line with what may be
- * imported.
- */
+/** The state of one import dialog: keeps candidates and selection in line with what may be imported. */
 export class ContactImport {
   readonly store = createStore(() => INITIAL);
   private readonly loads = new ScopeGuard();

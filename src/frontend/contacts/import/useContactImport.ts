@@ -34,8 +34,7 @@ export function useContactImport(organizationId: string, presentation: ContactIm
     [candidates, selection],
   );
 
-  // Also true for the one render between the end of the debounce and the start of its load, when a click
-  // would be lost.
+  // Also true for the one render between the debounce and its load, when a click would be lost.
   const awaitsSearch =
     search.trim() !== debouncedSearch || (state.loaded?.search !== debouncedSearch && !state.error);
 

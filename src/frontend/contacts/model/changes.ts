@@ -1,9 +1,6 @@
 import { subscribeDbChanged } from '../../foundation/clients';
 
-/**
- * Calls back when one of the tables changes, in this workspace or account-wide. Returns the unsubscribe
- * function.
- */
+/** Calls back when one of the tables changes, in this workspace or account-wide. Returns the unsubscriber. */
 export function onTablesChanged(
   organizationId: string,
   watched: readonly string[],

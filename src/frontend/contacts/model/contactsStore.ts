@@ -20,10 +20,7 @@ interface WorkspaceContactsState {
   reads: Readonly<Record<string, Promise<ContactRecord[]> | undefined>>;
   /** All contacts of a workspace; callers share one read until something changes. */
   ensureAll(organizationId: string): Promise<ContactRecord[]>;
-  /**
-   * Drops the cache of one workspace, or of all. Callers waiting for a read in flight still receive its
-   * result.
-   */
+  /** Drops the cache of one workspace, or of all. Callers waiting for a read still receive its result. */
   invalidate(organizationId?: string): void;
 }
 

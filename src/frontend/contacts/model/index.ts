@@ -1,4 +1,4 @@
-/** What the contact screens share: rules, wording, requests, Telegram lookups and the cache of all contacts. */
+/** Shared by the contact screens: rules, wording, requests, Telegram lookups and the cache of contacts. */
 export {
   type ContactAccessState,
   contactAccessState,

@@ -58,8 +58,8 @@ export function rangeBetween(places: readonly Placement[], fromPx: number, toPx:
 }
 
 /**
- * The scroll position that keeps the first visible cell in place after a reordering. A cell that has itself
- * moved away from its neighbours is not followed, and a list scrolled to the very top stays there to show new
+ * The scroll position that keeps the first visible cell in place after a reordering. If that cell itself has
+ * moved away from its neighbours, it is not followed. At the very top, the list stays there to show new
  * cells.
  */
 export function anchoredScrollTop(

@@ -16,9 +16,8 @@ interface EndReachedOptions {
 }
 
 /**
- * Returns a grid's range handler, which loads the next page near the end of the list. A signal during a read
- * is kept until the read ends and is used once, so a failed page is requested again only when the user
- * scrolls.
+ * Returns a grid's range handler, which loads the next page near the end. A signal during a read is kept
+ * until the read ends and is used once, so a failed page is requested again only when the user scrolls.
  */
 export function useEndReachedLoader(options: EndReachedOptions): (range: VisibleRange) => void {
   const latest = useLatest(options);

@@ -1,4 +1,4 @@
-/** Stars and a three-armed spiral, projected onto a 2D canvas, which needs no GPU. Lengths are scene units. */
+/** Stars and a three-armed spiral on a 2D canvas, which needs no GPU. Lengths are in scene units. */
 
 const CAMERA = { fieldOfViewRad: Math.PI / 3, near: 0.1, distance: 2.5, reach: 0.6, easing: 0.05 };
 const STARS = { count: 3000, side: 15, size: 0.005, opacity: 0.4, turnRad: 0.0001, tiltRad: 0 };

@@ -69,7 +69,7 @@ export function GroupTypeView(props: SettingsViewProps) {
         chatId: chat.id,
         isPublic,
         username: isLinkChanged ? username : undefined,
-        approveNewMembers: isPublic ? changed.approveNewMembers : undefined, // Telegram refuses it for a private group
+        approveNewMembers: isPublic ? changed.approveNewMembers : undefined, // only for public groups
         protectedContent: changed.protectedContent,
       });
       await followUpgrade(change, props);

@@ -3,9 +3,8 @@ import { appendToDraft, writableDraft } from '../drafts';
 import { attachClipboardMedia, attachDroppedFiles } from './incomingFiles';
 
 /**
- * Attaches what is pasted or dropped anywhere on `area` to the draft with this key. Does nothing while a sent
- * message is being edited, or while the footer shows no composer. Returns whether files are being dragged
- * over the area.
+ * Attaches what is pasted or dropped on `area` to the draft with this key, except while a sent message is
+ * being edited or the footer shows no composer. Returns whether files are being dragged over the area.
  */
 export function usePasteAndDrop(area: RefObject<HTMLElement | null>, draftKey: string | null): boolean {
   const [isDragging, setIsDragging] = useState(false);

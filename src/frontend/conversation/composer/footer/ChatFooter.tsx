@@ -33,9 +33,8 @@ export interface ChatFooterProps extends Omit<ComposerInput, 'chat'> {
 }
 
 /**
- * The bottom of the conversation: the composer, or what the user can do instead. It loads the user's
- * permissions and the drafts itself. All its state is keyed by chat and topic, so none of it carries over to
- * another chat.
+ * The bottom of the conversation: the composer, or what the user can do instead. Loads the user's permissions
+ * and the drafts itself. All its state is keyed by chat and topic, so none carries over to another chat.
  */
 export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFooterProps) {
   return (

@@ -3,9 +3,8 @@ import { useLatest } from '../../../foundation/kit';
 import { captureFailure } from '../../../foundation/observability';
 
 /**
- * Searches once the query has not changed for the delay. The previous result stays until the next one
- * arrives, so that lists do not flicker while typing. Null without a query, before the first result, and
- * after a failure.
+ * Searches once the query has not changed for the delay. Until the next result arrives, the previous one
+ * stays, so that lists do not flicker. Null without a query, before the first result, and after a failure.
  */
 export function useSearch<Result>(
   query: string | null,

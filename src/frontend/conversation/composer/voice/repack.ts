@@ -11,7 +11,7 @@ import {
   WEBM,
 } from 'mediabunny';
 
-/** Copies a recording's Opus packets into OGG, the only container that Telegram's other clients play as a voice note. */
+/** Copies a recording's Opus packets into OGG, the only format that other clients play as a voice note. */
 export async function repackAsOgg(recording: Blob): Promise<ArrayBuffer> {
   const input = new Input({ source: new BlobSource(recording), formats: [WEBM, OGG, MP4] });
   try {

@@ -21,7 +21,7 @@ describe('a failed send', () => {
     }) as Td.message;
   const status = (...messages: Td.message[]) => <MessageStatusIcon isRead={false} messages={messages} />;
   const button = () => screen.getByRole<HTMLButtonElement>('button');
-  const shown = () => [button().title, button().disabled ? 'disabled' : 'enabled'];
+  const shown = () => [button().getAttribute('aria-label'), button().disabled ? 'disabled' : 'enabled'];
 
   it("counts down Telegram's waiting time, which telling the failure again does not prolong", async () => {
     const message = failed({ retry_after: 3 });

@@ -6,7 +6,7 @@ import type { NameMap } from '../model';
 export interface AccessMember {
   telegramUserId: string;
   name: string;
-  /** Only accepted members can be given access; "unavailable" is a person with access who is no known member. */
+  /** Only accepted members can get access; "unavailable" is a person with access who is no known member. */
   membershipState: 'accepted' | 'pending' | 'unavailable';
   /** Set when the person has access now. */
   entry: ContactAccessEntry | undefined;

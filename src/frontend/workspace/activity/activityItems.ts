@@ -118,7 +118,7 @@ interface Reading {
   readPosition: string;
 }
 
-/** The furthest cursor up to which the feed can be marked read without skipping an unseen unread item. */
+/** The furthest cursor up to which the feed can be marked read without passing an unread, unseen item. */
 export function computeReadThroughCursor({
   items,
   seenCursors,

@@ -54,7 +54,12 @@ async function showHistory(guide: Guide, layout: string): Promise<void> {
 async function showActions(guide: Guide): Promise<void> {
   const { page, button, show } = guide;
   const item = (name: string | RegExp) => page.getByRole('menuitem', { name, exact: true });
-  const openMenu = (text: string) => listOf(guide).getByText(text).last().click({ button: 'right' });
+  const openMenu = async (text: string) => {
+    const message = listOf(guide).getByText(text).last();
+    await message.evaluate((element) => element.scrollIntoView({ block: 'center' }));
+    await page.waitForTimeout(SKIP_PAUSE_MS); // a menu closes when the list scrolls under it
+    await message.click({ button: 'right' });
+  };
 
   await show('menu', async () => {
     await openMenu('Seven it is.');

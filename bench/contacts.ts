@@ -134,7 +134,7 @@ async function pauseOfReload(backend: Backend, db: Db): Promise<number> {
   });
   const reload = () => {
     db.exec("UPDATE workspace_contacts SET policy_revision = '', capabilities_json = NULL");
-    sync.markPermissionsStale(viewerId, organizationId, 'BENCH');
+    sync.markContactFailure(viewerId, organizationId, 'CURSOR_EXPIRED');
     return sync.runContacts(organizationId, viewerId, new SyncCancelToken(), () => true);
   };
   await reload();

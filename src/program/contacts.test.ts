@@ -3,8 +3,8 @@ import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest
 import { stirContacts, stirWorkspace } from '../../sandbox/backend';
 import { createStage, type Stage, type StagedProgram } from '../../sandbox/in-process';
 import { createRandom } from '../../sandbox/world';
+import { contactCacheTables } from '../core/account';
 import type { AnswerOf, InvokeChannel, PayloadOf } from '../core/bridge/contract';
-import { cacheTables } from '../domains/contacts/persistence/caches';
 import { StateTable } from '../domains/contacts/persistence/projection-state';
 import { getDb } from '../services/sqlite';
 import type { ContactRecord } from '../shared/contact-records';
@@ -80,7 +80,7 @@ async function expectExactCopy(): Promise<void> {
   expect(byId((await listAll()).map(shown))).toEqual(byId(expected));
 
   for (const table of [
-    ...cacheTables,
+    ...contactCacheTables,
     'workspace_contact_subgroups',
     'workspace_contact_attribute_assignments',
   ]) {
@@ -140,6 +140,11 @@ it(
     const synced = backend.requests('SyncContacts').length;
     await change('updateSubgroup', { subgroupId, name: 'Renamed' });
     await backend.arrived('SyncContacts', synced + 1);
+    await vi.waitFor(expectExactCopy, patiently);
+    backend.fail('UpdateContact', { kind: 'graphql', message: 'Not Authorized', errorType: 'Unauthorized' });
+    const scope = { organizationId, contactId: (await listAll())[0]!.id };
+    await ask('contacts:update', { ...scope, firstName: 'Ada', lastName: '' }).catch(() => {});
+    await backend.arrived('SyncContacts', synced + 2);
     await vi.waitFor(expectExactCopy, patiently);
     expect(loads()).toBe(before);
     await change('createSubgroup', { name: 'New' });

@@ -86,6 +86,11 @@ export interface ContactStats {
   unassigned: number;
 }
 
+export interface SubgroupContactCount {
+  subgroupId: string;
+  count: number;
+}
+
 export interface ContactPresence {
   telegramUserId: string;
   status: ContactPresenceStatus;
@@ -108,6 +113,8 @@ export interface ContactQueries {
   /** The Telegram ids of those who may become the owner. */
   transferCandidates: { args: ContactScope; answer: string[] | null };
   stats: { args: WorkspaceScope; answer: ContactStats };
+  /** Leaves out subgroups without contacts; null until the contacts have been loaded once. */
+  subgroupCounts: { args: WorkspaceScope; answer: SubgroupContactCount[] | null };
 }
 
 /** One person to import. */
@@ -153,7 +160,7 @@ export interface ContactNoteResult extends Discardable {
   contact?: ContactRecord | null;
 }
 
-export interface AttributeOptionResult extends ContactAttributeOption, Discardable {
+export interface AttributeOptionResult extends ContactAttributeOption {
   /** With "confirmation_required" and "stale" the change was not made. */
   mutationStatus?: string | null;
 }

@@ -403,7 +403,6 @@ describe('the contacts of a workspace', () => {
     applyLiveBatch() {},
     runAttributes: async () => {},
     runContacts: vi.fn(),
-    markPermissionsStale: vi.fn(),
     markAttributeFailure() {},
     markContactFailure: vi.fn(),
   } satisfies ContactSync;
@@ -431,7 +430,6 @@ describe('the contacts of a workspace', () => {
     clock.advance(3_000);
     await engine.supervisor.reconcileOrganizationIfActive(orgId); // comes after any tick that the time has brought
     expect(contacts.runContacts).toHaveBeenCalledTimes(3);
-    expect(contacts.markPermissionsStale.mock.calls).toEqual([[userId, orgId, 'AUTHORIZATION_FAILED']]);
   });
 });
 

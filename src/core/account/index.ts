@@ -12,7 +12,12 @@ export {
 } from './lifecycle';
 export * from './owner';
 export { AccountStoreGuard } from './store';
-export { accountTelegramTables, accountWorkspaceTables, contactTables } from './tables';
+export {
+  accountTelegramTables,
+  accountWorkspaceTables,
+  contactCacheTables,
+  contactTables,
+} from './tables';
 export { TaskDrainController } from './task-drain';
 
 /** The account's session as every service sees it: made once at start-up and handed on. */

@@ -1,12 +1,18 @@
-/** The tables that hold account data, in the order in which they are emptied. A new table of the account belongs here. */
-export const contactTables = [
+/** The tables that hold account data, in the order in which they are emptied. A new table belongs in one of the lists. */
+
+/** What is fetched about single contacts on demand, and deleted with its contact. */
+export const contactCacheTables = [
   'workspace_contact_access_stage',
-  'workspace_contact_snapshot_stage',
   'workspace_contact_timeline',
   'workspace_contact_notes',
   'workspace_contact_note_state',
   'workspace_contact_user_access',
   'workspace_contact_access_state',
+] as const;
+
+export const contactTables = [
+  ...contactCacheTables,
+  'workspace_contact_snapshot_stage',
   'workspace_contact_attribute_assignments',
   'workspace_contact_subgroups',
   'workspace_contact_viewer_overlays',

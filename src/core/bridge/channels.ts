@@ -29,6 +29,7 @@ export const contactChannels = {
   notifications: 'contacts:notifications',
   transferCandidates: 'contacts:transferCandidates',
   stats: 'contacts:stats',
+  subgroupCounts: 'contacts:subgroupCounts',
   import: 'contacts:import',
   update: 'contacts:update',
   setAttributeOptions: 'contacts:setAttributeOptions',

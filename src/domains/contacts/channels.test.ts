@@ -28,13 +28,13 @@ const supervisor = {
   getCurrentTelegramUserId: vi.fn<() => string | null>(),
   reconcileOrganizationIfActive: vi.fn(async () => {}),
   repairOrganizationProjectionIfActive: vi.fn(async () => {}),
-  markContactPermissionsStale: vi.fn(),
 };
 
 const ask = <C extends InvokeChannel>(channel: C, payload: PayloadOf<C>) =>
   core.page.invoke(channel, payload) as Promise<AnswerOf<C>>;
 const status = async () => (await ask('contacts:list', { organizationId })).status;
 const addNote = (body: string) => ask('contacts:addNote', { ...scope, body, visibility: 'shared' });
+const requestReload = () => sync.markContactFailure(userId, organizationId, 'CURSOR_EXPIRED');
 const refuse = (operation: string, message: string) => backend.fail(operation, { kind: 'graphql', message });
 
 async function runSync(): Promise<void> {
@@ -102,7 +102,7 @@ describe('mutations', () => {
     const rename = (firstName: string) => ask('contacts:update', { ...scope, firstName, lastName: '' });
     expect((await rename('Ada')).contacts).toMatchObject([{ name: 'Ada' }]);
     backend.answer('UpdateContact', async ({ proceed }) => {
-      sync.markPermissionsStale(userId, organizationId, 'TEST');
+      requestReload();
       await runSync();
       return proceed();
     });
@@ -141,11 +141,6 @@ describe('mutations', () => {
     ).rejects.toThrow('CONTACT_INCLUDED_PEOPLE_MEMBERSHIP_STALE');
     expect(supervisor.repairOrganizationProjectionIfActive).toHaveBeenCalledOnce();
 
-    refuse('DeleteContact', 'contact_not_found');
-    await expect(ask('contacts:delete', scope)).rejects.toThrow('contact_not_found');
-    expect(await status()).toBe('REPAIRING');
-    await runSync();
-
     // The reconcile runs in the background: its rejection after a sign-out must still be handled.
     supervisor.reconcileOrganizationIfActive.mockRejectedValue(new Error('ACCOUNT_IDENTITY_PENDING'));
     await expect(
@@ -154,6 +149,22 @@ describe('mutations', () => {
     expect(await ask('contacts:attributeOptions', { organizationId, type: 'company' })).toMatchObject({
       errorCode: 'CONTACT_ATTRIBUTE_ASSIGNMENT_STALE',
     });
+  });
+
+  it('drop a contact that is gone by a catch-up, and load all anew only if the copy keeps it', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
+    const loads = () => backend.requests('ContactSnapshotStart').length;
+    const before = loads();
+    await backend.act(userId, 'deleteContact', { input: scope });
+    await expect(ask('contacts:delete', scope)).rejects.toThrow('CONTACT_NOT_FOUND');
+    await vi.waitFor(async () => expect(await ask('contacts:get', scope)).toBeNull(), patiently);
+    expect([loads(), await status()]).toEqual([before, 'SYNCED']);
+
+    const [kept] = (await ask('contacts:list', { organizationId })).items;
+    refuse('DeleteContact', 'contact_not_found');
+    const other = { organizationId, contactId: kept!.id };
+    await expect(ask('contacts:delete', other)).rejects.toThrow('contact_not_found');
+    await vi.waitFor(() => expect(loads()).toBe(before + 1), patiently);
   });
 
   it('restore an archived label in place of creating it, and delete one only when confirmed', async () => {
@@ -178,7 +189,7 @@ describe('mutations', () => {
   it('report what was imported while the contacts were loaded anew as imported', async () => {
     const contacts = ['70001', '70002'].map((telegramUserId) => ({ telegramUserId, name: 'New' }));
     backend.answer('ImportContacts', async ({ proceed }) => {
-      sync.markPermissionsStale(userId, organizationId, 'TEST');
+      requestReload();
       await runSync();
       return proceed();
     });
@@ -254,7 +265,7 @@ describe('notes', () => {
 
   it('that were saved during a baseline are no failure, and the watch fetches them afterwards', async () => {
     await watch();
-    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    requestReload();
     const release = backend.hold('SnapshotContacts');
     const running = runSync();
     await backend.arrived('SnapshotContacts', 2);
@@ -379,7 +390,7 @@ describe('included people', () => {
   it('have the permissions checked again when the policy has changed', async () => {
     await backend.act(userId, 'createSubgroup', { input: { organizationId, name: 'New' } });
     await expect(people()).rejects.toThrow('CONTACT_POLICY_REVISION_CHANGED');
-    expect(supervisor.markContactPermissionsStale).toHaveBeenCalledOnce();
+    expect(supervisor.reconcileOrganizationIfActive).toHaveBeenCalledOnce();
   });
 });
 
@@ -448,7 +459,7 @@ describe('the people directory', () => {
     const reasons = async () =>
       (await ask('contacts:importCandidates', { organizationId })).items.map((item) => item.disabledReason);
     expect(await reasons()).toEqual(['Already included', "Bots can't be added as contacts", null]);
-    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    requestReload();
     expect(await reasons()).toEqual(Array(3).fill('Workspace contacts are still syncing'));
     await expect(core.page.invoke('contacts:importCandidates')).rejects.toThrow('Organization is required');
   });
@@ -483,7 +494,7 @@ describe('the people directory', () => {
     });
     expect(core.clock.pending).toBe(0);
 
-    sync.markPermissionsStale(userId, organizationId, 'TEST');
+    requestReload();
     expect(await latest(100)).toMatchObject({
       readiness: 'partial',
       canOpen: true,

@@ -1,3 +1,4 @@
+import { contactTables } from '../../core/account';
 import type { Db } from '../../services/sqlite';
 import type { OrgEntityType } from '../../shared/workspace-records';
 
@@ -72,31 +73,10 @@ export const workspaceTables = [
   'org_sync_state',
 ];
 
-/** The contact tables with rows of a workspace, in the order in which they are emptied. */
-const contactProjectionTables = [
-  'workspace_contact_access_stage',
-  'workspace_contact_snapshot_stage',
-  'contact_attribute_snapshot_stage',
-  'workspace_contact_user_access',
-  'workspace_contact_access_state',
-  'workspace_contact_attribute_assignments',
-  'workspace_contact_subgroups',
-  'workspace_contact_timeline',
-  'workspace_contact_notes',
-  'workspace_contact_note_state',
-  'workspace_contact_viewer_overlays',
-  'workspace_contact_access_paths',
-  'workspace_contacts',
-  'workspace_contact_lifecycle',
-  'contact_attribute_options',
-  'contact_attribute_projection_state',
-  'contact_projection_state',
-];
-
 /** Forgets what the program knows of a workspace's contacts. */
 export function clearContactProjection(db: Db, orgId: string): void {
   const existing = new Set(db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all());
-  for (const table of contactProjectionTables) {
+  for (const table of contactTables) {
     if (existing.has(table)) db.prepare(`DELETE FROM ${table} WHERE organization_id = ?`).run(orgId);
   }
 }

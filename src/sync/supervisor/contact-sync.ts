@@ -61,7 +61,6 @@ export interface ContactSync {
     token: SyncCancelToken,
     isActiveOrg: IsActiveOrg,
   ): Promise<void>;
-  markPermissionsStale(viewerId: string, orgId: string, reason: string): void;
   markAttributeFailure(viewerId: string, orgId: string, message: string): void;
   markContactFailure(viewerId: string, orgId: string, message: string): void;
 }

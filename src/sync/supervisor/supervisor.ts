@@ -170,7 +170,6 @@ export class SyncSupervisor {
       contactSync,
       createClient,
       onStatus: (status) => this.setSubscriptionStatus('org', status),
-      onOwnPlaceChanged: (orgId) => this.markContactPermissionsStale(orgId, 'CONTACT_POLICY_CONTEXT_CHANGED'),
       onChanged: () => this.ticks.scheduleBurstTick(),
     });
     this.reconnection = new Reconnection({
@@ -324,14 +323,6 @@ export class SyncSupervisor {
     });
   }
 
-  /** Has the contacts of a workspace checked again after somebody's rights may have changed. */
-  markContactPermissionsStale(orgId: string, reason: string): void {
-    const { telegramUserId } = this.session;
-    if (!telegramUserId) return;
-    this.contactSync?.markPermissionsStale(telegramUserId, orgId, reason);
-    if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick();
-  }
-
   /**
    * To be called when the backend has refused something in a workspace: somebody's rights there may have
    * changed. The check that follows asks the backend too, and must not trigger itself again and again
@@ -339,8 +330,7 @@ export class SyncSupervisor {
    */
   onAuthorizationFailure(orgId: string): void {
     this.refusals.throttleByKey(orgId, REFUSAL_INTERVAL_MS, () => {
-      if (!this.options.account.accountLifecycle.isAccountActive()) return;
-      this.markContactPermissionsStale(orgId, 'AUTHORIZATION_FAILED');
+      if (this.active.isActiveOrg(orgId)) this.ticks.scheduleBurstTick();
     });
   }
 

@@ -1,9 +1,7 @@
 import { workspaceSubscriptions } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
-import { isRecord } from '../../shared/records';
 import { isOrgPatchBatch, type OrgPatchBatch, type OrgPatchEvent } from '../../shared/workspace-records';
 import type { AvatarCache } from '../caches/avatar-cache';
-import { decodeSyncPayload } from '../projection/normalize';
 import type { SyncStateRepository } from '../projection/sync-state';
 import { workspaceTables } from '../projection/tables';
 import type { ProjectionWriter } from '../projection/writer';
@@ -28,8 +26,6 @@ export interface WorkspaceStreamServices {
   createClient(): SubscriptionClient;
   /** Called with the status of the stream of the workspace's records. */
   onStatus(status: SubscriptionStatus): void;
-  /** The viewer's own place in the workspace has changed, and with it what contacts they may see. */
-  onOwnPlaceChanged(orgId: string): void;
   /** The open workspace has changed, or may have while no stream stood: the backend has to be asked soon. */
   onChanged(): void;
 }
@@ -104,7 +100,7 @@ export class WorkspaceStreams {
   }
 
   private async applyBatch(batch: OrgPatchBatch, isWanted: () => boolean): Promise<void> {
-    const { avatarCache, lock, writer, emitter, onOwnPlaceChanged, onChanged } = this.services;
+    const { avatarCache, lock, writer, emitter, onChanged } = this.services;
     const { orgId } = batch;
     try {
       if (!isWanted()) return;
@@ -113,19 +109,13 @@ export class WorkspaceStreams {
       await lock.run(() => {
         if (!isWanted()) return;
         writer.applyOrgEvents(orgId, this.withoutPastEvents(orgId, events));
-        if (events.some((event) => this.isOwnPlace(event))) onOwnPlaceChanged(orgId);
-        onChanged(); // other changes of people's rights show in the contacts' next catch-up
+        onChanged(); // the contacts' next catch-up tells whether somebody's rights have changed with this
         emitter.emitDbChanged({ orgId, tables: workspaceTables });
       });
     } catch (error) {
       // The next catch-up brings these changes: live batches never move the cursor.
       logEvent('error', '[subscription avatar cache] failed to apply batch', { error });
     }
-  }
-
-  private isOwnPlace({ entityType, payload }: OrgPatchEvent): boolean {
-    const record = entityType === 'membership' ? decodeSyncPayload(payload) : null;
-    return isRecord(record) && record.telegramUserId === this.services.session.telegramUserId;
   }
 
   /**

@@ -2,6 +2,7 @@
  * Applies one change of one contact. Events arrive twice and out of order, so every row is written only when the
  * incoming revision is not lower than the stored one.
  */
+import { contactCacheTables } from '../../../core/account';
 import { type Db, prepared } from '../../../services/sqlite';
 import { codedError } from '../../../shared/coded-error';
 import {
@@ -12,7 +13,7 @@ import {
   type ContactViewerOverlay,
   defaultContactCapabilities,
 } from '../../../shared/contact-records';
-import { cacheTables, deleteRowsOfContact } from './caches';
+import { deleteRowsOfContact } from './caches';
 import {
   type ContactCoreRow,
   type ContactKey,
@@ -63,7 +64,7 @@ const overlayUpsertSql = upsertSql(
 
 const childTables = ['workspace_contact_subgroups', 'workspace_contact_attribute_assignments'];
 /** The tables with the contact's data; the others only keep revisions, to recognise late events. */
-const contentTables = ['workspace_contacts', ...childTables, ...cacheTables];
+const contentTables = ['workspace_contacts', ...childTables, ...contactCacheTables];
 
 const labelKinds = [
   { type: 'company', field: 'companyOptionIds', limitCode: 'CONTACT_COMPANY_ASSIGNMENT_LIMIT_EXCEEDED' },

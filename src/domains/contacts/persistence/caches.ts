@@ -1,15 +1,6 @@
-/** The notes, timeline and included people that are fetched on demand. Deleted with their contact. */
+import { contactCacheTables } from '../../../core/account';
 import { type Db, prepared } from '../../../services/sqlite';
 import { type ContactKey, ofContact, ofWorkspace } from './rows';
-
-export const cacheTables = [
-  'workspace_contact_access_stage',
-  'workspace_contact_user_access',
-  'workspace_contact_access_state',
-  'workspace_contact_timeline',
-  'workspace_contact_notes',
-  'workspace_contact_note_state',
-] as const;
 
 export function holdsContact(db: Db, key: ContactKey): boolean {
   return prepared(db, `SELECT 1 FROM workspace_contacts WHERE ${ofContact}`).get(...key) !== undefined;
@@ -20,7 +11,7 @@ export function deleteRowsOfContact(db: Db, tables: readonly string[], key: Cont
 }
 
 export function deleteCachesOfMissingContacts(db: Db, viewerId: string, organizationId: string): void {
-  for (const table of cacheTables) {
+  for (const table of contactCacheTables) {
     prepared(
       db,
       `DELETE FROM ${table} WHERE ${ofWorkspace}

@@ -35,7 +35,7 @@ export interface WorkspaceContactRepository
     policyRevision: string,
   ): void;
   /**
-   * Applies events ahead of the cursor and returns their kinds; under another policy it requests a repair
+   * Applies events ahead of the cursor and returns their kinds; under a newer policy it requests a repair
    * instead. With `knownOnly`, events are skipped unless the stored revisions can tell whether they are late.
    */
   applyLiveBatch(
@@ -51,8 +51,8 @@ export interface WorkspaceContactRepository
 const VIEWER_KEY = 'contact_viewer_id';
 export const POLICY_CHANGED = 'CONTACT_POLICY_REVISION_CHANGED';
 
-function carriesOtherPolicy(events: readonly ContactProjectionEvent[], policyRevision: string): boolean {
-  return events.some(({ bundle }) => bundle && bundle.policyRevision !== policyRevision);
+function policiesOf(events: readonly ContactProjectionEvent[]): string[] {
+  return events.flatMap(({ bundle }) => bundle?.policyRevision ?? []);
 }
 
 export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceContactRepository {
@@ -86,7 +86,8 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
       const db = getDb();
       const state = contactStates.read(db, viewerId, organizationId);
       if (state?.initialized && state.policy_revision !== policyRevision) throw codedError(POLICY_CHANGED);
-      if (carriesOtherPolicy(events, policyRevision)) throw codedError('CONTACT_POLICY_REVISION_MIXED_SYNC');
+      if (policiesOf(events).some((revision) => revision !== policyRevision))
+        throw codedError('CONTACT_POLICY_REVISION_MIXED_SYNC');
       transaction(db, () => {
         for (const event of events) applyEvent(db, viewerId, organizationId, event);
         const assignments = `${afterCatchUpPage}, policy_revision = @policyRevision, retry_at_ms = NULL`;
@@ -97,7 +98,8 @@ export function createWorkspaceContactRepository(getDb: () => Db): WorkspaceCont
     applyLiveBatch(viewerId, organizationId, events, { knownOnly = false } = {}) {
       const db = getDb();
       const policyRevision = contactStates.read(db, viewerId, organizationId)?.policy_revision;
-      if (policyRevision && carriesOtherPolicy(events, policyRevision)) {
+      // An event under an older policy is only late: it changes no rights.
+      if (policyRevision && policiesOf(events).some((revision) => revision > policyRevision)) {
         contactStates.requestRepair(db, viewerId, organizationId, POLICY_CHANGED);
         return new Set();
       }

@@ -6,6 +6,7 @@ import type {
   ContactListPage,
   ContactPresence,
   ContactStats,
+  SubgroupContactCount,
 } from '../../../shared/contact-requests';
 import { normalizeName } from '../../../shared/fold';
 import { hydrateContacts } from './hydrate';
@@ -33,6 +34,7 @@ export interface ContactListReads {
   listItems(request: ContactPageRequest): Pick<ContactListPage, 'items' | 'nextCursor'>;
   get(...key: ContactKey): ContactRecord | null;
   stats(viewerId: string, organizationId: string): ContactStats;
+  subgroupCounts(viewerId: string, organizationId: string): SubgroupContactCount[];
   /** One entry for each contact that is one of these Telegram users. */
   importPresence(
     viewerId: string,
@@ -119,6 +121,13 @@ export function createContactListReads(getDb: () => Db): ContactListReads {
         `SELECT COUNT(*) AS total, COUNT(*) FILTER (WHERE NOT EXISTS (${subgroupOfContact})) AS unassigned
          FROM workspace_contacts contact WHERE ${ofWorkspace}`,
       ).get(viewerId, organizationId)!,
+
+    subgroupCounts: (viewerId, organizationId) =>
+      prepared<SubgroupContactCount>(
+        getDb(),
+        `SELECT subgroup_id AS subgroupId, COUNT(*) AS count FROM workspace_contact_subgroups
+         WHERE ${ofWorkspace} GROUP BY subgroup_id`,
+      ).all(viewerId, organizationId),
 
     importPresence(viewerId, organizationId, telegramUserIds) {
       if (telegramUserIds.length === 0) return [];

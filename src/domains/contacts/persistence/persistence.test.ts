@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it } from 'vitest';
-import { contactTables } from '../../../core/account';
+import { contactCacheTables, contactTables } from '../../../core/account';
 import type { ContactAccessEntry, ContactProjectionEvent } from '../../../shared/contact-records';
 import {
   bundleOf,
@@ -13,7 +13,6 @@ import {
   viewer,
 } from '../testing';
 import { includedPeopleRootHash } from './access-store';
-import { cacheTables } from './caches';
 
 let { db, contacts, labels, load } = createTestRepositories();
 beforeEach(() => {
@@ -108,6 +107,12 @@ describe('the contacts', () => {
     });
   });
 
+  it('keep their rights when an event from before the last change of rights arrives late', () => {
+    load(bundleOf('c'));
+    apply(eventOf('c', 2, { bundle: { ...bundleOf('c', { name: 'late' }, 2), policyRevision: 'P0' } }));
+    expect(list()).toMatchObject({ status: 'SYNCED', items: [{ name: 'c', capabilityFreshness: 'fresh' }] });
+  });
+
   it('take nothing of a batch with too many labels, or of one under another policy', () => {
     load();
     const companyOptionIds = [...'abcdefghijk'];
@@ -146,6 +151,7 @@ describe('the contacts', () => {
     expect([idsOf(list({ search: 'ÖL' })), idsOf(list({ search: '@ann' }))]).toEqual([['c4'], ['c4']]);
     expect(idsOf(list({ subgroupId: 's' }))).toEqual(['c2']);
     expect(contacts.stats(viewer, org)).toEqual({ total: 4, unassigned: 3 });
+    expect(contacts.subgroupCounts(viewer, org)).toEqual([{ subgroupId: 's', count: 1 }]);
     expect(contacts.importPresence(viewer, org, ['user-c1', 'x'])).toEqual([
       { telegramUserId: 'user-c1', status: 'workspace_visible' },
     ]);
@@ -191,7 +197,7 @@ describe('the caches', () => {
       storePeople(id);
     }
     act();
-    for (const table of cacheTables.filter((name) => !name.endsWith('stage'))) {
+    for (const table of contactCacheTables.filter((name) => !name.endsWith('stage'))) {
       expect(db.prepare(`SELECT contact_id FROM ${table}`).pluck().all(), table).toEqual(left);
     }
   });
@@ -243,7 +249,7 @@ it('knows every table that keeps something of a contact without a foreign key to
     .pluck()
     .all();
   const own = ['workspace_contact_lifecycle', 'workspace_contact_snapshot_stage'];
-  expect([...cacheTables, ...own].sort()).toEqual(kept.sort());
+  expect([...contactCacheTables, ...own].sort()).toEqual(kept.sort());
   expect(contactTables).toEqual(expect.arrayContaining(kept));
 });
 

@@ -44,7 +44,6 @@ export class ContactsService {
     input: ContactMutations[Key]['input'],
     checkpoint: () => void = () => {},
   ): Promise<ContactMutations[Key]['answer']> {
-    type Answer = ContactMutations[Key]['answer'];
     const { context, notes } = this;
     checkpoint();
     const epoch = context.epochOf(viewerId, input.organizationId);
@@ -53,13 +52,9 @@ export class ContactsService {
       result = await context.api.require(key, { input });
     } catch (refusal) {
       checkpoint();
-      return (await handleRefusal(context, viewerId, key, input, refusal)) as Answer;
+      result = await handleRefusal(context, viewerId, key, input, refusal);
     }
     checkpoint();
-    if (context.isOvertaken(viewerId, input.organizationId, epoch)) {
-      context.startReconcile(input.organizationId);
-      return { ...result, discarded: true } as Answer;
-    }
     return applyResult[key]({ context, notes, viewerId, input, epoch }, result);
   }
 

@@ -10,7 +10,7 @@ import type { WorkspaceContactRepository } from '../persistence/contact-reposito
 
 export type Reconciliation = Pick<
   SyncSupervisor,
-  'reconcileOrganizationIfActive' | 'repairOrganizationProjectionIfActive' | 'markContactPermissionsStale'
+  'reconcileOrganizationIfActive' | 'repairOrganizationProjectionIfActive'
 >;
 
 export interface ContactsServiceOptions {
@@ -38,30 +38,33 @@ export class ServiceContext {
     this.options.broadcasts.broadcastDbChanged({ orgId: organizationId, tables });
   }
 
-  /** Brings the workspace up to date without waiting for it. */
-  startReconcile(organizationId: string): void {
-    this.reconciliation.reconcileOrganizationIfActive(organizationId).catch((error) => {
+  /** Brings the workspace up to date without waiting for it; calls back when that has ended. */
+  startReconcile(organizationId: string, onDone = () => {}): void {
+    const reconciled = this.reconciliation.reconcileOrganizationIfActive(organizationId);
+    reconciled.then(onDone).catch((error) => {
       // It rejects only when the account is no longer active; failures of the sync are recorded in its state.
       logEvent('debug', 'contacts.reconcile_refused', { errorName: errorName(error) });
     });
   }
 
   /**
-   * Applies the answer to a mutation. Returns false when the answer belongs to newer rights than the copy,
-   * which then has to be reloaded before it shows the change.
+   * Applies the answer to a mutation. Returns false when the copy has been rebuilt since the request, or was
+   * built under older rights: it then has to catch up before it shows the change.
    */
-  applyAnswer(viewerId: string, organizationId: string, events: readonly ContactProjectionEvent[]): boolean {
-    const applied = this.contacts.applyLiveBatch(viewerId, organizationId, events);
-    const isCurrent = applied.size > 0 || events.length === 0;
+  applyAnswer(
+    viewerId: string,
+    organizationId: string,
+    epoch: number | null,
+    events: readonly ContactProjectionEvent[],
+  ): boolean {
+    const isCurrent =
+      !this.isOvertaken(viewerId, organizationId, epoch) &&
+      (events.length === 0 || this.contacts.applyLiveBatch(viewerId, organizationId, events).size > 0);
     if (!isCurrent) {
       this.announce(organizationId, 'contact_projection_state');
       this.startReconcile(organizationId);
     }
     return isCurrent;
-  }
-
-  markPolicyChanged(organizationId: string): void {
-    this.reconciliation.markContactPermissionsStale(organizationId, 'CONTACT_POLICY_REVISION_CHANGED');
   }
 
   /** Read before a request; null while the viewer has no projection of the workspace. */

@@ -33,7 +33,7 @@ export async function fetchIncludedPeople(
     return people;
   } catch (error) {
     if (/CONTACT_POLICY_REVISION_(CHANGED|MIXED)/i.test(errorMessage(error))) {
-      context.markPolicyChanged(organizationId);
+      context.startReconcile(organizationId);
     }
     throw error;
   }

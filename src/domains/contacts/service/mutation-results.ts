@@ -1,10 +1,6 @@
 /** How the answer to each mutation changes the local copy, and what is returned to the caller. */
 
-import type {
-  ContactAttributeOption,
-  ContactProjectionBundle,
-  ContactProjectionEvent,
-} from '../../../shared/contact-records';
+import type { ContactProjectionBundle, ContactProjectionEvent } from '../../../shared/contact-records';
 import type {
   AttributeOptionResult,
   ContactAccessResult,
@@ -57,10 +53,11 @@ export const applyResult: { [Key in ContactMutationKey]: ApplyResult<Key> } = {
 };
 
 function applyContactChange(
-  { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
+  { context, viewerId, input: { organizationId }, epoch }: Answered<WorkspaceScope>,
   result: MutationResults['update'],
 ): ContactChangeResult {
-  if (!context.applyAnswer(viewerId, organizationId, result.events)) return { ...result, discarded: true };
+  if (!context.applyAnswer(viewerId, organizationId, epoch, result.events))
+    return { ...result, discarded: true };
   const contacts = result.events.flatMap(
     ({ bundle }) => (bundle && context.contacts.get(viewerId, organizationId, bundle.sharedCore.id)) ?? [],
   );
@@ -69,13 +66,13 @@ function applyContactChange(
 }
 
 function applyAccessChange(
-  { context, viewerId, input: { organizationId, contactId } }: Answered<ContactScope>,
+  { context, viewerId, input: { organizationId, contactId }, epoch }: Answered<ContactScope>,
   result: MutationResults['updateAccess'],
 ): ContactAccessResult {
   const { contacts } = context;
   const bundle = result.contact;
   const events = bundle ? [...result.events, upsertOf(bundle)] : result.events;
-  if (!context.applyAnswer(viewerId, organizationId, events)) return { ...result, discarded: true };
+  if (!context.applyAnswer(viewerId, organizationId, epoch, events)) return { ...result, discarded: true };
   const contact = bundle && (contacts.get(viewerId, organizationId, contactId) ?? contactFromBundle(bundle));
   context.announce(organizationId, 'workspace_contacts');
   return contact ? { ...result, contact } : { ...result, contact: null, accessLost: true };
@@ -100,7 +97,8 @@ function applyNoteChange(
 ): ContactNoteResult {
   const { contacts } = context;
   const { organizationId, contactId } = input;
-  context.applyAnswer(viewerId, organizationId, result.events);
+  if (!context.applyAnswer(viewerId, organizationId, epoch, result.events))
+    return { ...result, discarded: true };
   const contact = contacts.get(viewerId, organizationId, contactId);
   if (!contact) return { ...result, contact: null, discarded: true };
 
@@ -123,31 +121,19 @@ function applyNoteChange(
   return { ...result, contact };
 }
 
-/**
- * Stores a label that the backend has changed. If a label deleted there still has the name here, the local
- * labels are out of date, but the change has succeeded.
- */
-export function storeOption(
-  context: ServiceContext,
-  viewerId: string,
-  organizationId: string,
-  option: ContactAttributeOption,
-): void {
+function applyOption(
+  { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
+  result: AttributeOptionResult,
+): AttributeOptionResult {
   try {
-    context.labels.applyMutation(viewerId, organizationId, option);
+    context.labels.applyMutation(viewerId, organizationId, result);
   } catch (error) {
+    // A label deleted at the backend still has the name here: the copy is out of date, but the change was made.
     if (!isAttributeOptionUniqueViolation(errorMessage(error))) throw error;
     context.labels.requestRepair(viewerId, organizationId, 'CONTACT_ATTRIBUTE_LOCAL_CONFLICT');
     context.startReconcile(organizationId);
   }
   context.announce(organizationId, 'contact_attribute_options');
-}
-
-function applyOption(
-  { context, viewerId, input: { organizationId } }: Answered<WorkspaceScope>,
-  result: AttributeOptionResult,
-): AttributeOptionResult {
-  storeOption(context, viewerId, organizationId, result);
   const stored = context.labels.get(viewerId, organizationId, result.type, result.id);
   return stored ? { ...stored, mutationStatus: result.mutationStatus } : result;
 }

@@ -87,7 +87,7 @@ export class ContactNotes {
       assertWanted();
       const failure = errorMessage(error);
       if (policyChanged.test(failure)) {
-        context.markPolicyChanged(organizationId);
+        context.startReconcile(organizationId);
         return this.cached(viewerId, scope);
       }
       if (!contactIsGone.test(failure)) throw error;

@@ -31,6 +31,10 @@ export const contactQueries: { [Key in ContactQueryKey]: Query<Key> } = {
   notifications: ({ api }, _viewerId, args) => api.request('notifications', args),
   transferCandidates: ({ api }, _viewerId, args) => api.request('transferCandidates', args),
   stats: ({ contacts }, viewerId, args) => contacts.stats(viewerId, args.organizationId),
+  subgroupCounts: ({ contacts }, viewerId, { organizationId }) =>
+    contacts.getState(viewerId, organizationId)?.initialized
+      ? contacts.subgroupCounts(viewerId, organizationId)
+      : null,
 };
 
 async function readTimelinePage(

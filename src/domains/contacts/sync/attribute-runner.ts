@@ -37,6 +37,10 @@ export class ContactAttributeProjectionRunner extends ProjectionRunner<ContactAt
     return hasConflict || super.needsBaseline(state);
   }
 
+  protected override isCopyBroken(failure: string): boolean {
+    return isAttributeOptionUniqueViolation(failure) || super.isCopyBroken(failure);
+  }
+
   protected async openSnapshot(pass: Pass): Promise<Snapshot<ContactAttributeOption>> {
     const { api, contactAttributeRepository: labels } = this.services;
     const { viewerId, organizationId } = pass;

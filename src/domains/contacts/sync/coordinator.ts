@@ -1,15 +1,10 @@
 import type { ContactProjectionEvent } from '../../../shared/contact-records';
 import type { ContactLiveBatch, ContactSync } from '../../../sync';
 import { contactOperationDocuments } from '../backend/documents';
-import { isAttributeOptionUniqueViolation, optionAfter } from '../persistence/attribute-repository';
-import type { ProjectionStates } from '../persistence/projection-state';
+import { optionAfter } from '../persistence/attribute-repository';
 import { ContactAttributeProjectionRunner } from './attribute-runner';
 import { ContactProjectionRunner } from './contact-runner';
 import type { RunnerServices } from './projection-runner';
-
-const MAX_ERROR_CODE_LENGTH = 120;
-/** Failures after which the stored cursor or rows cannot be trusted. */
-const needsRepair = /cursor|snapshot.*expired|integrity/is;
 
 /** The contact half of a workspace as the sync supervisor drives it. */
 export class ContactSyncCoordinator implements ContactSync {
@@ -66,34 +61,11 @@ export class ContactSyncCoordinator implements ContactSync {
     return this.projectionRunner.run(...args);
   }
 
-  markPermissionsStale(viewerId: string, orgId: string, code: string): void {
-    const { workspaceContactRepository, emitter } = this.services;
-    workspaceContactRepository.requestRepair(viewerId, orgId, code);
-    emitter.emitDbChanged({ orgId, tables: ['contact_projection_state', 'workspace_contacts'] });
+  markAttributeFailure(...args: Parameters<ContactSync['markAttributeFailure']>): void {
+    this.attributeProjectionRunner.recordFailure(...args);
   }
 
-  markAttributeFailure(viewerId: string, orgId: string, failure: string): void {
-    const { contactAttributeRepository, emitter } = this.services;
-    const isBroken = needsRepair.test(failure) || isAttributeOptionUniqueViolation(failure);
-    recordFailure(contactAttributeRepository, isBroken, viewerId, orgId, failure);
-    emitter.emitDbChanged({ orgId, tables: ['contact_attribute_projection_state'] });
+  markContactFailure(...args: Parameters<ContactSync['markContactFailure']>): void {
+    this.projectionRunner.recordFailure(...args);
   }
-
-  markContactFailure(viewerId: string, orgId: string, failure: string): void {
-    const { workspaceContactRepository, emitter } = this.services;
-    recordFailure(workspaceContactRepository, needsRepair.test(failure), viewerId, orgId, failure);
-    emitter.emitDbChanged({ orgId, tables: ['contact_projection_state'] });
-  }
-}
-
-function recordFailure(
-  states: Pick<ProjectionStates, 'requestRepair' | 'markDegraded'>,
-  isBroken: boolean,
-  ...[viewerId, orgId, failure]: [viewerId: string, orgId: string, failure: string]
-): void {
-  states[isBroken ? 'requestRepair' : 'markDegraded'](
-    viewerId,
-    orgId,
-    failure.slice(0, MAX_ERROR_CODE_LENGTH),
-  );
 }

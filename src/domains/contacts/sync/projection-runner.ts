@@ -22,7 +22,11 @@ const MAX_CATCH_UP_PAGES = 10_000;
 const MAX_REPAIRS = 2;
 const AUDIT_INTERVAL_MS = 15 * 60_000;
 
+const MAX_ERROR_CODE_LENGTH = 120;
+
 export const cursorExpired = /cursor.*expired/is;
+/** Failures after which the stored cursor or rows cannot be trusted. */
+const breaksCopy = /cursor|snapshot.*expired|integrity/is;
 
 export interface RunnerServices extends ContactRepositories {
   api: ContactsGraphqlGateway;
@@ -104,6 +108,18 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
     if (clock.now() - lastCheckMs < AUDIT_INTERVAL_MS) return;
     await this.audit(pass);
     if (isLive()) this.lastIntegrityCheck.set(key, clock.now());
+  }
+
+  /** To be called with the message of a failed run. */
+  recordFailure(viewerId: string, organizationId: string, failure: string): void {
+    const { repository, stateTable } = this.kind;
+    const record = this.isCopyBroken(failure) ? repository.requestRepair : repository.markDegraded;
+    record(viewerId, organizationId, failure.slice(0, MAX_ERROR_CODE_LENGTH));
+    this.services.emitter.emitDbChanged({ orgId: organizationId, tables: [stateTable] });
+  }
+
+  protected isCopyBroken(failure: string): boolean {
+    return breaksCopy.test(failure);
   }
 
   protected async reachTip(pass: Pass): Promise<void> {

@@ -1,3 +1,5 @@
+import type { ReactNode } from 'react';
+import type { ContactRecord } from '../../../shared/contact-records';
 import { UserInfoSection, UserStatusLine } from '../../chat-management/profile';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Close, Comment, Edit, Message } from '../../foundation/icons';
@@ -10,50 +12,164 @@ import {
   IconButton,
   OverflowMenu,
 } from '../../foundation/ui';
-import { useTelegramProfileExtras } from '../model';
+import {
+  contactAccessState,
+  isContactUnreachable,
+  knownByUserIds,
+  permissionLock,
+  useTelegramProfileExtras,
+  useTelegramUsernames,
+  useUserDisplayNames,
+} from '../model';
 import styles from './ContactDetailDrawer.module.css';
 import { ContactFieldsPanel } from './ContactFieldsPanel';
 import { ContactMediaSection } from './ContactMediaSection';
 import { ContactNotesPanel } from './ContactNotesPanel';
 import { ContactStatePill } from './ContactStatePill';
-import { DrawerDialogs } from './DrawerDialogs';
-import { type ContactDetail, type ContactDetailProps, useContactDetail } from './useContactDetail';
+import { DrawerDialogs, LabelQuestion } from './DrawerDialogs';
+import { drawerMenuItems } from './rowMenu';
+import { type ContactDetailProps, useContactDetail } from './useContactDetail';
+import type { ContactEdits } from './useContactEdits';
 
 const ICON_PX = 18;
 
 export function ContactDetailDrawer(props: ContactDetailProps) {
-  const controller = useContactDetail(props);
-  const { contact, edits, leaving } = controller;
-  const close = () => leaving.leave(props.onClose);
+  const { contact, currentUserId, subgroups, onClose, onChanged } = props;
+  const detail = useContactDetail(props);
+  const { capabilities, operations, setDialog, edits, notes, labels, leaving, openMessage } = detail;
+  const { busy, message } = operations;
+  const lock = permissionLock(capabilities);
+  const close = () => leaving.leave(onClose);
+  const banner = message && !labels.optionAction && <Alert severity="error">{message}</Alert>;
+
+  const { telegramUserId, recordOwnerId } = contact;
+  const profile = useTelegramProfileExtras(telegramUserId);
+  const { displayContact, knownUserIds } = useTelegramUsernames([telegramUserId]);
+  const names = useUserDisplayNames([
+    ...knownByUserIds(contact),
+    ...contact.includedPeople.map((person) => person.telegramUserId),
+  ]);
+  const state = contactAccessState(contact, currentUserId, names);
+  const canMessage =
+    !isContactUnreachable(state) && capabilities.canStartChat && knownUserIds.has(telegramUserId);
+  const menuItems = drawerMenuItems(capabilities, (kind) => setDialog({ kind }));
+
+  function toggleEditing(): void {
+    if (edits.editsDirty) leaving.ask(() => edits.setEditing(false));
+    else edits.setEditing(!edits.editing);
+  }
+
+  const renderNotes = () => (
+    <>
+      <header className={styles.notesHeader}>
+        <IconButton
+          autoFocus={!capabilities.canAddNote}
+          size="sm"
+          aria-label="Back to contact"
+          onClick={() => detail.setActiveTab('profile')}
+        >
+          <ArrowLeft size={ICON_PX} />
+        </IconButton>
+        <h2 className={styles.name}>Notes</h2>
+      </header>
+      {banner}
+      <ContactNotesPanel
+        notes={notes}
+        capabilities={capabilities}
+        busy={busy}
+        onDelete={(noteId) => setDialog({ kind: 'delete_note', noteId })}
+      />
+    </>
+  );
+
+  const renderProfile = () => (
+    <>
+      <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled}>
+        <ContactStatePill state={state} />
+        {menuItems.length > 0 && <OverflowMenu ariaLabel="More actions" menuItems={menuItems} />}
+        <IconButton size="sm" aria-label="Close" onClick={close}>
+          <Close size={ICON_PX} />
+        </IconButton>
+      </ProfileHeader>
+      <UserInfoSection {...profile} username={displayContact(contact).username} />
+      {banner}
+      <div className={styles.actions}>
+        {canMessage && (
+          <Button
+            size="sm"
+            icon={<Message size={ICON_PX} />}
+            {...lock}
+            onClick={() => openMessage(telegramUserId)}
+          >
+            Message
+          </Button>
+        )}
+        {capabilities.canEditFields && (
+          <Button
+            size="sm"
+            variant="secondary"
+            icon={<Edit size={ICON_PX} />}
+            {...lock}
+            selected={edits.editing}
+            aria-pressed={edits.editing}
+            onClick={toggleEditing}
+          >
+            Edit Zulvo Contact
+          </Button>
+        )}
+        <Button
+          size="sm"
+          variant="secondary"
+          icon={<Comment size={ICON_PX} />}
+          onClick={() => detail.setActiveTab('notes')}
+        >
+          {notes.items.length > 0 ? `Notes (${notes.items.length})` : 'Notes'}
+        </Button>
+      </div>
+      <section>
+        <h3 className={styles.sectionTitle}>Info</h3>
+        <ContactFieldsPanel
+          contact={contact}
+          subgroups={subgroups}
+          names={names}
+          capabilities={capabilities}
+          edits={edits}
+          labels={labels}
+          busy={busy}
+          onMessageOwner={recordOwnerId === currentUserId ? undefined : () => openMessage(recordOwnerId)}
+        />
+      </section>
+      <ContactMediaSection contact={contact} dimmed={edits.editing} />
+      {edits.editing && (
+        <footer className={styles.footer}>
+          <Button
+            fullWidth
+            title={lock.title}
+            disabled={busy || lock.disabled || !edits.editsDirty}
+            onClick={() => void edits.saveEdits()}
+          >
+            Save
+          </Button>
+        </footer>
+      )}
+    </>
+  );
 
   return (
     <Drawer isOpen onClose={close} title={`${contact.name} contact details`} className={styles.drawer}>
-      {controller.activeTab === 'notes' ? (
-        <>
-          <header className={styles.notesHeader}>
-            <IconButton
-              autoFocus={!controller.capabilities.canAddNote}
-              size="sm"
-              aria-label="Back to contact"
-              onClick={() => controller.setActiveTab('profile')}
-            >
-              <ArrowLeft size={ICON_PX} />
-            </IconButton>
-            <h2 className={styles.name}>Notes</h2>
-          </header>
-          <MessageBanner controller={controller} />
-          <ContactNotesPanel controller={controller} />
-        </>
-      ) : (
-        <ProfileView
-          controller={controller}
-          onClose={close}
-          onLeaveEditing={() =>
-            edits.editsDirty ? leaving.ask(() => edits.setEditing(false)) : edits.setEditing(false)
-          }
-        />
-      )}
-      <DrawerDialogs controller={controller} onChanged={props.onChanged} />
+      {detail.activeTab === 'notes' ? renderNotes() : renderProfile()}
+      <LabelQuestion labels={labels} operations={operations} />
+      <DrawerDialogs
+        dialog={detail.dialog}
+        contact={contact}
+        currentUserId={currentUserId}
+        people={detail.people}
+        operations={operations}
+        deleteNote={notes.deleteNote}
+        giveUp={detail.giveUp}
+        onClose={() => setDialog(null)}
+        onChanged={onChanged}
+      />
       <ConfirmDialog
         isOpen={leaving.isAsking}
         title="Edits will not be saved"
@@ -67,118 +183,49 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
   );
 }
 
-function MessageBanner({ controller: { message, labels } }: { controller: ContactDetail }) {
-  return message && !labels.optionAction ? <Alert severity="error">{message}</Alert> : null;
+interface ProfileHeaderProps {
+  contact: ContactRecord;
+  edits: ContactEdits;
+  busy: boolean;
+  canSave: boolean;
+  /** The controls in the corner. */
+  children: ReactNode;
 }
 
-function ProfileView({
-  controller,
-  onClose,
-  onLeaveEditing,
-}: {
-  controller: ContactDetail;
-  onClose(): void;
-  onLeaveEditing(): void;
-}) {
-  const { contact, capabilities, edits, isLocked, headerMenu } = controller;
-  const { bio, phoneNumber } = useTelegramProfileExtras(contact.telegramUserId);
+function ProfileHeader({ contact, edits, busy, canSave, children }: ProfileHeaderProps) {
   const userId = Number(contact.telegramUserId);
-  const noteCount = controller.notes.items.length;
-  const needsConnection = { disabled: capabilities.offline, title: controller.permissionDisabledReason };
-
   return (
-    <>
-      <header className={styles.header}>
-        <div className={styles.corner}>
-          <ContactStatePill state={controller.state} />
-          {headerMenu.length > 0 && <OverflowMenu ariaLabel="More actions" menuItems={headerMenu} />}
-          <IconButton size="sm" aria-label="Close" onClick={onClose}>
-            <Close size={ICON_PX} />
-          </IconButton>
-        </div>
-        <AvatarTelegram user_id={userId} name={contact.name} size={104} />
-        {edits.editing ? (
-          <div className={styles.nameFields}>
-            <FieldInput
-              fullWidth
-              aria-label="First name"
-              placeholder="First Name"
-              value={edits.draft.firstName}
-              disabled={controller.busy}
-              onChange={(event) => edits.edit({ firstName: event.target.value })}
-              onKeyDown={(event) => {
-                if (event.key === 'Enter' && !event.nativeEvent.isComposing && !isLocked)
-                  void edits.saveEdits();
-              }}
-            />
-            <FieldInput
-              fullWidth
-              aria-label="Last name"
-              placeholder="Last Name"
-              value={edits.draft.lastName}
-              disabled={controller.busy}
-              onChange={(event) => edits.edit({ lastName: event.target.value })}
-            />
-          </div>
-        ) : (
-          <h2 className={styles.name} dir="auto">
-            {contact.name}
-          </h2>
-        )}
-        <UserStatusLine userId={userId} />
-      </header>
-      <UserInfoSection bio={bio} username={controller.telegramUsername} phoneNumber={phoneNumber} />
-      <MessageBanner controller={controller} />
-      <div className={styles.actions}>
-        {controller.canMessage && (
-          <Button
-            size="sm"
-            icon={<Message size={ICON_PX} />}
-            {...needsConnection}
-            onClick={() => controller.openMessage()}
-          >
-            Message
-          </Button>
-        )}
-        {capabilities.canEditFields && (
-          <Button
-            size="sm"
-            variant="secondary"
-            icon={<Edit size={ICON_PX} />}
-            {...needsConnection}
-            selected={edits.editing}
-            aria-pressed={edits.editing}
-            onClick={edits.editing ? onLeaveEditing : () => edits.setEditing(true)}
-          >
-            Edit Zulvo Contact
-          </Button>
-        )}
-        <Button
-          size="sm"
-          variant="secondary"
-          icon={<Comment size={ICON_PX} />}
-          onClick={() => controller.setActiveTab('notes')}
-        >
-          {noteCount > 0 ? `Notes (${noteCount})` : 'Notes'}
-        </Button>
-      </div>
-      <section>
-        <h3 className={styles.sectionTitle}>Info</h3>
-        <ContactFieldsPanel controller={controller} />
-      </section>
-      <ContactMediaSection contact={contact} dimmed={edits.editing} />
-      {edits.editing && (
-        <footer className={styles.footer}>
-          <Button
+    <header className={styles.header}>
+      <div className={styles.corner}>{children}</div>
+      <AvatarTelegram user_id={userId} name={contact.name} size={104} />
+      {edits.editing ? (
+        <div className={styles.nameFields}>
+          <FieldInput
             fullWidth
-            title={controller.permissionDisabledReason}
-            disabled={isLocked || !edits.editsDirty}
-            onClick={() => void edits.saveEdits()}
-          >
-            Save
-          </Button>
-        </footer>
+            aria-label="First name"
+            placeholder="First Name"
+            value={edits.draft.firstName}
+            disabled={busy}
+            onChange={(event) => edits.edit({ firstName: event.target.value })}
+            onKeyDown={(event) => {
+              if (event.key === 'Enter' && !event.nativeEvent.isComposing && canSave) void edits.saveEdits();
+            }}
+          />
+          <FieldInput
+            fullWidth
+            aria-label="Last name"
+            placeholder="Last Name"
+            value={edits.draft.lastName}
+            disabled={busy}
+            onChange={(event) => edits.edit({ lastName: event.target.value })}
+          />
+        </div>
+      ) : (
+        <h2 className={styles.name} dir="auto">
+          {contact.name}
+        </h2>
       )}
-    </>
+      <UserStatusLine userId={userId} />
+    </header>
   );
 }

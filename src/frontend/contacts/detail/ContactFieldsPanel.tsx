@@ -3,14 +3,41 @@ import type { ContactAttributeType, ContactRecord } from '../../../shared/contac
 import { AvatarStack, AvatarTelegram } from '../../foundation/avatars';
 import { Message } from '../../foundation/icons';
 import { Badge, Chip, classNames, IconButton, Select, TagPicker } from '../../foundation/ui';
-import { knownByUserIds, useContactOwnerName, WORKSPACE_MEMBER } from '../model';
+import {
+  type ContactCapabilityState,
+  knownByUserIds,
+  type NamedItem,
+  type NameMap,
+  useContactOwnerName,
+  WORKSPACE_MEMBER,
+} from '../model';
 import { NO_SUBGROUP, subgroupIdOf } from './AssignContactSubgroupDialog';
 import styles from './ContactDetailDrawer.module.css';
 import { LABEL_FIELDS, LABEL_TYPES } from './drafts';
-import type { ContactDetail } from './useContactDetail';
+import type { ContactEdits } from './useContactEdits';
+import type { LabelOptions } from './useLabelOptions';
 
-interface PanelProps {
-  controller: ContactDetail;
+interface FieldProps {
+  contact: ContactRecord;
+  edits: ContactEdits;
+  busy: boolean;
+}
+
+interface LabelFieldProps extends FieldProps {
+  type: ContactAttributeType;
+  labels: LabelOptions;
+}
+
+interface SubgroupFieldProps extends FieldProps {
+  capabilities: ContactCapabilityState;
+  subgroups: readonly NamedItem[];
+}
+
+interface ContactFieldsPanelProps extends Omit<LabelFieldProps, 'type'>, SubgroupFieldProps {
+  /** Of the colleagues who know the contact. */
+  names: NameMap;
+  /** Absent when the viewer is the owner. */
+  onMessageOwner?(): void;
 }
 
 function describeVisibility({ visibilityMode, accessCount }: ContactRecord): string {
@@ -18,24 +45,33 @@ function describeVisibility({ visibilityMode, accessCount }: ContactRecord): str
   return visibilityMode === 'private' ? 'Only you' : 'Everyone';
 }
 
-export function ContactFieldsPanel({ controller }: PanelProps) {
-  const { contact, people, edits } = controller;
+export function ContactFieldsPanel({
+  labels,
+  capabilities,
+  subgroups,
+  names,
+  onMessageOwner,
+  ...field
+}: ContactFieldsPanelProps) {
+  const { contact, edits } = field;
   const knownBy = knownByUserIds(contact);
-  const knownByNames = knownBy.map((id) => people.names.get(id) ?? WORKSPACE_MEMBER).join(', ') || 'No one';
+  const knownByNames = knownBy.map((id) => names.get(id) ?? WORKSPACE_MEMBER).join(', ') || 'No one';
   return (
     <dl className={styles.card}>
       {LABEL_TYPES.map((type) => (
         <Field key={type} label={LABEL_FIELDS[type].title}>
-          <ContactLabelField type={type} controller={controller} />
+          <ContactLabelField type={type} labels={labels} {...field} />
         </Field>
       ))}
       <Field label="Subgroup">
-        <SubgroupField controller={controller} />
+        <SubgroupField capabilities={capabilities} subgroups={subgroups} {...field} />
       </Field>
       <Field label="Visibility" dimmed={edits.editing}>
         {describeVisibility(contact)}
       </Field>
-      <ContactOwnerRow controller={controller} />
+      <Field label="Contact Owner" dimmed={edits.editing}>
+        <ContactOwner ownerId={contact.recordOwnerId} onMessage={onMessageOwner} />
+      </Field>
       <Field label="Known by" dimmed={edits.editing}>
         <span title={knownByNames}>
           {knownBy.length > 0 ? (
@@ -58,8 +94,7 @@ function Field({ label, dimmed, children }: { label: string; dimmed?: boolean; c
   );
 }
 
-function ContactLabelField({ type, controller }: PanelProps & { type: ContactAttributeType }) {
-  const { contact, edits, labels } = controller;
+function ContactLabelField({ type, contact, edits, labels, busy }: LabelFieldProps) {
   const field = LABEL_FIELDS[type];
   if (!edits.editing) {
     const held = contact[field.labels];
@@ -75,7 +110,7 @@ function ContactLabelField({ type, controller }: PanelProps & { type: ContactAtt
       values={edits.draft[type]}
       options={labels.offers[type].options}
       hasMore={labels.offers[type].nextToken !== null}
-      disabled={controller.busy}
+      disabled={busy}
       canManage={labels.canManageVocabulary}
       onChange={(values) => edits.edit({ [type]: values })}
       onQueryChange={(query) => labels.loadAttributeOptions(type, query)}
@@ -87,13 +122,13 @@ function ContactLabelField({ type, controller }: PanelProps & { type: ContactAtt
   );
 }
 
-function SubgroupField({ controller }: PanelProps) {
-  const {
-    contact: { subgroupId },
-    capabilities,
-    edits,
-    subgroups,
-  } = controller;
+function SubgroupField({
+  contact: { subgroupId },
+  edits,
+  busy,
+  capabilities,
+  subgroups,
+}: SubgroupFieldProps) {
   const assignable = subgroups.filter(
     ({ id }) => id === subgroupId || capabilities.assignableSubgroupIds.includes(id),
   );
@@ -108,7 +143,7 @@ function SubgroupField({ controller }: PanelProps) {
         aria-label="Contact subgroup"
         options={[NO_SUBGROUP, ...assignable].map(({ id, name }) => ({ value: id, label: name }))}
         value={edits.draft.subgroupId ?? NO_SUBGROUP.id}
-        disabled={controller.busy}
+        disabled={busy}
         onChange={(choice) => edits.edit({ subgroupId: subgroupIdOf(choice) })}
       />
     );
@@ -127,19 +162,17 @@ function SubgroupField({ controller }: PanelProps) {
   );
 }
 
-function ContactOwnerRow({ controller }: PanelProps) {
-  const ownerId = controller.contact.recordOwnerId;
+function ContactOwner({ ownerId, onMessage }: { ownerId: string; onMessage?(): void }) {
   const name = useContactOwnerName(ownerId);
-  const isViewer = ownerId === controller.currentUserId;
   return (
-    <Field label="Contact Owner" dimmed={controller.edits.editing}>
+    <>
       {/^\d+$/.test(ownerId) && <AvatarTelegram user_id={Number(ownerId)} size={22} />}
-      <span className={styles.grow}>{isViewer ? `${name} (You)` : name}</span>
-      {!isViewer && (
-        <IconButton size="sm" aria-label={`Message ${name}`} onClick={() => controller.openMessage(ownerId)}>
+      <span className={styles.grow}>{onMessage ? name : `${name} (You)`}</span>
+      {onMessage && (
+        <IconButton size="sm" aria-label={`Message ${name}`} onClick={onMessage}>
           <Message />
         </IconButton>
       )}
-    </Field>
+    </>
   );
 }

@@ -12,10 +12,17 @@ import {
   TextArea,
   type TextAreaProps,
 } from '../../foundation/ui';
-import { countCodePoints, formatShortDate, WORKSPACE_MEMBER } from '../model';
-import styles from './ContactNotesPanel.module.css';
-import type { ContactDetail } from './useContactDetail';
 import {
+  type ContactCapabilityState,
+  countCodePoints,
+  formatShortDate,
+  permissionLock,
+  useUserDisplayNames,
+  WORKSPACE_MEMBER,
+} from '../model';
+import styles from './ContactNotesPanel.module.css';
+import {
+  type ContactNotes,
   isValidNote,
   MAX_NOTE_CODE_POINTS,
   MAX_NOTES_PER_VISIBILITY,
@@ -29,9 +36,18 @@ const VISIBILITIES = [
   { value: 'only_me', label: 'Only me' },
 ] as const;
 
-export function ContactNotesPanel({ controller }: { controller: ContactDetail }) {
-  const { notes, capabilities } = controller;
+interface NotesProps {
+  notes: ContactNotes;
+  capabilities: ContactCapabilityState;
+  busy: boolean;
+  onDelete(noteId: string): void;
+}
+
+export function ContactNotesPanel(props: NotesProps) {
+  const { notes, capabilities, busy } = props;
   const { composed } = notes;
+  const lock = permissionLock(capabilities);
+  const names = useUserDisplayNames(notes.items.map((note) => note.authorTelegramUserId));
   const count = notes.countOf(composed.visibility);
   const isLoading = notes.refreshing || capabilities.refreshing;
   const emptyText = capabilities.canAddNote ? 'No notes yet — add the first one.' : 'No notes yet.';
@@ -39,7 +55,12 @@ export function ContactNotesPanel({ controller }: { controller: ContactDetail })
     <div className={styles.panel}>
       <div className={styles.notes}>
         {notes.items.map((note) => (
-          <Note key={note.id} note={note} controller={controller} />
+          <Note
+            key={note.id}
+            {...props}
+            note={note}
+            author={names.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}
+          />
         ))}
         {notes.items.length === 0 && <EmptyState compact title={isLoading ? 'Loading notes…' : emptyText} />}
         {notes.failure && (
@@ -68,8 +89,8 @@ export function ContactNotesPanel({ controller }: { controller: ContactDetail })
           )}
           <Button
             size="sm"
-            title={controller.permissionDisabledReason}
-            disabled={controller.isLocked || !isValidNote(composed) || count >= MAX_NOTES_PER_VISIBILITY}
+            title={lock.title}
+            disabled={busy || lock.disabled || !isValidNote(composed) || count >= MAX_NOTES_PER_VISIBILITY}
             onClick={() => void notes.addNote()}
           >
             Post
@@ -80,25 +101,25 @@ export function ContactNotesPanel({ controller }: { controller: ContactDetail })
   );
 }
 
-function Note({ note, controller }: { note: ContactNote; controller: ContactDetail }) {
-  const { notes } = controller;
+interface NoteProps extends NotesProps {
+  note: ContactNote;
+  author: string;
+}
+
+function Note({ note, author, notes, capabilities: rights, busy, onDelete }: NoteProps) {
   const { id: noteId, body, visibility, capabilities } = note;
   const edited = notes.edited?.noteId === noteId ? notes.edited : null;
   const movesIntoFull =
     !!edited &&
     edited.visibility !== visibility &&
     notes.countOf(edited.visibility) >= MAX_NOTES_PER_VISIBILITY;
-  const action = {
-    size: 'sm',
-    disabled: controller.capabilities.offline,
-    title: controller.permissionDisabledReason,
-  } as const;
+  const lock = permissionLock(rights);
   return (
     <article className={styles.note}>
       <AvatarTelegram user_id={Number(note.authorTelegramUserId) || 0} size={48} />
       <div className={styles.content}>
         <header className={styles.byline}>
-          <strong>{controller.people.names.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}</strong>
+          <strong>{author}</strong>
           <span className={styles.meta}>
             · {formatShortDate(note.createdAt)}
             {note.updatedAt !== note.createdAt && ' · edited'}
@@ -111,7 +132,8 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
           <span className={styles.end}>
             {!edited && capabilities.canEdit && (
               <IconButton
-                {...action}
+                size="sm"
+                {...lock}
                 aria-label="Edit"
                 onClick={() => notes.setEdited({ noteId, body, visibility })}
               >
@@ -119,11 +141,7 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
               </IconButton>
             )}
             {!edited && capabilities.canDelete && (
-              <IconButton
-                {...action}
-                aria-label="Delete"
-                onClick={() => controller.setDialog({ kind: 'delete_note', noteId })}
-              >
+              <IconButton size="sm" {...lock} aria-label="Delete" onClick={() => onDelete(noteId)}>
                 <Delete />
               </IconButton>
             )}
@@ -140,7 +158,7 @@ function Note({ note, controller }: { note: ContactNote; controller: ContactDeta
             </Button>
             <Button
               size="sm"
-              disabled={controller.isLocked || !isValidNote(edited) || movesIntoFull}
+              disabled={busy || lock.disabled || !isValidNote(edited) || movesIntoFull}
               onClick={() => void notes.saveEditedNote()}
             >
               Save

@@ -1,83 +1,114 @@
 import type { ContactRecord } from '../../../shared/contact-records';
-import { ConfirmDialog } from '../../foundation/ui';
-import { buildContactAccessMembers } from './accessMembers';
+import { ConfirmDialog, type ConfirmDialogProps } from '../../foundation/ui';
+import { contactsClient, useUserDisplayNames } from '../model';
+import { buildContactAccessMembers, type ContactPeople } from './accessMembers';
 import { deleteContactQuestion } from './DeleteContactDialog';
+import type { DrawerDialog } from './intents';
 import { ManageContactAccessDialog } from './ManageContactAccessDialog';
 import { TransferContactOwnershipDialog } from './TransferContactOwnershipDialog';
-import type { ContactDetail } from './useContactDetail';
+import type { LabelOptions } from './useLabelOptions';
+import type { Operations } from './useOperations';
+
+type QuestionProps = Pick<ConfirmDialogProps, 'title' | 'message' | 'confirmLabel' | 'confirmVariant'> & {
+  operations: Operations;
+  onDismiss(): void;
+  onConfirm(): void;
+};
+
+/** Stays open until the operation has succeeded, and shows why it failed. */
+function Question({ operations, onDismiss, ...texts }: QuestionProps) {
+  const { busy, message } = operations;
+  return (
+    <ConfirmDialog
+      isOpen
+      confirmVariant="danger"
+      {...texts}
+      isConfirming={busy}
+      error={message}
+      onClose={() => busy || onDismiss()}
+    />
+  );
+}
+
+/** Asks before a label is changed that other contacts carry. */
+export function LabelQuestion({ labels, operations }: { labels: LabelOptions; operations: Operations }) {
+  if (!labels.optionAction) return null;
+  const { option, name } = labels.optionAction;
+  const isRename = name !== undefined;
+  return (
+    <Question
+      operations={operations}
+      title={isRename ? `Rename ‘${option.name}’ to ‘${name}’?` : `Delete ‘${option.name}’?`}
+      message="This tag is being used on other contacts."
+      confirmLabel={isRename ? 'Rename option' : 'Delete option'}
+      confirmVariant={isRename ? 'primary' : 'danger'}
+      onDismiss={labels.dismissOptionAction}
+      onConfirm={labels.confirmOptionAction}
+    />
+  );
+}
+
+interface AccessDialogProps {
+  contact: ContactRecord;
+  people: ContactPeople;
+  currentUserId: string | null;
+  onClose(): void;
+  onChanged(contact: ContactRecord | null): void;
+}
+
+function AccessDialog({ contact, people, currentUserId, ...callbacks }: AccessDialogProps) {
+  const ids = [...people.included, ...people.members].map((person) => person.telegramUserId);
+  const names = useUserDisplayNames(ids, 'Unknown member');
+  return (
+    <ManageContactAccessDialog
+      {...callbacks}
+      contact={{ ...contact, includedPeople: people.included }}
+      members={buildContactAccessMembers(people, names, currentUserId)}
+      membersReady={people.areReady}
+    />
+  );
+}
+
+interface DrawerDialogsProps extends AccessDialogProps {
+  dialog: DrawerDialog | null;
+  operations: Operations;
+  deleteNote(noteId: string, onDone: () => void): void;
+  giveUp(command: (contact: ContactRecord) => Promise<unknown>): void;
+}
 
 /** The one dialog that is open over the drawer, if any. */
-export function DrawerDialogs({
-  controller,
-  onChanged,
-}: {
-  controller: ContactDetail;
-  onChanged(contact: ContactRecord | null): void;
-}) {
-  const { contact, dialog, labels, busy, people } = controller;
-  const close = () => controller.setDialog(null);
-  const question = (dismiss: () => void) =>
-    ({
-      isOpen: true,
-      heading: 'Are you sure?',
-      confirmVariant: 'danger',
-      isConfirming: busy,
-      error: controller.message,
-      onClose: () => busy || dismiss(),
-    }) as const;
-
-  if (labels.optionAction) {
-    const { option, name } = labels.optionAction;
-    const isRename = name !== undefined;
-    return (
-      <ConfirmDialog
-        {...question(labels.dismissOptionAction)}
-        title={isRename ? `Rename ‘${option.name}’ to ‘${name}’?` : `Delete ‘${option.name}’?`}
-        message="This tag is being used on other contacts."
-        confirmLabel={isRename ? 'Rename option' : 'Delete option'}
-        confirmVariant={isRename ? 'primary' : 'danger'}
-        onConfirm={labels.confirmOptionAction}
-      />
-    );
-  }
-
+export function DrawerDialogs({ dialog, operations, deleteNote, giveUp, ...access }: DrawerDialogsProps) {
+  const { contact, onClose, onChanged } = access;
+  const question = { operations, onDismiss: onClose };
   switch (dialog?.kind) {
     case undefined:
       return null;
     case 'access':
-      return (
-        <ManageContactAccessDialog
-          contact={{ ...contact, includedPeople: people.included }}
-          members={buildContactAccessMembers(people, controller.currentUserId)}
-          membersReady={people.areReady}
-          onClose={close}
-          onChanged={onChanged}
-        />
-      );
+      return <AccessDialog {...access} />;
     case 'transfer':
-      return <TransferContactOwnershipDialog contact={contact} onClose={close} onChanged={onChanged} />;
+      return <TransferContactOwnershipDialog contact={contact} onClose={onClose} onChanged={onChanged} />;
     case 'delete_note':
       return (
-        <ConfirmDialog
-          {...question(close)}
+        <Question
+          {...question}
           title="Delete note?"
           message="This note will be removed from the contact timeline."
           confirmLabel="Delete note"
-          onConfirm={() => void controller.notes.deleteNote(dialog.noteId, close)}
+          onConfirm={() => deleteNote(dialog.noteId, onClose)}
         />
       );
     case 'delete_workspace_contact':
       return (
-        <ConfirmDialog
-          {...question(close)}
+        <Question
+          {...question}
           {...deleteContactQuestion(contact)}
-          onConfirm={() => void controller.remove()}
+          onConfirm={() => giveUp(contactsClient.delete)}
         />
       );
     case 'remove_my_access':
       return (
-        <ConfirmDialog
-          {...question(close)}
+        <Question
+          {...question}
           title="Remove this contact?"
           message={
             <>
@@ -86,7 +117,7 @@ export function DrawerDialogs({
             </>
           }
           confirmLabel="Remove access"
-          onConfirm={() => void controller.removeMyAccess()}
+          onConfirm={() => giveUp(contactsClient.removeMyAccess)}
         />
       );
   }

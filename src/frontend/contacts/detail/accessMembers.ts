@@ -18,12 +18,12 @@ export interface ContactPeople {
   included: ContactAccessEntry[];
   /** Both lists are complete. */
   areReady: boolean;
-  names: NameMap;
 }
 
 /** The viewer first, then those who have access, then everybody else. */
 export function buildContactAccessMembers(
-  { members, included, names }: ContactPeople,
+  { members, included }: ContactPeople,
+  names: NameMap,
   currentUserId: string | null,
 ): AccessMember[] {
   const entries = new Map(included.map((entry) => [entry.telegramUserId, entry]));

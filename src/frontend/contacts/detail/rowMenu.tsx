@@ -1,14 +1,14 @@
 import type { ContactRecord } from '../../../shared/contact-records';
 import { Delete, Edit, Lock, LogOut, MinusCircleIcon, Owner, User, Users } from '../../foundation/icons';
 import type { BasicMenuItem } from '../../foundation/ui';
-import { getContactCapabilities } from '../model';
-import type { ContactIntent } from './intents';
+import { type ContactCapabilityState, getContactCapabilities } from '../model';
+import type { ContactIntent, PlainDialogKind } from './intents';
 
 /** A menu entry, and whether it is offered. */
-export type MenuEntry = BasicMenuItem & { when: boolean };
+type MenuEntry = BasicMenuItem & { when: boolean };
 
 /** Shared by the row menu and the drawer menu, so that an action has the same icon in both. */
-export const menuIcons = {
+const menuIcons = {
   edit: <Edit />,
   open: <User />,
   subgroup: <Users />,
@@ -19,7 +19,7 @@ export const menuIcons = {
   delete: <Delete />,
 };
 
-export function offeredItems(entries: readonly MenuEntry[], disabled: boolean): BasicMenuItem[] {
+function offeredItems(entries: readonly MenuEntry[], disabled: boolean): BasicMenuItem[] {
   return entries.filter(({ when }) => when).map(({ when: _, ...item }) => ({ disabled, ...item }));
 }
 
@@ -94,6 +94,44 @@ export function contactRowMenuItems({
         onClick: open('delete_from_workspace'),
         destructive: true,
         separatorBefore: true,
+      },
+    ],
+    can.offline,
+  );
+}
+
+export function drawerMenuItems(
+  can: ContactCapabilityState,
+  open: (dialog: PlainDialogKind) => void,
+): BasicMenuItem[] {
+  const final = { destructive: true, separatorBefore: true };
+  return offeredItems(
+    [
+      {
+        when: can.canManageVisibility,
+        label: 'Manage access…',
+        icon: menuIcons.access,
+        onClick: () => open('access'),
+      },
+      {
+        when: can.canTransferOwnership,
+        label: 'Transfer ownership',
+        icon: menuIcons.transfer,
+        onClick: () => open('transfer'),
+      },
+      {
+        when: can.canRemoveSelf,
+        label: 'Remove my access',
+        icon: menuIcons.giveUpAccess,
+        onClick: () => open('remove_my_access'),
+        ...final,
+      },
+      {
+        when: can.canDeleteFromWorkspace,
+        label: 'Delete from workspace',
+        icon: menuIcons.delete,
+        onClick: () => open('delete_workspace_contact'),
+        ...final,
       },
     ],
     can.offline,

@@ -3,6 +3,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { defaultContactCapabilities } from '../../../shared/contact-records';
 import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
+import { contactsClient } from '../model';
 import { sampleContact } from '../model/testing';
 import { type ContactDetailProps, useContactDetail } from './useContactDetail';
 
@@ -75,7 +76,7 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
   act(() => result.current.edits.edit({ firstName: 'x'.repeat(81) }));
   await act(() => result.current.edits.saveEdits());
-  expect(result.current.message).toBe('Enter a name of 1–80 characters.');
+  expect(result.current.operations.message).toBe('Enter a name of 1–80 characters.');
 
   act(() => result.current.edits.edit({ firstName: ' Augusta ', company: [ACME] }));
   const companies = [{ ...ACME, id: 'colleague', name: 'Added by a colleague' }];
@@ -90,7 +91,7 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   expect(bridge.calls('contacts:runWorkflow').map((call) => 'changes' in call && call.changes)).toEqual([
     { name: { firstName: 'Augusta', lastName: 'Byron' }, company: ['colleague', 'o1'] },
   ]);
-  expect([result.current.message, result.current.edits.editing]).toEqual([
+  expect([result.current.operations.message, result.current.edits.editing]).toEqual([
     'Saved: name. The company could not be saved. No',
     true,
   ]);
@@ -100,7 +101,10 @@ it('keeps what is typed while the rights are refreshed, and drops it when they a
   const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
   act(() => result.current.edits.edit({ firstName: 'Augusta' }));
   rerender({ ...props, contact: sampleContact({ capabilityFreshness: 'refreshing' }) });
-  expect([result.current.edits.draft.firstName, result.current.isLocked]).toEqual(['Augusta', true]);
+  expect([result.current.edits.draft.firstName, result.current.capabilities.offline]).toEqual([
+    'Augusta',
+    true,
+  ]);
   rerender({ ...props, contact: sampleContact({ viewerCapabilities: defaultContactCapabilities }) });
   expect(result.current.edits.editing).toBe(false);
 });
@@ -168,7 +172,7 @@ it('deletes a label in use only once that is confirmed', async () => {
 it('counts a deletion as made when its answer was discarded', async () => {
   const { result, props } = await open();
   bridge.answer('contacts:delete', { discarded: true });
-  await act(() => result.current.remove());
-  expect(result.current.message).toBeNull();
+  await act(() => result.current.giveUp(contactsClient.delete));
+  expect(result.current.operations.message).toBeNull();
   expect(props.onChanged).toHaveBeenCalledWith(null);
 });

@@ -3,20 +3,8 @@ import type { ContactRecord } from '../../../shared/contact-records';
 import { workspaceRoleCapabilities } from '../../../shared/roles';
 import { useFollow } from '../../foundation/kit';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
-import {
-  contactAccessState,
-  contactsClient,
-  disabledReason,
-  isContactUnreachable,
-  knownByUserIds,
-  type NamedItem,
-  scopeOf,
-  useContactCapabilities,
-  useTelegramUsernames,
-  useUserDisplayNames,
-} from '../model';
+import { contactsClient, type NamedItem, scopeOf, useContactCapabilities } from '../model';
 import { type ContactIntent, type DrawerDialog, INTENT_EFFECTS } from './intents';
-import { menuIcons, offeredItems } from './rowMenu';
 import { useContactDetailWatch } from './useContactDetailWatch';
 import { useContactEdits } from './useContactEdits';
 import { useContactNotes } from './useContactNotes';
@@ -35,8 +23,6 @@ export interface ContactDetailProps {
   /** Receives the changed record, or null when the user can no longer see the contact. */
   onChanged(contact: ContactRecord | null): void;
 }
-
-export type ContactDetail = ReturnType<typeof useContactDetail>;
 
 /** Everyone with access if the viewer may read the full list; otherwise the people named in the record. */
 function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
@@ -66,13 +52,11 @@ function useLeaving(hasUnsaved: boolean) {
   };
 }
 
-/** The whole state of the contact drawer and everything that it can do. */
+/** The state that the drawer's views share, and the commands that end with the drawer closed. */
 export function useContactDetail({
   contact,
   initialIntent = 'view',
   intentRequestId = 0,
-  currentUserId,
-  subgroups,
   onClose,
   onChanged,
 }: ContactDetailProps) {
@@ -81,11 +65,6 @@ export function useContactDetail({
   const [activeTab, setActiveTab] = useState<'profile' | 'notes'>('profile');
   const [dialog, setDialog] = useState<DrawerDialog | null>(null);
   const operations = useOperations();
-  // Each dialog shows only its own error, so the message is cleared when a dialog opens or closes.
-  const showDialog = (next: DrawerDialog | null) => {
-    operations.setMessage(null);
-    setDialog(next);
-  };
   const watch = useContactDetailWatch(contact.organizationId, contact.id, activeTab === 'notes');
   const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
@@ -97,6 +76,7 @@ export function useContactDetail({
     operations,
     onChanged,
   );
+  const { included, isComplete } = useIncludedPeople(contact, capabilities.canManageIncludedPeople);
 
   const [appliedRequestId, setAppliedRequestId] = useState<number | null>(null);
   if (appliedRequestId !== intentRequestId) {
@@ -109,57 +89,27 @@ export function useContactDetail({
     }
   }
 
-  const { included, isComplete } = useIncludedPeople(contact, capabilities.canManageIncludedPeople);
-  const members = watch.snapshot?.members ?? [];
-  // A workspace has thousands of members, and only the access dialog lists them all.
-  const names = useUserDisplayNames(
-    [
-      ...[...included, ...(dialog?.kind === 'access' ? members : [])].map((person) => person.telegramUserId),
-      ...notes.items.map((note) => note.authorTelegramUserId),
-      ...knownByUserIds(contact),
-    ],
-    'Unknown member',
-  );
-  const { displayContact, knownUserIds } = useTelegramUsernames([contact.telegramUserId]);
-  const state = contactAccessState(contact, currentUserId, names);
-
-  const show = (kind: Exclude<DrawerDialog['kind'], 'delete_note'>) => () => showDialog({ kind });
-  const final = { destructive: true, separatorBefore: true };
-  const leaveThrough = (command: (contact: ContactRecord) => Promise<unknown>) => () =>
-    operations.perform(async (isOpen) => {
-      await command(contact);
-      onChanged(null);
-      if (isOpen()) onClose();
-    });
-
   return {
-    contact,
-    currentUserId,
-    subgroups,
     capabilities,
-    busy: operations.busy,
-    message: operations.message,
-    isLocked: operations.busy || capabilities.offline,
-    permissionDisabledReason: disabledReason(capabilities, 'Reconnect to use this action'),
+    operations,
     activeTab,
     setActiveTab,
     dialog,
-    setDialog: showDialog,
+    /** Each dialog shows only its own error, so the message is cleared when a dialog opens or closes. */
+    setDialog(next: DrawerDialog | null) {
+      operations.setMessage(null);
+      setDialog(next);
+    },
     edits,
     notes,
     labels,
     leaving,
-    state,
-    telegramUsername: displayContact(contact).username,
     people: {
-      members,
+      members: watch.snapshot?.members ?? [],
       included,
       areReady: (watch.snapshot?.membersReady ?? false) && isComplete,
-      names,
     },
-    canMessage:
-      !isContactUnreachable(state) && capabilities.canStartChat && knownUserIds.has(contact.telegramUserId),
-    openMessage: (userId = contact.telegramUserId) =>
+    openMessage: (userId: string) =>
       leaving.leave(
         () =>
           void operations.perform(async (isOpen) => {
@@ -167,38 +117,12 @@ export function useContactDetail({
             if (isOpen()) onClose();
           }),
       ),
-    headerMenu: offeredItems(
-      [
-        {
-          when: capabilities.canManageVisibility,
-          label: 'Manage access…',
-          icon: menuIcons.access,
-          onClick: show('access'),
-        },
-        {
-          when: capabilities.canTransferOwnership,
-          label: 'Transfer ownership',
-          icon: menuIcons.transfer,
-          onClick: show('transfer'),
-        },
-        {
-          when: capabilities.canRemoveSelf,
-          label: 'Remove my access',
-          icon: menuIcons.giveUpAccess,
-          onClick: show('remove_my_access'),
-          ...final,
-        },
-        {
-          when: capabilities.canDeleteFromWorkspace,
-          label: 'Delete from workspace',
-          icon: menuIcons.delete,
-          onClick: show('delete_workspace_contact'),
-          ...final,
-        },
-      ],
-      capabilities.offline,
-    ),
-    removeMyAccess: leaveThrough(contactsClient.removeMyAccess),
-    remove: leaveThrough(contactsClient.delete),
+    /** Carries out a command that takes the contact from the viewer. */
+    giveUp: (command: (contact: ContactRecord) => Promise<unknown>) =>
+      operations.perform(async (isOpen) => {
+        await command(contact);
+        onChanged(null);
+        if (isOpen()) onClose();
+      }),
   };
 }

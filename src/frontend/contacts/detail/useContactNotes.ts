@@ -24,6 +24,8 @@ export function isValidNote({ body }: NoteDraft): boolean {
   return length > 0 && length <= MAX_NOTE_CODE_POINTS;
 }
 
+export type ContactNotes = ReturnType<typeof useContactNotes>;
+
 /** The notes, the composer and the note being edited. When a note is refused, its text is kept. */
 export function useContactNotes(
   contact: ContactRecord,

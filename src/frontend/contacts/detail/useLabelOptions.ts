@@ -37,6 +37,8 @@ function withOption(options: Offer['options'], option: ContactAttributeOption, i
   return isOffered ? [...others, option].sort((a, b) => a.name.localeCompare(b.name)) : others;
 }
 
+export type LabelOptions = ReturnType<typeof useLabelOptions>;
+
 /** The workspace's companies and positions as the drawer offers, creates, renames and deletes them. */
 export function useLabelOptions(
   contact: ContactRecord,

@@ -4,11 +4,11 @@ import { AvatarStack } from '../../foundation/avatars';
 import { Message, User } from '../../foundation/icons';
 import { type BasicMenuItem, EmptyState, IconButton, OverflowMenu } from '../../foundation/ui';
 import {
-  disabledReason,
   getContactCapabilities,
   isContactUnreachable,
   knownByUserIds,
   type NamedItem,
+  permissionLock,
   WORKSPACE_MEMBER,
 } from '../model';
 import styles from './lists.module.css';
@@ -62,8 +62,7 @@ export function MessageButton({ contact, list, onClick }: RowProps & { onClick()
     <IconButton
       size="sm"
       aria-label={`Message ${contact.name}`}
-      disabled={capabilities.offline}
-      title={disabledReason(capabilities, 'Reconnect to message this contact')}
+      {...permissionLock(capabilities, 'Reconnect to message this contact')}
       onClick={onClick}
     >
       <Message />

@@ -1,14 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
-import {
-  contactsClient,
-  describeContactError,
-  describeFailures,
-  fetchSubgroupContacts,
-  onTablesChanged,
-  useWorkspaceContactsStore,
-} from '../model';
+import { contactsClient, describeContactError, describeFailures, onTablesChanged } from '../model';
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
 const NO_ROWS: readonly ContactRecord[] = [];
@@ -29,7 +22,7 @@ export function useSubgroupContacts(
 ) {
   const rows = useFollow<readonly ContactRecord[]>(id, {
     subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
-    read: () => fetchSubgroupContacts(organizationId, id),
+    read: () => contactsClient.readAll(organizationId, id),
   });
   const list = useContactList({
     organizationId,
@@ -44,7 +37,7 @@ export function useSubgroupContacts(
   const candidates = useFollow(addOpen ? id : null, {
     async read() {
       setReport(null);
-      const all = await useWorkspaceContactsStore.getState().ensureAll(organizationId);
+      const all = await contactsClient.readAll(organizationId);
       return all.filter(
         (contact) =>
           contact.subgroupId !== id &&

@@ -35,11 +35,11 @@ export function useContactCapabilities(contact: ContactRecord | null): ContactCa
   return getContactCapabilities(contact, usePageOnline());
 }
 
-/** The tooltip of a disabled action. */
-export function disabledReason(
-  capabilities: ContactCapabilityState,
-  offlineText: string,
-): string | undefined {
-  if (capabilities.refreshing) return 'Contact permissions are refreshing';
-  return capabilities.offline ? offlineText : undefined;
+/** The props of a control that changes something: while nothing can be changed, it is disabled and says why. */
+export function permissionLock(
+  { offline, refreshing }: ContactCapabilityState,
+  offlineText = 'Reconnect to use this action',
+): { disabled: boolean; title?: string } {
+  if (!offline) return { disabled: false };
+  return { disabled: true, title: refreshing ? 'Contact permissions are refreshing' : offlineText };
 }

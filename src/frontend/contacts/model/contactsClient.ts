@@ -1,5 +1,10 @@
 import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
-import type { ContactChangeResult, ContactChanges, ContactScope } from '../../../shared/contact-requests';
+import type {
+  ContactChangeResult,
+  ContactChanges,
+  ContactQueries,
+  ContactScope,
+} from '../../../shared/contact-requests';
 import { openChat } from '../../foundation/routes';
 import { invokeRaw, isRefusal } from '../../telegram/data';
 
@@ -10,28 +15,6 @@ const service = () => window.zulvo.contacts;
 export function scopeOf({ organizationId, id }: ContactRecord): ContactScope {
   return { organizationId, contactId: id };
 }
-
-async function readAllPages(filter: {
-  organizationId: string;
-  subgroupId?: string;
-}): Promise<ContactRecord[]> {
-  const contacts: ContactRecord[] = [];
-  let nextToken: string | null = null;
-  do {
-    const page: { items: ContactRecord[]; nextToken: string | null } = await service().list({
-      ...filter,
-      nextToken,
-      limit: WHOLE_LIST_PAGE_SIZE,
-    });
-    contacts.push(...page.items);
-    nextToken = page.nextToken;
-  } while (nextToken);
-  return contacts;
-}
-
-export const fetchAllWorkspaceContacts = (organizationId: string) => readAllPages({ organizationId });
-export const fetchSubgroupContacts = (organizationId: string, subgroupId: string) =>
-  readAllPages({ organizationId, subgroupId });
 
 /** "Discarded" means that the change was made but returned no usable record, so the contact is read again. */
 function readAfterDiscard(contact: ContactRecord): Promise<ContactRecord | null> {
@@ -48,6 +31,19 @@ function recordAfter(contact: ContactRecord, answer: ContactChangeResult) {
 /** Commands on one contact. Those that return a record return null when the viewer no longer sees it. */
 export const contactsClient = {
   read: (scope: ContactScope) => service().get(scope),
+
+  /** All contacts of a workspace, or of one of its subgroups. */
+  async readAll(organizationId: string, subgroupId?: string): Promise<ContactRecord[]> {
+    const contacts: ContactRecord[] = [];
+    let nextToken: string | null = null;
+    do {
+      const request = { organizationId, subgroupId, nextToken, limit: WHOLE_LIST_PAGE_SIZE };
+      const page: ContactQueries['list']['answer'] = await service().list(request);
+      contacts.push(...page.items);
+      nextToken = page.nextToken;
+    } while (nextToken);
+    return contacts;
+  },
 
   save: (contact: ContactRecord, changes: ContactChanges) =>
     service().runWorkflow({ requestId: crypto.randomUUID(), kind: 'save', ...scopeOf(contact), changes }),

@@ -1,4 +1,4 @@
-/** Shared by the contact screens: rules, wording, requests, Telegram lookups and the cache of contacts. */
+/** Shared by the contact screens: rules, wording, requests and Telegram lookups. */
 export {
   type ContactAccessState,
   contactAccessState,
@@ -7,13 +7,12 @@ export {
 } from './accessState';
 export {
   type ContactCapabilityState,
-  disabledReason,
   getContactCapabilities,
+  permissionLock,
   useContactCapabilities,
 } from './capabilities';
 export { onTablesChanged } from './changes';
-export { contactsClient, fetchSubgroupContacts, scopeOf } from './contactsClient';
-export { useContactCountsBySubgroup, useWorkspaceContactsStore } from './contactsStore';
+export { contactsClient, scopeOf } from './contactsClient';
 export { describeContactError, describeFailures, nameSome } from './errors';
 export {
   readDisplayNames,

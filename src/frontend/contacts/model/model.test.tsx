@@ -1,18 +1,16 @@
-import { act, renderHook, waitFor } from '@testing-library/react';
-import { afterEach, expect, it, vi } from 'vitest';
+import { renderHook, waitFor } from '@testing-library/react';
+import { expect, it } from 'vitest';
 import { scriptBridge } from '../../foundation/testing';
 import {
   contactsClient,
   describeContactError,
   getContactCapabilities,
-  useContactCountsBySubgroup,
   useTelegramUsernames,
   useUserDisplayNames,
 } from '.';
 import { sampleContact } from './testing';
 
 const bridge = scriptBridge();
-afterEach(() => void vi.useRealTimers());
 
 it.each([
   [new Error('Error invoking: CONTACT_NOT_FOUND'), 'This contact is no longer available.'],
@@ -63,22 +61,4 @@ it('knows the names and usernames of more people than one request may name', asy
     ]),
   );
   expect(result.current.displayContact(sampleContact({ telegramUserId: '2499' })).username).toBeNull();
-});
-
-it('reads once for a burst of changes, however many show the counts', async () => {
-  vi.useFakeTimers();
-  const items = [sampleContact({ subgroupId: 's1' }), sampleContact()];
-  bridge.answer('contacts:list', () => ({ items, nextToken: null }));
-  const { result } = renderHook(() => [useContactCountsBySubgroup('w'), useContactCountsBySubgroup('w')]);
-  await act(() => vi.runOnlyPendingTimersAsync());
-  expect(result.current.map((counts) => counts.get('s1'))).toEqual([1, 1]);
-
-  items.push(sampleContact({ subgroupId: 's1' }));
-  for (let change = 0; change < 20; change += 1) {
-    bridge.emit('db:changed', { orgId: 'w', tables: ['workspace_contacts'] });
-    await act(() => vi.advanceTimersByTimeAsync(10));
-  }
-  await act(() => vi.runOnlyPendingTimersAsync());
-  expect(result.current.map((counts) => counts.get('s1'))).toEqual([2, 2]);
-  expect(bridge.calls('contacts:list')).toHaveLength(2);
 });

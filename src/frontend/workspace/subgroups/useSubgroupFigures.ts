@@ -1,5 +1,4 @@
 import { useMemo } from 'react';
-import { useContactCountsBySubgroup } from '../../contacts/model';
 import { localDbClient } from '../../foundation/clients';
 import { activeGroupChatsOf, useOrganizationsStore } from '../../foundation/stores';
 import { useWorkspaceLoading, useWorkspaceRead } from '../common';
@@ -39,10 +38,19 @@ export function useSubgroupFigures(orgId: string): (subgroupId: string) => Figur
       counts.set(subgroupId, (counts.get(subgroupId) ?? 0) + 1);
     return counts;
   }, [groupChats, orgId]);
-  const contacts = useContactCountsBySubgroup(orgId);
+  const { value: contacts } = useWorkspaceRead({
+    orgId,
+    tables: ['workspace_contacts', 'workspace_contact_subgroups', 'contact_projection_state'],
+    delayMs: REREAD_DELAY_MS,
+    failure: 'Error loading subgroup contact counts:',
+    async read() {
+      const rows = await window.zulvo.contacts.subgroupCounts({ organizationId: orgId });
+      return rows && new Map(rows.map(({ subgroupId, count }) => [subgroupId, count]));
+    },
+  });
   return (id) => [
     figure('member', isKnown && members ? members.get(id) : null),
     figure('group chat', isKnown ? chats.get(id) : null),
-    figure('contact', contacts.get(id)),
+    figure('contact', contacts ? contacts.get(id) : null),
   ];
 }

@@ -190,6 +190,31 @@ describe('sending', () => {
     expect(sentTexts()).toMatchObject([{ text: '2 ** 3 ** 4 b', entities: [{ offset: 0 }, { offset: 12 }] }]);
   });
 
+  it('keeps what is typed when an older draft of the phone comes late, though the clock is hours slow', async () => {
+    const telegramNow = Math.floor(Date.now() / 1000) + 3 * 3600;
+    const draft = (text: string, date: number) => ({
+      date,
+      input_message_text: { _: 'inputMessageText', text: { text, entities: [] } } as const,
+    });
+    bridge.answerTelegram('getOption', { _: 'optionValueInteger', value: String(telegramNow) });
+    bridge.answerTelegram('getChat', { draft_message: draft('typed', telegramNow - 600) });
+    renderFooter(bridge, { chat: ann });
+    await expectShown('typed');
+    write(' here');
+    const hear = (text: string, date: number) =>
+      act(() =>
+        bridge.emitUpdate({
+          _: 'updateChatDraftMessage',
+          chat_id: ann.id,
+          draft_message: draft(text, date),
+        }),
+      );
+    hear('on the phone before', telegramNow - 60);
+    expect(editor().textContent).toBe('typed here');
+    hear('on the phone after', telegramNow + 60);
+    await expectShown('on the phone after');
+  });
+
   it('puts back what was refused, and only that', async () => {
     renderFooter(bridge, { chat: ann });
     bridge.answer('messaging:send', ({ method }) =>

@@ -6,7 +6,13 @@ import { follow } from '../../../foundation/kit';
 import { rendererLog } from '../../../foundation/observability';
 import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../../foundation/stores';
 import { parseComposerMarkdown, plainFormattedText } from '../../../telegram/content';
-import { invokeOrThrow, onTelegramUpdate, replyTo, saveChatDraft } from '../../../telegram/data';
+import {
+  invokeOrThrow,
+  onTelegramUpdate,
+  replyTo,
+  saveChatDraft,
+  telegramClockAhead,
+} from '../../../telegram/data';
 import { Draft, type DraftStorage } from './draft';
 import { isBlank, NO_TELEGRAM_DRAFT, type TelegramDraft } from './draftMachine';
 
@@ -17,6 +23,8 @@ interface Entry {
 
 const entries = new Map<string, Entry>();
 let isRestored = false;
+/** In seconds. The newer of two texts wins, and Telegram dates its drafts by its own clock. */
+let telegramAhead = 0;
 
 registerReset('telegram', () => {
   for (const { draft, stopFollowing } of entries.values()) {
@@ -50,7 +58,12 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
         onTelegramUpdate('updateChatDraftMessage', { chatId: chat.id }, (update) =>
           push(update.draft_message),
         ),
-      read: async () => (await invokeOrThrow('getChat', { chat_id: chat.id })).draft_message,
+      async read() {
+        const reads = [invokeOrThrow('getChat', { chat_id: chat.id }), telegramClockAhead()] as const;
+        const [{ draft_message }, ahead] = await Promise.all(reads);
+        telegramAhead = Math.ceil(ahead);
+        return draft_message;
+      },
     },
     hear,
   );
@@ -109,7 +122,7 @@ function telegramDraft(message: Td.draftMessage | null | undefined): TelegramDra
   return {
     content: { ...input.text, entities: input.text.entities ?? [] },
     reply: reply ? { messageId: reply } : null,
-    date: message.date * SECOND_MS,
+    date: (message.date - telegramAhead) * SECOND_MS,
   };
 }
 

@@ -54,10 +54,15 @@ export async function run(): Promise<BenchResult[]> {
   });
 }
 
+const isSupergroup = (chatId: string) => Number(chatId) < -1_000_000_000_000;
+
 /** One workspace, which manages exactly that many of the user's groups. */
 function worldWith(members: number, chats: number): World {
   const world = generateWorld({ workspaceSizes: [members], chats: chats * 5 });
-  const managed = world.workspaces[0]!.chats;
+  const workspace = world.workspaces[0]!;
+  // For a basic group that the user is not in, the program would ask about all supergroups for many minutes.
+  const managed = workspace.chats.filter(({ telegramChatId }) => isSupergroup(telegramChatId));
+  workspace.chats = managed;
   const taken = new Set(managed.map(({ telegramChatId }) => telegramChatId));
   for (const { id, kind } of world.chats) {
     if (kind !== 'supergroup' || taken.has(id)) continue;

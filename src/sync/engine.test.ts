@@ -396,17 +396,17 @@ describe('a running session', () => {
   });
 });
 
-describe('the contacts of a workspace', () => {
-  const contacts = {
-    subscriptions: { workspace: '', viewer: '' },
-    activateViewer() {},
-    applyLiveBatch() {},
-    runAttributes: async () => {},
-    runContacts: vi.fn(),
-    markAttributeFailure() {},
-    markContactFailure: vi.fn(),
-  } satisfies ContactSync;
+const contacts = {
+  subscriptions: { workspace: '', viewer: '' },
+  activateViewer() {},
+  applyLiveBatch() {},
+  runAttributes: async () => {},
+  runContacts: vi.fn(),
+  markAttributeFailure() {},
+  markContactFailure: vi.fn(),
+} satisfies ContactSync;
 
+describe('the contacts of a workspace', () => {
   it('are checked again after a refusal, but not again and again while the backend goes on refusing', async () => {
     await engine.kill();
     backend.fail('Contacts', { kind: 'graphql', message: 'Forbidden' }, Number.POSITIVE_INFINITY);
@@ -431,6 +431,26 @@ describe('the contacts of a workspace', () => {
     await engine.supervisor.reconcileOrganizationIfActive(orgId); // comes after any tick that the time has brought
     expect(contacts.runContacts).toHaveBeenCalledTimes(3);
   });
+});
+
+it('shows a colleague’s change while the contacts are still being loaded', async () => {
+  await engine.kill();
+  let release = () => {};
+  const loading = vi.fn(() => new Promise<void>((resolve) => (release = resolve)));
+  engine = createTestEngine({
+    endpoint: backend.url,
+    clock,
+    telegramUserId: userId,
+    getToken: async () => token(),
+    createContactSync: () => ({ ...contacts, runContacts: loading }),
+  });
+  await signIn();
+  const opening = engine.supervisor.setActiveOrg(orgId);
+  await vi.waitFor(() => expect(loading).toHaveBeenCalled());
+  await createSubgroup('New colleagues');
+  await vi.waitFor(() => expect(subgroupNames()).toContain('New colleagues'));
+  release();
+  await opening;
 });
 
 it('takes up a load that the end of the program has cut off', async () => {

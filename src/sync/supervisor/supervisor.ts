@@ -67,6 +67,7 @@ export class SyncSupervisor {
   private readonly session = new SyncSession();
   private readonly active = new ActiveOrg();
   private readonly lock: ProjectionLock;
+  private readonly contactLock: ProjectionLock;
   private readonly gqlApi: SyncApi;
   private readonly syncStateRepo: SyncStateRepository;
   private readonly stateMachine: SyncStateMachine;
@@ -96,6 +97,7 @@ export class SyncSupervisor {
     const api = new SyncApi(gql, clock);
     const syncStateRepo = new SyncStateRepository(database, clock);
     const lock = new ProjectionLock(accountLifecycle, clock);
+    const contactLock = new ProjectionLock(accountLifecycle, clock);
     const runners = { api, syncStateRepo, writer, emitter, avatarCache, clock };
     const stateMachine = new SyncStateMachine({
       syncStateRepo,
@@ -122,6 +124,7 @@ export class SyncSupervisor {
     this.gqlApi = api;
     this.syncStateRepo = syncStateRepo;
     this.lock = lock;
+    this.contactLock = contactLock;
     this.stateMachine = stateMachine;
     this.contactSync = contactSync;
     this.workspaceList = new WorkspaceList({
@@ -142,6 +145,7 @@ export class SyncSupervisor {
       session,
       active,
       lock,
+      contactLock,
       syncStateRepo,
       stateMachine,
       contactSync,
@@ -224,7 +228,8 @@ export class SyncSupervisor {
     this.options.gql.clearIdToken();
     // A locked account is being left: nothing of it may be written once this has returned.
     const isBeingLeft = this.options.account.accountLifecycle.getState().state === 'locked';
-    await this.lock.drain(isBeingLeft ? undefined : DRAIN_TIMEOUT_MS);
+    const timeoutMs = isBeingLeft ? undefined : DRAIN_TIMEOUT_MS;
+    await Promise.all([this.lock.drain(timeoutMs), this.contactLock.drain(timeoutMs)]);
     this.emitLifecycleChanged();
   }
 

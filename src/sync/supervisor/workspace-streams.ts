@@ -108,9 +108,9 @@ export class WorkspaceStreams {
       if (!isWanted()) return;
       await lock.run(() => {
         if (!isWanted()) return;
-        writer.applyOrgEvents(orgId, this.withoutPastEvents(orgId, events));
+        const hasNews = writer.applyOrgEvents(orgId, this.withoutPastEvents(orgId, events));
         onChanged(); // the contacts' next catch-up tells whether somebody's rights have changed with this
-        emitter.emitDbChanged({ orgId, tables: workspaceTables });
+        if (hasNews) emitter.emitDbChanged({ orgId, tables: workspaceTables });
       });
     } catch (error) {
       // The next catch-up brings these changes: live batches never move the cursor.

@@ -15,6 +15,7 @@ import { every } from '../timers';
 import type { Activation } from './active-org';
 import type { ContactSync } from './contact-sync';
 import { FailureStreak } from './failure-streak';
+import type { ProjectionLock } from './projection-lock';
 import type { SyncSession } from './session';
 import { TickSlot } from './tick-slot';
 import { TokenProviderDiagnostics } from './token-provider-diagnostics';
@@ -40,6 +41,8 @@ const TIMER_SLACK_MS = 50;
 
 export interface WorkspaceTickServices extends WorkspaceAuditServices {
   session: SyncSession;
+  /** Held while contacts are written. */
+  contactLock: ProjectionLock;
   isProviderReady(): boolean;
   /** Waits for a list of workspaces that is being loaded, if any. */
   settleWorkspaceList(): Promise<void>;
@@ -59,6 +62,12 @@ export class WorkspaceTicks {
     (activation) => this.runTick(activation),
     ({ token }) => !token.cancelled,
   );
+  /** Loading many contacts takes a while, in which the workspace's own changes must not wait. */
+  private readonly contactSlot = new TickSlot<Activation>(
+    (activation) => this.services.contactLock.run(() => this.runContacts(activation)),
+    ({ token }) => !token.cancelled,
+  );
+  private contactsSettled = Promise.resolve();
   private readonly audit: WorkspaceAudit;
   private readonly burst: CoalescingTimer;
   private readonly scheduled = new Set<() => void>();
@@ -99,11 +108,13 @@ export class WorkspaceTicks {
   }
 
   /**
-   * Runs a tick, or lets it wait for the one that runs. Failures of the sync end in the workspace's state; only an
-   * account that stopped being active fails the tick.
+   * Runs a tick, or lets it wait for the one that runs; resolves once the contacts are up to date too. Failures of the
+   * sync end in the workspace's state; only an account that stopped being active fails the tick.
    */
   async tick(activation: Activation): Promise<void> {
-    if (this.services.session.isOnline) await this.slot.run(activation);
+    if (!this.services.session.isOnline) return;
+    await this.slot.run(activation);
+    await this.contactsSettled;
   }
 
   /** A tick of the workspace after a while, if it is open then. */
@@ -176,12 +187,14 @@ export class WorkspaceTicks {
   }
 
   private async runTick(activation: Activation): Promise<void> {
-    const { reporter, lock, session, syncStateRepo } = this.services;
+    const { reporter, lock, session, stateMachine, active, syncStateRepo } = this.services;
     const { orgId } = activation;
     if (!session.isOnline) return;
+    const { isActiveOrg } = active;
     const didSync = await lock.run(async () => {
       try {
-        return await reporter.span('sync_tick', 'sync.tick', () => this.runPass(activation));
+        const pass = () => stateMachine.tickOnce({ ...activation, isActiveOrg });
+        return (await reporter.span('sync_tick', 'sync.tick', pass)).didSync;
       } catch (error) {
         // Still under the lock: stored any later, the failure would replace a repair that waits for it.
         this.onPassFailed(activation, error);
@@ -189,6 +202,7 @@ export class WorkspaceTicks {
       }
     });
     if (didSync === null) return;
+    this.contactsSettled = this.contactSlot.run(activation);
     this.fetchActivity(orgId).catch((error) => logEvent('warn', 'sync.activity_failed', { error }));
     this.transientFailures.reset();
     this.waitingForTokenProvider = false;
@@ -205,22 +219,12 @@ export class WorkspaceTicks {
       .catch((error) => logEvent('warn', 'sync.audit_not_recorded', { error }));
   }
 
-  /** The workspace's own records, then its contacts. */
-  private async runPass(activation: Activation): Promise<boolean> {
-    const { stateMachine, active, contactSync, session } = this.services;
-    const { isActiveOrg } = active;
-    const { didSync } = await stateMachine.tickOnce({ ...activation, isActiveOrg });
-    const viewerId = session.telegramUserId;
-    if (contactSync && viewerId && active.isLive(activation)) {
-      await this.runContacts(contactSync, viewerId, activation);
-    }
-    return didSync;
-  }
-
   /** A failure of the contacts does not affect the rest of the workspace. */
-  private async runContacts(contacts: ContactSync, viewerId: string, activation: Activation): Promise<void> {
-    const { active } = this.services;
+  private async runContacts(activation: Activation): Promise<void> {
+    const { active, contactSync: contacts, session } = this.services;
     const { orgId, token } = activation;
+    const viewerId = session.telegramUserId;
+    if (!contacts || !viewerId || !active.isLive(activation)) return;
     const steps = [
       {
         run: () => contacts.runAttributes(orgId, viewerId, token, active.isActiveOrg),

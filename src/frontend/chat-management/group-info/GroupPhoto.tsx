@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { AvatarTelegram, useTelegramFileUrl } from '../../foundation/avatars';
 import { Close, EditPhoto } from '../../foundation/icons';
 import { IMAGE_UPLOAD_HINT, useAsyncAction } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { IconButton, ModalDialog } from '../../foundation/ui';
 import { invokeSetChatPhoto, refusalSentence, TelegramRefusal } from '../../telegram/data';
 import { PanelHead } from '../panel';
@@ -69,7 +70,7 @@ async function changeGroupPhoto(chatId: number): Promise<void> {
 
 function describePhotoError(error: unknown): string {
   const isRefused = error instanceof TelegramRefusal;
-  console.error(`[ManageGroupView] setChatPhoto ${isRefused ? 'failed' : 'error'}:`, error);
+  logFailure(`[ManageGroupView] setChatPhoto ${isRefused ? 'failed' : 'error'}:`, error);
   return isRefused ? refusalSentence(error) : 'Failed to update photo';
 }
 

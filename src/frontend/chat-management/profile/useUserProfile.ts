@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
+import { logged } from '../../foundation/observability';
 import { useFailureReport } from '../../telegram/content';
 import {
   invokeCreatePrivateChat,
@@ -28,11 +29,6 @@ export interface UserProfile {
   deleteContact(onDeleted?: () => void): void;
 }
 
-const logAndRethrow = (logLine: string) => (error: unknown) => {
-  console.error(logLine, error);
-  throw error;
-};
-
 /** The calling component must be keyed by the user's id, so that no state carries over to another user. */
 export function useUserProfile(given: Td.user): UserProfile {
   const user_id = given.id;
@@ -43,12 +39,12 @@ export function useUserProfile(given: Td.user): UserProfile {
     read: () => invokeOrThrow('getUser', { user_id }),
   });
   const { value: chat } = useFollow(user_id, {
-    read: () => invokeCreatePrivateChat(user_id).catch(logAndRethrow('Error creating/getting private chat:')),
+    read: () => logged('Error creating/getting private chat:', () => invokeCreatePrivateChat(user_id)),
   });
   const { value: fullInfo } = useFollow<Td.userFullInfo>(user_id, {
     subscribe: ({ push }) =>
       onTelegramUpdate('updateUserFullInfo', { userId: user_id }, (update) => push(update.user_full_info)),
-    read: () => lookupUserFullInfo(user_id).catch(logAndRethrow('Error loading user full info:')),
+    read: () => logged('Error loading user full info:', () => lookupUserFullInfo(user_id)),
   });
 
   const [muted, setMuted] = useState<boolean>();

@@ -63,14 +63,14 @@ it('drops the answer for a list that was left', async () => {
 });
 
 it('logs a failure, unless the account is merely not active yet', async () => {
-  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   for (const message of ['ACCOUNT_IDENTITY_PENDING', 'disk full']) {
     bridge.fail('td:listChats', message);
     const { unmount } = renderHook(useChatCatalog, { initialProps: { listKey: 'main' }, wrapper: SignedIn });
     await act(async () => {});
     unmount();
   }
-  expect(warn.mock.calls).toEqual([['[td:catalog] projection read failed', new Error('disk full')]]);
+  expect(logged.mock.calls).toEqual([['[td:catalog] projection read failed', new Error('disk full')]]);
 });
 
 it.each([

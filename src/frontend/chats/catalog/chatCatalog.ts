@@ -15,6 +15,7 @@ import {
   MAX_PAGE_ROWS,
 } from '../../foundation/clients';
 import { PagedList } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { onProjectionChange } from '../../telegram/data';
 import { changesRows, chatsNamedBy } from './changes';
 import { arrangeRows } from './rowPlaces';
@@ -22,8 +23,8 @@ import { arrangeRows } from './rowPlaces';
 const CHANGE_BATCH_MS = 50;
 
 /** Not an error while the account is not active yet: the list is loaded once it is. */
-function logFailure(error: unknown): void {
-  if (error && !isAccountIdentityPending(error)) console.warn('[td:catalog] projection read failed', error);
+function logReadFailure(error: unknown): void {
+  if (error && !isAccountIdentityPending(error)) logFailure('[td:catalog] projection read failed', error);
 }
 
 /**
@@ -60,7 +61,7 @@ export class ChatCatalog {
       this.note(change);
       timer.schedule();
     });
-    void this.list.loadMore().then(() => logFailure(this.list.getState().error));
+    void this.list.loadMore().then(() => logReadFailure(this.list.getState().error));
     return () => {
       unsubscribe();
       timer.cancel();
@@ -104,7 +105,7 @@ export class ChatCatalog {
     const { rows } = this.list.getState();
     const isPageCheaper = count > Math.max(rows.length, chatListPageSize);
     if (this.hasFailed || isPageCheaper || (this.mayHaveMoved && count === 0))
-      void this.list.reload().then(() => logFailure(this.list.getState().error));
+      void this.list.reload().then(() => logReadFailure(this.list.getState().error));
     else if (count > 0) void this.list.refresh();
   }
 
@@ -134,7 +135,7 @@ export class ChatCatalog {
       return arrangeRows([...unchanged, ...listed], listKey, end);
     } catch (error) {
       this.hasFailed = true;
-      logFailure(error);
+      logReadFailure(error);
       return rows;
     }
   }

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useLatest } from '../../foundation/kit';
+import { logFailure, logFailureAs } from '../../foundation/observability';
 import { chatIdsInRange, type ItemRange, LOAD_AHEAD_ROWS, type Section, wantsNextPage } from './chatGroup';
 
 type Load = () => Promise<void>;
@@ -33,16 +34,14 @@ export function useListLoading(
     };
     for (const section of sections)
       if (wantsNextPage(section, range.current))
-        start(section.group.onLoadMore, (error) =>
-          console.warn('[td:catalog] subgroup page load failed', error),
-        );
+        start(section.group.onLoadMore, logFailureAs('[td:catalog] subgroup page load failed'));
 
     const total = sections.reduce((sum, { itemCount }) => sum + itemCount, 0);
     const isNearEnd = range.current.endIndex >= total - LOAD_AHEAD_ROWS;
     if (isNearEnd && !hasEndFailed.current && sections.some(({ isCollapsed }) => !isCollapsed))
       start(onEndReached, (error) => {
         hasEndFailed.current = true;
-        console.warn('[td:catalog] bottom-page load failed', error);
+        logFailure('[td:catalog] bottom-page load failed', error);
       });
   }, [latest, inFlight]);
 

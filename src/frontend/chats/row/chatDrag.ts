@@ -1,5 +1,6 @@
 import type { DragEvent } from 'react';
 import type * as Td from 'tdlib-types';
+import { logFailure } from '../../foundation/observability';
 
 export const CHAT_DRAG_TYPE = 'application/json';
 
@@ -40,7 +41,7 @@ export function readChatDrag({ dataTransfer }: DragEvent): Td.chat | null {
     const payload: Partial<ChatDragPayload> | null = JSON.parse(text);
     return (payload?.type === 'chat' && payload.chat) || null;
   } catch (error) {
-    console.error('Error parsing drag data:', error);
+    logFailure('Error parsing drag data:', error);
     return null;
   }
 }

@@ -1,11 +1,10 @@
-import { memo } from 'react';
+import { memo, useRef } from 'react';
 import { Message } from '../../foundation/icons';
-import { EmptyState, lazyScreen, Snackbar } from '../../foundation/ui';
+import { EmptyState, lazyScreen, returnFocus, Snackbar, useFocusWhen } from '../../foundation/ui';
 import { FolderRibbonVertical } from '../folder-rail';
 import { UnifiedChatPanel } from '../panel';
 import styles from './MainChatView.module.css';
 import { useMainChatViewState } from './useMainChatViewState';
-import { usePaneFocus } from './usePaneFocus';
 
 const NOTICE_MS = 3000;
 
@@ -16,7 +15,9 @@ const ChatConversationPane = lazyScreen(
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
   const { selectedChatId, notification } = view;
-  const { listColumn, chatArea } = usePaneFocus(view.showChatList);
+  const chatArea = useRef<HTMLDivElement>(null);
+  // When the conversation replaces the list, the focus moves along with it.
+  useFocusWhen(!view.showChatList, () => chatArea.current && returnFocus([chatArea.current]));
 
   return (
     <div id="main-chat-view" className={styles.view} data-mode={view.mode}>
@@ -27,7 +28,6 @@ export const MainChatView = memo(function MainChatView() {
       />
       {/* Hidden rather than removed: the search, the scope and the place in the list are there on return. */}
       <div
-        ref={listColumn}
         className={styles.listColumn}
         inert={!view.showChatList}
         onPointerOver={ChatConversationPane.preload}

@@ -1,11 +1,10 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ContactDetailSnapshot } from '../../../shared/contact-requests';
 import { useLatest } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { useUserStore } from '../../foundation/stores';
 
-function report(error: unknown): void {
-  console.warn('Contact presentation unavailable:', error);
-}
+const report = logFailureAs('Contact presentation unavailable:');
 
 /** The workspace's members and the contact's notes, as the main process keeps them up to date. */
 export function useContactDetailWatch(organizationId: string, contactId: string, notesVisible: boolean) {

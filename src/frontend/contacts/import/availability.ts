@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react';
 import type { ContactImportAvailability } from '../../../shared/people-directory';
+import { type FollowSource, useFollow } from '../../foundation/kit';
 
 const CHECKING = 'Checking import availability…';
 
@@ -15,43 +15,39 @@ const UNCHECKED = {
   error: 'Could not check import availability.',
 } as const;
 
+function availabilitySource(organizationId: string): FollowSource<ContactImportAvailability> {
+  const { contacts } = window.zulvo;
+  const subscriptionId = crypto.randomUUID();
+  return {
+    subscribe({ push }) {
+      const unsubscribe = contacts.onImportChanged((event) => {
+        if (event.subscriptionId === subscriptionId) push(event.snapshot);
+      });
+      return () => {
+        unsubscribe();
+        // If unwatching fails, the watch ends when the window closes.
+        contacts.unwatchImport(subscriptionId).catch(() => {});
+      };
+    },
+    read: () => contacts.watchImport({ subscriptionId, organizationId }),
+    isNewer: (next, held) => next.revision > held.revision,
+  };
+}
+
 /** Whether the viewer can import into the workspace now; null until that is known. */
 export function useContactImportAvailability(
   organizationId: string | null,
   viewerId: string | null,
   enabled = true,
 ): ContactImportAvailability | null {
-  const [shown, setShown] = useState<ContactImportAvailability | null>(null);
-
-  useEffect(() => {
-    if (!enabled || !organizationId || !viewerId) return;
-    const { contacts } = window.zulvo;
-    const subscriptionId = crypto.randomUUID();
-    let isOpen = true;
-    let revision = -1;
-    const take = (snapshot: ContactImportAvailability) => {
-      const isOwn =
-        snapshot.organizationId === organizationId && (snapshot.viewerId ?? viewerId) === viewerId;
-      if (!isOpen || !isOwn || snapshot.revision <= revision) return;
-      revision = snapshot.revision;
-      setShown(snapshot);
-    };
-    const unsubscribe = contacts.onImportChanged((event) => {
-      if (event.subscriptionId === subscriptionId) take(event.snapshot);
-    });
-    contacts
-      .watchImport({ subscriptionId, organizationId })
-      .then(take, () => take({ ...UNCHECKED, organizationId, viewerId }));
-    return () => {
-      isOpen = false;
-      unsubscribe();
-      setShown(null);
-      // If unwatching fails, the watch ends when the window closes.
-      contacts.unwatchImport(subscriptionId).catch(() => {});
-    };
-  }, [organizationId, viewerId, enabled]);
-
-  return shown?.organizationId === organizationId ? shown : null;
+  const isWatched = enabled && organizationId && viewerId;
+  const { value, error } = useFollow(
+    isWatched ? `${organizationId}:${viewerId}` : null,
+    availabilitySource(organizationId ?? ''),
+  );
+  if (!isWatched) return null;
+  if (!value) return error ? { ...UNCHECKED, organizationId, viewerId } : null;
+  return (value.viewerId ?? viewerId) === viewerId ? value : null;
 }
 
 export interface ContactImportGate {

@@ -1,6 +1,6 @@
 import { useMemo, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { type FollowHandle, useFollow, usePageOnline } from '../../foundation/kit';
+import { useFollow, usePageOnline } from '../../foundation/kit';
 import { useOrganizationsStore, useUserStore } from '../../foundation/stores';
 import { type ContactIntent, contactRowMenuItems } from '../detail';
 import {
@@ -41,12 +41,8 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
   const [opening, setOpening] = useState<Opening | null>(null);
   const openings = useRef(0);
 
-  const pushOpened = useRef<FollowHandle<ContactRecord | null>['push']>(null);
-  const { value: current } = useFollow<ContactRecord | null>(opening?.contactId, {
-    subscribe({ push, refresh }) {
-      pushOpened.current = push;
-      return onTablesChanged(organizationId, CONTACT_TABLES, refresh);
-    },
+  const { value: current, push: setCurrent } = useFollow<ContactRecord | null>(opening?.contactId, {
+    subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
     read: () => contactsClient.read({ organizationId, contactId: opening!.contactId }),
   });
   if (opening && current === null) setOpening(null); // the contact is gone
@@ -69,7 +65,7 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
 
   /** Updates the open contact after a change; null closes it. The rows reload by themselves. */
   function changed(record: ContactRecord | null): void {
-    if (record && belongs(record)) pushOpened.current?.(record);
+    if (record && belongs(record)) setCurrent(record);
     else setOpening(null);
   }
 

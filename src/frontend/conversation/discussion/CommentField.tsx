@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react';
+import { useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { errorMessageOr } from '../../../shared/error-text';
 import { Send } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
-import { Alert, FieldInput, IconButton } from '../../foundation/ui';
+import { Alert, FieldInput, IconButton, useFocusWhen } from '../../foundation/ui';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
 import { isInThread } from './comments';
 import styles from './DiscussionView.module.css';
@@ -49,9 +49,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   });
 
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (!sending.busy) field.current?.focus();
-  }, [sending.busy]);
+  useFocusWhen(!sending.busy, () => field.current?.focus());
 
   const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
   const send = () => canSend && sending.run(thread);

@@ -79,14 +79,13 @@ function followComments(
   onError: (error: unknown) => void,
 ): CommentFeed {
   let comments: readonly Td.message[] | null = null;
-  let isStopped = false;
   let isReading = false;
   let hasMore = true;
   let missed: CommentUpdate[] = [];
 
   function publish(next: readonly Td.message[]) {
     comments = next;
-    if (!isStopped) onComments(comments);
+    onComments(comments);
   }
 
   const unsubscribe = onTelegramUpdate(COMMENT_UPDATES, { chatId: thread.chat_id }, (update) => {
@@ -119,10 +118,7 @@ function followComments(
 
   return {
     loadOlder: () => void read(),
-    stop() {
-      isStopped = true;
-      unsubscribe();
-    },
+    stop: unsubscribe,
   };
 }
 

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowDown, ArrowUp, Calendar, Close, Search, User } from '../../foundation/icons';
 import { useLatest } from '../../foundation/kit';
-import { IconButton } from '../../foundation/ui';
+import { IconButton, useFocusWhen } from '../../foundation/ui';
 import { MonthCalendar } from '../../messages/search';
 import { NoticeSnackbar } from '../../telegram/content';
 import { ChatSearch, type ChatSearchState, type SearchScope } from './chatSearch';
@@ -80,9 +80,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
   const isListing = state.showResultsPanel && results.length > 0;
 
   const field = useRef<HTMLInputElement>(null);
-  useEffect(() => {
-    if (!isDatePickerOpen) field.current?.focus();
-  }, [isDatePickerOpen]);
+  useFocusWhen(!isDatePickerOpen, () => field.current?.focus());
 
   function step(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || !['Enter', 'ArrowUp', 'ArrowDown'].includes(event.key)) return;

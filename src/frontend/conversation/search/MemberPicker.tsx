@@ -1,9 +1,11 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { telegramFailure } from '../../../shared/telegram-failures';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { Close, Search } from '../../foundation/icons';
+import { useSearch } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { IconButton } from '../../foundation/ui';
 import styles from './search.module.css';
 import { searchMembers } from './searchMembers';
@@ -72,33 +74,17 @@ const describeFailure = (error: unknown): string =>
 
 /** The previous members stay until the new ones arrive or the search fails. */
 function useMemberSearch(chat: Td.chat, text: string) {
-  const [members, setMembers] = useState<Td.user[]>([]);
-  const [failure, setFailure] = useState<string | null>(null);
-  const [answeredText, setAnsweredText] = useState<string | null>(null);
-  const search = useEffectEvent((asked: string) => searchMembers(chat, asked));
-
-  useEffect(() => {
-    let isCurrent = true;
-    const timer = setTimeout(() => {
-      const answer = (found: Td.user[], problem: string | null) => {
-        if (!isCurrent) return;
-        setMembers(found);
-        setFailure(problem);
-        setAnsweredText(text);
-      };
-      search(text).then(
-        (found) => answer(found, null),
-        (error) => {
-          console.error('Member search failed:', error);
-          answer([], describeFailure(error));
-        },
-      );
-    }, TYPING_PAUSE_MS);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [text]);
-
-  return { members, failure, isSearching: answeredText !== text };
+  const found = useSearch(text, TYPING_PAUSE_MS, async (query) => {
+    try {
+      return { query, members: await searchMembers(chat, query), failure: null };
+    } catch (error) {
+      logFailure('Member search failed:', error);
+      return { query, members: [], failure: describeFailure(error) };
+    }
+  });
+  return {
+    members: found?.members ?? [],
+    failure: found?.failure,
+    isSearching: found?.query !== text,
+  };
 }

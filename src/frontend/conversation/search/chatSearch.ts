@@ -2,6 +2,7 @@ import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
 import { formatDate } from '../../foundation/format';
 import { ScopeGuard } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { invokeOrThrow } from '../../telegram/data';
 import { findFirstMessageInRange, type JumpResult } from './findFirstMessageInRange';
 
@@ -121,7 +122,7 @@ export class ChatSearch {
     const [from, to] = [midnight(0) / 1000, midnight(1) / 1000 - 1];
     const result = await findFirstMessageInRange(chatId, messageThreadId, from, to).catch(
       (error): JumpResult => {
-        console.error('jumpToDate failed:', error);
+        logFailure('jumpToDate failed:', error);
         return { status: 'error' };
       },
     );
@@ -186,7 +187,7 @@ export class ChatSearch {
       });
       return messages.length > 0;
     } catch (error) {
-      console.error('searchChatMessages failed:', error);
+      logFailure('searchChatMessages failed:', error);
       // Neither outdated results nor "0 of 0" may look like the answer to this query.
       if (isCurrent())
         this.set({ ...(isFirstPage && NO_RESULTS), loading: false, notice: "Couldn't search this chat." });

@@ -1,5 +1,6 @@
-import { memo, useEffect, useState } from 'react';
+import { memo, useState } from 'react';
 import { fullName } from '../format';
+import { useFollow } from '../kit';
 import { classNames } from '../ui/classNames';
 import styles from './Avatar.module.css';
 import { avatarColors, avatarInitials } from './avatarLook';
@@ -110,22 +111,6 @@ function useSender<Sender extends { id: number }>(
   source: SenderSource<Sender>,
 ): Sender | null {
   const wantedId = given ? null : (id ?? null);
-  const readCache = () => ({ id: wantedId, sender: (wantedId !== null && source.cached(wantedId)) || null });
-
-  const [found, setFound] = useState(readCache);
-  // Reset during render, so that no frame shows the sender of the previous id.
-  if (found.id !== wantedId) setFound(readCache);
-
-  useEffect(() => {
-    if (wantedId === null) return;
-    let isCurrent = true;
-    void source.fetch(wantedId).then((sender) => {
-      if (isCurrent) setFound({ id: wantedId, sender });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [wantedId, source]);
-
-  return given ?? (found.id === wantedId ? found.sender : null);
+  const { value: fetched } = useFollow(wantedId, { read: () => source.fetch(wantedId!) });
+  return given ?? fetched ?? (wantedId === null ? null : (source.cached(wantedId) ?? null));
 }

@@ -2,13 +2,13 @@ import { errorName } from '../../../shared/error-text';
 import { rendererLog } from '../observability/log';
 import { guardSession } from '../stores';
 
-/** How a subscription reports a change. */
+/** How a subscription, or the user's own change, reaches the followed value. */
 export interface FollowHandle<Value> {
-  /** The event only says that something changed: read again. */
-  refresh(): void;
-  /** The event carries the whole new value. */
+  /** Reads again; resolves once a read that began after the call has ended. Never fails. */
+  refresh(): Promise<void>;
+  /** Sets the whole new value; a read in flight is dropped. */
   push(value: Value): void;
-  /** The event carries a part of the value. A read in flight may predate the event, so it is repeated. */
+  /** Changes a part of the value. A read in flight may predate the change, so it is repeated. */
   patch(change: (held: Value) => Value): void;
 }
 
@@ -20,9 +20,7 @@ export interface FollowSource<Value> {
   isNewer?(next: Value, held: Value): boolean;
 }
 
-export interface Follower {
-  /** Reads again; resolves once a read that began after the call has ended. Never fails. */
-  refresh(): Promise<void>;
+export interface Follower extends Pick<FollowHandle<unknown>, 'refresh'> {
   /** Unsubscribes; nothing is delivered afterwards. */
   dispose(): void;
 }
@@ -31,12 +29,15 @@ function logFailure(error: unknown): void {
   rendererLog.warn('A followed value could not be read', { errorName: errorName(error) });
 }
 
-/** Passes the current value to `onValue`. Reads never overlap; a burst of changes causes one more. */
+/**
+ * Passes the current value to `onValue`. Reads never overlap; a burst of changes causes one more. What was read
+ * before a sign-out or another reset of the page is dropped and read again.
+ */
 export function follow<Value>(
   source: FollowSource<Value>,
   onValue: (value: Value) => void,
   onError: (error: unknown) => void = logFailure,
-): Follower {
+): Follower & FollowHandle<Value> {
   let held: { value: Value } | undefined;
   let reading: Promise<void> | undefined;
   let readAgain = false;
@@ -58,6 +59,7 @@ export function follow<Value>(
     } catch (error) {
       if (inSession() && !overtaken && !disposed) onError(error);
     }
+    if (!inSession()) readAgain = true;
   }
 
   async function readUntilCurrent(): Promise<void> {
@@ -75,8 +77,8 @@ export function follow<Value>(
     return reading;
   }
 
-  const unsubscribe = source.subscribe?.({
-    refresh: () => void refresh(),
+  const handle: FollowHandle<Value> = {
+    refresh,
     push(value) {
       overtaken = true;
       accept(value);
@@ -87,11 +89,12 @@ export function follow<Value>(
       overtaken = true;
       accept(change(held.value));
     },
-  });
+  };
+  const unsubscribe = source.subscribe?.(handle);
   void refresh();
 
   return {
-    refresh,
+    ...handle,
     dispose() {
       if (disposed) return;
       disposed = true;

@@ -6,9 +6,10 @@ export { type Page, PagedList, type PagedListOptions, type PagedListState } from
 export { retryWithBackoff } from './retryWithBackoff';
 export { ScopeGuard, useScopeGuard } from './scopeGuard';
 export { type AsyncAction, type AsyncActionOptions, useAsyncAction } from './useAsyncAction';
-export { useClock, useToday } from './useClock';
+export { useClock } from './useClock';
 export { useDebouncedValue } from './useDebouncedValue';
 export { type Followed, useFollow } from './useFollow';
 export { useLatest } from './useLatest';
 export { type PagedRows, usePagedList } from './usePagedList';
 export { usePageOnline } from './usePageOnline';
+export { useSearch } from './useSearch';

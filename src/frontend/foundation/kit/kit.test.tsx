@@ -11,10 +11,10 @@ import {
   PagedList,
   ScopeGuard,
   useAsyncAction,
+  useClock,
   useDebouncedValue,
   useFollow,
   usePagedList,
-  useToday,
 } from '.';
 
 scriptBridge();
@@ -99,6 +99,14 @@ describe('following', () => {
     await reads.answer(3);
     expect(seen).toEqual([]);
     expect(unsubscribe).toHaveBeenCalledOnce();
+  });
+
+  it('reads again what a reset has overtaken', async () => {
+    const { reads, seen } = start();
+    runResets('cache');
+    await reads.answer(1);
+    await reads.answer(2);
+    expect(seen).toEqual([2]);
   });
 
   it("never shows one key's value under another, and keeps a value through a failure", async () => {
@@ -252,7 +260,7 @@ it('passes a value on once it has stood still', () => {
 it('draws what depends on the time again when that changes, and not before', async () => {
   vi.useFakeTimers({ now: new Date(2026, 2, 3, 23, 50) });
   const draw = vi.fn();
-  const { unmount } = renderHook(() => draw(new Date(useToday()).getDate()));
+  const { unmount } = renderHook(() => draw(useClock(() => new Date().getDate())));
   await act(() => vi.advanceTimersByTimeAsync(9 * 60_000));
   expect(draw.mock.calls).toEqual([[3]]);
   await act(() => vi.advanceTimersByTimeAsync(60_000));

@@ -32,8 +32,3 @@ function subscribe(listener: () => void): () => void {
 export function useClock<Value extends string | number>(read: () => Value): Value {
   return useSyncExternalStore(subscribe, read);
 }
-
-const startOfToday = () => new Date().setHours(0, 0, 0, 0);
-
-/** The start of today in milliseconds, for dates that are shown relative to today. */
-export const useToday = (): number => useClock(startOfToday);

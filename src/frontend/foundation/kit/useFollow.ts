@@ -1,15 +1,14 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { type Follower, type FollowSource, follow } from './follow';
+import { useEffect, useRef, useState } from 'react';
+import { type Follower, type FollowHandle, type FollowSource, follow } from './follow';
 import { useLatest } from './useLatest';
 
-export interface Followed<Value> {
+export interface Followed<Value> extends FollowHandle<Value> {
   /** Undefined until the first value for this key arrives; kept when a later read fails. */
   value: Value | undefined;
   /** True until the first value or failure. */
   loading: boolean;
   /** Why the last read failed; undefined after a value. */
   error: unknown;
-  refresh(): Promise<void>;
 }
 
 type Key = string | number | null | undefined;
@@ -21,7 +20,7 @@ type Outcome<Value> = { key: Key; value?: Value; error?: unknown };
  */
 export function useFollow<Value>(key: Key, source: FollowSource<Value>): Followed<Value> {
   const latestSource = useLatest(source);
-  const follower = useRef<Follower>(null);
+  const follower = useRef<Follower & FollowHandle<Value>>(null);
   const [outcome, setOutcome] = useState<Outcome<Value> | null>(null);
 
   useEffect(() => {
@@ -38,12 +37,16 @@ export function useFollow<Value>(key: Key, source: FollowSource<Value>): Followe
     };
   }, [key, latestSource]);
 
-  const refresh = useCallback(async () => follower.current?.refresh(), []);
+  const [handle] = useState<FollowHandle<Value>>(() => ({
+    refresh: async () => follower.current?.refresh(),
+    push: (value) => follower.current?.push(value),
+    patch: (change) => follower.current?.patch(change),
+  }));
   const current = outcome?.key === key ? outcome : null;
   return {
     value: current?.value,
     loading: key !== null && key !== undefined && !current,
     error: current?.error,
-    refresh,
+    ...handle,
   };
 }

@@ -1,5 +1,4 @@
 import {
-  captureException,
   init,
   makeFetchTransport,
   reportingObserverIntegration,
@@ -84,11 +83,6 @@ export function traceStep<Result>(name: string, op: string, step: () => Promise<
 export function traceFirstRender(): void {
   const span = startInactiveSpan({ name: 'renderer_first_render', op: 'ui.render' });
   requestAnimationFrame(() => span.end());
-}
-
-/** Reports an error that the page recovered from and does not show to the user. */
-export function captureFailure(error: unknown): void {
-  captureException(error);
 }
 
 /** Runs a request that carries a secret, without recording it in any trace. */

@@ -1,7 +1,6 @@
 /** What the page reports about itself: its log, its crashes and its health. */
 export { CrashScreen, type CrashScreenProps } from './CrashScreen';
 export {
-  captureFailure,
   initObservabilityContext,
   initRendererCrashReporting,
   traceFirstRender,

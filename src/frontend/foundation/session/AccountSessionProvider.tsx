@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { AccountLifecycleState } from '../../../shared/account-records';
-import { retryWithBackoff } from '../kit';
+import { follow, retryWithBackoff } from '../kit';
 import { logFailureAs } from '../observability';
 import { ACCOUNT_SWITCH_BLOCKED_MESSAGE, setAccountSwitchBlock } from '../stores';
 import { useAuth } from './AuthProvider';
@@ -46,18 +46,14 @@ export function ActiveLifecycleGate({ children }: { children: ReactNode }) {
 
 function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): () => void {
   const { account } = window.zulvo;
-  let isDisposed = false;
-  const apply = (lifecycle: AccountLifecycleState) => {
-    if (isDisposed) return;
-    onState(lifecycle);
-    if (lifecycle.state === 'blocked-mismatch') setAccountSwitchBlock(ACCOUNT_SWITCH_BLOCKED_MESSAGE);
-  };
-  const unsubscribe = account.onStateChanged(apply);
-  account.getState().then(apply, logFailureAs('[account-session] failed to read lifecycle'));
-  return () => {
-    isDisposed = true;
-    unsubscribe();
-  };
+  return follow<AccountLifecycleState>(
+    { subscribe: ({ push }) => account.onStateChanged(push), read: account.getState },
+    (lifecycle) => {
+      onState(lifecycle);
+      if (lifecycle.state === 'blocked-mismatch') setAccountSwitchBlock(ACCOUNT_SWITCH_BLOCKED_MESSAGE);
+    },
+    logFailureAs('[account-session] failed to read lifecycle'),
+  ).dispose;
 }
 
 /**

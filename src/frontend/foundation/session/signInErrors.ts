@@ -1,4 +1,5 @@
 import { errorMessage, errorName } from '../../../shared/error-text';
+import { logFailure } from '../observability';
 
 /** These messages tell the user what to do; reporting them as a wrong password would mislead. */
 const PASSED_UNCHANGED =
@@ -30,6 +31,6 @@ export function toSignInError(error: unknown): unknown {
   if (PASSED_BY_NAME.includes(errorName(error))) return new Error(errorName(error));
   const sentence =
     sentencesByName[message.includes('EmptySignInUsername') ? 'EmptySignInUsername' : errorName(error)];
-  if (!sentence) console.warn('Zulvo sign-in failed');
+  if (!sentence) logFailure('Zulvo sign-in failed', error);
   return new Error(sentence ?? 'An unexpected error occurred. Please try again.');
 }

@@ -2,7 +2,6 @@
 import './base.css';
 
 export { classNames } from './classNames';
-export { containEvent } from './containEvent';
 
 export { Button, type ButtonProps } from './controls/Button';
 export { Checkbox, type CheckboxProps } from './controls/Checkbox';
@@ -24,7 +23,10 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
+export { returnFocus } from './focus/returnPath';
+export { focusRow, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
+export { useFocusWhen } from './focus/useFocusWhen';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';
 export { LoadMoreButton, type LoadMoreButtonProps } from './frames/LoadMoreButton';
 export { MemberRow, type MemberRowProps } from './frames/MemberRow';

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Transcribe } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { IconButton, Spinner } from '../../foundation/ui';
 import { invokeOrThrow, messageKey } from '../../telegram/data';
 import { useIsTelegramPremium } from '../../telegram/preferences';
@@ -57,7 +58,10 @@ export function useVoiceTranscription(
       if (recognition.state !== 'idle') return setExpanded(!expanded);
       setRequested(true);
       setExpanded(true);
-      invokeOrThrow('recognizeSpeech', subject).catch(() => setRequested(false));
+      invokeOrThrow('recognizeSpeech', subject).catch((error: unknown) => {
+        logFailure('Failed to transcribe a voice message:', error);
+        setRequested(false);
+      });
     },
   };
 }

@@ -1,15 +1,14 @@
 import type { KeyboardEvent } from 'react';
-
-const STEPS: Record<string, number> = { ArrowUp: -1, ArrowDown: 1 };
+import { focusRow, rowStepOf } from '../../foundation/ui';
 
 /** The key of the row that contains an element. */
 export const rowKeyOf = (element: Element | null) => element?.closest<HTMLElement>('[data-row]')?.dataset.row;
 
 /** Moves the focus between rows with the arrow keys, so that the menu key works on the chosen message. */
 export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: readonly string[]): void {
-  const { currentTarget: list, target, key } = event;
-  const step = STEPS[key];
-  if (!step || event.ctrlKey || event.metaKey || event.altKey || event.shiftKey) return;
+  const { currentTarget: list, target } = event;
+  const step = rowStepOf(event);
+  if (!step) return;
 
   const rowOf = (index: number) =>
     list.querySelector<HTMLElement>(`[data-row="${rowKeys[index]}"] [data-message-id]`);
@@ -29,6 +28,5 @@ export function moveFocusByKey(event: KeyboardEvent<HTMLElement>, rowKeys: reado
   }
   if (!next) return;
   event.preventDefault();
-  next.focus({ preventScroll: true });
-  next.scrollIntoView({ block: 'nearest' });
+  focusRow(next);
 }

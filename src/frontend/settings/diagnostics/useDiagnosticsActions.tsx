@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { isProductionChannel } from '../../foundation/config';
+import { logFailure } from '../../foundation/observability';
 import { type Severity, Snackbar } from '../../foundation/ui';
 
 const FEEDBACK_MS = 3000;
@@ -23,7 +24,7 @@ export function useDiagnosticsActions() {
   const [outcome, setOutcome] = useState<{ message: string; severity: Severity } | null>(null);
   const show = (message: string, severity: Severity = 'success') => setOutcome({ message, severity });
   const failure = (logText: string, message: string) => (error: unknown) => {
-    console.error(logText, error);
+    logFailure(logText, error);
     show(message, 'error');
   };
 

@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react';
+import { act, renderHook, screen } from '@testing-library/react';
 import { Profiler } from 'react';
 import { expect, it, vi } from 'vitest';
 import type { BulkProgressEvent } from '../../../shared/events';
@@ -15,9 +15,9 @@ import {
 } from '../../foundation/stores';
 import { deferred, renderInPage, scriptBridge } from '../../foundation/testing';
 import { BulkJobReportCard } from './BulkJobReportCard';
-import { emptyReportPage, openJobResults } from './jobResults';
 import { OperationReportsHost } from './OperationReportsHost';
 import { syncMembershipOperations } from './syncMembershipOperations';
+import { useJobResults } from './useJobResults';
 
 const bridge = scriptBridge();
 
@@ -25,58 +25,61 @@ const task = (taskId: string) => ({ taskId, failedUsers: [] }) as unknown as Bul
 
 function openResults() {
   const reads: Array<ReturnType<typeof deferred<BulkMembershipJobReport>>> = [];
-  let page = emptyReportPage;
-  const results = openJobResults(
-    () => {
-      const read = deferred<BulkMembershipJobReport>();
-      reads.push(read);
-      return read.promise;
-    },
-    (next) => {
-      page = next;
-    },
+  bridge.answer('td:bulkMembershipJobs:report', () => {
+    reads.push(deferred<BulkMembershipJobReport>());
+    return reads.at(-1)!.promise;
+  });
+  const { result, rerender } = renderHook(
+    ({ updatedAtMs, search }) => useJobResults({ ...jobRecord, updatedAtMs }, false, search),
+    { initialProps: { updatedAtMs: 1, search: '' } },
   );
-  /** Resolves the latest read, and returns the rows shown afterwards. */
-  async function answer(ids: string, nextOffset: number | null, total = 9) {
-    await act(async () => reads.at(-1)?.resolve({ items: [...ids].map(task), total, nextOffset }));
-    return page.items.map(({ taskId }) => taskId).join('');
-  }
-  return { results, reads, answer };
+  let updatedAtMs = 1;
+  return {
+    reads,
+    loadMore: () => act(async () => result.current.loadMore()),
+    change: () => act(async () => rerender({ updatedAtMs: ++updatedAtMs, search: '' })),
+    search: (search: string) => act(async () => rerender({ updatedAtMs, search })),
+    /** Resolves a read, by default the latest, and returns the rows shown afterwards. */
+    async answer(ids: string, nextOffset: number | null, total = 9, read = reads.at(-1)) {
+      await act(async () => read?.resolve({ items: [...ids].map(task), total, nextOffset }));
+      return result.current.items.map(({ taskId }) => taskId).join('');
+    },
+  };
 }
 
 it('keeps later pages through a refresh, and drops rows that a whole answer lacks', async () => {
-  const { results, reads, answer } = openResults();
+  const { reads, loadMore, change, answer } = openResults();
   await answer('ab', 2);
-  results.loadMore();
-  results.loadMore();
+  await loadMore();
+  await loadMore();
   expect(reads).toHaveLength(2);
   expect(await answer('bcd', 5)).toBe('abcd');
-  results.refresh();
+  await change();
   expect(await answer('ab', 2)).toBe('abcd');
-  results.refresh();
+  await change();
   expect(await answer('d', null)).toBe('d');
 });
 
 it('starts over when a retry has taken failures out of a long list, and drops the page then under way', async () => {
-  const { results, reads, answer } = openResults();
+  const { reads, loadMore, change, answer } = openResults();
   await answer('ab', 2);
-  results.loadMore();
+  await loadMore();
   await answer('cd', 4);
-  results.loadMore();
-  results.refresh();
+  await loadMore();
+  await change();
   expect(await answer('bd', 2, 5)).toBe('bd');
-  reads.pop();
-  expect(await answer('ef', 6)).toBe('bd');
+  expect(await answer('ef', 6, 9, reads.at(-2))).toBe('bd');
 });
 
-it('reads once more for changes during a read, and shows nothing after disposal', async () => {
-  const { results, reads, answer } = openResults();
-  results.refresh();
-  results.refresh();
+it('reads once more for changes during a read, and drops the answers to an earlier search', async () => {
+  const { reads, change, search, answer } = openResults();
+  await change();
+  await change();
   await answer('a', null);
   expect(reads).toHaveLength(2);
-  results.dispose();
-  expect(await answer('b', null)).toBe('a');
+  await search('b');
+  expect(await answer('a', null, 1, reads[1])).toBe('');
+  expect(await answer('b', null)).toBe('b');
 });
 
 it('takes only the viewer’s workflows, and only higher revisions', () => {

@@ -47,7 +47,7 @@ export function syncMembershipOperations(): () => void {
   reload();
 
   return () => {
-    active = false;
+    lists.leave();
     for (const unsubscribe of subscriptions) unsubscribe();
   };
 }

@@ -1,32 +1,54 @@
-import { useEffect, useRef, useState } from 'react';
-import type { BulkMembershipJobRecord } from '../../../shared/membership-jobs';
+import { useEffect, useRef } from 'react';
+import { errorMessage } from '../../../shared/error-text';
+import type { BulkMembershipJobRecord, BulkMembershipJobReport } from '../../../shared/membership-jobs';
 import { chatProjectionClient } from '../../foundation/clients';
-import { emptyReportPage, type JobResults, openJobResults } from './jobResults';
+import { type Followed, useAsyncAction, useFollow, useLatest } from '../../foundation/kit';
+import { emptyReportPage, type ReportPage, withFirstPage, withNextPage } from './jobResults';
+
+const PAGE_SIZE = 100;
 
 /** The loaded results of a job, kept current while the job is running. */
 export function useJobResults(
   { jobId, updatedAtMs }: BulkMembershipJobRecord,
   failuresOnly: boolean,
   search: string,
-) {
-  const [page, setPage] = useState(emptyReportPage);
-  const results = useRef<JobResults>(null);
+): ReportPage & { loadMore(): void } {
+  const view = `${jobId}:${failuresOnly}:${search}`;
+  const readPage = (offset?: number) =>
+    chatProjectionClient.getBulkMembershipJobReport({
+      jobId,
+      offset,
+      limit: PAGE_SIZE,
+      search,
+      failuresOnly,
+    });
+
+  const results: Followed<BulkMembershipJobReport> = useFollow(view, {
+    async read(): Promise<BulkMembershipJobReport> {
+      const first = await readPage();
+      return withFirstPage(shown.current, first);
+    },
+  });
+  const { value = emptyReportPage, refresh } = results;
+  const shown = useLatest(value);
+
   const seenAtMs = useRef(updatedAtMs);
-
-  useEffect(() => {
-    setPage(emptyReportPage);
-    results.current = openJobResults(
-      (range) => chatProjectionClient.getBulkMembershipJobReport({ jobId, search, failuresOnly, ...range }),
-      setPage,
-    );
-    return results.current.dispose;
-  }, [jobId, failuresOnly, search]);
-
   useEffect(() => {
     if (updatedAtMs <= seenAtMs.current) return;
     seenAtMs.current = updatedAtMs;
-    results.current?.refresh();
-  }, [updatedAtMs]);
+    void refresh();
+  }, [updatedAtMs, refresh]);
 
-  return { ...page, loadMore: () => results.current?.loadMore() };
+  const more = useAsyncAction(async (offset: number) => ({ offset, page: await readPage(offset) }), {
+    scope: view,
+    onSuccess: ({ offset, page }) => results.patch((held) => withNextPage(held, offset, page)),
+  });
+
+  return {
+    ...value,
+    loading: results.loading,
+    // After a failed refresh the rows stay as they are; the job's next change tries again.
+    error: more.error ?? (results.error && !results.value ? errorMessage(results.error) : null),
+    loadMore: () => value.nextOffset !== null && more.run(value.nextOffset),
+  };
 }

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { AnswerOf } from '../../../core/bridge/contract';
-import { logFailure } from '../../foundation/observability';
+import { follow } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { openNotifiedChat } from '../../foundation/routes';
 import { playNotificationTone } from '../../settings/tones';
 
@@ -13,29 +14,23 @@ export function NotificationClickRouter() {
 
   useEffect(() => {
     const { notifications } = window.zulvo;
-    let isDisposed = false;
-    const open = (click: Click) => {
-      if (click) openNotifiedChat(click.chatId);
-    };
-    const unsubscribe = notifications.onOpenChat(open);
-    const unsubscribeTones = notifications.onPlayTone(({ tone }) => playNotificationTone(tone));
     notifications.setRouterReady(true);
-
-    pendingClick.current ??= notifications.consumePendingOpenChat().catch((error: unknown) => {
-      logFailure('Failed to read pending notification click:', error);
-      return null;
-    });
-    void pendingClick.current.then((click) => {
-      if (isDisposed) return;
-      pendingClick.current = null;
-      open(click);
-    });
-
+    const unsubscribeTones = notifications.onPlayTone(({ tone }) => playNotificationTone(tone));
+    const { dispose } = follow<Click>(
+      {
+        subscribe: ({ push }) => notifications.onOpenChat(push),
+        read: () => (pendingClick.current ??= notifications.consumePendingOpenChat()),
+      },
+      (click) => {
+        pendingClick.current = null;
+        if (click) openNotifiedChat(click.chatId);
+      },
+      logFailureAs('Failed to read pending notification click:'),
+    );
     return () => {
-      isDisposed = true;
       notifications.setRouterReady(false);
-      unsubscribe();
       unsubscribeTones();
+      dispose();
     };
   }, []);
   return null;

@@ -19,29 +19,23 @@ export function useConnectivityReporter(): void {
   }, [online]);
 }
 
-/**
- * Follows whether Telegram is ready, and its user. The read and the events race; the highest revision wins.
- */
+/** Follows whether Telegram is ready, and its user. */
 export function useStartupState(): void {
   useEffect(() => {
     const { account } = window.zulvo;
-    let lastRevision = -1;
-    let isDisposed = false;
-    const apply = ({ revision, ready, profile }: AccountStartupState) => {
-      if (isDisposed || revision <= lastRevision) return;
-      lastRevision = revision;
+    const apply = ({ ready, profile }: AccountStartupState) => {
       useTelegramReadyStore.setState({ telegramReady: ready });
       if (!ready || !profile) return;
       const { user, setUser, setUserId } = useUserStore.getState();
       if (user?.id !== profile.id) setUser(profile as Td.user); // otherwise `useOwnUser` has newer data
       setUserId(String(profile.id));
     };
-    const unsubscribe = account.onStartupChanged(apply);
-    account.getStartup().then(apply, logFailureAs('Startup state unavailable'));
-    return () => {
-      isDisposed = true;
-      unsubscribe();
+    const source: FollowSource<AccountStartupState> = {
+      subscribe: ({ push }) => account.onStartupChanged(push),
+      read: account.getStartup,
+      isNewer: (next, held) => next.revision > held.revision,
     };
+    return follow(source, apply, logFailureAs('Startup state unavailable')).dispose;
   }, []);
 }
 

@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { createStore, type StoreApi } from 'zustand/vanilla';
-import type { Clock } from '../../../shared/concurrency';
+import { type Clock, Epoch } from '../../../shared/concurrency';
 import type {
   AuthActions,
   AuthState,
@@ -76,7 +76,7 @@ export interface FlowContext extends SignInServices {
 export function createFlow(services: SignInServices): FlowContext {
   const store = createStore<SignInState>(() => initialSignInState);
   const { getState: get, setState: set } = store;
-  let current: object | null = null;
+  const actions = new Epoch();
   return {
     ...services,
     store,
@@ -89,9 +89,8 @@ export function createFlow(services: SignInServices): FlowContext {
     },
     async perform(work, onFailure) {
       if (get().busy) return false;
-      const own = {};
-      const isCurrent = () => current === own;
-      current = own;
+      actions.raise();
+      const isCurrent = actions.begin();
       set({ busy: true, ...noMessages });
       let hasSucceeded = false;
       try {
@@ -104,7 +103,7 @@ export function createFlow(services: SignInServices): FlowContext {
       return hasSucceeded;
     },
     release() {
-      current = null;
+      actions.raise();
       set({ busy: false });
     },
   };

@@ -1,4 +1,5 @@
 /** Links the signed-in Zulvo account to the Telegram account of this device. */
+import { Epoch } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
 import { logFailure } from '../../foundation/observability';
 import {
@@ -52,7 +53,8 @@ export function pollLinkStatus(
   nonce: string,
   onFailure: (error: unknown) => void,
 ): () => void {
-  let isStopped = false;
+  const polls = new Epoch();
+  const isCurrent = polls.begin();
   let isSettled = false;
   let cancelTick = () => {};
 
@@ -62,20 +64,20 @@ export function pollLinkStatus(
     await functions.acknowledgeLink(nonce);
     // Only a token issued after linking contains the Telegram user.
     if (!(await identity.getIdToken({ forceRefresh: true }))) throw new Error('sign_in_required');
-    if (isStopped) return;
+    if (!isCurrent()) return;
     auth.setVerified(true);
     auth.setTelegramAuthenticated(true);
   }
 
   async function settle(outcome: Promise<LinkStatusAnswer>): Promise<void> {
-    if (isStopped || isSettled) return;
+    if (!isCurrent() || isSettled) return;
     isSettled = true;
     cancelTick();
     try {
       await conclude(await outcome);
     } catch (error) {
       logFailure('Authentication step failed', error);
-      if (!isStopped) onFailure(error);
+      if (isCurrent()) onFailure(error);
     }
   }
 
@@ -90,7 +92,7 @@ export function pollLinkStatus(
 
   tick();
   return () => {
-    isStopped = true;
+    polls.raise();
     cancelTick();
   };
 }

@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { follow } from '../../foundation/kit';
 import { authErrorMessage, noAnswerMessage, notRegisteredMessage, toAuthErrorCode } from './authErrors';
 import {
   codeInfoOf,
@@ -14,7 +15,10 @@ import { asksForTelegram, type CodeStage, type SignInStage } from './flowState';
 /** Without a network Telegram does not respond at all; after this long the user is told and may try again. */
 const SLOW_ANSWER_MS = 15_000;
 
-/** Only types and codes are logged, never a phone number, a login code or a password. */
+/**
+ * The steps of a login are told only to the console, which is not stored, and there only by types and codes:
+ * never a phone number, a login code or a password.
+ */
 const loggedStates = [
   'authorizationStateWaitPhoneNumber',
   'authorizationStateWaitCode',
@@ -51,26 +55,22 @@ export class TelegramStage {
   /** Starts following the authorisation state. Returns a function that stops following. */
   follow(): () => void {
     const { telegram, get, set, show } = this.flow;
-    let isFollowing = true;
-    // An update received meanwhile is newer than the result below.
-    let isUnannounced = true;
     this.forgetSubmission();
     if (asksForTelegram(get().stage)) show({ step: 'telegram_auth' });
-    const unsubscribe = telegram.onUpdate((update) => {
-      if (update._ !== 'updateAuthorizationState' || !this.accepts(update.authorization_state)) return;
-      isUnannounced = false;
-      this.apply(update.authorization_state);
-    });
-    telegram.invoke('getAuthorizationState', {}).then(
-      (state) => isFollowing && isUnannounced && this.applyIfAccepted(state as Td.AuthorizationState),
-      () =>
-        isFollowing &&
-        isUnannounced &&
-        set({ flowError: 'Could not read Telegram auth state. Please restart Zulvo.' }),
+    const { dispose } = follow<Td.AuthorizationState>(
+      {
+        subscribe: ({ push }) =>
+          telegram.onUpdate((update) => {
+            if (update._ === 'updateAuthorizationState' && this.accepts(update.authorization_state))
+              push(update.authorization_state);
+          }),
+        read: async () => (await telegram.invoke('getAuthorizationState', {})) as Td.AuthorizationState,
+      },
+      (state) => this.applyIfAccepted(state),
+      () => set({ flowError: 'Could not read Telegram auth state. Please restart Zulvo.' }),
     );
     return () => {
-      isFollowing = false;
-      unsubscribe();
+      dispose();
       this.forgetSubmission();
     };
   }

@@ -1,6 +1,5 @@
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { isLinkAddress } from '../../../shared/web-address';
-import { containEvent } from '../../foundation/ui';
 import { openLink } from '../media';
 import { LinkConfirmDialog } from './LinkConfirmDialog';
 import { isDeceptiveLinkText } from './linkSafety';
@@ -45,18 +44,7 @@ export function SafeLink({ url, displayText, className, children }: SafeLinkProp
       >
         {children}
       </a>
-      {isAsking && (
-        // biome-ignore lint/a11y/noStaticElementInteractions: keeps the dialog's events from the message around the link
-        <span
-          hidden
-          onClick={containEvent}
-          onDoubleClick={containEvent}
-          onContextMenu={containEvent}
-          onKeyDown={containEvent}
-        >
-          <LinkConfirmDialog url={url} onCancel={() => setAsking(false)} onOpen={open} />
-        </span>
-      )}
+      {isAsking && <LinkConfirmDialog url={url} onCancel={() => setAsking(false)} onOpen={open} />}
     </>
   );
 }

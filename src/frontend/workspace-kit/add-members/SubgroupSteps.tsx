@@ -2,6 +2,7 @@ import { useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { localDbClient } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { chatFromSummary } from '../../telegram/content';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
@@ -40,7 +41,7 @@ async function loadWorkspaceMembers(orgId: string): Promise<Td.user[]> {
       ),
     );
   } catch (error) {
-    console.error('Failed to load org members:', error);
+    logFailure('Failed to load org members:', error);
     return [];
   }
 }
@@ -53,7 +54,7 @@ async function loadSubgroupChatChoices(orgId: string, subgroupId: string): Promi
     );
     return chats.map((chat) => chatFromSummary(chat));
   } catch (error) {
-    console.error('Failed to load subgroup chats:', error);
+    logFailure('Failed to load subgroup chats:', error);
     return [];
   }
 }
@@ -76,7 +77,7 @@ export function SubgroupSteps({ entityId: subgroupId, picker, report, close }: S
     const subgroup = useOrganizationsStore.getState().subgroups.find(({ id }) => id === subgroupId);
     if (subgroup) return subgroup;
     const error = new Error(`Subgroup with id ${subgroupId} not found`);
-    console.error(error.message);
+    logFailure('Adding people to a subgroup failed:', error);
     report.failed(concerned, error);
     return null;
   }

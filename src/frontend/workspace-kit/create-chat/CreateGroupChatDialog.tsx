@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
@@ -65,7 +66,7 @@ export function CreateGroupChatDialog({
     const isWhole = await begun
       .attempt({ create: () => onCreate(begun.name, ''), adopt: onAdopt }, userIds)
       .catch((error: unknown) => {
-        console.error('Error creating group chat:', error);
+        logFailure('Error creating group chat:', error);
         throw new Error(failureTextOf(error, begun.name), { cause: error });
       });
     if (!isWhole) throw new Error('Some members could not be added. You can retry from chat info.');

@@ -1,5 +1,6 @@
 import { SerialLane } from '../../../shared/concurrency';
 import { chatProjectionClient } from '../../foundation/clients';
+import { rendererLog } from '../../foundation/observability';
 import { registerReset } from '../../foundation/stores';
 import { UnfinishedChatError } from '../client';
 import { isGone } from '../picking';
@@ -75,7 +76,9 @@ export class ChatCreation {
       ...PACING,
     });
     for (const { userId, status } of result.outcomes) if (status !== 'failed') this.added.add(userId);
-    if (result.failed > 0) console.error('Bulk add members to newly created chat had failures:', result);
+    if (result.failed > 0) {
+      rendererLog.error('Bulk add members to newly created chat had failures:', { failed: result.failed });
+    }
     return result.failed === 0;
   }
 

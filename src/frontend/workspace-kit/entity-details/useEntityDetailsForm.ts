@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { errorMessageOr } from '../../../shared/error-text';
 import { useLatest, useScopeGuard } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { workspacePictureUrl } from '../avatar';
 import { type AvatarType, DEFAULT_SUBGROUP_AVATAR, type NamedAvatarDetails } from '../client';
 import { cutName, type EntityKind, nameRules, validateWorkspaceName } from './entityName';
@@ -110,7 +111,7 @@ export function useEntityDetailsForm({
       setPrepared(image);
       change({ avatar_type: 'image' });
     } catch (error) {
-      console.error('Error preparing avatar image:', error);
+      logFailure('Error preparing avatar image:', error);
       setOwnError(errorMessageOr(error, 'Failed to prepare image. Please try another file.'));
     } finally {
       preparing.current = false;

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import type { UpgradeFailure } from '../../../shared/workspace-commands';
 import { localDbClient } from '../../foundation/clients';
 import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { Alert, Dialog } from '../../foundation/ui';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
 import { onboardOrganizationChats, runChatCommand } from '../client';
@@ -56,7 +57,7 @@ async function loadWizardSubgroupMembers(orgId: string, subgroupId: string): Pro
   try {
     return await readMemberUsers(await localDbClient.memberships.subgroupMembers(orgId, subgroupId));
   } catch (error) {
-    console.error('Failed loading subgroup members:', error);
+    logFailure('Failed loading subgroup members:', error);
     return [];
   }
 }
@@ -93,7 +94,7 @@ function WizardSteps({
     setFailures(null);
     onSubmitStarted?.();
     const { upgradeFailures } = await request().catch((error: unknown) => {
-      console.error(logLine, error);
+      logFailure(logLine, error);
       throw new Error(addChatsErrorText(error), { cause: error });
     });
     if (upgradeFailures.length === 0) {

@@ -1,4 +1,5 @@
 import { type UIEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { logFailureAs } from '../../foundation/observability';
 import { Button, Dialog, EmptyState, Spinner } from '../../foundation/ui';
 import { watchInView } from '../../telegram/media';
 import {
@@ -51,9 +52,7 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   useEffect(() => {
     if (!readThrough) return;
     const timer = setTimeout(() => {
-      markReadThrough(readThrough).catch((error) =>
-        console.error('Failed marking notifications read:', error),
-      );
+      markReadThrough(readThrough).catch(logFailureAs('Failed marking notifications read:'));
     }, MARK_READ_DELAY_MS);
     return () => clearTimeout(timer);
   }, [readThrough, markReadThrough]);

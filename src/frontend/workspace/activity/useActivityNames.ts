@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
-import { useLatest } from '../../foundation/kit';
+import { follow, useLatest } from '../../foundation/kit';
+import { logFailureAs } from '../../foundation/observability';
 import { useOrganizationsStore } from '../../foundation/stores';
 import { invokeOrThrow, lookupUser } from '../../telegram/data';
 import { type ActivityFeedItem, firstTextField, recordIdOf, withoutPrefix } from './activityItems';
@@ -39,14 +40,13 @@ function useResolvedNames(
 
   useEffect(() => {
     if (!missing) return;
-    let isCurrent = true;
-    Promise.all(missing.split('\n').map(async (id) => [id, await latestRead.current(id)] as const)).then(
-      (read) => isCurrent && setNames((held) => new Map([...held, ...read])),
-      (error) => console.error(failureNote, error),
-    );
-    return () => {
-      isCurrent = false;
-    };
+    const read = () =>
+      Promise.all(missing.split('\n').map(async (id) => [id, await latestRead.current(id)] as const));
+    return follow(
+      { read },
+      (found) => setNames((held) => new Map([...held, ...found])),
+      logFailureAs(failureNote),
+    ).dispose;
   }, [missing, latestRead, failureNote]);
   return names;
 }

@@ -4,6 +4,7 @@ import type { OrgChatCursor } from '../../../shared/telegram-records';
 import type { GroupChat } from '../../../shared/workspace-records';
 import { compareNames } from '../../foundation/format';
 import { type Follower, follow, PagedList, type PagedListState } from '../../foundation/kit';
+import { logFailure, rendererLog } from '../../foundation/observability';
 import { activeSubgroupsOf, useOrganizationsStore } from '../../foundation/stores';
 import {
   isSameOrgChatItem,
@@ -173,12 +174,12 @@ export class OrgChatsController {
           .getOrgChatPage({ ...request, cursor, limit })
           .catch((error: unknown) => {
             const isRefresh = list.getState().pending === 'reload';
-            console.error(`Organization chat ${isRefresh ? 'refresh' : 'page'} unavailable:`, error);
+            logFailure(`Organization chat ${isRefresh ? 'refresh' : 'page'} unavailable:`, error);
             throw error;
           });
         if (cursor && sameJson(cursor, page.nextCursor)) {
           // The list itself stops paging in this case.
-          console.warn('[organization-chats] stopped non-progressing subgroup cursor', {
+          rendererLog.warn('[organization-chats] stopped non-progressing subgroup cursor', {
             organizationId: orgId,
             subgroupKey: subgroupId,
           });

@@ -1,5 +1,7 @@
 /** Which sections of a workspace's chats the user has collapsed; a section without a flag is expanded. */
+
 import { parseRecord } from '../../../shared/records';
+import { logFailure } from '../../foundation/observability';
 
 const storageKey = (orgId: string) => `zulvo.orgChats.expanded.${orgId}.org-chats-grid`;
 
@@ -11,6 +13,6 @@ export function storeExpansion(orgId: string, flags: Record<string, unknown>): v
   try {
     localStorage.setItem(storageKey(orgId), JSON.stringify(flags));
   } catch (error) {
-    console.error('Could not store the expanded sections:', error);
+    logFailure('Could not store the expanded sections:', error);
   }
 }

@@ -1,6 +1,7 @@
 import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 import { onWorkspaceChange } from '../../foundation/clients';
 import { type Followed, useFollow } from '../../foundation/kit';
+import { logged } from '../../foundation/observability';
 
 interface WorkspaceRead<Value> {
   orgId: string;
@@ -9,7 +10,7 @@ interface WorkspaceRead<Value> {
   tables: readonly string[];
   /** Changes in quick succession cause one read, this long after the last. */
   delayMs: number;
-  /** The console message for a failed read. */
+  /** The log's text for a failed read. */
   failure: string;
   read(): Promise<Value>;
   /** Subscribes to a further source of changes; returns the unsubscribe function. */
@@ -20,11 +21,7 @@ interface WorkspaceRead<Value> {
 export function useWorkspaceRead<Value>(source: WorkspaceRead<Value>): Followed<Value> {
   const { orgId, key = '', tables, delayMs, failure, read, alsoOn } = source;
   return useFollow(key === null ? null : `${orgId}:${key}`, {
-    read: () =>
-      read().catch((error: unknown) => {
-        console.error(failure, error);
-        throw error;
-      }),
+    read: () => logged(failure, read),
     subscribe({ refresh }) {
       const timer = new RestartingTimer(systemClock, delayMs, refresh);
       const undos = [timer.cancel, onWorkspaceChange(orgId, tables, timer.restart), alsoOn?.(timer.restart)];

@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 import { fullName } from '../../foundation/format';
 import { AddUsersIcon } from '../../foundation/icons';
+import { logFailure } from '../../foundation/observability';
 import { activeSubgroupsOf, useDashboardTabsStore, useOrganizationsStore } from '../../foundation/stores';
 import { Button, ConfirmDialog, Snackbar } from '../../foundation/ui';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
@@ -69,7 +70,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
             onUserAdding={(id) => markInvited(id, true)}
             onUserAdded={(id) => markInvited(id, false)}
             onUserAddError={(id, error) => {
-              console.error('Error adding user:', error);
+              logFailure('Error adding user:', error);
               markInvited(id, false);
             }}
           >

@@ -2,6 +2,7 @@
 
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { logFailure } from '../../foundation/observability';
 import { openChat } from '../../foundation/routes';
 import { useMembershipGridStore } from '../../foundation/stores';
 import { invokeCreatePrivateChat } from '../../telegram/data';
@@ -35,7 +36,7 @@ export function useAttempts(): { attempt: Attempt; failure: string | null; dismi
       return true;
     } catch (error) {
       const [heading, sentence] = FAILURES[kind];
-      console.error(heading, error);
+      logFailure(heading, error);
       setFailure(`${sentence} Please try again.`);
       return false;
     }

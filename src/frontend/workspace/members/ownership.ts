@@ -55,7 +55,7 @@ export async function confirmOwnershipTransfer({
   try {
     await changeOrgMemberRole(orgId, { telegram_user_id: userId, role: 'owner' });
   } catch (error) {
-    console.error('Error transferring ownership:', error);
+    logFailure('Error transferring ownership:', error);
     throw new Error(isOwnershipTransferIneligibleError(error) ? INELIGIBLE_OWNER_TEXT : FAILED_TEXT);
   }
 }

@@ -2,6 +2,7 @@ import { type ChangeEvent, useRef, useState } from 'react';
 import { errorMessage } from '../../../shared/error-text';
 import { QUICK_LINKS_FULL_TEXT } from '../../../shared/workspace-commands';
 import { useAsyncAction } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import {
   normalizeQuickLinkUrl,
   QUICK_LINK_DESCRIPTION_MAX,
@@ -51,7 +52,7 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
   const saving = useAsyncAction((send: () => Promise<void>) => send(), {
     onSuccess: onClose,
     describeError(error) {
-      console.error('QuickLinkEditorDialog: save failed', error);
+      logFailure('QuickLinkEditorDialog: save failed', error);
       return errorMessage(error) === QUICK_LINKS_FULL_TEXT
         ? QUICK_LINKS_FULL_TEXT
         : 'Failed to save quick link. Please try again.';

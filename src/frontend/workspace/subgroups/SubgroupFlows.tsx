@@ -2,6 +2,7 @@ import { useContext, useRef } from 'react';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { localDbClient } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
+import { logFailure } from '../../foundation/observability';
 import { ToastContext } from '../../foundation/ui';
 import { hydrateUsersGuarded } from '../../telegram/data';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
@@ -43,7 +44,7 @@ function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<
       const members = await localDbClient.memberships
         .subgroupMembers(organizationId, id)
         .catch((error: unknown) => {
-          console.error('Error fetching subgroup users:', error);
+          logFailure('Error fetching subgroup users:', error);
           return [];
         });
       const ids = members.map(({ telegramUserId }) => telegramUserId);
@@ -54,7 +55,7 @@ function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<
   // Failures are reported per person after this dialog has closed; only the first one shows a message.
   const hasFailed = useRef(false);
   const reportFailure = (_userId: string, error: unknown) => {
-    console.error('Error adding user:', error);
+    logFailure('Error adding user:', error);
     if (!hasFailed.current) toasts?.show({ variant: 'error', title: 'Failed to add subgroup membership' });
     hasFailed.current = true;
   };

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../../foundation/format';
+import { logged } from '../../../foundation/observability';
 import { invokeGetChatEventLog } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
 
@@ -72,14 +73,11 @@ function toRecentActions(
 
 /** The newest entries of a supergroup's event log. */
 export async function loadRecentActions(chatId: number): Promise<RecentActionEntry[]> {
-  try {
+  return logged('[EditGroup] getChatEventLog error:', async () => {
     const { events } = await invokeGetChatEventLog({ chat_id: chatId });
     return toRecentActions(
       events,
       await readKnownUsers(events.map((event) => userIdOfSender(event.member_id))),
     );
-  } catch (error) {
-    console.error('[EditGroup] getChatEventLog error:', error);
-    throw error;
-  }
+  });
 }

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
+import { logged } from '../../../foundation/observability';
 import {
   groupIdsOf,
   invokeSetChatMemberStatus,
@@ -117,12 +118,9 @@ export async function saveAdminDraft(
   member: Td.chatMember,
   { rights, title }: AdminDraft,
 ): Promise<void> {
-  try {
+  await logged('[AdminRights] save error:', async () => {
     if (changesStatus(chat, member, rights))
       await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
     if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);
-  } catch (error) {
-    console.error('[AdminRights] save error:', error);
-    throw error;
-  }
+  });
 }

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { DAY_SECONDS } from '../../../../shared/time-units';
+import { logged } from '../../../foundation/observability';
 import type { Segment } from '../../../foundation/ui';
 import { invokeSearchChatMembers, invokeSetChatMemberStatus, isChannelChat } from '../../../telegram/data';
 import { readKnownUsers, userIdOfSender } from '../../group-data';
@@ -101,14 +102,11 @@ export function restrictMember(
 
 /** The restricted or the banned users of a group. */
 export async function readMembersUnder(chat: Td.chat, kind: 'Restricted' | 'Banned'): Promise<Td.user[]> {
-  try {
+  return logged(`[EditGroup] get${kind}Members error:`, async () => {
     const { members } = await invokeSearchChatMembers({
       chat_id: chat.id,
       filter: { _: `chatMembersFilter${kind}` },
     });
     return [...(await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)))).values()];
-  } catch (error) {
-    console.error(`[EditGroup] get${kind}Members error:`, error);
-    throw error;
-  }
+  });
 }

@@ -149,7 +149,7 @@ function isSameDraft(a: Words, b: Words): boolean {
   return a.content.text === b.content.text && a.reply?.messageId === b.reply?.messageId;
 }
 
-export function joinTexts(first: Td.formattedText, second: Td.formattedText, between = ''): Td.formattedText {
+function joinTexts(first: Td.formattedText, second: Td.formattedText, between = ''): Td.formattedText {
   if (!first.text) return second;
   if (!second.text) return first;
   const start = first.text.length + between.length;

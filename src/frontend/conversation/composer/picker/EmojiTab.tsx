@@ -1,6 +1,6 @@
 import { memo, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { Clock, Emoji } from '../../../foundation/icons';
-import { useFollow } from '../../../foundation/kit';
+import { useFollow, useSearch } from '../../../foundation/kit';
 import { SearchBar } from '../../../foundation/ui';
 import { CustomEmoji } from '../../../telegram/media';
 import { useIsTelegramPremium, usePremiumPromptStore } from '../../../telegram/preferences';
@@ -27,7 +27,6 @@ import {
   StickerSetSection,
 } from './sections';
 import { customEmojiFromSticker } from './stickerPreview';
-import { useSearch } from './useSearch';
 
 export interface EmojiTabProps {
   onSelectEmoji(emoji: string): void;

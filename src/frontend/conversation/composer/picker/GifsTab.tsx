@@ -1,13 +1,12 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GifPage } from '../../../../shared/telegram-conversations';
-import { useAsyncAction, useFollow } from '../../../foundation/kit';
+import { useDebouncedValue, useFollow, usePagedList } from '../../../foundation/kit';
 import { Button, SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import { loadSavedAnimations, searchGifsPage } from './pickerData';
 import { Hint } from './sections';
 import { imageThumbnail, useFileUrl } from './stickerPreview';
-import { useSearch } from './useSearch';
 
 export interface GifsTabProps {
   chatId: number;
@@ -17,10 +16,14 @@ export interface GifsTabProps {
 
 const SEARCH_DELAY_MS = 300;
 
+type FoundGif = GifPage['results'][number];
+const keyOfGif = ({ queryId, resultId }: FoundGif) => `${queryId}:${resultId}`;
+
 export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTabProps) {
   const { value: saved } = useFollow('saved', { read: loadSavedAnimations });
   const [text, setText] = useState('');
   const query = text.trim();
+  const isSettled = useDebouncedValue(query, SEARCH_DELAY_MS) === query;
 
   return (
     <>
@@ -35,11 +38,9 @@ export function GifsTab({ chatId, onSendAnimation, onSendInlineResult }: GifsTab
       </div>
       <div className={styles.list}>
         {query ? (
-          // The key discards the pages and pending responses of the previous search.
           <GifResults
-            key={`${chatId}:${query}`}
             chatId={chatId}
-            query={query}
+            query={isSettled ? query : null}
             onSendInlineResult={onSendInlineResult}
           />
         ) : (
@@ -73,39 +74,41 @@ function GifResults({
   chatId,
   query,
   onSendInlineResult,
-}: { query: string } & Omit<GifsTabProps, 'onSendAnimation'>) {
-  const firstPage = useSearch(query, SEARCH_DELAY_MS, () => searchGifsPage(chatId, query));
-  const [laterPages, setLaterPages] = useState<GifPage[]>([]);
-  const more = useAsyncAction((offset: string) => searchGifsPage(chatId, query, offset), {
-    onSuccess: (page) => setLaterPages((pages) => [...pages, page]),
+}: { query: string | null } & Omit<GifsTabProps, 'onSendAnimation'>) {
+  const gifs = usePagedList<FoundGif>(query && `${chatId}:${query}`, {
+    async readPage(offset) {
+      const { results, nextOffset } = await searchGifsPage(chatId, query!, offset ?? '');
+      return { rows: results, nextCursor: nextOffset || null };
+    },
+    keyOf: keyOfGif,
+    pageSize: 1, // only a lower limit: Telegram decides how many it returns
   });
-  if (!firstPage) return <Hint>Loading GIFs…</Hint>;
+  if (!gifs.loaded) return <Hint>Loading GIFs…</Hint>;
 
-  const results = [firstPage, ...laterPages].flatMap((page) => page.results);
-  const { nextOffset } = laterPages.at(-1) ?? firstPage;
+  const isLoadingMore = gifs.pending !== null;
   return (
     <>
-      {results.length === 0 && <Hint>No GIFs found.</Hint>}
+      {gifs.rows.length === 0 && <Hint>No GIFs found.</Hint>}
       <div className={styles.gifGrid}>
-        {results.map(({ queryId, resultId, animation }) => (
+        {gifs.rows.map((found) => (
           <GifThumb
-            key={`${queryId}:${resultId}`}
-            animation={animation}
-            onSelect={() => onSendInlineResult(queryId, resultId)}
+            key={keyOfGif(found)}
+            animation={found.animation}
+            onSelect={() => onSendInlineResult(found.queryId, found.resultId)}
           />
         ))}
       </div>
-      {nextOffset && (
+      {gifs.hasMore && (
         <Button
           type="button"
           variant="secondary"
           size="sm"
           fullWidth
           className={styles.loadMore}
-          disabled={more.busy}
-          onClick={() => more.run(nextOffset)}
+          disabled={isLoadingMore}
+          onClick={gifs.loadMore}
         >
-          {more.busy ? 'Loading…' : 'Load more'}
+          {isLoadingMore ? 'Loading…' : 'Load more'}
         </Button>
       )}
     </>

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useFollow } from '../../../foundation/kit';
+import { useFollow, useSearch } from '../../../foundation/kit';
 import { SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import {
@@ -10,7 +10,6 @@ import {
   searchStickers,
 } from './pickerData';
 import { Hint, Section, StickerGrid, StickerSetSection } from './sections';
-import { useSearch } from './useSearch';
 
 export interface StickersTabProps {
   onSendSticker(sticker: Td.sticker): void;

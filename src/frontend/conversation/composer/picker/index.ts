@@ -7,4 +7,3 @@ export const MediaPicker = lazy(() => import('./MediaPicker'));
 export { EmojiSuggestionStrip, suggestedEmoji } from './EmojiSuggestionStrip';
 export { type EmojiSuggestion, loadCustomEmojiPreview, loadEmojiSuggestions } from './pickerData';
 export { isSameEmoji, pushRecentEmojis, type RecentEmoji, splitSentRecentEmoji } from './recentEmoji';
-export { useSearch } from './useSearch';

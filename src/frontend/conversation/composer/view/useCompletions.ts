@@ -1,11 +1,11 @@
 import { useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useFollow } from '../../../foundation/kit';
+import { useFollow, useSearch } from '../../../foundation/kit';
 import { filterMentionCandidates } from '../../../telegram/content';
 import { lookupAllMembers, searchMembersByName } from '../../../telegram/data';
 import { useIsTelegramPremium } from '../../../telegram/preferences';
 import { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from '../editor';
-import { loadEmojiSuggestions, useSearch } from '../picker';
+import { loadEmojiSuggestions } from '../picker';
 
 /** The suggestions for the word at the caret. */
 export interface Completion<Item> extends TypedQuery {

@@ -1,5 +1,6 @@
 import { create } from 'zustand';
 import { localDbClient } from '../../clients';
+import { logFailure } from '../../observability';
 import { guardSession, registerReset } from '../resets';
 
 export interface MembershipPresenceState {
@@ -55,7 +56,7 @@ async function resolveMembershipPresence(orgId: string): Promise<void> {
       revisions: { ...revisions, [orgId]: revision },
     }));
   } catch (error) {
-    console.error('Failed to resolve organization membership presence:', error);
+    logFailure('Failed to resolve organization membership presence:', error);
   }
 }
 

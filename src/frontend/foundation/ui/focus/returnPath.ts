@@ -46,14 +46,30 @@ export function returnFocus(path: readonly HTMLElement[] = findReturnPath()): vo
 /** Whether no element that reacts to keys has the focus. */
 export function isFocusLost(): boolean {
   const { activeElement } = document;
-  return activeElement === document.body || activeElement?.matches('[role="dialog"]') === true;
+  return activeElement === document.body || activeElement?.matches('[role="dialog"], [inert] *') === true;
 }
 
-/** Restores the focus of a control that lost it by being disabled, as soon as it is enabled again. */
-export function keepFocusOfDisabled(container: Element): () => void {
-  const observer = new MutationObserver(() => {
-    if (lastOutsidePopUps && container.contains(lastOutsidePopUps)) returnFocus([lastOutsidePopUps]);
-  });
-  observer.observe(container, { subtree: true, attributeFilter: ['disabled'] });
-  return () => observer.disconnect();
-}
+/** The control that last lost the focus to another one; null once the focus has gone to none. */
+let lastLeft: HTMLElement | null = null;
+document.addEventListener('focusout', ({ target, relatedTarget }) => {
+  lastLeft = relatedTarget && target instanceof HTMLElement ? target : null;
+});
+
+/** The parts of the page that were disabled or hidden while a control in them had the focus. */
+const interrupted = new WeakMap<Element, HTMLElement>();
+
+// The browser takes the focus from what is disabled or inert, but does not give it back.
+new MutationObserver((changes) => {
+  for (const { target } of changes) {
+    const part = target as Element;
+    if (part.matches(':disabled, [inert]')) {
+      // The view that replaces a hidden one may have taken the focus already.
+      const control = [document.activeElement, lastLeft].find((candidate) => part.contains(candidate));
+      if (control) interrupted.set(part, control as HTMLElement);
+      continue;
+    }
+    const control = interrupted.get(part);
+    interrupted.delete(part);
+    if (control) returnFocus([control]);
+  }
+}).observe(document, { subtree: true, attributeFilter: ['disabled', 'inert'] });

@@ -1,7 +1,6 @@
 import { DropdownMenu } from 'radix-ui';
 import {
   type CSSProperties,
-  type KeyboardEvent,
   type ReactElement,
   type ReactNode,
   useEffect,
@@ -11,7 +10,6 @@ import {
   useState,
 } from 'react';
 import { classNames } from '../classNames';
-import { containEvent } from '../containEvent';
 import { returnFocus } from '../focus/returnPath';
 import styles from './menu.module.css';
 import {
@@ -122,9 +120,9 @@ export function BasicMenu({
             data-basic-menu-trigger="true"
             className={classNames(styles.button, className)}
             style={buttonStyle}
-            onClick={containEvent}
-            onKeyDown={(event: KeyboardEvent) => {
-              if (OPENING_KEYS.includes(event.key)) containEvent(event);
+            onClick={(event) => event.stopPropagation()}
+            onKeyDown={(event) => {
+              if (OPENING_KEYS.includes(event.key)) event.stopPropagation();
             }}
           >
             {icon}

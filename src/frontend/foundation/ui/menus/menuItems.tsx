@@ -1,8 +1,7 @@
 import { ContextMenu as ContextKit, DropdownMenu as DropdownKit } from 'radix-ui';
-import { Fragment, type ReactElement } from 'react';
+import { Fragment, type ReactElement, type SyntheticEvent } from 'react';
 import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
-import { containEvent } from '../containEvent';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
 
@@ -35,12 +34,13 @@ export const contextMenuKit: MenuKit = ContextKit;
 /** Minimum distance between a menu and the window's edges, in pixels. */
 export const MENU_EDGE_CLEARANCE_PX = 12;
 
-/** Keeps events inside a menu from reaching the row, card or dialog that declares the menu. */
-export const containedEvents = {
-  onClick: containEvent,
-  onPointerDown: containEvent,
-  onKeyDown: containEvent,
-};
+const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
+
+/**
+ * Keeps clicks and keys inside a menu from the row, card or dialog that declares the menu. `pointerdown` goes on:
+ * open dialogs and pop-overs listen for it on the document, and get out of step if one is missing.
+ */
+export const containedEvents = { onClick: stopPropagation, onKeyDown: stopPropagation };
 
 /** The class names of a menu's and a sub-menu's floating layer. */
 export const menuLayerClass = classNames(floating.surface, styles.menu);

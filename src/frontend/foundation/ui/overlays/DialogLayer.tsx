@@ -1,7 +1,7 @@
 import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
-import { findReturnPath, keepFocusOfDisabled, returnFocus, setReturnPath } from '../focus/returnPath';
+import { findReturnPath, returnFocus, setReturnPath } from '../focus/returnPath';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -67,10 +67,7 @@ function Frame({
 }: Omit<DialogLayerProps, 'isOpen' | 'onClose' | 'overlayClassName'>) {
   const [returnPath] = useState(findReturnPath);
   const content = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => {
-    setReturnPath(content.current!, returnPath);
-    return keepFocusOfDisabled(content.current!);
-  }, [returnPath]);
+  useLayoutEffect(() => setReturnPath(content.current!, returnPath), [returnPath]);
   const closesPopUp = useClosesPopUp();
   return (
     <Dialog.Content

@@ -13,7 +13,6 @@ export function useDeletionEligibility() {
     const { orgs } = window.zulvo;
     const id = crypto.randomUUID();
     let revision = -1;
-    let isCurrent = true;
     const unsubscribe = orgs.onDeletionEligibility(({ subscriptionId, snapshot }) => {
       if (subscriptionId !== id || snapshot.revision <= revision) return;
       revision = snapshot.revision;
@@ -21,9 +20,8 @@ export function useDeletionEligibility() {
       setChecking(snapshot.refreshing || Boolean(snapshot.error) || !snapshot.value);
       setError(snapshot.error ? `${CHECK_FAILED} Retrying automatically…` : null);
     });
-    orgs.watchDeletionEligibility(id).catch(() => isCurrent && setError(CHECK_FAILED));
+    orgs.watchDeletionEligibility(id).catch(() => setError(CHECK_FAILED));
     return () => {
-      isCurrent = false;
       unsubscribe();
       orgs.unwatchDeletionEligibility(id).catch(() => {}); // the watch ends when the window is closed
     };

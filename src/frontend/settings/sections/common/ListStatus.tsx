@@ -1,8 +1,8 @@
+import type { Followed } from '../../../foundation/kit';
 import { EmptyState } from '../../../foundation/ui';
-import type { Reading } from './reading';
 
 interface ListStatusProps {
-  reading: Pick<Reading<unknown>, 'loading' | 'value'>;
+  reading: Pick<Followed<unknown>, 'loading' | 'value'>;
   isEmpty: boolean;
   emptyText: string;
 }

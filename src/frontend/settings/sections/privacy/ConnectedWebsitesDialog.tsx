@@ -47,7 +47,7 @@ export function ConnectedWebsitesDialog({
         await logged('ConnectedWebsitesDialog: disconnectAll failed', disconnectAllWebsites);
       else await logged('ConnectedWebsitesDialog: disconnect failed', () => disconnectWebsite(site.id));
       const left = site === 'all' ? [] : rows.filter((other) => other !== site);
-      websites.set(left);
+      websites.push(left);
       onChange(left.length);
     },
     { describeError: target === 'all' ? 'Failed to disconnect all.' : 'Failed to disconnect.' },

@@ -32,7 +32,7 @@ export function MessagesPrivacyRow() {
   async function save(state: MessagesPrivacyState, allowed: number[], stored: Rules): Promise<void> {
     try {
       await logged('MessagesPrivacyDialog: save failed', () => saveMessagesPrivacy(state, allowed, stored));
-      privacy.set(state);
+      privacy.push(state);
     } catch (error) {
       await privacy.refresh(); // the first of the two settings may have been changed
       throw error;

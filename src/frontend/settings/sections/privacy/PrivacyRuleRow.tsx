@@ -19,7 +19,7 @@ import { saveRules } from './requests';
 import { useRules } from './useRules';
 
 export function PrivacyRuleRow({ item }: { item: PrivacySettingItem }) {
-  const { value: rules, set } = useRules(item.key);
+  const { value: rules, push } = useRules(item.key);
   const [isOpen, setIsOpen] = useState(false);
   return (
     <>
@@ -30,7 +30,7 @@ export function PrivacyRuleRow({ item }: { item: PrivacySettingItem }) {
         onClick={() => setIsOpen(true)}
       />
       {isOpen && rules && (
-        <PrivacyRulePicker item={item} stored={rules} onSaved={set} onClose={() => setIsOpen(false)} />
+        <PrivacyRulePicker item={item} stored={rules} onSaved={push} onClose={() => setIsOpen(false)} />
       )}
     </>
   );

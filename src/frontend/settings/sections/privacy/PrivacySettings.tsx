@@ -91,15 +91,15 @@ export function PrivacySettings() {
           />
         </SettingsCard>
       )}
-      {dialog === 'blocked' && <BlockedUsersDialog onChange={blocked.set} onClose={close} />}
-      {dialog === 'websites' && <ConnectedWebsitesDialog onChange={websites.set} onClose={close} />}
+      {dialog === 'blocked' && <BlockedUsersDialog onChange={blocked.push} onClose={close} />}
+      {dialog === 'websites' && <ConnectedWebsitesDialog onChange={websites.push} onClose={close} />}
       <DurationPicker
         isOpen={dialog === 'autoDelete'}
         title="Auto-Delete Messages"
         description="Automatically delete messages in new chats after a period of time."
         options={AUTO_DELETE_OPTIONS}
         currentValue={autoDelete.value ?? 0}
-        onSave={(time) => requests.saveAutoDeleteTime(time).then(() => autoDelete.set(time))}
+        onSave={(time) => requests.saveAutoDeleteTime(time).then(() => autoDelete.push(time))}
         onClose={close}
       />
       <DurationPicker
@@ -108,7 +108,7 @@ export function PrivacySettings() {
         description="If you do not come online within this period, your account will be deleted."
         options={ACCOUNT_TTL_OPTIONS}
         currentValue={accountTtl.value || DEFAULT_ACCOUNT_TTL_DAYS}
-        onSave={(days) => requests.saveAccountTtl(days).then(() => accountTtl.set(days))}
+        onSave={(days) => requests.saveAccountTtl(days).then(() => accountTtl.push(days))}
         onClose={close}
       />
     </>
@@ -120,13 +120,13 @@ function FrequentContactsCard() {
   const isDisabled = useReading(LOAD_FAILED, () => requests.readFlag('disable_top_chats'));
   const save = useAsyncAction(
     async (isOn: boolean) => {
-      isDisabled.set(!isOn);
+      isDisabled.push(!isOn);
       try {
         await logged('PrivacySettings: setOption disable_top_chats failed', () =>
           requests.saveTopChatsDisabled(!isOn),
         );
       } catch (error) {
-        isDisabled.set(isOn);
+        isDisabled.push(isOn);
         throw error;
       }
     },

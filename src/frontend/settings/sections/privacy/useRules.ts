@@ -7,7 +7,7 @@ import { readRules } from './requests';
 export function useRules(key: PrivacyKey) {
   const reading = useReading(`getUserPrivacySettingRules ${key} failed`, () => readRules(key));
   useTelegramUpdate('updateUserPrivacySettingRules', 'all', ({ setting, rules }) => {
-    if (setting._ === key) reading.set(rules);
+    if (setting._ === key) reading.push(rules);
   });
   return reading;
 }

@@ -4,7 +4,7 @@ import { errorMessage } from '../../../../shared/error-text';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { EditPhoto } from '../../../foundation/icons';
-import { IMAGE_UPLOAD_HINT, useAsyncAction, useFollow, useLatest } from '../../../foundation/kit';
+import { IMAGE_UPLOAD_HINT, useAsyncAction, useFollow } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
@@ -44,14 +44,14 @@ function Profile({ user }: { user: Td.user }) {
   const first = useNameField(user, 'first_name');
   const last = useNameField(user, 'last_name');
   const [dialog, setDialog] = useState<'birthday' | 'channel' | null>(null);
-  const { value: details, set } = useReading('ProfileSettings: failed to load user full info', async () =>
+  const reading = useReading('ProfileSettings: failed to load user full info', async () =>
     detailsOf(await lookupUserFullInfo(user.id)),
   );
   useTelegramUpdate('updateUserFullInfo', { userId: user.id }, (update) =>
-    set(detailsOf(update.user_full_info)),
+    reading.push(detailsOf(update.user_full_info)),
   );
-  const latest = useLatest(details);
-  const change = (fields: Partial<typeof details>) => latest.current && set({ ...latest.current, ...fields });
+  const details = reading.value;
+  const change = (fields: Partial<typeof details>) => reading.patch((held) => ({ ...held, ...fields }));
   const channelId = details?.channelId ?? 0;
   const channel = useFollow(channelId || null, {
     read: () => logged('ProfileSettings: failed to load personal chat', () => lookupChat(channelId)),

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useAsyncAction, useLatest } from '../../../foundation/kit';
+import { useAsyncAction } from '../../../foundation/kit';
 import { Alert, Badge, ConfirmDialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { DurationPicker } from '../common/DurationPicker';
 import { ListStatus } from '../common/ListStatus';
@@ -27,15 +27,13 @@ type Target = Td.session | 'others';
 
 export function ActiveSessionsSettings() {
   const reading = useReading('ActiveSessionsSettings: load failed', readSessions);
-  const latest = useLatest(reading.value);
   const [ending, setEnding] = useState<Target | null>(null);
   const [isPickingPeriod, setIsPickingPeriod] = useState(false);
   const { sessions = [], inactive_session_ttl_days: ttlDays } = reading.value ?? {};
   const current = sessions.find((session) => session.is_current);
   const others = sessions.filter((session) => !session.is_current);
 
-  const change = (fields: Partial<Td.sessions>) =>
-    latest.current && reading.set({ ...latest.current, ...fields });
+  const change = (fields: Partial<Td.sessions>) => reading.patch((held) => ({ ...held, ...fields }));
   function dropEnded(): void {
     change({
       sessions: sessions.filter((session) => (ending === 'others' ? session.is_current : session !== ending)),

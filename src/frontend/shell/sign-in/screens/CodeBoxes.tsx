@@ -1,11 +1,5 @@
-import {
-  type ChangeEvent,
-  type ClipboardEvent,
-  type KeyboardEvent,
-  useEffect,
-  useEffectEvent,
-  useRef,
-} from 'react';
+import { type ChangeEvent, type ClipboardEvent, type KeyboardEvent, useRef } from 'react';
+import { useFocusWhen } from '../../../foundation/ui';
 import { digitsOf } from '../authorizationStates';
 import { withCodeDigit } from './codeEditing';
 import styles from './fields.module.css';
@@ -24,11 +18,7 @@ export function CodeBoxes({ code, length, disabled, isInvalid, onChange }: CodeB
   const focusBox = (index: number) =>
     row.current?.querySelectorAll('input')[Math.max(0, Math.min(index, length - 1))]?.focus();
 
-  // Disabled inputs lose the focus, so it is restored after every request.
-  const focusNextEmpty = useEffectEvent(() => focusBox(code.length));
-  useEffect(() => {
-    if (!disabled) focusNextEmpty();
-  }, [disabled]);
+  useFocusWhen(!disabled, () => focusBox(code.length));
 
   function type(index: number, { target }: ChangeEvent<HTMLInputElement>): void {
     // The digit before the caret is the new one, whether it was typed before or after the old one.

@@ -1,6 +1,6 @@
-import { useEffect, useId, useRef, useState } from 'react';
+import { useId, useRef, useState } from 'react';
 import { Lock } from '../../../foundation/icons';
-import { FieldInput } from '../../../foundation/ui';
+import { FieldInput, useFocusWhen } from '../../../foundation/ui';
 import { digitsOf } from '../authorizationStates';
 import { CountryPicker } from './CountryPicker';
 import { countryOfNumber, defaultCountry } from './countries';
@@ -28,10 +28,7 @@ export function TelegramPhoneScreen({
   const inputId = useId();
   const input = useRef<HTMLInputElement>(null);
   const [country, setCountry] = useState(defaultCountry);
-  // Disabled inputs lose the focus, so it is restored after every request.
-  useEffect(() => {
-    if (!loading) input.current?.focus();
-  }, [loading]);
+  useFocusWhen(!loading, () => input.current?.focus());
 
   const isInternational = phoneNumber.startsWith('+');
 

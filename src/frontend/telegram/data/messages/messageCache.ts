@@ -1,8 +1,8 @@
 // Caches single messages outside the loaded history, such as quoted ones. The key is `messageKey`.
 import type * as Td from 'tdlib-types';
-import { Epoch, SingleFlight } from '../../../../shared/concurrency';
+import { SingleFlight } from '../../../../shared/concurrency';
 import { LruMap } from '../../../../shared/lru-map';
-import { registerReset } from '../../../foundation/stores';
+import { guardSession, registerReset } from '../../../foundation/stores';
 import { invokeOrThrow } from '../calls/invoke';
 import { messageKey } from './messageLists';
 
@@ -10,7 +10,6 @@ const MAX_MESSAGES = 300;
 
 const messages = new LruMap<string, Td.message>(MAX_MESSAGES);
 const requests = new SingleFlight<string, Td.message>();
-const epoch = new Epoch();
 
 export function getCachedMessage(key: string | null | undefined): Td.message | null {
   return (key && messages.get(key)) || null;
@@ -24,7 +23,7 @@ export function cacheMessage(message: Td.message): void {
 /** Reads a message from Telegram and caches it; concurrent calls share one request. Throws a refusal. */
 export function fetchCachedMessage(key: string, chatId: number, messageId: number): Promise<Td.message> {
   return requests.run(key, async () => {
-    const isCurrent = epoch.begin();
+    const isCurrent = guardSession();
     const message = await invokeOrThrow('getMessage', { chat_id: chatId, message_id: messageId });
     if (message && isCurrent()) messages.set(key, message);
     return message;
@@ -32,7 +31,6 @@ export function fetchCachedMessage(key: string, chatId: number, messageId: numbe
 }
 
 function clearMessageCache(): void {
-  epoch.raise();
   messages.clear();
   requests.forget();
 }

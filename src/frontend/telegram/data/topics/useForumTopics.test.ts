@@ -54,6 +54,7 @@ it('caches no answer that comes after a sign-out', async () => {
   const answer = deferred<{ items: ForumTopicRow[] }>();
   bridge.answer('td:listForumTopics', answer.promise);
   const { result } = renderHook(() => useForumTopics(1, true));
+  bridge.fail('td:listForumTopics', 'signed out');
   await act(async () => {
     runResets('cache');
     answer.resolve({ items: [topic] });

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import type * as Td from 'tdlib-types';
 import { ChevronLeft, ChevronRight, Close } from '../../../foundation/icons';
-import { containEvent, DialogLayer, Spinner } from '../../../foundation/ui';
+import { DialogLayer, Spinner } from '../../../foundation/ui';
 import { messageKey } from '../../data';
 import { isVideoDocument, messageMediaFile } from '../messageMedia';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';
@@ -43,10 +43,7 @@ export function MediaViewer({ items, index, total, onSelect, onClose }: MediaVie
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the backdrop; Escape closes too */}
       <div
         className={styles.stage}
-        onPointerDown={containEvent}
-        onMouseDown={containEvent}
         onClick={(event) => {
-          containEvent(event);
           if (event.target === event.currentTarget) onClose();
         }}
       >

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { create } from 'zustand';
-import { Epoch } from '../../../../shared/concurrency';
+import { useScopeGuard } from '../../../foundation/kit';
 import { registerReset } from '../../../foundation/stores';
 import { SHARED_MEDIA_KINDS, SHARED_MEDIA_TABS, type SharedMediaKind } from './tabs';
 
@@ -18,12 +18,7 @@ const NO_COUNTS: SharedMediaCounts = {
 
 /** The last known counts by chat id. */
 const sharedMediaCountsCache = create<Readonly<Record<number, SharedMediaCounts>>>(() => ({}));
-const cacheEpoch = new Epoch();
-
-function clearSharedMediaCountsCache(): void {
-  cacheEpoch.raise();
-  sharedMediaCountsCache.setState({}, true);
-}
+const clearSharedMediaCountsCache = () => sharedMediaCountsCache.setState({}, true);
 registerReset('cache', clearSharedMediaCountsCache);
 
 async function readCount(
@@ -39,17 +34,15 @@ async function readCount(
   }
 }
 
-/** Requests each kind separately, to show each count as it arrives. Returns a function to stop. */
-function refreshCounts(chatId: number): () => void {
-  const isSameEpoch = cacheEpoch.begin();
+/** Requests each kind separately, to show each count as it arrives. */
+function refreshCounts(chatId: number, isWanted: () => boolean): void {
   const isCached = chatId in sharedMediaCountsCache.getState();
   const answeredByServer = new Set<SharedMediaKind>();
-  let isWanted = true;
 
   const ask = async (kind: SharedMediaKind, returnLocal: boolean) => {
     const count = await readCount(chatId, kind, returnLocal);
     // TDLib returns -1 for a count that is not available locally.
-    if (count === undefined || count < 0 || !isWanted || !isSameEpoch() || answeredByServer.has(kind)) return;
+    if (count === undefined || count < 0 || !isWanted() || answeredByServer.has(kind)) return;
     if (!returnLocal) answeredByServer.add(kind);
     sharedMediaCountsCache.setState((cache) => ({
       [chatId]: { ...(cache[chatId] ?? NO_COUNTS), [kind]: count },
@@ -59,13 +52,13 @@ function refreshCounts(chatId: number): () => void {
     if (!isCached) void ask(kind, true);
     void ask(kind, false);
   }
-  return () => {
-    isWanted = false;
-  };
 }
 
 /** The number of shared media of each kind in a chat: first the last known counts, then the current ones. */
 export function useSharedMediaCounts(chatId: number | null | undefined): SharedMediaCounts {
-  useEffect(() => (chatId ? refreshCounts(chatId) : undefined), [chatId]);
+  const guard = useScopeGuard(chatId);
+  useEffect(() => {
+    if (chatId) refreshCounts(chatId, guard.begin());
+  }, [chatId, guard]);
   return sharedMediaCountsCache((cache) => (chatId ? cache[chatId] : undefined) ?? NO_COUNTS);
 }

@@ -1,5 +1,6 @@
 import type { LottiePlayer as Lottie } from 'lottie-web';
 import { useEffect, useEffectEvent, useRef } from 'react';
+import { follow } from '../../../foundation/kit';
 import { registerHealthCounter } from '../../../foundation/observability';
 import { watchInView } from '../visibility';
 import styles from './stickers.module.css';
@@ -46,16 +47,18 @@ export function LottiePlayer({ animationData, onError }: LottiePlayerProps) {
   const fail = useEffectEvent((error: unknown) => onError?.(error));
 
   useEffect(() => {
-    let isCurrent = true;
-    let destroy: (() => void) | undefined;
-    loadLibrary()
-      .then((lottie) => {
-        if (isCurrent && box.current) destroy = startPlayer(lottie, box.current, animationData, fail);
-      })
-      .catch((error: unknown) => isCurrent && fail(error));
+    let destroy = () => {};
+    const { dispose } = follow(
+      { read: loadLibrary },
+      (lottie) => {
+        destroy();
+        destroy = startPlayer(lottie, box.current!, animationData, fail);
+      },
+      fail,
+    );
     return () => {
-      isCurrent = false;
-      destroy?.();
+      dispose();
+      destroy();
     };
   }, [animationData]);
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { follow } from '../../../foundation/kit';
 import { mediaFileRef } from '../messageMedia';
 import { useCompleteFileUrl } from '../useCompleteFileUrl';
 import { playWhileInView } from '../visibility';
@@ -68,15 +69,6 @@ interface VectorStickerProps {
 function VectorSticker({ url, placeholder, onError }: VectorStickerProps) {
   const [animation, setAnimation] = useState<TgsAnimation>();
   const fail = useEffectEvent(onError);
-  useEffect(() => {
-    let isCurrent = true;
-    loadTgsAnimation(url).then(
-      (loaded) => isCurrent && setAnimation(loaded),
-      (error: unknown) => isCurrent && fail(error),
-    );
-    return () => {
-      isCurrent = false;
-    };
-  }, [url]);
+  useEffect(() => follow({ read: () => loadTgsAnimation(url) }, setAnimation, fail).dispose, [url]);
   return animation ? <LottiePlayer animationData={animation} onError={onError} /> : placeholder;
 }

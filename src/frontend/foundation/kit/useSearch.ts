@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
-import { useLatest } from '../../../foundation/kit';
-import { captureFailure } from '../../../foundation/observability';
+import { logFailure } from '../observability';
+import { useScopeGuard } from './scopeGuard';
+import { useLatest } from './useLatest';
 
 /**
  * Searches once the query has not changed for the delay. Until the next result arrives, the previous one
@@ -13,22 +14,20 @@ export function useSearch<Result>(
 ): Result | null {
   const [result, setResult] = useState<Result | null>(null);
   const latestSearch = useLatest(search);
+  const guard = useScopeGuard(query);
 
   useEffect(() => {
     if (query === null) return setResult(null);
-    let isCurrent = true;
+    const isCurrent = guard.begin();
     const timer = setTimeout(async () => {
-      const found = await latestSearch.current(query).catch((error) => {
-        captureFailure(error);
+      const found = await latestSearch.current(query).catch((error: unknown) => {
+        logFailure('A search failed', error);
         return null;
       });
-      if (isCurrent) setResult(found);
+      if (isCurrent()) setResult(found);
     }, delayMs);
-    return () => {
-      isCurrent = false;
-      clearTimeout(timer);
-    };
-  }, [query, delayMs, latestSearch]);
+    return () => clearTimeout(timer);
+  }, [query, delayMs, latestSearch, guard]);
 
   return query === null ? null : result;
 }

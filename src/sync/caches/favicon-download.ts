@@ -1,5 +1,5 @@
 import decodeIco from 'decode-ico';
-import sharp, { type Sharp } from 'sharp';
+import type { SharpInput, SharpOptions } from 'sharp';
 import { type FaviconDomains, faviconLimits, isAllowedFaviconUrl } from '../../shared/favicons';
 import { readLimitedBody } from './limited-body';
 
@@ -56,10 +56,11 @@ export async function normalizeIcon(bytes: Uint8Array): Promise<Uint8Array> {
   if (!isIco && !signatures.some((signature) => startsWith(bytes, signature))) {
     throw new Error('Unsupported favicon format');
   }
+  const { default: sharp } = await import('sharp'); // a program that starts needs no pictures yet
   let png: Buffer;
   try {
-    const picture = isIco ? openLargestIcon(bytes) : sharp(bytes);
-    png = await picture.resize(ICON_PIXELS, ICON_PIXELS, { fit: 'fill' }).png().toBuffer();
+    const [data, options] = isIco ? openLargestIcon(bytes) : [bytes];
+    png = await sharp(data, options).resize(ICON_PIXELS, ICON_PIXELS, { fit: 'fill' }).png().toBuffer();
   } catch (cause) {
     throw new Error('Invalid favicon image', { cause });
   }
@@ -71,7 +72,7 @@ export async function normalizeIcon(bytes: Uint8Array): Promise<Uint8Array> {
  * An ICO file holds the icon in several sizes, each a PNG or a plain bitmap. The decoder unpacks all that are listed,
  * in the main process, and a small file can list gigabytes of them: it is shown the largest alone.
  */
-function openLargestIcon(bytes: Uint8Array): Sharp {
+function openLargestIcon(bytes: Uint8Array): [data: SharpInput, options?: SharpOptions] {
   // A copy in memory of its own: the decoder reads past the end of a buffer that shares its memory with others.
   const file = Buffer.from(new Uint8Array(bytes).buffer);
   const entries = Array.from({ length: file.readUInt16LE(4) }, (_, index) => {
@@ -82,7 +83,7 @@ function openLargestIcon(bytes: Uint8Array): Sharp {
   if (!entry || !isIconSized(file.subarray(entry.offset))) throw new Error('No usable picture in the icon');
   file.copyWithin(ICO_HEADER_BYTES, entry.start, entry.start + ICO_ENTRY_BYTES).writeUInt16LE(1, 4);
   const { data, width, height, type } = decodeIco(file)[0]!;
-  return type === 'png' ? sharp(data) : sharp(data, { raw: { width, height, channels: 4 } });
+  return type === 'png' ? [data] : [data, { raw: { width, height, channels: 4 } }];
 }
 
 /** A bitmap names its own size, with twice the height: colours, then the mask. A PNG is left to the image library. */

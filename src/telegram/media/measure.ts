@@ -1,5 +1,4 @@
 import { stat } from 'node:fs/promises';
-import sharp from 'sharp';
 import type { AttachmentKind } from '../../shared/attachment-kinds';
 import type { MediaMeasures } from '../../shared/telegram-files';
 
@@ -10,6 +9,7 @@ export async function measureMedia(path: string, kind: AttachmentKind): Promise<
 }
 
 async function measurePicture(path: string) {
+  const { default: sharp } = await import('sharp');
   const { width, height } = await sharp(path, { limitInputPixels: false }).metadata(); // reads no more than the header
   return { width, height, duration: 0 };
 }

@@ -1,5 +1,4 @@
 /** The GraphQL operations of the contacts: what each is called, which arguments it takes and what it selects. */
-import { parse, print } from 'graphql';
 import type { ContactMutationKey } from '../../../shared/contact-requests';
 import { completeDocument } from '../../../shared/graphql/document';
 
@@ -55,7 +54,7 @@ function operation(
   const field = `${rootField}(${passed} ${literalArguments}) ${selection && `{ ${selection} }`}`;
   return {
     rootField,
-    document: print(parse(completeDocument(`${head}(${declared}) { ${field} }`, fragments))),
+    document: completeDocument(`${head}(${declared}) { ${field} }`, fragments),
   };
 }
 

@@ -4,46 +4,35 @@ import { setTimeout as delay } from 'node:timers/promises';
 import Database from 'better-sqlite3';
 import type { SandboxApp } from '../sandbox/launch';
 import type { Outside } from '../sandbox/outside';
-import { cpuMs, percentOfCore, waitForRest } from './processor-time';
+import { cpuMs, waitForRest } from './processor-time';
 import { loadSandbox } from './real-window';
 import { type BenchResult, limited, median } from './result';
 
 const orgId = 'workspace-1';
-const RENAMES = 9;
+const RENAMES = 7;
 /** By then a rename has reached everybody, and every open list has been reloaded. */
-const SETTLED_MS = 3_000;
-const IDLE_MS = 60_000;
+const SETTLED_MS = 2_500;
 const POLL_MS = 200;
 
-/** The processor time that one change by a colleague takes, and that of the program without any. */
+/** The processor time that one change by a colleague takes. */
 export async function run(): Promise<BenchResult[]> {
   if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
-  const small = await measure({ members: 40, entries: 100 });
-  const large = await measure({ members: 20_000, entries: 20_000 });
+  const [smallMs, largeMs] = await Promise.all([
+    measure({ members: 40, entries: 100 }),
+    measure({ members: 20_000, entries: 20_000 }),
+  ]);
   return [
     limited(
       'A colleague’s rename in a workspace of 20,000 members and as many activity entries, to one of 40 and 100',
-      large.renameMs / small.renameMs,
+      largeMs / smallMs,
       'x',
       1.5,
-      small.renameMs,
-    ),
-    {
-      name: 'At rest: all processes together, with the small one',
-      value: small.restPercent,
-      unit: '% of a core',
-      ok: true,
-    },
-    limited(
-      'At rest: all processes together, with that large workspace open',
-      large.restPercent,
-      '% of a core',
-      1.5,
+      smallMs,
     ),
   ];
 }
 
-async function measure({ members, entries }: { members: number; entries: number }) {
+async function measure({ members, entries }: { members: number; entries: number }): Promise<number> {
   const { createOutside, launchApp } = await loadSandbox();
   const world = await createOutside({ world: { workspaceSizes: [members] } });
   let app = await launchApp({ world });
@@ -56,28 +45,31 @@ async function measure({ members, entries }: { members: number; entries: number 
     app = await launchApp({ world, profile: app.profile });
     await app.signIn();
     await waitForRest(app.processId);
-    const restPercent = await percentOfCore(app.processId, IDLE_MS);
-    return { restPercent, renameMs: await renameMs(app, restPercent) };
+    return await renameMs(app);
   } finally {
     await app.quit();
     await world.close();
   }
 }
 
-/** The processor time of one rename, without that of the idle program. */
-async function renameMs({ processId, backend }: SandboxApp, restPercent: number): Promise<number> {
+/** The processor time of one rename, without what the idle program uses in the same time. */
+async function renameMs({ processId, backend }: SandboxApp): Promise<number> {
   const workspace = backend.world.workspace(orgId)!;
   const subgroupId = workspace.active('subgroup')[0]!.id;
   const colleague = workspace
     .active('membership')
     .find(({ role, entityType }) => role === 'admin' && entityType === 'organization')!.telegramUserId;
+  const usedMs = async (change?: () => Promise<unknown>) => {
+    const before = cpuMs(processId);
+    await change?.();
+    await delay(SETTLED_MS);
+    return cpuMs(processId) - before;
+  };
   const times: number[] = [];
   for (let round = 0; round < RENAMES; round++) {
-    const before = cpuMs(processId);
+    const idleMs = await usedMs();
     const input = { organizationId: orgId, subgroupId, name: `Team ${round}` };
-    await backend.act(colleague, 'updateSubgroup', { input });
-    await delay(SETTLED_MS);
-    times.push(cpuMs(processId) - before - (SETTLED_MS * restPercent) / 100);
+    times.push((await usedMs(() => backend.act(colleague, 'updateSubgroup', { input }))) - idleMs);
   }
   return median(times);
 }

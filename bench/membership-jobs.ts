@@ -59,6 +59,7 @@ function openQueue(path: string): Queue {
   const client = { invoke: async () => ({ _: 'user', id: ACCOUNT_ID }) } as unknown as TelegramClient;
   const jobs = new BulkMembershipJobRunner({
     runtime: { getClient: () => client },
+    findUnseen: () => [],
     broadcasts: { sendToAll() {} },
     getDb: () => db,
     clock: systemClock,

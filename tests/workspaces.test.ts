@@ -33,7 +33,7 @@ beforeAll(async () => {
   app = await launchApp({ world: outside });
   faults = watchFaults(app);
   await app.signIn();
-  app.telegram.acquaintDevices(); // the jobs start before the workspace's people are loaded
+  app.telegram.acquaintDevices(); // people whom Telegram has yet to describe are not offered
   await app.page.setViewportSize({ width: 1280, height: 900 });
 });
 afterEach(async () => expect(await faults()).toEqual([]));

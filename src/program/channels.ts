@@ -79,7 +79,15 @@ export function registerMainIpc(services: ChannelServices): () => void {
     },
     allowEmbeddedLocalFiles: (value) => files.allowEmbeddedLocalFiles(value),
   });
-  const membershipJobs = new BulkMembershipJobRunner({ runtime, account, broadcasts, getDb, clock });
+  const { findUnseen } = runtime.workspacePeople;
+  const membershipJobs = new BulkMembershipJobRunner({
+    runtime,
+    findUnseen,
+    account,
+    broadcasts,
+    getDb,
+    clock,
+  });
   const disposeTelegram = registerTelegramIpc({
     runtime,
     account,

@@ -157,6 +157,13 @@ export interface MessagingForwardRequest {
 }
 
 export interface MessagingForwardResult {
-  /** One for each different destination, in order; `error` is null where all messages arrived. */
-  outcomes: Array<ForwardDestination & { error: string | null }>;
+  /** One for each different destination, in order. */
+  outcomes: Array<
+    ForwardDestination & {
+      /** Null where all messages arrived. */
+      error: string | null;
+      /** How many messages arrived, where it was only some: Telegram forwards the others to nobody. */
+      arrivedCount?: number;
+    }
+  >;
 }

@@ -3,7 +3,7 @@ import type { Td } from '../td';
 import type { Account } from '.';
 import type { Chat } from './chats';
 import { type Group, groupUpdate, largestBasicGroup } from './groups';
-import { hasRight, isInside, left, member } from './rights';
+import { hasRight, isInside, left, member, type Right } from './rights';
 
 /** How many memberships an account may change within a minute. */
 const changesPerPeriod = 200;
@@ -169,7 +169,11 @@ export class Membership {
     if (isPromotion) {
       if (!hasRight(own, 'can_promote_members')) throw invalid('CHAT_ADMIN_REQUIRED');
       const isForeign = before._ === 'chatMemberStatusAdministrator' && !before.can_be_edited;
-      if (isForeign && own._ !== 'chatMemberStatusCreator') throw invalid('USER_ADMIN_INVALID');
+      if (own._ === 'chatMemberStatusCreator') return;
+      if (isForeign) throw invalid('USER_ADMIN_INVALID');
+      const rights = status._ === 'chatMemberStatusAdministrator' ? status.rights : {};
+      const given = Object.entries(rights).filter(([, isGiven]) => isGiven === true);
+      if (!given.every(([right]) => hasRight(own, right as Right))) throw invalid('RIGHT_FORBIDDEN');
     } else if (!hasRight(own, 'can_restrict_members')) {
       throw invalid('CHAT_ADMIN_REQUIRED');
     }

@@ -34,6 +34,8 @@ let signedInAs: number;
  */
 let changes: Change[];
 let react: (change: Change) => void | number[] | Promise<void>;
+/** The users whom Telegram's library may still get to see. */
+let unseen: number[];
 
 async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'getMe') return { id: signedInAs };
@@ -54,8 +56,13 @@ async function invoke(request: TelegramObject): Promise<object> {
 }
 
 function startRunner(): void {
-  const runtime = { getClient: () => ({ invoke }) as TelegramClient };
-  jobs = new BulkMembershipJobRunner({ ...core, runtime, getDb: () => core.db, random: () => 0 });
+  jobs = new BulkMembershipJobRunner({
+    ...core,
+    runtime: { getClient: () => ({ invoke }) as TelegramClient },
+    findUnseen: (_, userIds) => userIds.filter((id) => unseen.includes(id)),
+    getDb: () => core.db,
+    random: () => 0,
+  });
   jobs.start();
 }
 
@@ -63,7 +70,7 @@ beforeEach(async () => {
   core = await createTestCore();
   core.activate('1000');
   core.account.taskDrain.start();
-  [signedInAs, changes, react] = [1000, [], () => {}];
+  [signedInAs, changes, react, unseen] = [1000, [], () => {}, []];
   startRunner();
 });
 afterEach(() => core.dispose());
@@ -230,6 +237,18 @@ describe('pacing', () => {
     expect(jobs.report(jobId).items).toMatchObject([
       { status: 'failed', attemptCount: 3, errorMessage: 'Request timeout' },
     ]);
+  });
+
+  it('lets only those wait whom Telegram has yet to see on this device', async () => {
+    unseen = [2, 3, 22];
+    const jobId = await create({ userIds: users(22), chatIds: [chat, otherChat] });
+    await run();
+    expect(added(chat)).toEqual(users(22).filter((id) => !unseen.includes(id)));
+    expect([changes.length, outcome(jobId)]).toEqual([4, ['running', 38, 0, 0]]);
+    unseen = [];
+    await run(10_000);
+    expect(changes.slice(4).map(({ userIds }) => userIds)).toEqual([[2, 3], [2, 3], [22], [22]]);
+    expect(outcome(jobId)).toEqual(['completed', 44, 0, 0]);
   });
 
   it('starts nothing while paused, not even a task whose turn was reserved', async () => {

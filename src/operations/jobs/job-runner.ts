@@ -9,7 +9,7 @@ import type {
   BulkMembershipJobReport,
 } from '../../shared/membership-jobs';
 import { checked } from '../../telegram/requests';
-import type { TelegramRuntime } from '../../telegram/runtime';
+import type { TelegramRuntime, WorkspacePeople } from '../../telegram/runtime';
 import { getJob, listJobs, readReport } from './job-reads';
 import {
   cancelJob,
@@ -44,6 +44,7 @@ const PRUNE_INTERVAL_MS = 60 * 60_000;
 
 export interface BulkMembershipJobRunnerOptions {
   runtime: Pick<TelegramRuntime, 'getClient'>;
+  findUnseen: WorkspacePeople['findUnseen'];
   account: AccountContext;
   broadcasts: Pick<Broadcasts, 'sendToAll'>;
   getDb: () => Db;

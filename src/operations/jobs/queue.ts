@@ -1,6 +1,7 @@
 /** The tasks of all jobs as one queue: which is next, and how one starts and ends. All run in the caller's transaction. */
 import { type Db, prepared } from '../../services/sqlite';
 import { DAY_MS } from '../../shared/time-units';
+import type { WorkspacePeople } from '../../telegram/runtime';
 import type { MembershipAction } from './plan';
 import { supersedeOlderJobs, yieldToNewerJobs } from './supersession';
 import { OPEN, readTask, readTasks, writeTask } from './tables';
@@ -9,6 +10,7 @@ import {
   afterAttempt,
   cancelled,
   moved,
+  nextUsers,
   started,
   type Task,
   waiting,
@@ -88,7 +90,7 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
 
 /**
  * Marks the task as running and returns its current state, without the users about whom the
- * workspace has decided otherwise since. Returns null when no users are left, when the workspace's
+ * workspace has decided otherwise since. Returns null when no seen users are left, when the workspace's
  * decisions are unknown, or when the task can no longer start: after a pause, a cancellation, a
  * flood wait, or a newer job that took its users.
  */
@@ -96,6 +98,7 @@ export function startTask(
   db: Db,
   queued: QueuedTask,
   decisions: DecisionView | null,
+  unseen: ReadonlySet<number>,
   now: number,
 ): Task | null {
   const { taskId, jobId } = queued;
@@ -104,7 +107,7 @@ export function startTask(
   const overruled = decisions ? decisions.findOverruled(queued, planned) : new Set<number>();
   if (!overruled) return null;
   const task = withdrawn(planned, overruled, now);
-  if (task.status !== 'pending') {
+  if (task.status !== 'pending' || nextUsers(task, unseen).length === 0) {
     writeTask(db, task, now);
     return null;
   }
@@ -116,6 +119,24 @@ export function startTask(
   const running = started(task, now);
   writeTask(db, running, now);
   return running;
+}
+
+/**
+ * Returns the task's users whom Telegram's library has yet to see. If these are all, the task waits until the given
+ * time, and the result is null.
+ */
+export function setAsideUnseen(
+  db: Db,
+  { taskId, organizationId }: QueuedTask,
+  findUnseen: WorkspacePeople['findUnseen'],
+  untilMs: number,
+  now: number,
+): ReadonlySet<number> | null {
+  const task = readTask(db, taskId);
+  const unseen = new Set(task && findUnseen(organizationId, task.userIds));
+  if (task?.status !== 'pending' || unseen.size < task.userIds.length) return unseen;
+  writeTask(db, { ...task, nextAttemptAtMs: untilMs }, now);
+  return null;
 }
 
 export function finishAttempt(

@@ -9,15 +9,26 @@ import {
   telegramFailure,
 } from '../../shared/telegram-failures';
 import type { SendRequest } from '../../telegram/requests';
+import type { WorkspacePeople } from '../../telegram/runtime';
 import { randomIntBetween } from '../ids';
 import { classifyMembershipError, membershipErrorText } from './errors';
-import { finishAttempt, haltJobs, holdJobUntil, moveTasks, type QueuedTask, startTask } from './queue';
+import {
+  finishAttempt,
+  haltJobs,
+  holdJobUntil,
+  moveTasks,
+  type QueuedTask,
+  setAsideUnseen,
+  startTask,
+} from './queue';
 import { resolveUpgradedChatId, sendMembershipChange } from './requests';
 import { type AttemptResult, nextUsers, type Task } from './task';
 import type { JobWorkspaces } from './workspaces';
 
 const MAX_ATTEMPTS = 3;
 const FIRST_BACKOFF_MS = 500;
+/** Until it is seen again whether Telegram's library has got to know a task's users. */
+const UNSEEN_PAUSE_MS = 5_000;
 const LONGEST_BACKOFF_MS = 8_000;
 
 const noChangeNeeded = { add: 'already_member', remove: 'not_member' };
@@ -26,6 +37,7 @@ export interface TaskExecutorOptions {
   account: AccountContext;
   send: SendRequest;
   commit<T>(work: (db: Db) => T): T;
+  findUnseen: WorkspacePeople['findUnseen'];
   /** Null while no workspaces are served. */
   workspaces(): JobWorkspaces | null;
   clock: Clock;
@@ -43,15 +55,18 @@ export class TaskExecutor {
    * running, and is recovered at the next start.
    */
   async execute(queued: QueuedTask): Promise<string[]> {
-    const { account, clock, commit, send } = this.options;
+    const { account, clock, commit, findUnseen, send } = this.options;
     const signal = account.taskDrain.getSignal() ?? undefined;
+    const now = clock.now();
+    const unseen = commit((db) => setAsideUnseen(db, queued, findUnseen, now + UNSEEN_PAUSE_MS, now));
+    if (!unseen) return [];
     const waitMs = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
-    const task = commit((db) => startTask(db, queued, this.options.workspaces(), clock.now()));
+    const task = commit((db) => startTask(db, queued, this.options.workspaces(), unseen, clock.now()));
     if (!task) return [queued.jobId];
 
-    const sent = nextUsers(task);
+    const sent = nextUsers(task, unseen);
     let result: AttemptResult;
     try {
       result = { kind: 'done', refused: await sendMembershipChange(send, queued.action, task, sent) };
@@ -65,7 +80,7 @@ export class TaskExecutor {
         return [queued.jobId, ...commit((db) => moveTasks(db, queued, replacement, clock.now()))];
       const floodWaitMs = floodWaitDelayMs(error);
       if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
-      result = this.judgeFailure(error, queued, task);
+      result = this.judgeFailure(error, queued, task, sent);
     }
     if (!this.isActive()) return [];
     commit((db) => finishAttempt(db, task.taskId, sent, result, clock.now()));
@@ -93,10 +108,10 @@ export class TaskExecutor {
     return launchAt - now;
   }
 
-  private judgeFailure(error: unknown, { action }: QueuedTask, task: Task): AttemptResult {
+  private judgeFailure(error: unknown, { action }: QueuedTask, task: Task, sent: number[]): AttemptResult {
     const isTransient = isTransientTelegramError(error);
     // An answer that concerns one person, even that they are a member already, says nothing about the others.
-    if (nextUsers(task).length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
+    if (sent.length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
       const backoffMs = Math.min(LONGEST_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (task.attemptCount - 1));

@@ -41,7 +41,7 @@ export type AttemptResult =
   | { kind: 'done'; refused: FailedMembershipUser[] }
   | ({ kind: 'failed' } & Failure)
   | { kind: 'transient'; errorMessage: string; retryAtMs: number }
-  /** Telegram has restricted the account: the request doesn't count as an attempt. */
+  /** Telegram was not asked, or has restricted the account: this doesn't count as an attempt. */
   | { kind: 'halted' }
   /** Telegram refused a slice because of one of its users. */
   | { kind: 'split' };
@@ -51,9 +51,10 @@ const reopened = { ...noError, status: 'pending', nextAttemptAtMs: 0, completedA
 
 const isOpen = ({ status }: Task): boolean => status === 'pending' || status === 'running';
 
-/** The users of the task's next request. */
-export function nextUsers({ executionMode, userIds }: Task): number[] {
-  return executionMode === 'single' ? userIds.slice(0, 1) : userIds;
+/** The users of the task's next request, which leaves out those who have to wait. */
+export function nextUsers({ executionMode, userIds }: Task, waiting: ReadonlySet<number>): number[] {
+  const ready = userIds.filter((userId) => !waiting.has(userId));
+  return executionMode === 'single' ? ready.slice(0, 1) : ready;
 }
 
 export function started(task: Task, now: number): Task {

@@ -1,5 +1,5 @@
 import { type Clock, delay } from '../../shared/concurrency';
-import type { SupergroupCandidate, SupergroupResolution, SupergroupResolver } from '../chats';
+import type { SupergroupResolution, SupergroupResolver } from '../chats';
 import type { LegacyChatRepairRepository, RepairCandidate } from './repository';
 
 /** How long the mirror's record that a basic group was not upgraded is trusted. */
@@ -29,17 +29,12 @@ export async function classifyCandidates(
   candidates: readonly RepairCandidate[],
   { forceNegativeRefresh, nowMs }: ClassificationOptions,
 ): Promise<{ findings: Finding[]; sqliteHits: number; tdlibFallbacks: number }> {
-  const supergroups = repository.listSupergroupCandidates();
-  const byOrigin = new Map<string | null, SupergroupCandidate>(
-    supergroups.map((supergroup) => [supergroup.upgradedFromBasicGroupId, supergroup]),
-  );
-
   function askMirror(candidate: RepairCandidate): Answer | null {
     const { basicGroupId, basicGroupUpdatedAt, upgradedToSupergroupId } = candidate;
     if (!basicGroupId) return null;
     const canonicalChatId = namesSupergroup(candidate)
       ? repository.findCanonicalSupergroupChatId(candidate.upgradedToSupergroupId)
-      : byOrigin.get(basicGroupId)?.chatId;
+      : repository.findCanonicalSupergroupChatIdForBasicGroup(basicGroupId);
     if (canonicalChatId) return { canonicalChatId, chatType: 'supergroup' };
     const ageMs = (nowMs ?? clock.now()) - (basicGroupUpdatedAt ?? Number.NEGATIVE_INFINITY);
     const isFresh = upgradedToSupergroupId === '0' && ageMs < NEGATIVE_FRESHNESS_MS && !forceNegativeRefresh;
@@ -74,7 +69,10 @@ export async function classifyCandidates(
   }
 
   const failedIds = findings.filter((it) => 'error' in it).map(({ candidate }) => candidate.telegramChatId);
-  const found = failedIds.length > 0 ? await resolver.reverseResolve(failedIds, supergroups) : null;
+  const found =
+    failedIds.length > 0
+      ? await resolver.reverseResolve(failedIds, repository.listSupergroupCandidates())
+      : null;
   return {
     findings: findings.map((finding) => {
       const answer = found?.get(finding.candidate.telegramChatId);

@@ -158,6 +158,13 @@ describe('the repair', () => {
     },
   );
 
+  it('does not read all supergroups to look after groups that it knows', async () => {
+    const { repair, repository } = setUp(0);
+    const listing = vi.spyOn(repository, 'listSupergroupCandidates');
+    await repair.runSweep('w', { nowMs: 0 });
+    expect(listing).not.toHaveBeenCalled();
+  });
+
   it('shares a running sweep, but gives a preflight its own, and an empty plan none', async () => {
     const { repair, repository, settled } = setUp(0);
     const sweeps = vi.spyOn(repository, 'listRepairCandidates');

@@ -141,23 +141,21 @@ export class MessagingService extends PageService {
       const outcomes: MessagingForwardResult['outcomes'] = [];
       for (const destination of distinct(request.destinations)) {
         assertCurrent();
-        const error = await this.forwardTo(destination, request).catch(errorMessage);
+        const outcome = await this.forwardTo(destination, request).catch((error) => ({
+          error: errorMessage(error),
+        }));
         assertCurrent();
-        outcomes.push({
-          chatId: destination.chatId,
-          messageThreadId: destination.messageThreadId,
-          error,
-        });
+        const { chatId, messageThreadId } = destination;
+        outcomes.push({ chatId, messageThreadId, ...outcome });
       }
       return { outcomes };
     });
   }
 
-  /** Returns why messages are missing there, or null. */
   private async forwardTo(
     { chatId, messageThreadId }: ForwardDestination,
     { fromChatId, messageIds }: MessagingForwardRequest,
-  ): Promise<string | null> {
+  ): Promise<{ error: string | null; arrivedCount?: number }> {
     const { messages } = await this.send('forwardMessages', {
       chat_id: chatId,
       from_chat_id: fromChatId,
@@ -165,11 +163,11 @@ export class MessagingService extends PageService {
       ...(messageThreadId && { topic_id: { _: 'messageTopicForum', forum_topic_id: messageThreadId } }),
     });
     // Telegram returns null in place of each message that it could not forward.
-    const lost = messageIds.length - (messages ?? []).filter(Boolean).length;
-    if (lost === 0) return null;
-    return lost === messageIds.length
-      ? 'The messages could not be forwarded'
-      : `${lost} of ${messageIds.length} messages could not be forwarded`;
+    const arrivedCount = (messages ?? []).filter(Boolean).length;
+    const lost = messageIds.length - arrivedCount;
+    if (lost === 0) return { error: null };
+    if (arrivedCount === 0) return { error: 'The messages could not be forwarded' };
+    return { error: `${lost} of ${messageIds.length} messages could not be forwarded`, arrivedCount };
   }
 }
 

@@ -169,7 +169,7 @@ describe('forwarding', () => {
       outcomes: [
         { chatId: 1, error: null },
         { chatId: 2, error: 'CHAT_WRITE_FORBIDDEN' },
-        { chatId: 3, error: '1 of 2 messages could not be forwarded' },
+        { chatId: 3, error: '1 of 2 messages could not be forwarded', arrivedCount: 1 },
         { chatId: 4, error: 'The messages could not be forwarded' },
         { chatId: 1, messageThreadId: 4, error: null },
       ],

@@ -30,6 +30,8 @@ export interface ForumTopicsRepository {
   listByChatId(chatId: string): ForumTopicRow[];
   /** The topics whose stored last message is one of these. */
   idsEndingWith(chatId: string, messageIds: readonly number[]): string[];
+  /** How far a known topic was read when it was last stored. */
+  lastReadMessageId(chatId: string, topicId: string): string | null;
   /** The forums of a chat list that have topics with unread messages. */
   unreadForumsOf(list: StoredChatList): string[];
   deleteByKey(chatId: string, topicId: string): void;
@@ -164,6 +166,7 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     listByChatId: (chatId) => readChat.all(chatId),
     idsEndingWith: (chatId, messageIds) =>
       readEnding.all(chatId, JSON.stringify(messageIds)).map(({ topicId }) => topicId),
+    lastReadMessageId: (chatId, topicId) => idText(readStored(chatId, topicId)?.last_read_inbox_message_id),
     unreadForumsOf: (list) => readUnreadForums.all(list).map(({ chatId }) => chatId),
     deleteByKey(chatId, topicId) {
       removeOne.run(chatId, topicId);

@@ -247,11 +247,14 @@ describe('a workspace’s chats and members', () => {
     };
     test.establish();
     await clock.advance(1_000);
+    const { findUnseen } = runtime.workspacePeople;
     for (const shown of ['a', null, 'a', null]) {
       runtime.hydrateWorkspaceChats(shown);
       await clock.advance(1);
     }
+    expect(findUnseen('a', [500, 799, 4])).toEqual([500, 799]);
     await clock.advance(60_000);
+    expect(findUnseen('a', [500, 799, 4])).toEqual([]); // nobody is looked for any more
     const known = () => db.prepare("SELECT count(*) FROM td_users WHERE first_name = 'Seen'").pluck().get();
     expect(known()).toBe(299);
     runtime.hydrateWorkspaceChats('a');

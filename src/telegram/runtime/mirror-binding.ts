@@ -8,6 +8,7 @@ import {
   createForumTopicsRepository,
   createProjectionGateway,
   type FlushResult,
+  type ForumTopicActivity,
   type ForumTopicRefresher,
   type ProjectionGateway,
   type TdChangeBus,
@@ -44,7 +45,7 @@ export class MirrorBinding {
   private readonly earlyUpdates = new EarlyUpdates();
   private gateway: ProjectionGateway | null = null;
   private topicRefresher: ForumTopicRefresher | null = null;
-  /** Tells whether a window shows the topics of the chat: only those are kept exact by requests. */
+  /** Tells whether a window shows the topics of the chat: only those are fetched again after any activity. */
   isForumShown: (chatId: string) => boolean = () => false;
   /** Ends the pending attempt to bind, or to apply what was there before the binding. */
   private cancelRetry = () => {};
@@ -208,7 +209,7 @@ export class MirrorBinding {
       db,
       changeBus,
       onForumTopicActivity: (activity) => {
-        if (this.isForumShown(activity.chatId)) refresher.schedule(activity);
+        if (this.isForumShown(activity.chatId) || isReadFurther(db, activity)) refresher.schedule(activity);
       },
       hydrationGenerationForList: (list) => primer.getHydrationGeneration(list),
       // Shutting down, the account is no longer active, and what Telegram still sends is written all the same.
@@ -290,6 +291,13 @@ export class MirrorBinding {
       logEvent('warn', 'td.catalog.authorization_read_failed', { errorName: errorName(error) });
     }
   }
+}
+
+/** Whether the account has read on in the topic, on any device: the update does not say how much is left. */
+function isReadFurther(db: Db, { chatId, topicId, lastReadInboxMessageId }: ForumTopicActivity): boolean {
+  if (!lastReadInboxMessageId) return false;
+  const stored = createForumTopicsRepository(db).lastReadMessageId(chatId, topicId);
+  return stored !== null && stored !== lastReadInboxMessageId;
 }
 
 function readFolderIds(db: Db): number[] {

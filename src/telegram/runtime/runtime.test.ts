@@ -285,6 +285,28 @@ describe('the projection', () => {
     expect(telegram.sent('loadChats')).not.toEqual([]);
   });
 
+  it('fetches a topic that no window shows only after the account has read on in it elsewhere', async () => {
+    const { clock, db, telegram } = test;
+    test.establish();
+    await clock.advance(1_000);
+    const topic = (unread_count: number, last_read_inbox_message_id: number) => ({
+      info: { chat_id: -1, forum_topic_id: 2 },
+      last_message: { id: 9 },
+      unread_count,
+      last_read_inbox_message_id,
+    });
+    telegram.answers.getForumTopic = () => topic(3, 6);
+    const changed = async (fields: object) => {
+      telegram.emit({ _: 'updateForumTopic', chat_id: -1, forum_topic_id: 2, ...fields });
+      await clock.advance(3_000);
+      return db.prepare('SELECT unread_count FROM td_forum_topics').pluck().get();
+    };
+    expect(await changed({ topic: topic(5, 4) })).toBe(5);
+    expect(await changed({ last_read_inbox_message_id: 4, unread_mention_count: 1 })).toBe(5);
+    expect(telegram.sent('getForumTopic')).toEqual([]);
+    expect(await changed({ last_read_inbox_message_id: 6 })).toBe(3);
+  });
+
   it('makes the stored list equal to Telegram’s: lacking chats are fetched, others taken out', async () => {
     const { telegram, clock, db } = test;
     const chats = [1, 2, 3].map((id) => madeChat(id));

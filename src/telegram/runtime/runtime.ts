@@ -31,7 +31,7 @@ import { MirrorBinding } from './mirror-binding';
 import { createPeopleCatalogLoader } from './people-catalog';
 import { RuntimeShutdown } from './shutdown';
 import { createWorkspaceHydrator } from './workspace-hydrator';
-import { createWorkspacePeople } from './workspace-people';
+import { createWorkspacePeople, type WorkspacePeople } from './workspace-people';
 
 /** What entity search needs to read the mirror and to ask Telegram. */
 export interface EntitySearchContext {
@@ -83,6 +83,8 @@ export class TelegramRuntime implements TelegramSession {
   readonly entities: EntityFetcher;
   /** How far the people that the account knows are in the mirror; loads them where that is due or forced. */
   readonly ensurePeopleProjection: (force?: boolean) => PeopleReadiness;
+  /** The members of workspaces, as far as Telegram's library knows them. */
+  readonly workspacePeople: WorkspacePeople;
   /** Fetches what the mirror lacks of a workspace, in the background; without one, ends what is under way. */
   readonly hydrateWorkspaceChats: (workspaceId?: string | null) => void;
 
@@ -162,10 +164,11 @@ export class TelegramRuntime implements TelegramSession {
         connection.client !== null && !connection.isShuttingDown && accountLifecycle.isAccountActive(),
       clock,
     };
+    this.workspacePeople = createWorkspacePeople({ ...hydration, send: this.invokeWhileProjecting, project });
     this.hydrateWorkspaceChats = createWorkspaceHydrator({
       ...hydration,
       ensure: (request) => this.entities.ensureChatSummaries(request),
-      fetchPeople: createWorkspacePeople({ ...hydration, send: this.invokeWhileProjecting, project }),
+      fetchPeople: this.workspacePeople.fetch,
       reportError: (error) =>
         logEvent('warn', 'td.workspace.hydration_failed', { errorName: errorName(error) }),
     });
@@ -260,7 +263,7 @@ export class TelegramRuntime implements TelegramSession {
   });
 
   /**
-   * Sets the test for forums whose topics a window shows; those of the others are fetched when they are
+   * Sets the test for forums whose topics a window shows; those of the others are mostly fetched when they are
    * opened.
    */
   setForumsShown(isShown: (chatId: string) => boolean): void {

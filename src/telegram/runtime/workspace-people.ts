@@ -36,12 +36,21 @@ interface Session {
   memberOffsets: Map<string, number | null>;
 }
 
+export interface WorkspacePeople {
+  /** Fetches the members of the workspace whom the mirror cannot name. */
+  fetch(workspaceId: string): Promise<void>;
+  /**
+   * Returns those of the users who are members of the workspace but unknown to Telegram's library, as long as they are
+   * still being looked for.
+   */
+  findUnseen(workspaceId: string, userIds: readonly number[]): number[];
+}
+
 /**
- * Fetches the members of a workspace whom the mirror cannot name. Telegram's library answers only for people whom it
- * has seen on this device; it gets to see the others when the members of the workspace's chats are read, which goes
- * on slowly in the background.
+ * Telegram's library answers only for people whom it has seen on this device; it gets to see the others when the
+ * members of the workspace's chats are read, which goes on slowly in the background.
  */
-export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspaceId: string) => Promise<void> {
+export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspacePeople {
   const { canHydrate, clock, getDb, getGeneration, project, send } = inputs;
   const fetches = new SingleFlight<string, void>();
   const readings = new SingleFlight<string, void>();
@@ -129,7 +138,32 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): (workspace
     }
   }
 
-  return (workspaceId) => fetches.run(workspaceId, () => fetchPeople(workspaceId));
+  const fetch = (workspaceId: string) => fetches.run(workspaceId, () => fetchPeople(workspaceId));
+
+  return {
+    fetch,
+    findUnseen(workspaceId, userIds) {
+      const unseen = readUnseenMembers(getDb(), workspaceId, userIds);
+      if (unseen.length === 0 || fetches.has(workspaceId) || readings.has(workspaceId)) return unseen;
+      const isCurrent = session?.generation === getGeneration();
+      if (isCurrent && unseen.every((userId) => session?.askedPeople.has(String(userId)))) return [];
+      fetch(workspaceId).catch((error) => logFailure('td.workspace.members_unread', error));
+      return unseen;
+    },
+  };
+}
+
+function readUnseenMembers(db: Db, workspaceId: string, userIds: readonly number[]): number[] {
+  return prepared<{ id: string }>(
+    db,
+    `SELECT value AS id FROM json_each(@userIds)
+     WHERE NOT EXISTS (SELECT 1 FROM td_users WHERE user_id = value AND raw_json IS NOT NULL)
+       AND EXISTS (
+         SELECT 1 FROM memberships WHERE telegramUserId = value AND organizationId = @workspaceId
+           AND entityType = 'organization' AND status != 'removed')`,
+  )
+    .all({ workspaceId, userIds: JSON.stringify(userIds.map(String)) })
+    .map(({ id }) => Number(id));
 }
 
 /** The members of the workspace itself, not of its subgroups, whom the mirror cannot name. */

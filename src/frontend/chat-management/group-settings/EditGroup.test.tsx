@@ -86,6 +86,10 @@ it('keeps the custom reactions of a chat, and its limit for a message', () => {
     reactions: [{ emoji: '👍' }, custom],
     max_reaction_count: 1,
   });
+  expect(availableReactionsFor({ mode: 'none', selected: [] }, current)).toMatchObject({
+    reactions: [],
+    max_reaction_count: 1,
+  });
 });
 
 it.each([
@@ -122,6 +126,19 @@ describe('what one member may do', () => {
       expect(Object.entries(rights).filter(([, isOn]) => isOn === true)).toEqual([['can_manage_chat', true]]);
     },
   );
+
+  it('offers an administrator only the rights that they have themselves', async () => {
+    const own = { _: 'chatMemberStatusAdministrator', rights: { can_invite_users: true } };
+    bridge.answer('td:getSupergroup', { statusRaw: JSON.stringify(own) });
+    bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusMember' } });
+    renderInPage(<AdminRights chat={chat} user={user} onSave={() => {}} onCancel={() => {}} />);
+    await screen.findByLabelText('Ban users');
+    const offered = screen.getAllByRole<HTMLInputElement>('switch').filter((right) => !right.disabled);
+    expect(offered.map((right) => right.getAttribute('aria-label'))).toEqual(['Add members']);
+    fireEvent.click(saveButton());
+    await waitFor(() => expect(sentStatus()).toMatchObject({ rights: { can_invite_users: true } }));
+    expect(JSON.stringify(sentStatus()).match(/true/g)).toHaveLength(2); // with can_manage_chat
+  });
 
   const restricted = {
     _: 'chatMemberStatusRestricted',

@@ -135,6 +135,19 @@ describe('forwarding', () => {
     expect(bridge.calls('messaging:forward').map(({ messageIds }) => messageIds.length)).toEqual([100, 50]);
   });
 
+  it('tells how many messages have arrived, and keeps the others selected', async () => {
+    const many = Array.from({ length: 250 }, (_, index) => message(SUPERGROUP, index + 1, index));
+    controller.cancelSelection();
+    controller.toggle(many);
+    bridge.answer('messaging:forward', ({ messageIds }) => ({
+      outcomes: [{ error: messageIds[0] === 101 ? 'CHAT_WRITE_FORBIDDEN' : null }],
+    }));
+    await controller.forward(many, [{ chatId: 7 }]);
+    expect(state().notice).toBe('Forwarded only 100 of 250 messages');
+    expect(state().selected).toEqual(many.slice(100));
+    expect(bridge.calls('messaging:forward')).toHaveLength(2);
+  });
+
   it('asks for no destinations over the next chat', async () => {
     const asking = controller.askToForward();
     controller.reset();

@@ -109,11 +109,15 @@ export class ActionsController {
 
   async forward(messages: Messages, destinations: ForwardDestination[]): Promise<void> {
     const total = destinations.length;
-    const failed = await forwardMessages(messages, destinations);
-    if (failed < total && this.isSelection(messages)) this.cancelSelection();
-    if (failed === 0) return;
-    const partly = `Forwarded to ${total - failed} of ${total} chats; ${failed} failed`;
-    this.set({ notice: failed === total ? 'Failed to forward message' : partly });
+    const { failedCount, arrivedCount, rest } = await forwardMessages(messages, destinations);
+    // What is still missing stays selected, to be forwarded without what has arrived.
+    if (arrivedCount > 0 && this.isSelection(messages)) this.set({ selected: rest });
+    if (failedCount === 0) return;
+    const partly =
+      failedCount === total
+        ? `Forwarded only ${arrivedCount} of ${messages.length} messages`
+        : `Forwarded to ${total - failedCount} of ${total} chats; ${failedCount} failed`;
+    this.set({ notice: arrivedCount === 0 ? 'Failed to forward message' : partly });
   }
 
   /** Deletes one message at once, several after confirmation. For pending ones this cancels the sending. */

@@ -1,7 +1,8 @@
 // Requests about several messages at once. An upgraded group's history combines two chats: each gets its own.
 import type * as Td from 'tdlib-types';
+import { errorMessage } from '../../../shared/error-text';
 import { sliceInto } from '../../../shared/slices';
-import type { ForwardDestination } from '../../../shared/telegram-conversations';
+import type { ForwardDestination, MessagingForwardResult } from '../../../shared/telegram-conversations';
 import { logFailure } from '../../foundation/observability';
 import { sortMessagesById } from '../../telegram/content';
 import {
@@ -64,29 +65,55 @@ export async function deleteMessages(deletions: readonly Deletion[]): Promise<vo
   }
 }
 
-/** Returns the number of destinations that did not receive all of the messages. */
+export interface Forwarding {
+  /** The number of destinations that did not receive all of the messages. */
+  failedCount: number;
+  /** The number of messages that arrived anywhere. */
+  arrivedCount: number;
+  /** The messages that a destination lacks although it has received the ones before them. */
+  rest: Td.message[];
+}
+
+/** Forwards the messages in order; a destination that refuses some of them gets no later ones. */
 export async function forwardMessages(
   messages: readonly Td.message[],
   destinations: ForwardDestination[],
-): Promise<number> {
-  const failed = new Set<number>();
+): Promise<Forwarding> {
   const chats = groupBy(sortMessagesById(messages), ({ chat_id }) => chat_id);
-  const batches = chats.flatMap((chat) =>
-    sliceInto(chat, MAX_FORWARDED_MESSAGES).map((batch) => ({ fromChatId: chat[0].chat_id, batch })),
-  );
-  for (const { fromChatId, batch } of batches) {
-    try {
-      const { outcomes } = await window.zulvo.messaging.forward({
-        requestId: crypto.randomUUID(),
-        destinations,
-        fromChatId,
-        messageIds: batch.map(({ id }) => id),
-      });
-      for (const [index, { error }] of outcomes.entries()) if (error !== null) failed.add(index);
-    } catch (error) {
-      logFailure('Failed to forward message', error);
-      return destinations.length;
-    }
+  const batches = chats.flatMap((chat) => sliceInto(chat, MAX_FORWARDED_MESSAGES));
+  const failed = new Set<ForwardDestination>();
+  let open = destinations;
+  let arrivedCount = 0;
+  let rest: Td.message[] = [];
+  for (const [index, batch] of batches.entries()) {
+    const outcomes = await forwardBatch(batch, open);
+    const arrived = outcomes.map((outcome) =>
+      outcome.error === null ? batch.length : (outcome.arrivedCount ?? 0),
+    );
+    for (const [place, count] of arrived.entries()) if (count < batch.length) failed.add(open[place]!);
+    arrivedCount += Math.max(...arrived);
+    const hasRefusal = arrived.includes(0);
+    if (hasRefusal && index > 0 && rest.length === 0) rest = batches.slice(index).flat();
+    open = open.filter((_, place) => arrived[place] !== 0);
+    if (open.length === 0) break;
   }
-  return failed.size;
+  return { failedCount: failed.size, arrivedCount, rest };
+}
+
+async function forwardBatch(
+  batch: readonly Td.message[],
+  destinations: ForwardDestination[],
+): Promise<MessagingForwardResult['outcomes']> {
+  try {
+    const { outcomes } = await window.zulvo.messaging.forward({
+      requestId: crypto.randomUUID(),
+      destinations,
+      fromChatId: batch[0]!.chat_id,
+      messageIds: batch.map(({ id }) => id),
+    });
+    return outcomes;
+  } catch (error) {
+    logFailure('Failed to forward message', error);
+    return destinations.map((destination) => ({ ...destination, error: errorMessage(error) }));
+  }
 }

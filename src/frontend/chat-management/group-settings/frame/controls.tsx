@@ -8,19 +8,27 @@ interface SwitchesProps<Key extends string> {
   labels: Readonly<Record<Key, string>>;
   values: NoInfer<Partial<Record<Key, boolean>>>;
   onChange(changes: NoInfer<Partial<Record<Key, boolean>>>): void;
-  disabled?: boolean;
+  /** Whether the user cannot change this flag. */
+  isLocked?(key: NoInfer<Key>): boolean;
   className?: string;
 }
 
 const keysOf = <Key extends string>(labels: Readonly<Record<Key, string>>) => Object.keys(labels) as Key[];
 
 /** A switch row for each flag of a record. */
-export function Switches<Key extends string>({ labels, values, onChange, ...row }: SwitchesProps<Key>) {
+export function Switches<Key extends string>({
+  labels,
+  values,
+  onChange,
+  isLocked,
+  className,
+}: SwitchesProps<Key>) {
   const set = (key: Key, isOn: boolean) => onChange({ [key]: isOn } as Record<Key, boolean>);
   return keysOf(labels).map((key) => (
     <SwitchRow
       key={key}
-      {...row}
+      className={className}
+      disabled={isLocked?.(key)}
       label={labels[key]}
       checked={values[key] === true}
       onChange={(isOn) => set(key, isOn)}
@@ -62,7 +70,7 @@ export function SwitchGroup<Key extends string>({
         <Toggle
           aria-label={label}
           checked={onWhen === 'some' ? onCount > 0 : onCount === keys.length}
-          disabled={switches.disabled}
+          disabled={keys.some((key) => switches.isLocked?.(key))}
           onChange={setAll}
         />
       </div>

@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../../foundation/kit';
+import { useUserStore } from '../../../foundation/stores';
 import { FieldInput, SettingsCard } from '../../../foundation/ui';
-import { invokeGetChatMember } from '../../../telegram/data';
+import { invokeGetChatMember, useOwnChatStatus } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
 import { MEMBER_TAG_MAX_LENGTH } from '../../group-data';
 import { Switches, SwitchGroup } from '../frame/controls';
@@ -12,6 +13,8 @@ import {
   type AdminDraft,
   adminDraftOf,
   hasTitles,
+  isRightLocked,
+  type Right,
   type Rights,
   rightLabels,
   saveAdminDraft,
@@ -34,8 +37,12 @@ export function AdminRights(props: AdminRightsProps) {
 function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
   const read = useFollow(user.id, { read: () => invokeGetChatMember(chat, user.id) });
   const member = read.value;
+  const own = useOwnChatStatus(
+    chat,
+    useUserStore((state) => state.user?.id),
+  );
   const [edited, setEdited] = useState<AdminDraft>();
-  const draft = edited ?? (member && adminDraftOf(chat, member));
+  const draft = edited ?? (member && !own.loading ? adminDraftOf(chat, member, own.status) : undefined);
 
   const save = useTelegramAction(() => member && draft && saveAdminDraft(chat, user.id, member, draft), {
     done: 'Administrator rights saved',
@@ -50,18 +57,18 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
     <SettingsFrame
       title="Add Administrator"
       tall
-      reading={readingOf(read)}
+      reading={{ ...readingOf(read), isRead: draft !== undefined }}
       onBack={onCancel}
       onSave={save.run}
       isSaving={save.busy}
       error={save.error}
     >
       <UserList users={[user]} avatarSize={48} />
-      {draft && (
+      {member && draft && (
         <AddAdministratorView
           chat={chat}
           draft={draft}
-          isCreator={member?.status._ === 'chatMemberStatusCreator'}
+          isLocked={(right) => isRightLocked(right, member, own.status)}
           onChange={setEdited}
         />
       )}
@@ -72,18 +79,18 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
 function AddAdministratorView({
   chat,
   draft,
-  isCreator,
+  isLocked,
   onChange,
 }: {
   chat: Td.chat;
   draft: AdminDraft;
-  isCreator: boolean;
+  isLocked(right: Right): boolean;
   onChange(draft: AdminDraft): void;
 }) {
   const { rights, title } = draft;
   const switches = {
     values: rights,
-    disabled: isCreator,
+    isLocked,
     onChange: (changes: Rights) => onChange({ title, rights: { ...rights, ...changes } }),
   };
   const storyLabels = rightLabels(chat, 'stories');
@@ -98,7 +105,7 @@ function AddAdministratorView({
           <SwitchGroup {...switches} labels={storyLabels} label="Manage stories" onWhen="every" startsOpen />
         )}
         <Switches {...switches} labels={rightLabels(chat, 'further')} />
-        <Switches {...switches} labels={rightLabels(chat, 'personal')} disabled={false} />
+        <Switches {...switches} labels={rightLabels(chat, 'personal')} />
         <Switches {...switches} labels={rightLabels(chat, 'promotion')} />
       </SettingsCard>
       {hasTitles(chat) && (

@@ -9,7 +9,7 @@ import {
 } from '../../../telegram/data';
 
 /** `can_manage_chat` is not offered as a right of its own: any other right implies it. */
-type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
+export type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
 export type Rights = Partial<Record<Right, boolean>>;
 
 type GroupKind = 'basicGroup' | 'supergroup' | 'channel';
@@ -75,8 +75,28 @@ export interface AdminDraft {
   title: string;
 }
 
+/**
+ * Whether the viewer cannot change this right of the member. Administrators give and take only rights that they
+ * have themselves. While the viewer's own status is unknown, Telegram decides.
+ */
+export function isRightLocked(
+  right: Right,
+  { status }: Td.chatMember,
+  ownStatus: Td.ChatMemberStatus | null,
+): boolean {
+  if (status._ === 'chatMemberStatusCreator') return right !== 'is_anonymous';
+  if (ownStatus?._ !== 'chatMemberStatusAdministrator') return false;
+  const isForeign = status._ === 'chatMemberStatusAdministrator' && !status.can_be_edited;
+  return isForeign || !ownStatus.rights[right];
+}
+
 /** The initial values for editing a member's rights. An administrator's title is the member's tag. */
-export function adminDraftOf(chat: Td.chat, { status, tag = '' }: Td.chatMember): AdminDraft {
+export function adminDraftOf(
+  chat: Td.chat,
+  member: Td.chatMember,
+  ownStatus: Td.ChatMemberStatus | null,
+): AdminDraft {
+  const { status, tag = '' } = member;
   const rightsWhere = (isOn: (right: Right) => boolean): Rights =>
     Object.fromEntries(rightsIn(chat).map((right) => [right, isOn(right)]));
   switch (status._) {
@@ -88,7 +108,12 @@ export function adminDraftOf(chat: Td.chat, { status, tag = '' }: Td.chatMember)
         title: tag,
       };
     case 'chatMemberStatusMember':
-      return { rights: rightsWhere((right) => !RARE_RIGHTS.includes(right)), title: tag };
+      return {
+        rights: rightsWhere(
+          (right) => !RARE_RIGHTS.includes(right) && !isRightLocked(right, member, ownStatus),
+        ),
+        title: tag,
+      };
     default:
       return { rights: rightsWhere(() => false), title: tag };
   }
@@ -108,7 +133,7 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
 function changesStatus(chat: Td.chat, member: Td.chatMember, rights: Rights): boolean {
   const { _: status } = member.status;
   const isPromoted = status === 'chatMemberStatusAdministrator' || status === 'chatMemberStatusCreator';
-  return !isPromoted || !sameJson(rights, adminDraftOf(chat, member).rights);
+  return !isPromoted || !sameJson(rights, adminDraftOf(chat, member, null).rights);
 }
 
 /** Sends the changed rights and, once they were accepted, a changed title. */

@@ -37,7 +37,7 @@ export function availableReactionsFor(
 ): Td.ChatAvailableReactions {
   const max_reaction_count = current?.max_reaction_count || MAX_REACTION_COUNT;
   if (mode === 'all') return { _: 'chatAvailableReactionsAll', max_reaction_count };
-  if (mode === 'none') return { _: 'chatAvailableReactionsSome', reactions: [], max_reaction_count: 0 };
+  if (mode === 'none') return { _: 'chatAvailableReactionsSome', reactions: [], max_reaction_count };
   const reactions = [
     ...selected.map((emoji) => ({ _: 'reactionTypeEmoji', emoji }) as const),
     ...listed(current).filter((reaction) => reaction._ !== 'reactionTypeEmoji'),

@@ -3,7 +3,7 @@
  * milliseconds, so that a test can interrupt it at every single point, and has as many windows as
  * the test opens. See `launch.ts` for a real window.
  *
- *     const stage = await createStage();                 // one in a process, since the program's modules load once
+ *     const stage = await createStage();                 // one in a process, since the build's values are shared
  *     const program = await stage.start(stage.newProfile());
  *     await program.establish();                         // the account is active
  *     await program.page.invoke('td:listChats', { listKey: 'main' });
@@ -19,6 +19,9 @@ import {
   type ScriptedShell,
   type ScriptedWindow,
 } from '../src/platform/scripted';
+import { startProgram } from '../src/program';
+// The program loads this only once it starts, when a test's time would be running already.
+import '../src/program/initialize';
 import { buildValues } from '../src/shared/build-values';
 import { createOutside, type Outside, type OutsideOptions } from './outside';
 
@@ -45,8 +48,7 @@ export async function createStage(options?: OutsideOptions): Promise<Stage> {
   const { backend, telegram, world } = outside;
   const root = mkdtempSync(join(tmpdir(), 'zulvo-stage-'));
   const credentialKey = Buffer.alloc(32, 1);
-  Object.assign(buildValues.overrides, outside.buildValues.values.overrides); // read when the modules below load
-  const { startProgram } = await import('../src/program');
+  Object.assign(buildValues.overrides, outside.buildValues.values.overrides);
   process.setMaxListeners(0); // each start listens for uncaught failures until its process would end
 
   return {

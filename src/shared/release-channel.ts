@@ -51,14 +51,9 @@ export const buildReleaseChannel: ReleaseChannel = parseReleaseChannel(buildValu
 /** Names this build in logs and crash reports: its version and its commit. */
 export const buildRelease = `${buildValues.version}+${buildValues.commit}`;
 
-const ownBuildValues: ChannelBuildValues = {
-  ...buildValues.overrides,
-  RELEASE_CHANNEL: buildValues.releaseChannel,
-};
-
 /** The services to talk to, overrides applied. Throws when the build's values contradict each other. */
 export function resolveReleaseChannelConfig(
-  values: ChannelBuildValues = ownBuildValues,
+  values: ChannelBuildValues = { ...buildValues.overrides, RELEASE_CHANNEL: buildValues.releaseChannel },
 ): ReleaseChannelConfig {
   const channel = parseReleaseChannel(values.RELEASE_CHANNEL);
   if (values.VITE_RELEASE_CHANNEL && parseReleaseChannel(values.VITE_RELEASE_CHANNEL) !== channel) {

@@ -251,6 +251,18 @@ describe('pacing', () => {
     expect(outcome(jobId)).toEqual(['completed', 44, 0, 0]);
   });
 
+  it('does not wake while there is nothing to do', async () => {
+    const jobId = await create({});
+    await run();
+    expect(outcome(jobId)).toEqual(['completed', 1, 0, 0]);
+    const looks = vi.spyOn(core.account.accountLifecycle, 'isAccountActive');
+    await run(30 * MINUTE_MS);
+    expect(looks).not.toHaveBeenCalled();
+    const next = await create({});
+    await run();
+    expect(outcome(next)).toEqual(['completed', 1, 0, 0]);
+  });
+
   it('starts nothing while paused, not even a task whose turn was reserved', async () => {
     const jobId = await create({ chatIds: [chat, otherChat] });
     await run(0);
@@ -456,6 +468,10 @@ describe('across runs', () => {
       startRunner();
       await run(1_000);
       expect(jobs.get(jobId)?.status).toBe(status);
+      const looks = vi.spyOn(core.account.accountLifecycle, 'isAccountActive');
+      await run(10 * MINUTE_MS);
+      expect(looks).not.toHaveBeenCalled();
+      looks.mockRestore();
     }
   });
 

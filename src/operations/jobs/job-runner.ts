@@ -182,8 +182,13 @@ export class BulkMembershipJobRunner {
   private async pump(): Promise<void> {
     if (this.pumping) return;
     this.pumping = true;
+    let pauseMs = PUMP_INTERVAL_MS;
     try {
-      if (!this.isActive() || this.isIdle()) return;
+      if (!this.isActive()) return;
+      if (this.isIdle()) {
+        pauseMs = this.nextPruneAt - this.options.clock.now(); // whoever adds work calls earlier
+        return;
+      }
       const accountId = await this.accountId();
       if (!accountId || !this.running || !this.isActive()) return;
       this.tidyUp(accountId);
@@ -197,7 +202,7 @@ export class BulkMembershipJobRunner {
       logEvent('error', 'membership_job.pump_failed', { error }); // the next pump tries again
     } finally {
       this.pumping = false;
-      this.schedule(PUMP_INTERVAL_MS);
+      this.schedule(pauseMs);
     }
   }
 

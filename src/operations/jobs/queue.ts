@@ -36,9 +36,9 @@ export interface QueuedTask {
   maxDelayMs: number;
 }
 
-/** Whether any job, of any account, has tasks left that could start without the user. */
+/** Whether any job has tasks left that could start without the user or another account. */
 export function hasWork(db: Db): boolean {
-  const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running', 'waiting_auth')";
+  const sql = "SELECT 1 FROM td_bulk_membership_jobs WHERE status IN ('queued', 'running')";
   return prepared(db, sql).get() !== undefined;
 }
 

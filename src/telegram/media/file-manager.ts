@@ -169,12 +169,15 @@ export class TelegramFileManager extends PageService {
     for (const [, watch] of [...this.watches.entries()]) void this.load(watch);
   }
 
-  /** Whether the file may be downloaded unasked. */
-  async allowed(intent: DownloadIntent, file: Pick<Td.file, 'size' | 'expected_size'>): Promise<boolean> {
+  /** Whether the file may be downloaded unasked; null while the settings that decide it cannot be read. */
+  async allowed(
+    intent: DownloadIntent,
+    file: Pick<Td.file, 'size' | 'expected_size'>,
+  ): Promise<boolean | null> {
     if (intent === 'manual' || intent === 'auto') return intent === 'auto';
     const settings =
       this.options.dataStorage.getPreferences().cachedAutoDownloadSettings ?? (await this.readPreset());
-    if (!settings) return false;
+    if (!settings) return null;
     const limit = settings[sizeLimits.get(intent) ?? 'max_other_file_size'];
     return settings.is_auto_download_enabled && limit > 0 && (file.size || file.expected_size || 0) <= limit;
   }
@@ -201,13 +204,16 @@ export class TelegramFileManager extends PageService {
     watch.cancelRetry = this.options.clock.after(pauseMs, () => void this.load(watch));
   }
 
-  /** False when Telegram has refused; the snapshot holds the reason. */
+  /** False when Telegram has refused something; the snapshot holds the reason if that was the file. */
   private async tryToLoad(watch: FileWatch): Promise<boolean> {
     const snapshot = this.snapshots.get(watch.fileId);
     if (snapshot) watch.emit(snapshot);
     const file = await this.read(watch.fileId);
     if (!file) return false;
-    if (isComplete(file) || !(await this.allowed(watch.intent, file)) || !this.isWatching(watch)) return true;
+    if (isComplete(file)) return true;
+    const mayLoad = await this.allowed(watch.intent, file);
+    if (mayLoad === null) return false;
+    if (!mayLoad || !this.isWatching(watch)) return true;
     return this.download(watch.fileId).then(
       () => true,
       () => false,

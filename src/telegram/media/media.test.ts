@@ -113,6 +113,21 @@ describe("a chat's photo", () => {
 });
 
 describe('watching files', () => {
+  it('loads them once the settings that allow it can be read', async () => {
+    const { clock, telegram } = page;
+    const { getAutoDownloadSettingsPresets } = telegram.answers;
+    telegram.answers.getAutoDownloadSettingsPresets = () => {
+      throw telegramError(500, 'Internal');
+    };
+    telegram.answers.getFile = () => madeFile(7);
+    await watch(7);
+    await settled();
+    expect(telegram.sent('downloadFile')).toEqual([]);
+    telegram.answers.getAutoDownloadSettingsPresets = getAutoDownloadSettingsPresets!;
+    await clock.advance(1_000);
+    expect(telegram.sent('downloadFile')).toHaveLength(1);
+  });
+
   it.each(['getFile', 'downloadFile'])(
     'keeps a file complete when that news overtakes the answer to %s',
     async (method) => {

@@ -9,25 +9,33 @@ const IDLE_MS = 60_000;
 /** What the idle program uses, with the chats showing. */
 export async function run(): Promise<BenchResult[]> {
   if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
-  const smallKb = await atRest(200, residentKb);
-  const large = await atRest(20_000, async (id) => ({
+  const smallKb = await atRest({ chats: 200, workspaceSizes: [40] }, residentKb);
+  const large = await atRest({ chats: 20_000, workspaceSizes: [20_000] }, async (id) => ({
     kb: residentKb(id),
     percent: await percentOfCore(id, IDLE_MS),
   }));
   return [
     limited(
-      'At rest: the main process’s memory with 20,000 chats, against 200',
+      'At rest: the main process’s memory with 20,000 chats and members, against 200 and 40',
       large.kb / smallKb,
       'x',
       1.5,
     ),
-    limited('At rest: all processes together, with 20,000 chats', large.percent, '% of a core', 1.5),
+    limited(
+      'At rest: all processes together, with 20,000 chats and members',
+      large.percent,
+      '% of a core',
+      1.5,
+    ),
   ];
 }
 
-async function atRest<T>(chats: number, measure: (processId: number) => T | Promise<T>): Promise<T> {
+async function atRest<T>(
+  size: { chats: number; workspaceSizes: number[] },
+  measure: (processId: number) => T | Promise<T>,
+): Promise<T> {
   const { createOutside, launchApp } = await loadSandbox();
-  const world = await createOutside({ world: { chats, workspaceSizes: [40] } });
+  const world = await createOutside({ world: size });
   const app = await launchApp({ world });
   try {
     await app.signIn();

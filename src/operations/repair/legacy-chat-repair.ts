@@ -2,6 +2,7 @@ import { SingleFlight } from '../../shared/concurrency';
 import type { LegacyChatRepairOutcome, LegacyChatRepairReport } from '../../shared/events';
 import type { MembershipExecutionMode } from '../../shared/membership-jobs';
 import type { MembershipChatFailure } from '../../shared/membership-workflows';
+import { isTransientTelegramError } from '../../shared/telegram-failures';
 import type { TelegramId } from '../../shared/workspace-commands';
 import { uniqueIds } from '../ids';
 import {
@@ -98,8 +99,10 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
     for (const finding of findings) {
       const { candidate } = finding;
       if ('error' in finding) {
-        if (!candidate.chatType) foreign.add(keyOf(organizationId, candidate.telegramChatId));
-        else outcomes.push(failedOutcome(candidate, 'resolve', finding.error));
+        if (candidate.chatType) outcomes.push(failedOutcome(candidate, 'resolve', finding.error));
+        else if (!isTransientTelegramError(finding.error)) {
+          foreign.add(keyOf(organizationId, candidate.telegramChatId));
+        }
       } else if (finding.answer?.canonicalChatId === candidate.telegramChatId) {
         const mode = finding.answer.chatType === 'basic' ? 'single' : 'bulk';
         modes.set(keyOf(organizationId, candidate.telegramChatId), mode);

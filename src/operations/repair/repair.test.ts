@@ -108,10 +108,11 @@ describe('the repair', () => {
     const { repair, resolver } = setUp(0);
     manage('-9', null);
     manage('-1001500000009', null);
+    resolver.resolveExistingUpgrade.mockRejectedValueOnce(new Error('Request timeout'));
     for (const forceNegativeRefresh of [true, false, false]) {
       await repair.runSweep('w', { forceNegativeRefresh, candidateChatIds: ['-9', '-1001500000009'] });
     }
-    expect(resolver.resolveExistingUpgrade.mock.calls).toEqual([['-9']]);
+    expect(resolver.resolveExistingUpgrade.mock.calls).toEqual([['-9'], ['-9']]); // once more after the failure that says nothing
     expect(repair.listReports()).toEqual([]);
   });
 

@@ -240,6 +240,7 @@ describe('a workspace’s chats and members', () => {
     };
     telegram.answers.getSupergroupMembers = ({ supergroup_id, offset }) => {
       if (supergroup_id === 100) throw telegramError(400, 'CHAT_ADMIN_REQUIRED');
+      if (telegram.sent('getSupergroupMembers').length === 2) throw telegramError(500, 'Request timeout');
       // Shorter than asked for, as Telegram's pages may be.
       const page = members.slice(0, 299).slice(Number(offset), Number(offset) + 199);
       for (const id of page) telegram.emit({ _: 'updateUser', user: { _: 'user', id, first_name: 'Seen' } });
@@ -260,7 +261,7 @@ describe('a workspace’s chats and members', () => {
     runtime.hydrateWorkspaceChats('a');
     await clock.advance(60_000);
     expect(telegram.sent('getUser')).toHaveLength(300);
-    expect(telegram.sent('getSupergroupMembers').map(({ offset }) => offset)).toEqual([0, 0, 199]);
+    expect(telegram.sent('getSupergroupMembers').map(({ offset }) => offset)).toEqual([0, 0, 0, 199]);
   });
 
   it('give way to another workspace at once', async () => {

@@ -2,7 +2,7 @@ import { type Db, prepared } from '../../services/sqlite';
 import { type Clock, delay, mapBounded, SingleFlight } from '../../shared/concurrency';
 import { logEvent, logFailure } from '../../shared/log-record';
 import { sliceInto } from '../../shared/slices';
-import { floodWaitDelayMs } from '../../shared/telegram-failures';
+import { floodWaitDelayMs, isTransientTelegramError } from '../../shared/telegram-failures';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
@@ -132,8 +132,8 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
       return members.length > 0 && next < total_count ? next : null;
     } catch (error) {
       const waitMs = floodWaitDelayMs(error);
-      if (waitMs === null) return null; // its members are hidden from the account
-      await delay(clock, waitMs);
+      if (waitMs === null && !isTransientTelegramError(error)) return null; // its members are hidden from the account
+      await delay(clock, waitMs ?? 0);
       return offset;
     }
   }

@@ -38,13 +38,13 @@ export type MembershipFailureCode =
   | 'ACCOUNT_IDENTITY_PENDING'
   | 'ACCOUNT_SWITCH_REQUIRES_LOGOUT';
 
-export type MembershipOutcome = MembershipPair &
+type MembershipOutcome = MembershipPair &
   (
     | { status: 'succeeded' | 'already_correct' }
     | { status: 'failed'; errorCode: MembershipFailureCode; errorMessage: string }
   );
 
-export interface MembershipFailure extends MembershipPair {
+interface MembershipFailure extends MembershipPair {
   error: string;
   errorCode: MembershipFailureCode;
 }

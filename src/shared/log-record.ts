@@ -6,7 +6,7 @@ export const logLevels = ['debug', 'info', 'warn', 'error'] as const;
 
 export type LogLevel = (typeof logLevels)[number];
 
-export type LogProcess = 'main' | 'renderer';
+type LogProcess = 'main' | 'renderer';
 
 export type LogFields = Record<string, unknown>;
 
@@ -39,7 +39,7 @@ export interface StructuredLogger {
   readonly bootId: string;
 }
 
-export interface StructuredLoggerOptions {
+interface StructuredLoggerOptions {
   appVersion: string;
   buildId: string;
   process: LogProcess;
@@ -217,7 +217,7 @@ export function logFailure(event: string, error: unknown, fields: LogFields = {}
 }
 
 /** Ends a timed operation, as a success or a failure. */
-export interface OperationLogHandle {
+interface OperationLogHandle {
   success(extra?: LogFields): void;
   error(error: unknown, extra?: LogFields): void;
 }

@@ -32,7 +32,7 @@ export interface BulkMembershipJobInput {
  * Why a job waits, besides the user's pause and Telegram's own waiting time: Telegram has restricted the account for
  * spam, and only the user lets the job go on; or the workspace's latest decisions cannot be read at the moment.
  */
-export type MembershipHoldReason = 'account_restricted' | 'workspace_unknown';
+type MembershipHoldReason = 'account_restricted' | 'workspace_unknown';
 
 /** A change of one user in one chat is an assignment; a task changes several users of one chat. */
 export interface BulkMembershipJobRecord {

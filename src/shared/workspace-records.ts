@@ -5,7 +5,7 @@
  */
 import type { InvitationStatus, SubgroupCapabilities, WorkspaceCapabilities, WorkspaceRole } from './roles';
 
-export type RecordStatus = 'active' | 'removed';
+type RecordStatus = 'active' | 'removed';
 
 export interface QuickLink {
   id: string;

@@ -1,6 +1,6 @@
 import { assertImageSize, type ImageSize, isWithinLimits } from './limits';
 
-export type ImageType = 'image/png' | 'image/webp' | 'image/jpeg';
+type ImageType = 'image/png' | 'image/webp' | 'image/jpeg';
 
 export interface ImageHeaderInfo extends ImageSize {
   type: ImageType;

@@ -1,7 +1,7 @@
 import { isWorkspaceManagerRole } from './capabilities';
 
 /** What somebody may do to one chat of the workspace. */
-export interface ChatActionRules {
+interface ChatActionRules {
   /** Switch the chat between internal and external. */
   canUpdateType: boolean;
   canOffboardFromWorkspace: boolean;

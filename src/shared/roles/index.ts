@@ -16,9 +16,8 @@ export {
   workspaceRoleCapabilities,
   workspaceRoles,
 } from './capabilities';
-export { type ChatActionRules, getChatActionRules } from './chats';
+export { getChatActionRules } from './chats';
 export {
-  type MemberRoleOptions,
   memberRoleAssignmentRules,
   subgroupMemberActions,
   teamLeadAssignmentBlocker,

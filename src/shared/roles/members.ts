@@ -7,7 +7,7 @@ import {
 } from './capabilities';
 
 /** What one person may do to another's place in the workspace. */
-export interface MemberRoleOptions {
+interface MemberRoleOptions {
   assignableRoles: WorkspaceRole[];
   canRemove: boolean;
 }

@@ -1,3 +1,2 @@
 /** Choosing the chats and topics that messages are forwarded to. */
-export type { ForwardTarget } from './destinations';
-export { ForwardDialog, type ForwardDialogProps } from './ForwardDialog';
+export { ForwardDialog } from './ForwardDialog';

@@ -8,7 +8,7 @@ import { GroupInfoView } from './GroupInfoView';
 import { ManageGroupView } from './ManageGroupView';
 import { MemberSection } from './MemberSection';
 
-export interface GroupInfoProps {
+interface GroupInfoProps {
   /** A basic group, supergroup or channel; may be built from a summary. */
   chat: Td.chat;
   /** Replaces the default action of "Message", which opens the chat. */

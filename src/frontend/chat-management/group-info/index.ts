@@ -1,2 +1,2 @@
 /** The information panel of a group or channel, from which it is managed. */
-export { GroupInfo, type GroupInfoProps } from './GroupInfo';
+export { GroupInfo } from './GroupInfo';

@@ -18,7 +18,7 @@ import { PUBLIC_LINK_PREFIX, type ShownGroup } from '../group-data';
 import { type GroupSettingsViewKey, permissionsCountLabel, reactionChoiceOf } from '../group-settings';
 
 /** A row of the management view: it summarizes a setting and opens its view. */
-export interface ManageRow {
+interface ManageRow {
   view: GroupSettingsViewKey;
   label: string;
   Icon: IconComponent;

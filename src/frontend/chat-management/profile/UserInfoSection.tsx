@@ -8,7 +8,7 @@ import { CollapsibleText, PanelInfoRow } from '../panel';
 /** Longer bios start collapsed. */
 const BIO_COLLAPSE_CHARS = 140;
 
-export interface UserInfoSectionProps {
+interface UserInfoSectionProps {
   bio?: Td.formattedText | null;
   /** Without "@". */
   username?: string | null;

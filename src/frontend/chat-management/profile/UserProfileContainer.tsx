@@ -11,7 +11,7 @@ import { SharedMediaSection } from '../panel';
 import { UserProfilePanel } from './UserProfilePanel';
 import { useUserProfile } from './useUserProfile';
 
-export interface UserProfileContainerProps {
+interface UserProfileContainerProps {
   user: Td.user;
   /** Called when "Message" has opened the private chat, to close anything else that covers it. */
   onMessageClick?: () => void;

@@ -1,4 +1,4 @@
 /** The profile of one Telegram user, and the parts of it that other screens show. */
-export { UserInfoSection, type UserInfoSectionProps } from './UserInfoSection';
-export { UserProfileContainer, type UserProfileContainerProps } from './UserProfileContainer';
-export { UserStatusLine, type UserStatusLineProps } from './UserStatusLine';
+export { UserInfoSection } from './UserInfoSection';
+export { UserProfileContainer } from './UserProfileContainer';
+export { UserStatusLine } from './UserStatusLine';

@@ -1,2 +1,2 @@
 /** Reporting a chat or its messages to Telegram. */
-export { ReportChatDialog, type ReportChatDialogProps } from './ReportChatDialog';
+export { ReportChatDialog } from './ReportChatDialog';

@@ -1,14 +1,14 @@
 import type * as Td from 'tdlib-types';
 
 /** The step that Telegram's last response asks for. */
-export type ReportFlowState =
+type ReportFlowState =
   | { kind: 'loading' }
   | { kind: 'options'; title: string; options: readonly Pick<Td.reportOption, 'id' | 'text'>[] }
   | { kind: 'text'; optionId: string }
   | { kind: 'success' }
   | { kind: 'error'; message: string };
 
-export interface ReportFlow {
+interface ReportFlow {
   step: ReportFlowState;
   /** The previous lists of reasons, newest last. */
   backStack: readonly ReportFlowState[];
@@ -18,7 +18,7 @@ export interface ReportFlow {
   wereMessagesAsked: boolean;
 }
 
-export type ReportEvent =
+type ReportEvent =
   | { type: 'chose' | 'submitted' | 'wentBack' }
   | { type: 'typed'; details: string }
   | { type: 'answered'; answer: Td.ReportChatResult; optionId?: string }

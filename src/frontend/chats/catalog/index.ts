@@ -1,4 +1,4 @@
 /** One chat list of the local mirror, loaded page by page and kept up to date. */
 export { chatOfSummary } from './chatOfSummary';
 export { readPinnedChatIds } from './pinnedChats';
-export { type CatalogChats, type ChatCatalogOptions, useChatCatalog } from './useChatCatalog';
+export { type ChatCatalogOptions, useChatCatalog } from './useChatCatalog';

@@ -12,7 +12,7 @@ export interface ChatCatalogOptions {
   openChatId?: number | null;
 }
 
-export interface CatalogChats {
+interface CatalogChats {
   /** In list order; unchanged chats and an unchanged list keep their identity. */
   chats: readonly Td.chat[];
   isLoadingInitial: boolean;

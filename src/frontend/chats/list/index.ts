@@ -1,6 +1,5 @@
 /** The chat list: its sections, search results, and the reordering of pinned chats. */
 
 export { ChatListFiltered, type ChatListFilteredProps } from './ChatListFiltered';
-export type { ChatGroup, ChatGroupRow } from './chatGroup';
 export { reorderPinnedChats } from './pinnedOrder';
 export { useWorkspaceGroupedChats } from './useWorkspaceGroupedChats';

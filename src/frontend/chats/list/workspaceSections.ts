@@ -20,7 +20,7 @@ export interface WorkspaceScope {
   filters: ChatListFilters;
 }
 
-export interface WorkspaceSectionsState {
+interface WorkspaceSectionsState {
   /** By section id; sections that were never loaded have no entry. */
   pages: Record<string, PagedListState<TelegramEntitySearchItem>>;
   /** The number of rows by section id; null until it is known. */

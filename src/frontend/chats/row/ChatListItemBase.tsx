@@ -10,7 +10,7 @@ import type { ListDensity } from './chatTraits';
 import styles from './Row.module.css';
 import { takeMenuPoint } from './usePointMenu';
 
-export interface ChatListItemProps extends ChatMenuSubject {
+interface ChatListItemProps extends ChatMenuSubject {
   /** 0 if no chat is selected. */
   selectedChatId: number;
   handleChatSelect(chatId: number, chat: Td.chat): void;

@@ -20,7 +20,7 @@ import { type DeliveryStatus, messageDeliveryStatus } from '../../telegram/sendi
 import styles from './ChatTile.module.css';
 import { chatKindOf, isMuted, isUnread, type ListDensity } from './chatTraits';
 
-export interface ChatTileProps {
+interface ChatTileProps {
   chat: Td.chat;
   /** The preview text: the draft or the last message. */
   lastMessage?: string;

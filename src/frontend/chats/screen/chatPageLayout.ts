@@ -3,7 +3,7 @@ import { useIsNarrowerThan } from '../../foundation/ui';
 export type ActivePane = 'list' | 'chat';
 
 /** From the narrowest to the widest page. The style sheet sets the width of the list column for each. */
-export type PageMode = 'one-pane' | 'single-pane' | 'compact' | 'wide';
+type PageMode = 'one-pane' | 'single-pane' | 'compact' | 'wide';
 
 const ONE_PANE_BELOW_PX = 640;
 const SINGLE_PANE_BELOW_PX = 880;

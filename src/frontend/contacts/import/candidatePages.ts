@@ -10,7 +10,7 @@ const MAX_PASSES = 3;
 
 export const INCOMPLETE_DATA = 'Contact import data is incomplete. Please retry.';
 
-export type CandidatePage = PeopleDirectoryPage<ImportCandidate>;
+type CandidatePage = PeopleDirectoryPage<ImportCandidate>;
 
 /** The messages for a read that cannot be completed. */
 interface FailureTexts {

@@ -16,12 +16,12 @@ import {
   recheckContactEligibility,
 } from './candidatePages';
 
-export type SharingMode = NonNullable<ContactImportEntry['sharingMode']>;
+type SharingMode = NonNullable<ContactImportEntry['sharingMode']>;
 
 /** A person in the picker; selected people have a sharing mode. */
 export type Person = ImportCandidate & { sharingMode?: SharingMode };
 
-export interface ImportState {
+interface ImportState {
   candidates: readonly ImportCandidate[];
   /** By Telegram user id, in the order of selection. */
   selection: ReadonlyMap<string, Person>;

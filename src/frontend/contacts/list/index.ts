@@ -1,3 +1,3 @@
 /** The lists of contacts: the workspace's tab, and the tab of one subgroup. */
 export { ContactsPage } from './ContactsPage';
-export { SubgroupContactsPanel, type SubgroupContactsPanelProps } from './SubgroupContactsPanel';
+export { SubgroupContactsPanel } from './SubgroupContactsPanel';

@@ -89,7 +89,7 @@ export function useContactOwnerName(ownerId: string): string {
   return loading ? 'Loading owner…' : (value?.get(ownerId) ?? 'Owner unavailable');
 }
 
-export interface ContactProfileExtras {
+interface ContactProfileExtras {
   phoneNumber: string | null;
   bio: Td.formattedText | null;
 }

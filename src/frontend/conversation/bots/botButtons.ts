@@ -22,7 +22,7 @@ export type BotPrompt =
   | { kind: 'password'; messageId: number; data: string }
   | { kind: 'share'; what: ShareKind; isSharing?: true };
 
-export interface BotButtonsState {
+interface BotButtonsState {
   /** The key of the callback button that is waiting for its response. */
   pendingButtonId: string | null;
   callbackToast: string | null;
@@ -32,7 +32,7 @@ export interface BotButtonsState {
 }
 
 /** The conversation's state at the time a button is pressed. */
-export interface BotContext {
+interface BotContext {
   target: SendTarget;
   draftKey: string;
   keyboard: ReplyKeyboard | null;

@@ -1,7 +1,7 @@
 // The entries of the header's menu for a chat, and their labels.
 import type * as Td from 'tdlib-types';
 
-export interface ChatRibbonContext {
+interface ChatRibbonContext {
   isPrivate: boolean;
   isSavedMessages: boolean;
   isBasicGroup: boolean;

@@ -8,7 +8,7 @@ import styles from './pane.module.css';
 import { useActiveChatReporter } from './useActiveChatReporter';
 import { useTopicMessageJump } from './useTopicMessageJump';
 
-export interface ChatConversationPaneProps {
+interface ChatConversationPaneProps {
   chatId: number;
   /** The chat as the chat list has it; shown until the history has loaded it. */
   initialChat?: Td.chat | null;

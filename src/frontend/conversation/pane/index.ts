@@ -1,2 +1,2 @@
 /** The open chat as a whole: header, topics, search, pins, messages and composer. */
-export { ChatConversationPane, type ChatConversationPaneProps } from './ChatConversationPane';
+export { ChatConversationPane } from './ChatConversationPane';

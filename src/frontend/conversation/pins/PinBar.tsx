@@ -7,7 +7,7 @@ import { messageTextOrCaption, pollPreviewText } from '../../telegram/content';
 import { useResolvedSenderName } from '../../telegram/media';
 import styles from './PinBar.module.css';
 
-export interface PinBarProps {
+interface PinBarProps {
   chatId: number;
   /** Shows only the pins of this forum topic. */
   messageThreadId: number | null;

@@ -7,7 +7,7 @@ import { topicName, topicStatusLabel } from './topicRules';
 import styles from './topics.module.css';
 import { type TopicProps, useTopicMenu } from './useTopicMenu';
 
-export interface TopicMenuContainerProps extends TopicProps {
+interface TopicMenuContainerProps extends TopicProps {
   /** The content of the button that opens the menu. */
   children: ReactElement;
   className?: string;

@@ -11,7 +11,7 @@ import {
 import { topicNotificationSettings, topicThreadId } from './topicRules';
 
 /** Each throws when Telegram refuses the change. */
-export interface TopicActions {
+interface TopicActions {
   setPinned(isPinned: boolean): Promise<unknown>;
   setMuted(isMuted: boolean): Promise<unknown>;
   setClosed(isClosed: boolean): Promise<unknown>;

@@ -6,7 +6,7 @@ import type { ComposerDraft } from '../../foundation/stores';
 import { attachmentsLabel, contentWording, draftText } from '../../telegram/content';
 import { parseRawJson } from '../../telegram/data';
 
-export interface TopicCapabilities {
+interface TopicCapabilities {
   canMute: boolean;
   canPin: boolean;
   canClose: boolean;

@@ -3,7 +3,7 @@ import { classNames } from '../ui/classNames';
 import styles from './Avatar.module.css';
 import { avatarColors, avatarInitials } from './avatarLook';
 
-export interface AvatarProps {
+interface AvatarProps {
   src?: string | null;
   /** Alternative text of the image. */
   alt?: string;

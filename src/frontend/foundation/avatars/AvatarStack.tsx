@@ -3,7 +3,7 @@ import { classNames } from '../ui/classNames';
 import styles from './AvatarStack.module.css';
 import { AvatarTelegram } from './AvatarTelegram';
 
-export interface AvatarStackProps {
+interface AvatarStackProps {
   userIds: readonly (number | string)[];
   /** Size of each avatar, in pixels. */
   size?: number;

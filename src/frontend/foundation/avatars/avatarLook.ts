@@ -1,4 +1,4 @@
-export interface AvatarColors {
+interface AvatarColors {
   background: string;
   /** Colour of the initials. */
   color: string;
@@ -6,7 +6,7 @@ export interface AvatarColors {
 }
 
 /** Decides an avatar's colour: the first field that is set is used. */
-export interface AvatarIdentity {
+interface AvatarIdentity {
   accentColorId?: number | null;
   id?: number | string | null;
   name?: string | null;

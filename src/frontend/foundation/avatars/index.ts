@@ -1,15 +1,11 @@
 /** How people and chats look everywhere: pictures, initials, colours and names. */
-export { Avatar, type AvatarProps } from './Avatar';
-export { AvatarStack, type AvatarStackProps } from './AvatarStack';
+export { Avatar } from './Avatar';
+export { AvatarStack } from './AvatarStack';
 export {
-  type AvatarChat,
   AvatarTelegram,
-  type AvatarTelegramProps,
   type AvatarUser,
 } from './AvatarTelegram';
 export {
-  type AvatarColors,
-  type AvatarIdentity,
   avatarColors,
   avatarInitials,
   avatarPalette,
@@ -29,6 +25,5 @@ export {
 export {
   TelegramFileContext,
   type TelegramFileOptions,
-  type UseTelegramFile,
   useTelegramFileUrl,
 } from './telegramFiles';

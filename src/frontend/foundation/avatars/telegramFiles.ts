@@ -10,7 +10,7 @@ export interface TelegramFileOptions {
 }
 
 /** A hook that follows one Telegram file while it is used; file id 0 follows nothing. */
-export type UseTelegramFile = (
+type UseTelegramFile = (
   fileId: number | null | undefined,
   localPath: string | null | undefined,
   options?: TelegramFileOptions,

@@ -33,7 +33,7 @@ const dateStyles = {
   paddedNumeric: { day: '2-digit', month: '2-digit', year: '2-digit' },
 } satisfies Record<string, Intl.DateTimeFormatOptions>;
 
-export type DateStyle = keyof typeof dateStyles;
+type DateStyle = keyof typeof dateStyles;
 
 /** Creating a formatter costs far more than using one, and lists format a date in every row. */
 const formatters = new Map<string, Intl.DateTimeFormat>();

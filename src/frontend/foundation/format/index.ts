@@ -1,4 +1,4 @@
 /** Formatting of names, dates, durations, sizes and counts. */
-export { calendarDaysAgo, type DateStyle, formatDate, fromUnixTime, isSameDay } from './dates';
+export { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from './dates';
 export { compareNames, fullName, joinNames, usernameOf } from './names';
 export { formatCount, formatCountdown, formatFileSize, formatMediaDuration } from './quantities';

@@ -4,10 +4,10 @@ import { tokenExpiryMs } from '../../../shared/token-claims';
 /** How long before it expires a token is refreshed. */
 const idTokenRefreshMarginMs = 300_000;
 
-export type IdTokenListener = (token: string | null) => unknown;
+type IdTokenListener = (token: string | null) => unknown;
 
 /** Caches the ID token, so that the user pool is not asked for every request. */
-export interface IdTokenCache {
+interface IdTokenCache {
   /** The token, refreshed if it is about to expire; null without a session or after a sign-out meanwhile. */
   getIdToken(options?: { forceRefresh?: boolean }): Promise<string | null>;
   /** Calls the listener with every new token, or null if there is none. Returns a function to stop. */

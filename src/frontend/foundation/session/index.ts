@@ -11,7 +11,6 @@ export type { AuthController } from './authController';
 export {
   type AccountCleanup,
   type AuthActions,
-  type AuthContextValue,
   type AuthState,
   initialAuthState,
   isFullySignedIn,

@@ -21,13 +21,13 @@ interface RecoveryEmailChange {
   email?: string;
 }
 
-export interface RecoveryEmail {
+interface RecoveryEmail {
   /** Empty when none is set. */
   email: string;
   isVerified: boolean;
 }
 
-export interface RecoveryEmailState extends RecoveryEmail {
+interface RecoveryEmailState extends RecoveryEmail {
   isLoaded: boolean;
   isLoading: boolean;
   /** Reads the address unless it is known; concurrent calls share one request. */

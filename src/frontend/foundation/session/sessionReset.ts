@@ -20,7 +20,7 @@ const workspaceLocalKeys = new Set([
 const workspaceLocalPrefixes = ['zulvo.orgChats.expanded.'];
 const workspaceSessionPrefixes = ['orgChats:'];
 
-export interface ResetOptions {
+interface ResetOptions {
   /** Keeps the data of the Telegram account: its user, chats, folders and drafts. */
   preserveTelegram?: boolean;
   /** Keeps the workspaces' keys in web storage. */

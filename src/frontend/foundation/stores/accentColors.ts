@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from './createStore';
 
-export interface AccentColorsState {
+interface AccentColorsState {
   /** By colour id. */
   nameColors: Record<number, Td.accentColor>;
   profileColors: Record<number, Td.profileAccentColor>;

@@ -3,7 +3,7 @@ import { create } from 'zustand';
 export const ACCOUNT_SWITCH_BLOCKED_MESSAGE =
   'Another account is still stored on this device. Clear the previous account from this device before switching accounts.';
 
-export interface AccountSwitchBlockState {
+interface AccountSwitchBlockState {
   /** Why nobody can sign in on this device; null when sign-in is allowed. */
   blockedMessage: string | null;
   setBlocked(message: string | null): void;

@@ -4,7 +4,7 @@ import { logFailure } from '../observability';
 import { createStore } from './createStore';
 import { guardSession } from './resets';
 
-export interface BulkMembershipJobsState {
+interface BulkMembershipJobsState {
   /** Newest first. */
   jobs: readonly BulkMembershipJobRecord[];
   /** True once the jobs have been read. */

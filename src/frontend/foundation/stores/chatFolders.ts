@@ -4,7 +4,7 @@ import { createStore } from './createStore';
 /** The fields of a Telegram folder that the chat list knows. */
 export type ChatFolderRecord = Pick<Td.chatFolder, 'name' | 'icon' | 'included_chat_ids'>;
 
-export interface ChatFoldersState {
+interface ChatFoldersState {
   /** By folder id, in the folders' order. */
   folders: ReadonlyMap<number, ChatFolderRecord>;
   replaceFolders(folders: ReadonlyMap<number, ChatFolderRecord>): void;

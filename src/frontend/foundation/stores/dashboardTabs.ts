@@ -4,7 +4,7 @@ export type DashboardTab = 'stats' | 'users' | 'subgroups' | 'chats' | 'contacts
 
 type HealthFilters = Partial<Record<DashboardTab, string>>;
 
-export interface DashboardTabsState {
+interface DashboardTabsState {
   activeTab: DashboardTab;
   /** The health check that a tab was opened from, such as "non_admin_chats". */
   healthFilters: HealthFilters;

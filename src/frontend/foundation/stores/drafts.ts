@@ -31,7 +31,7 @@ export interface ComposerDraft {
 }
 
 /** By `composerDraftKey`. */
-export type ComposerDrafts = Record<string, ComposerDraft>;
+type ComposerDrafts = Record<string, ComposerDraft>;
 
 const maxComposerDrafts = 200;
 
@@ -87,7 +87,7 @@ function storedDrafts<State extends { drafts: object }>(
   };
 }
 
-export interface ComposerDraftsState {
+interface ComposerDraftsState {
   drafts: ComposerDrafts;
   setText(key: string, text: string): void;
   /** Replaces the whole draft; null removes it. */
@@ -125,7 +125,7 @@ export const useComposerDraftsStore = create<ComposerDraftsState>()(
   ),
 );
 
-export function selectDraftAttachments(key: string): (state: ComposerDraftsState) => ComposerAttachment[] {
+function selectDraftAttachments(key: string): (state: ComposerDraftsState) => ComposerAttachment[] {
   return (state) => state.drafts[key]?.attachments ?? noAttachments;
 }
 
@@ -148,7 +148,7 @@ interface CampaignDraftsState {
   reset(): void;
 }
 
-export const useCampaignDraftsStore = create<CampaignDraftsState>()(
+const useCampaignDraftsStore = create<CampaignDraftsState>()(
   persist(
     (set): CampaignDraftsState => ({
       generation: 0,

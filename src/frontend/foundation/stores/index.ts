@@ -13,22 +13,16 @@ export { type DashboardTab, useDashboardTabsStore } from './dashboardTabs';
 export {
   type ComposerAttachment,
   type ComposerDraft,
-  type ComposerDrafts,
   composerDraftKey,
-  selectDraftAttachments,
-  useCampaignDraftsStore,
   useComposerDraftsStore,
   useDraftAttachments,
 } from './drafts';
 export { useMainChatStore } from './mainChat';
 export {
-  type MembershipCursor,
   type MembershipGridContext,
-  type MembershipGridPage,
   type MembershipGridQuery,
   type MembershipGridRow,
   membershipScopeKey,
-  type UndiscoveredMember,
 } from './memberships/gridContext';
 export { recordGridEvent } from './memberships/gridDiagnostics';
 export {
@@ -61,8 +55,8 @@ export {
   quickLinkHostname,
   quickLinkLabel,
 } from './quickLinks';
-export { guardSession, type ResetScope, registerReset, runResets } from './resets';
-export { overlaidRole, type RoleOverlay, roleOverlayKey, useRoleOverlayStore } from './roleOverlay';
+export { guardSession, registerReset, runResets } from './resets';
+export { overlaidRole, roleOverlayKey, useRoleOverlayStore } from './roleOverlay';
 export { useUserStore } from './user';
 export {
   activeGroupChatsOf,

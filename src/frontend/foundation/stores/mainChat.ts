@@ -1,6 +1,6 @@
 import { createStore } from './createStore';
 
-export interface MainChatState {
+interface MainChatState {
   /** The chat open in the main chat view. */
   mainSelectedChatId: number | null;
   /** How often a chat was opened, including reopening the current one. */

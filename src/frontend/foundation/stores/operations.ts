@@ -8,7 +8,7 @@ export const useMembershipOperationsStore = createStore<{ operations: readonly M
   () => ({ operations: [] }),
 );
 
-export interface OperationProgressState {
+interface OperationProgressState {
   /** The last event of every running operation. */
   progressById: Record<string, BulkProgressEvent>;
   /** The most recent of these events. */

@@ -21,7 +21,7 @@ export interface QuickLinkEvent {
   tsMs: number;
 }
 
-export interface QuickLinksState {
+interface QuickLinksState {
   /** Newest first. */
   eventsByOrg: Record<string, QuickLinkEvent[]>;
   recordEvent(orgId: string, op: QuickLinkEvent['op'], displayText: string, actorName: string): void;

@@ -4,9 +4,9 @@ import { createStore } from './createStore';
 /** How long an unconfirmed role overrides the stored one. */
 const OVERLAY_LIFETIME_MS = 30_000;
 
-export type RoleOverlay = ReadonlyMap<string, { role: string; ts: number }>;
+type RoleOverlay = ReadonlyMap<string, { role: string; ts: number }>;
 
-export interface RoleOverlayState {
+interface RoleOverlayState {
   /** Roles that the user has set, shown before the backend confirms them, by `roleOverlayKey`. */
   overlay: RoleOverlay;
   setOverlay(key: string, role: string): void;

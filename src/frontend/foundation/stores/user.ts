@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from './createStore';
 
-export interface UserState {
+interface UserState {
   /** The id of the signed-in Telegram user, as decimal text. */
   user_id: string | null;
   user: Td.user | null;

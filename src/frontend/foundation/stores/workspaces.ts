@@ -37,7 +37,7 @@ export function getWorkspaceSnapshot(orgId: WorkspaceId): WorkspacePresentationS
   return snapshotFor(useWorkspaceSnapshotStore.getState().snapshot, orgId, useUserStore.getState().user_id);
 }
 
-export interface SelectedWorkspaceState {
+interface SelectedWorkspaceState {
   organization: Organization | null;
   myRole: WorkspaceRole | 'team_lead' | null;
   /** True while the viewer's role in the selected workspace is not known yet. */
@@ -60,7 +60,7 @@ export const useSelectedWorkspaceStore = createStore<SelectedWorkspaceState>('ac
     ),
 }));
 
-export interface OrganizationsState {
+interface OrganizationsState {
   organizations: readonly Organization[];
   subgroups: readonly Subgroup[];
   groupChats: readonly GroupChat[];

@@ -15,7 +15,7 @@ import { ActionDialogs } from './ActionDialogs';
 import { ActionsController } from './actionsController';
 import { MessageSelectionContext } from './selection';
 
-export interface MessageContextMenuManagerProps {
+interface MessageContextMenuManagerProps {
   /** Omit it where replying is not possible, and the next one where editing is not possible. */
   setSelectedReplyMessage?: (message: Td.message) => void;
   setEditingMessage?: (message: Td.message) => void;

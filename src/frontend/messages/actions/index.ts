@@ -1,3 +1,3 @@
 /** Actions on messages: their menu, the selection, and the dialogs of both. */
-export { MessageContextMenuManager, type MessageContextMenuManagerProps } from './MessageContextMenuManager';
+export { MessageContextMenuManager } from './MessageContextMenuManager';
 export { MessageMenuTrigger } from './MessageMenuTrigger';

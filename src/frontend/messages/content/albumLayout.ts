@@ -2,7 +2,7 @@ import { clamp } from '../../../shared/clamp';
 import type { AlbumContent } from '../bubble';
 import { hasArea, largestPhotoSize, MEDIA_BOX_MAX_WIDTH } from './mediaFrame';
 
-export interface AlbumRow {
+interface AlbumRow {
   /** Indexes in the album, ascending. */
   items: number[];
   /** In pixels, at the album's full width. */

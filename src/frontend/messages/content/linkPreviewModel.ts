@@ -1,12 +1,12 @@
 import type * as Td from 'tdlib-types';
 import { largestPhotoSize, type Size } from './mediaFrame';
 
-export interface LinkPreviewMedia extends Size {
+interface LinkPreviewMedia extends Size {
   file: Td.file;
   minithumbnail?: Td.minithumbnail;
 }
 
-export interface LinkPreviewModel {
+interface LinkPreviewModel {
   siteName: string;
   title: string;
   description: string;

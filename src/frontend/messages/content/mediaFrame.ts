@@ -9,7 +9,7 @@ export interface Size {
 }
 
 /** The space reserved for a picture before it has loaded. */
-export interface MediaFrameLayout extends Size {
+interface MediaFrameLayout extends Size {
   style: CSSProperties;
 }
 

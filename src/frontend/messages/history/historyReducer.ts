@@ -36,7 +36,7 @@ export type Landing =
   | { type: 'newer'; messages: Messages }
   | { type: 'window'; messages: Messages };
 
-export type HistoryEvent =
+type HistoryEvent =
   | { type: 'update'; update: HistoryUpdate }
   /** `missed` are the updates received while the page was loading, which it may not include yet. */
   | (Landing & { missed: readonly HistoryUpdate[] });

@@ -1,5 +1,5 @@
 /** The history of the open chat: its pages, its jumps and its live changes. */
-export type { JumpAlign, JumpOptions } from './historySession';
+export type { JumpAlign } from './historySession';
 export {
   applyUpdate,
   changeMessage,

@@ -19,7 +19,7 @@ export const HISTORY_UPDATES = [
   'updateDeleteMessages',
 ] as const;
 
-export type MessageChange = UpdateOf<(typeof MESSAGE_CHANGES)[number]>;
+type MessageChange = UpdateOf<(typeof MESSAGE_CHANGES)[number]>;
 export type HistoryUpdate = UpdateOf<(typeof HISTORY_UPDATES)[number]>;
 
 export function changeMessage(message: Td.message, update: MessageChange): Td.message {

@@ -19,7 +19,7 @@ import styles from './MessageList.module.css';
 import { moveFocusByKey, rowKeyOf } from './rowKeys';
 import { useSteadyScroll } from './useSteadyScroll';
 
-export interface MessageListProps {
+interface MessageListProps {
   history: ChatMessagesState;
   chat: Td.chat;
   onReply?: (message: Td.message) => void;

@@ -1,3 +1,3 @@
 /** The scrolling list of a chat's messages. */
-export { MessageList, type MessageListProps } from './MessageList';
+export { MessageList } from './MessageList';
 export { ReaderPlace } from './readerPlace';

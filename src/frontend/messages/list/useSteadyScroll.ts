@@ -7,7 +7,7 @@ interface Row {
   key: string;
 }
 
-export interface SteadyScrollOptions {
+interface SteadyScrollOptions {
   /** Oldest first. */
   rows: readonly Row[];
   /** The approximate number of last rows that fill the window. */

@@ -6,7 +6,7 @@ import { type InlineKeyboardState, MessageRow } from '../row';
 import styles from './PinnedMessages.module.css';
 import { usePinnedList } from './usePinnedList';
 
-export interface PinnedMessagesProps {
+interface PinnedMessagesProps {
   chat: Td.chat;
   /** Shows only the pinned messages of this forum topic. */
   messageThreadId?: number | null;

@@ -1,3 +1,3 @@
 /** All pinned messages of a chat, as a panel. */
-export { PinnedMessages, type PinnedMessagesProps } from './PinnedMessages';
+export { PinnedMessages } from './PinnedMessages';
 export { usePinnedList } from './usePinnedList';

@@ -7,7 +7,7 @@ import { mediaFileRef, useCompleteFileUrl } from '../../telegram/media';
 import { useSenderColor } from '../bubble';
 import { ReplyPreviewStrip } from './ReplyPreviewStrip';
 
-export interface ReplyPreviewProps {
+interface ReplyPreviewProps {
   /** Null or undefined while it loads. */
   replyMessage: Td.message | null | undefined;
   /** The message can't be loaded. */

@@ -1,7 +1,7 @@
 import { classNames } from '../../foundation/ui';
 import styles from './ReplyPreviewStrip.module.css';
 
-export interface ReplyPreviewStripProps {
+interface ReplyPreviewStripProps {
   senderName: string;
   messagePreview: string;
   imageUrl?: string | null;

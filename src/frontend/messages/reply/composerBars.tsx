@@ -4,7 +4,7 @@ import { Close, Edit, Reply } from '../../foundation/icons';
 import styles from './composerBars.module.css';
 import { ReplyPreview } from './ReplyPreview';
 
-export interface ComposerReplyBarProps {
+interface ComposerReplyBarProps {
   /** Null while it loads. */
   replyMessage: Td.message | null;
   /** The message can't be loaded. */

@@ -1,4 +1,3 @@
 /** Previews of a message that another message, or the composer, refers to. */
 export { ComposerReplyBar, EditMessageBar } from './composerBars';
-export { ReplyPreview, type ReplyPreviewProps } from './ReplyPreview';
-export type { ReplyPreviewStripProps } from './ReplyPreviewStrip';
+export { ReplyPreview } from './ReplyPreview';

@@ -9,7 +9,7 @@ import { RowBoundary } from './RowBoundary';
 import { RowLayout } from './RowLayout';
 import { useMessageBubbleData } from './useMessageBubbleData';
 
-export interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState'> {
+interface AlbumGridProps extends Omit<MessageRowProps, 'initialMessage' | 'inlineKeyboardState'> {
   /** Oldest first; never empty. */
   messages: readonly Td.message[];
 }

@@ -1,4 +1,4 @@
 /** A message or an album as a row of a list: its layout, its live data and its menu. */
-export { AlbumGrid, type AlbumGridProps } from './AlbumGrid';
+export { AlbumGrid } from './AlbumGrid';
 export type { InlineKeyboardState } from './InlineKeyboardMarkup';
-export { MessageRow, type MessageRowProps } from './MessageRow';
+export { MessageRow } from './MessageRow';

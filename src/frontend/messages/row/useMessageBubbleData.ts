@@ -15,7 +15,7 @@ import { changeMessage, MESSAGE_CHANGES } from '../history';
 
 const VISIBLE_SHARE = 0.1;
 
-export interface MessageBubbleData {
+interface MessageBubbleData {
   /** The message, including changes received since it was passed in. */
   message: Td.message;
   /** The sender; null until loaded, and if the sender is a chat. */

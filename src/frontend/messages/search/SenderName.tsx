@@ -12,7 +12,7 @@ import { contentWording } from '../../telegram/content';
 const UNKNOWN = 'Unknown';
 
 /** The first of these that is set determines the name. */
-export interface SenderNameProps {
+interface SenderNameProps {
   user?: Td.user | null;
   userId?: number;
   chatId?: number;

@@ -33,7 +33,7 @@ const ALL_SECTIONS = [
   { key: 'support', label: 'Support', icon: Info, view: views.SupportSettings },
 ] as const;
 
-export type SettingsSectionKey = (typeof ALL_SECTIONS)[number]['key'];
+type SettingsSectionKey = (typeof ALL_SECTIONS)[number]['key'];
 
 export interface SettingsSection {
   key: SettingsSectionKey;

@@ -12,7 +12,7 @@ interface Listing {
   category: string;
 }
 
-export interface AppListing extends Listing {
+interface AppListing extends Listing {
   id: string;
   tint: Tint;
   icon: ReactNode;

@@ -7,7 +7,7 @@ import styles from './showcase.module.css';
 /** Sets the accent colour of a card and its content. */
 export const tinted = (tint: Tint) => ({ '--tint': `var(--color-name-${tint})` }) as CSSProperties;
 
-export interface ShowcasePageProps {
+interface ShowcasePageProps {
   title: string;
   /** Shown at the end of the title's row. */
   action?: ReactNode;
@@ -36,7 +36,7 @@ export function ShowcasePage({ title, action, searchPlaceholder, onSearch, child
   );
 }
 
-export interface CategoryChipsProps {
+interface CategoryChipsProps {
   categories: readonly string[];
   selected: string;
   onSelect(category: string): void;

@@ -2,7 +2,7 @@ import { IconButton, Tooltip } from '../../foundation/ui';
 import styles from './NavigationRibbon.module.css';
 import type { NavigationItem, NavigationSlot } from './navigationSlots';
 
-export interface NavigationRibbonProps {
+interface NavigationRibbonProps {
   topItems: readonly NavigationItem[];
   topSlots: readonly NavigationSlot[];
   bottomItems: readonly NavigationItem[];

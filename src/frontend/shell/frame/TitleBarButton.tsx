@@ -4,7 +4,7 @@ import styles from './TitleBarButton.module.css';
 
 const LARGEST_COUNT = 99;
 
-export interface TitleBarButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
+interface TitleBarButtonProps extends Omit<ComponentPropsWithRef<'button'>, 'className'> {
   tooltip: string;
   /** Shown in a badge unless it is 0. */
   count: number;

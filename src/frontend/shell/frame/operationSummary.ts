@@ -14,7 +14,7 @@ export interface BackgroundWork {
   repairReports: ReadonlyArray<{ status: string }>;
 }
 
-export interface OperationSummary {
+interface OperationSummary {
   /** The running operation; null if there is none. */
   label: string | null;
   tooltip: string;

@@ -3,7 +3,7 @@ import { Warning } from '../../foundation/icons';
 import { Spinner, Text } from '../../foundation/ui';
 import styles from './WindowNotice.module.css';
 
-export interface WindowNoticeProps {
+interface WindowNoticeProps {
   title: string;
   /** True while something is in progress, false for an error. */
   busy?: boolean;

@@ -1,7 +1,7 @@
 import type { AccountLifecycleState } from '../../../shared/account-records';
 import { isFullySignedIn, useAccountLifecycle, useAuth } from '../../foundation/session';
 
-export interface AppEntryState {
+interface AppEntryState {
   authLoading: boolean;
   isAuthenticated: boolean;
   isVerified: boolean;

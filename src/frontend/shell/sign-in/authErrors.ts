@@ -60,7 +60,7 @@ export const AUTH_ERROR_MESSAGES = {
     'Telegram account mismatch. Please sign in again with the correct Zulvo account and Telegram account.',
 } as const;
 
-export type AuthErrorCode = keyof typeof AUTH_ERROR_MESSAGES;
+type AuthErrorCode = keyof typeof AUTH_ERROR_MESSAGES;
 
 export const notRegisteredMessage = AUTH_ERROR_MESSAGES.PHONE_NUMBER_UNOCCUPIED;
 export const noAnswerMessage = 'Telegram does not answer. Check your internet connection and try again.';

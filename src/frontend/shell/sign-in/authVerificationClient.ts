@@ -6,9 +6,9 @@ const ACCOUNT_STATUSES = ['verified', 'unlinked', 'legal_required'];
 /** The consent given by creating an account. */
 export const SIGNUP_CONSENT_METHOD = 'signup_checkbox';
 
-export type LegalDocumentKey = 'terms' | 'eula' | 'privacy';
+type LegalDocumentKey = 'terms' | 'eula' | 'privacy';
 
-export interface LegalConsent {
+interface LegalConsent {
   version: string;
   /** The server's hash of the sentence, sent back unchanged. */
   sha256: string;
@@ -27,7 +27,7 @@ export interface LegalDocuments {
   accepted?: boolean;
 }
 
-export interface LinkStartAnswer {
+interface LinkStartAnswer {
   status?: string;
   /** Why the status is "failed". */
   error?: string;
@@ -44,13 +44,13 @@ export interface LinkStatusAnswer {
   error?: string;
 }
 
-export interface AccountStatusAnswer {
+interface AccountStatusAnswer {
   status?: string;
   telegramUserId?: string;
   legal?: LegalDocuments;
 }
 
-export type AccountWithLegal = LegalDocuments & { account: Omit<AccountStatusAnswer, 'legal'> };
+type AccountWithLegal = LegalDocuments & { account: Omit<AccountStatusAnswer, 'legal'> };
 
 /** The two sign-in functions of the backend. A refusal is thrown as an error whose message is a code. */
 export interface AuthVerificationClient {
@@ -74,7 +74,7 @@ export interface AuthVerificationClient {
   acceptLegal(acceptance: { legal: LegalDocuments; method: string }): Promise<void>;
 }
 
-export interface AuthVerificationOptions {
+interface AuthVerificationOptions {
   authInitUrl: string;
   authCheckUrl: string;
   fetch(url: string, init: RequestInit): Promise<Response>;

@@ -2,7 +2,7 @@
 import type * as Td from 'tdlib-types';
 import { authErrorText, notRegisteredMessage } from './authErrors';
 
-export const DEFAULT_CODE_LENGTH = 5;
+const DEFAULT_CODE_LENGTH = 5;
 const LONGEST_CODE_LENGTH = 7;
 
 const unsupported = (what: string) =>

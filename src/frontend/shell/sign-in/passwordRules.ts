@@ -1,4 +1,4 @@
-export interface PasswordRule {
+interface PasswordRule {
   id: string;
   /** Completes "Password must include". */
   label: string;

@@ -7,7 +7,7 @@ import { openPrivilegedSession, privilegedFailureText } from '../../workspace-ki
 
 type Stage = 'asking' | 'deleting' | 'deleted';
 
-export interface WorkspaceDeletion {
+interface WorkspaceDeletion {
   /** Null while nothing is being deleted. */
   stage: Stage | null;
   /** The workspace's name, kept after the workspace has been deleted. */

@@ -10,7 +10,7 @@ import { formattedTextSegments, type TextSegment, type TextStyle } from './segme
 
 type MentionHandler = (userId: number) => void;
 
-export interface FormattedTextProps {
+interface FormattedTextProps {
   text: TextWithEntities;
   /** Without it, mentions are coloured but not clickable. */
   onMentionClick?: MentionHandler;

@@ -2,7 +2,7 @@ import { parseAddress } from '../../../shared/web-address';
 import { ConfirmDialog } from '../../foundation/ui';
 import styles from './LinkConfirmDialog.module.css';
 
-export interface LinkConfirmDialogProps {
+interface LinkConfirmDialogProps {
   url: string;
   onCancel: () => void;
   /** Called when the user confirms; the caller opens the link. */

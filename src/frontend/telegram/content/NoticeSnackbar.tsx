@@ -1,6 +1,6 @@
 import { Snackbar } from '../../foundation/ui';
 
-export interface NoticeSnackbarProps {
+interface NoticeSnackbarProps {
   open: boolean;
   message: string | null | undefined;
   severity: 'error' | 'warning' | 'info';

@@ -8,7 +8,7 @@ import type { SendRight, SendRights } from './sendRights';
 export type { ComposerAttachment };
 
 /** The attachments that are sent in one request. */
-export type AttachmentBatch =
+type AttachmentBatch =
   { kind: 'single'; file: ComposerAttachment } | { kind: 'album'; files: ComposerAttachment[] };
 
 interface KindRule {

@@ -3,7 +3,7 @@ import { plainFileName } from '../../../shared/attachment-kinds';
 import { pollPreviewText } from './polls';
 
 /** Where a message is shown in one line: a chat's row, a topic's row, a reply preview, a search result. */
-export type WordingPlace = 'list' | 'topic' | 'reply' | 'search';
+type WordingPlace = 'list' | 'topic' | 'reply' | 'search';
 
 type ContentType = Td.MessageContent['_'];
 

@@ -5,7 +5,7 @@ import { clamp } from '../../../shared/clamp';
 export type TextWithEntities = { text?: string; entities?: readonly Td.textEntity[] } | null | undefined;
 
 /** The range of an entity, in UTF-16 code units. */
-export interface EntityRange {
+interface EntityRange {
   start: number;
   end: number;
   type: Td.TextEntityType;

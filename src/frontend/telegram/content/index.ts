@@ -1,6 +1,5 @@
 /** The content of messages: parsing typed text, and showing received text as previews, segments and links. */
 export {
-  type AttachmentBatch,
   attachmentFromPath,
   attachmentInputContent,
   attachmentsLabel,
@@ -12,11 +11,11 @@ export {
 } from './attachments';
 export { chatFromSummary, chatListFromKey } from './chatFromSummary';
 export { botCommandText, filterMentionCandidates } from './completion';
-export { contentWording, type WordingPlace } from './contentWordings';
+export { contentWording } from './contentWordings';
 export { copyMessageText, formattedTextToHtml } from './copyText';
-export { FormattedText, type FormattedTextProps } from './FormattedText';
+export { FormattedText } from './FormattedText';
 export { default as formattedTextStyles } from './FormattedText.module.css';
-export { LinkConfirmDialog, type LinkConfirmDialogProps } from './LinkConfirmDialog';
+export { LinkConfirmDialog } from './LinkConfirmDialog';
 export { isDeceptiveLinkText, linkPreviewNeedsConfirm } from './linkSafety';
 export { parseComposerMarkdown, plainFormattedText } from './markdown';
 export {
@@ -24,7 +23,7 @@ export {
   formattedTextOrCaption,
   messageTextOrCaption,
 } from './messageText';
-export { NoticeSnackbar, type NoticeSnackbarProps } from './NoticeSnackbar';
+export { NoticeSnackbar } from './NoticeSnackbar';
 export {
   buildPollViewModel,
   type PollOptionViewModel,
@@ -34,14 +33,12 @@ export {
   pollVoteCountLabel,
 } from './polls';
 export {
-  type ChatRowPreview,
   draftOrLastMessagePreview,
   draftText,
   lastMessagePreview,
   summaryLastMessagePreview,
 } from './previews';
-export type { SafeLinkProps } from './SafeLink';
-export { formattedTextSegments, type TextSegment, type TextStyle } from './segments';
+export { formattedTextSegments } from './segments';
 export { selectedMessagesText, sortMessagesById, toggleMessagesInSelection } from './selection';
 export { describeSendError } from './sendErrors';
 export {
@@ -53,4 +50,4 @@ export {
   type SendRights,
   slowModeDelayExpiresIn,
 } from './sendRights';
-export { type ReportFailure, useFailureReport } from './useFailureReport';
+export { useFailureReport } from './useFailureReport';

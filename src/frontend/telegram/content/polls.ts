@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 
 /** A poll in the format of any recent TDLib version. */
-export interface PollSource {
+interface PollSource {
   question?: string | { text?: string };
   options?: readonly Partial<Td.pollOption>[];
   option_order?: readonly number[];

@@ -4,7 +4,7 @@ import { ToastContext } from '../../foundation/ui';
 import { refusalSentence } from '../data';
 
 /** Creates an error handler: `logLine` is for the log, `title` for the user. */
-export type ReportFailure = (logLine: string, title: string) => (error: unknown) => void;
+type ReportFailure = (logLine: string, title: string) => (error: unknown) => void;
 
 /** Reports failed changes as toasts, which stay visible after the menu, dialog or panel has closed. */
 export function useFailureReport(): ReportFailure {

@@ -5,7 +5,7 @@ import { AutoDeleteTimerView } from './AutoDeleteTimerView';
 import { DeletionDialog, type DeletionProps } from './DeletionDialog';
 import styles from './dialogs.module.css';
 
-export interface ClearHistoryDialogProps extends DeletionProps {
+interface ClearHistoryDialogProps extends DeletionProps {
   onConfirm: (forEveryone: boolean) => void;
   canBeDeletedForAllUsers: boolean;
   /** The partner of a private chat. */

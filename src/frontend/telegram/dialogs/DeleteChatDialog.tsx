@@ -3,7 +3,7 @@ import { Checkbox } from '../../foundation/ui';
 import { DeletionDialog, type DeletionProps } from './DeletionDialog';
 import type { DeleteChatChoice } from './deletePrivateChat';
 
-export interface DeleteChatDialogProps extends DeletionProps {
+interface DeleteChatDialogProps extends DeletionProps {
   onConfirm: (choice: DeleteChatChoice) => void;
   isBot: boolean;
 }

@@ -12,7 +12,7 @@ import {
   usePremiumPromptStore,
 } from '../preferences';
 
-export interface DisableSharingOption {
+interface DisableSharingOption {
   visible: boolean;
   label: string;
   onToggle(): void;

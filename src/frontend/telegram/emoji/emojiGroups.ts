@@ -1,6 +1,6 @@
 import groups from 'unicode-emoji-json/data-by-group.json';
 
-export interface EmojiGroup {
+interface EmojiGroup {
   name: string;
   emojis: ReadonlyArray<{ emoji: string; name: string }>;
 }

@@ -1,2 +1,2 @@
 /** The standard emoji that this system can draw. Large: import it only from lazily loaded modules. */
-export { EMOJI_GROUPS, type EmojiGroup } from './emojiGroups';
+export { EMOJI_GROUPS } from './emojiGroups';

@@ -10,7 +10,7 @@ export interface MediaFileRef {
   localPath?: string;
 }
 
-export interface MediaThumbnailRef extends MediaFileRef {
+interface MediaThumbnailRef extends MediaFileRef {
   /** The thumbnail is a short clip. */
   isVideo: boolean;
 }

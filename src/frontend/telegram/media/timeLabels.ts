@@ -35,7 +35,7 @@ export function formatMessageTime(unixSeconds: number): string {
   return formatDate(fromUnixTime(unixSeconds), 'time');
 }
 
-export interface DurationParts {
+interface DurationParts {
   hours: number;
   minutes: number;
   seconds: number;

@@ -3,7 +3,7 @@ import type { TelegramFileOptions } from '../../foundation/avatars';
 import { type TelegramFileState, useTelegramFile } from '../data';
 
 /** The file of a video or animation, together with the state of its media element. */
-export interface MediaElementState
+interface MediaElementState
   extends Pick<TelegramFileState, 'url' | 'download' | 'canDownload' | 'isDownloading'> {
   isLoaded: boolean;
   hasError: boolean;

@@ -3,7 +3,7 @@ import { useTelegramFile } from '../data';
 import type { MediaFileRef } from './messageMedia';
 import { useDownloadBrokeOff } from './useDownloadBrokeOff';
 
-export interface SystemOpener {
+interface SystemOpener {
   /** Opens the file now or once its download completes, unless the component has been unmounted by then. */
   open(): void;
   /** The file is being downloaded, or will open after its download. */

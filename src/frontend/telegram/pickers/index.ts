@@ -2,10 +2,8 @@
 export { AddMembersPicker, type AddMembersPickerProps } from './AddMembersPicker';
 export { EntityRow, ROW_AVATAR_PX } from './EntityRow';
 export {
-  type ChatItem,
   ImportChatsPicker,
-  type ImportChatsPickerProps,
   type TelegramRole,
 } from './ImportChatsPicker';
 export type { MemberItem } from './memberItems';
-export { type EntitySearch, type EntitySearchOptions, useEntitySearch } from './useEntitySearch';
+export { useEntitySearch } from './useEntitySearch';

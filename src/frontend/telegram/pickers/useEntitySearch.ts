@@ -19,7 +19,7 @@ export interface EntitySearchOptions
   refreshKey?: unknown;
 }
 
-export interface EntitySearch {
+interface EntitySearch {
   /**
    * Null until the current search has results, which are kept while it is repeated. After a failure, what
    * this device knows.

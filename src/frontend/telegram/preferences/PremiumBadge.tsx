@@ -5,8 +5,7 @@ import styles from './PremiumBadge.module.css';
 
 type BadgeUser = Partial<Pick<Td.user, 'is_premium' | 'emoji_status'>> | null | undefined;
 
-export type PremiumBadgeKind =
-  { kind: 'emoji'; customEmojiId: string } | { kind: 'premium' } | { kind: 'none' };
+type PremiumBadgeKind = { kind: 'emoji'; customEmojiId: string } | { kind: 'premium' } | { kind: 'none' };
 
 function premiumBadgeKind(user: BadgeUser): PremiumBadgeKind {
   const status = user?.emoji_status?.type;
@@ -17,7 +16,7 @@ function premiumBadgeKind(user: BadgeUser): PremiumBadgeKind {
   return { kind: user?.is_premium ? 'premium' : 'none' };
 }
 
-export interface PremiumBadgeProps {
+interface PremiumBadgeProps {
   user: BadgeUser;
   /** Width and height in pixels. */
   size?: number;

@@ -2,7 +2,7 @@ import { create } from 'zustand';
 import { parseRecord } from '../../../shared/records';
 import { logFailure } from '../../foundation/observability';
 
-export interface AppearancePreferences {
+interface AppearancePreferences {
   /** Shows messages as bubbles instead of a list. */
   bubbleMode: boolean;
   /** Pixels. */

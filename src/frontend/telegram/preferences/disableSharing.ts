@@ -1,7 +1,7 @@
 // The option that keeps the content of a private chat from being forwarded, saved and copied.
 import type * as Td from 'tdlib-types';
 
-export type DisableSharingStep = { kind: 'toggle'; isProtected: boolean } | { kind: 'premiumPrompt' };
+type DisableSharingStep = { kind: 'toggle'; isProtected: boolean } | { kind: 'premiumPrompt' };
 
 export function isDisableSharingAvailable(
   chatType: Td.ChatType['_'] | null | undefined,

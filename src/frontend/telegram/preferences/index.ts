@@ -1,5 +1,5 @@
 /** The user's settings and what the account allows: preferences, appearance, Premium and name colours. */
-export { type AppearancePreferences, useAppearanceStore } from './appearance';
+export { useAppearanceStore } from './appearance';
 export * from './disableSharing';
 export * from './nameColors';
 export * from './PremiumBadge';

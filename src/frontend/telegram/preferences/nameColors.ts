@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 
 /** Telegram's accent colours by their id. */
-export type NameColors = Record<number, Pick<Td.accentColor, 'dark_theme_colors'>>;
+type NameColors = Record<number, Pick<Td.accentColor, 'dark_theme_colors'>>;
 
 /** Telegram sends no colours for the ids 0 to 6: every client defines its own. */
 const BUILT_IN_ACCENTS = ['#FC5C51', '#E09602', '#AC6CF1', '#4FAD2D', '#32C5A3', '#479DFF', '#E46FAE'];
@@ -47,7 +47,7 @@ export function accentBackground([first, second, third]: readonly string[]): str
 }
 
 /** The colour of a sender whose accent is not known. */
-export function senderNameColor(sender: Td.MessageSender | null | undefined): string {
+function senderNameColor(sender: Td.MessageSender | null | undefined): string {
   let id = Number.NaN;
   if (sender?._ === 'messageSenderUser') id = sender.user_id;
   if (sender?._ === 'messageSenderChat') id = sender.chat_id;

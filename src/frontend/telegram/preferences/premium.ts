@@ -40,7 +40,7 @@ function effectivePremiumLimit(key: PremiumLimitKey, isPremium: boolean, option?
   return isPremium ? PREMIUM_LIMITS[key].premium : PREMIUM_LIMITS[key].free;
 }
 
-export interface PremiumLimitState {
+interface PremiumLimitState {
   /** The limit that applies to this account. */
   max: number;
   free: number;

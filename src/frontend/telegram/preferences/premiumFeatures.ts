@@ -13,13 +13,13 @@ export interface PremiumLimit {
 }
 
 /** A feature that requires Premium. */
-export interface PremiumCapability {
+interface PremiumCapability {
   kind: 'capability';
   title: string;
   description: string;
 }
 
-export type PremiumFeature = PremiumLimit | PremiumCapability;
+type PremiumFeature = PremiumLimit | PremiumCapability;
 
 function limit(texts: Omit<PremiumLimit, 'kind' | 'maxedTitle'>): PremiumLimit {
   return { kind: 'limit', maxedTitle: 'Limit Reached', ...texts };

@@ -7,7 +7,7 @@ import { FailedSendButton } from './FailedSendButton';
 import { trackSendOutcomes } from './failedSends';
 import styles from './MessageStatusIcon.module.css';
 
-export interface MessageStatusIconProps {
+interface MessageStatusIconProps {
   isRead: boolean;
   /** One message, or those of an album. */
   messages: readonly Td.message[];

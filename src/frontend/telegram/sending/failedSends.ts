@@ -4,7 +4,7 @@ import { logFailure } from '../../foundation/observability';
 import { createStore, registerReset } from '../../foundation/stores';
 import { invokeOrThrow, onTelegramUpdate } from '../data';
 
-export interface FailedSendEntry {
+interface FailedSendEntry {
   /** As last recorded; without a sending state once it has been sent or has a new id. */
   readonly message: Td.message;
   /** Recorded from an update of Telegram rather than from a displayed message. */

@@ -2,7 +2,6 @@
 
 export { type DeliveryStatus, messageDeliveryStatus } from './deliveryStatus';
 export { canRetryFailedSend, failedSendingState } from './failedSends';
-export { MessageStatusIcon, type MessageStatusIconProps } from './MessageStatusIcon';
+export { MessageStatusIcon } from './MessageStatusIcon';
 export { UploadProgressBar } from './UploadProgressBar';
 export { type ResendState, useResendMessage } from './useResendMessage';
-export type { UploadProgress } from './useUploadProgress';

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useTelegramUpdate } from '../data';
 
-export interface UploadProgress {
+interface UploadProgress {
   isUploading: boolean;
   /** Percent, a whole number. */
   progress: number;

@@ -1,2 +1,2 @@
 /** The dialog for adding people to a workspace, a subgroup or a Telegram chat. */
-export { AddMembersFlow, type AddMembersFlowProps } from './AddMembersFlow';
+export { AddMembersFlow } from './AddMembersFlow';

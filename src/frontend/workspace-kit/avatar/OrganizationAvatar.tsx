@@ -6,7 +6,7 @@ import { WORKSPACE_ICONS } from './avatarChoices';
 import styles from './OrganizationAvatar.module.css';
 import { workspacePictureUrl } from './workspacePictureUrl';
 
-export interface OrganizationAvatarProps {
+interface OrganizationAvatarProps {
   /** A workspace or a subgroup. */
   organization: Partial<
     Pick<Organization, 'name' | 'avatarType' | 'avatarColor' | 'avatarIcon' | 'avatarImage'>

@@ -5,7 +5,7 @@ import { workspaceClient } from './workspaceClient';
 
 type CommandFields<Kind> = Omit<Extract<ChatCommand, { kind: Kind }>, 'kind' | 'requestId'>;
 
-export interface OnboardingRequest {
+interface OnboardingRequest {
   organization_id: string;
   chat_ids: readonly TelegramId[];
   /** Default: "external". */

@@ -3,12 +3,12 @@ import type { TelegramId, WorkspaceMemberRequest } from '../../../shared/workspa
 import { logged } from '../../foundation/observability';
 import { workspaceClient } from './workspaceClient';
 
-export interface MemberRoleChange {
+interface MemberRoleChange {
   telegram_user_id: TelegramId;
   role: string;
 }
 
-export interface InvitationRequest {
+interface InvitationRequest {
   organization_id: string;
   telegram_user_ids: readonly TelegramId[];
   role?: WorkspaceRole;

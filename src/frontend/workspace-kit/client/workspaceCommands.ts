@@ -9,7 +9,7 @@ import { workspaceClient } from './workspaceClient';
 export type AvatarType = 'initials' | 'icon' | 'image';
 
 /** An avatar as the forms return it. */
-export interface AvatarDetails {
+interface AvatarDetails {
   avatar_type?: AvatarType;
   avatar_color?: string;
   avatar_icon?: string;

@@ -1,2 +1,2 @@
 /** A new Telegram group or channel: first its name, then its members. */
-export { CreateGroupChatDialog, type CreateGroupChatDialogProps } from './CreateGroupChatDialog';
+export { CreateGroupChatDialog } from './CreateGroupChatDialog';

@@ -2,7 +2,7 @@ import { Dialog } from '../../foundation/ui';
 import { EntityFields } from './EntityFields';
 import { type EntityDetailsOptions, useEntityDetailsForm } from './useEntityDetailsForm';
 
-export interface EntityDetailsDialogProps extends EntityDetailsOptions {
+interface EntityDetailsDialogProps extends EntityDetailsOptions {
   onCancel(): void;
   titleOverride?: string;
   /** Shown below the title when creating. */

@@ -5,7 +5,7 @@ import { createSubgroupWithDefaults, updateSubgroupDetails } from '../client';
 import { EntityDetailsDialog } from './EntityDetailsDialog';
 import type { EntityDetailsChanges, EntityDetailsValues } from './useEntityDetailsForm';
 
-export interface SubgroupDialogProps {
+interface SubgroupDialogProps {
   open: boolean;
   onClose(): void;
   /** The subgroup to edit; without it, a new one is created. */

@@ -1,3 +1,3 @@
 /** Imports Telegram groups into a workspace, and adds a workspace's chats to a subgroup. */
-export { ChatOnboardingWizard, type ChatOnboardingWizardProps } from './ChatOnboardingWizard';
+export { ChatOnboardingWizard } from './ChatOnboardingWizard';
 export * from './onboardingTexts';

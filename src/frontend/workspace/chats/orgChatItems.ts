@@ -46,7 +46,7 @@ export function mergeWorkspaceChatRow(item: OrgChatPageItem, summary: ChatSummar
   return isSameOrgChatItem(item, merged) ? item : merged;
 }
 
-export interface OrgChatCardModel {
+interface OrgChatCardModel {
   chat: ReturnType<typeof chatFromSummary>;
   /** Whether the viewer can open the chat. */
   hasAccess: boolean;

@@ -7,7 +7,7 @@ import { localDbClient } from '../../foundation/clients';
 import { activeSubgroupsOf, createStore, guardSession, useOrganizationsStore } from '../../foundation/stores';
 import { useWorkspaceRead } from '../common';
 
-export interface TeamLeadBadge {
+interface TeamLeadBadge {
   isTeamLead: boolean;
   tooltip?: string;
 }

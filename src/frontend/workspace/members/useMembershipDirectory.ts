@@ -19,7 +19,7 @@ import { useEndReachedLoader, type VisibleRange } from '../common';
 const MEMBER_PAGE_SIZE = 60;
 const DISCOVERY_DELAY_MS = 400;
 
-export type DirectoryQuery = Omit<MembershipGridQuery, 'currentUserId' | 'pageSize'>;
+type DirectoryQuery = Omit<MembershipGridQuery, 'currentUserId' | 'pageSize'>;
 
 export interface MembershipDirectory
   extends Pick<

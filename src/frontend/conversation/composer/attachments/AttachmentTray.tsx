@@ -8,7 +8,7 @@ import { AttachmentPreviewOverlay, isPicture } from './AttachmentPreviewOverlay'
 import styles from './AttachmentTray.module.css';
 import { AudioAttachmentChip } from './AudioAttachmentChip';
 
-export interface AttachmentTrayProps {
+interface AttachmentTrayProps {
   files: readonly DraftFile[];
   onRemoveFile(file: DraftFile): void;
 }

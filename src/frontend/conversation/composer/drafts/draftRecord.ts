@@ -42,7 +42,7 @@ export function recordOfDraft(state: DraftState, isOnTelegram: boolean, runId: s
   return { text: hasWords ? content.text : undefined, attachments, details };
 }
 
-export interface RestoredDraft {
+interface RestoredDraft {
   state: DraftState;
   /** Sends from before a page reload in the same program run; their results can still be requested. */
   interrupted: readonly OutgoingMessage[];

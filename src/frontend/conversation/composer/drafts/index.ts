@@ -2,7 +2,6 @@
 export type { Draft } from './draft';
 export { appendToDraft, draftOf, forwardDraft, writableDraft } from './draftBook';
 export {
-  type AwaitedFile,
   type DraftFile,
   isAwaited,
   isBlank,

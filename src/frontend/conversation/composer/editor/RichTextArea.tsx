@@ -4,7 +4,7 @@ import { classNames } from '../../../foundation/ui';
 import { Editor, type EditorOwner, type RichTextAreaHandle } from './editor';
 import styles from './RichTextArea.module.css';
 
-export interface RichTextAreaProps extends EditorOwner {
+interface RichTextAreaProps extends EditorOwner {
   /**
    * The text to show. Any object other than the last reported one replaces the content and its undo history.
    */

@@ -6,7 +6,7 @@ import { Button } from '../../../foundation/ui';
 import { setSenderBlockList } from '../../../telegram/data';
 import styles from './ChatFooter.module.css';
 
-export type JoinOrMuteBarProps =
+type JoinOrMuteBarProps =
   | { mode: 'join'; isChannel: boolean; pending: boolean; error: string | null; onJoin(): void }
   | { mode: 'requested' }
   | { mode: 'mute'; isMuted: boolean; onToggleMute(): void };
@@ -80,7 +80,7 @@ export function CannotSendNotice() {
   );
 }
 
-export interface ReplyKeyboardToggleProps {
+interface ReplyKeyboardToggleProps {
   markup: Td.replyMarkupShowKeyboard;
   onButtonTap(button: Td.keyboardButton): void;
   onHide(): void;

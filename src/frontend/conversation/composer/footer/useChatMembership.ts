@@ -6,7 +6,7 @@ import { useAsyncAction } from '../../../foundation/kit';
 import { logFailure } from '../../../foundation/observability';
 import { invokeJoinChat, setChatMuted, useOwnChatStatus } from '../../../telegram/data';
 
-export interface ChatMembership {
+interface ChatMembership {
   /** Undefined while loading, so that the footer never guesses; null if unavailable. */
   memberStatus: Td.ChatMemberStatus | null | undefined;
   isMember: boolean;

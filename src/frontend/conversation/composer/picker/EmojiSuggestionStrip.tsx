@@ -5,7 +5,7 @@ import type { EmojiSuggestion } from './pickerData';
 import { StickerThumb } from './StickerThumb';
 import { customEmojiFromSticker, type StickerPreviewSource } from './stickerPreview';
 
-export interface EmojiSuggestionStripProps {
+interface EmojiSuggestionStripProps {
   query: string;
   suggestions: readonly EmojiSuggestion[];
   activeIndex: number;

@@ -6,7 +6,7 @@ import { imageThumbnail, type StickerPreviewSource, useStickerPreviewSource } fr
 
 export type SelectSticker = (sticker: Td.sticker, preview: StickerPreviewSource) => void;
 
-export interface StickerThumbProps {
+interface StickerThumbProps {
   sticker: Td.sticker;
   onSelect: SelectSticker;
   /** Width and height in pixels. */

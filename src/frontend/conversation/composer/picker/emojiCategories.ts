@@ -1,6 +1,6 @@
 import { EMOJI_GROUPS } from '../../../telegram/emoji';
 
-export interface EmojiCategory {
+interface EmojiCategory {
   id: string;
   title: string;
   emojis: string[];

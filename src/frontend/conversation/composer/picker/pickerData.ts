@@ -3,7 +3,7 @@ import type { GifPage } from '../../../../shared/telegram-conversations';
 import { toLocalFileUrl } from '../../../foundation/avatars';
 import { invokeOrThrow, type TelegramFields, type TelegramMethod } from '../../../telegram/data';
 
-export type StickerKind = 'regular' | 'customEmoji';
+type StickerKind = 'regular' | 'customEmoji';
 
 /** A category that Telegram offers as a search shortcut. */
 export interface TelegramEmojiCategory {

@@ -37,7 +37,7 @@ import {
   setQuiz,
 } from './pollEdits';
 
-export interface CreatePollDialogProps {
+interface CreatePollDialogProps {
   isOpen: boolean;
   onClose(): void;
   /** Resolves to an error message, which keeps the dialog open with its draft. */

@@ -35,7 +35,7 @@ export const POLL_VALIDATION_MESSAGES = {
   'explanation-too-many-lines': `The explanation can have at most ${POLL_LIMITS.explanationLineBreaks} line breaks.`,
 } as const;
 
-export type PollValidationCode = keyof typeof POLL_VALIDATION_MESSAGES;
+type PollValidationCode = keyof typeof POLL_VALIDATION_MESSAGES;
 
 export function emptyPollDraft(): PollDraft {
   return {

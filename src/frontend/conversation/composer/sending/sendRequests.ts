@@ -12,7 +12,7 @@ export interface SendTarget {
 }
 
 /** Whether the chat's saved draft still exists, although sending should have removed it. */
-export interface Delivery {
+interface Delivery {
   hasStaleDraft: boolean;
 }
 

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useState } from 'react';
 import { Button, FieldInput } from '../../../foundation/ui';
 import styles from './popups.module.css';
 
-export interface LinkFormProps {
+interface LinkFormProps {
   /** The text that was selected when the form opened. */
   selectedText: string;
   onAdd(address: string, label: string): void;

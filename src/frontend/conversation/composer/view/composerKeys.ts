@@ -9,7 +9,7 @@ export interface KeyedList extends Omit<Completion<unknown>, 'query' | 'start'> 
   pick(index: number): void;
 }
 
-export interface ComposerKeyState {
+interface ComposerKeyState {
   list: KeyedList | null;
   sendMode: SendMode;
   isBlank: boolean;

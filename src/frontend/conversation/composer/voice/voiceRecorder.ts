@@ -11,7 +11,7 @@ export interface RecordedVoiceNote {
   waveform: string;
 }
 
-export interface VoiceRecorderParts {
+interface VoiceRecorderParts {
   clock: Clock;
   openMicrophone(): Promise<Recording>;
   /** Turns a recording into a file that can be sent. */

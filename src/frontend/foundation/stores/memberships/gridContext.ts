@@ -13,7 +13,7 @@ const MAX_WORKSPACES_HELD = 3;
 export type MembershipGridRow = MemberListItem;
 export type MembershipGridPage = MembershipListPage;
 export type MembershipCursor = MembershipListCursor;
-export type UndiscoveredMember = MembershipListPage['undiscoveredMembers'][number];
+type UndiscoveredMember = MembershipListPage['undiscoveredMembers'][number];
 /** By user id; null records that Telegram does not know the user. */
 export type GridUsers = Record<string, Td.user | null>;
 

@@ -8,7 +8,7 @@ import {
   mergeGridUsers,
 } from './gridContext';
 
-export interface MembershipGridState {
+interface MembershipGridState {
   /** The member lists, by `membershipScopeKey`. */
   contexts: GridContexts;
   /** The Telegram users of all lists. */

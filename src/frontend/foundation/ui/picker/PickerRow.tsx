@@ -2,7 +2,7 @@ import type { KeyboardEvent, ReactNode } from 'react';
 import { classNames } from '../classNames';
 import styles from './TwoColumnPicker.module.css';
 
-export interface PickerRowProps {
+interface PickerRowProps {
   /** Clicks have no effect for now. */
   isInert: boolean;
   /** Shows that the row can't be clicked. */

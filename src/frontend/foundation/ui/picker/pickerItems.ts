@@ -9,7 +9,7 @@ export interface AvailableRow<Item> {
   action: Extract<ItemAction, 'add' | 'none'>;
 }
 
-export interface PickerItems<Item> {
+interface PickerItems<Item> {
   selected: Item[];
   /** How many of the rows can be added. */
   availableCount: number;

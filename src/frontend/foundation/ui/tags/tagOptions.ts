@@ -7,7 +7,7 @@ export interface TagPickerOption {
   status: string;
 }
 
-export interface TagChoices {
+interface TagChoices {
   /** The trimmed search text. */
   query: string;
   /** The options that match the query, in the order of their names. */
@@ -53,7 +53,7 @@ export function sortTags(options: readonly TagPickerOption[]): TagPickerOption[]
 
 const TINTS = ['a', 'b', 'c', 'd', 'e'] as const;
 
-export type TagTint = (typeof TINTS)[number];
+type TagTint = (typeof TINTS)[number];
 
 /** The colour of a chip. It depends only on the name, so that a tag looks the same everywhere. */
 export function tagTintForName(name: string): TagTint {

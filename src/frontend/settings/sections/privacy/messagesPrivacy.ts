@@ -5,7 +5,7 @@ import { readFlag } from './requests';
 
 const PAID_MESSAGE_STAR_COUNT_MAX_FALLBACK = 10_000;
 
-export type MessagesPrivacyChoice = 'everybody' | 'contacts' | 'charge';
+type MessagesPrivacyChoice = 'everybody' | 'contacts' | 'charge';
 
 /** Who may start a chat with the user. */
 export interface MessagesPrivacyState {

@@ -1,7 +1,7 @@
 import { LegalConsentCard, type LegalConsentCardProps } from './LegalConsentCard';
 import { SignInForm, SubmitButton } from './SignInForm';
 
-export interface AcceptTermsScreenProps extends LegalConsentCardProps {
+interface AcceptTermsScreenProps extends LegalConsentCardProps {
   onAccept(): void;
 }
 

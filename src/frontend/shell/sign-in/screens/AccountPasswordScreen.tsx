@@ -11,7 +11,7 @@ import {
   TextButton,
 } from './SignInForm';
 
-export interface AccountPasswordScreenProps {
+interface AccountPasswordScreenProps {
   resolvedPhoneNumber: string;
   zulvoPassword: string;
   error: string | null;

@@ -2,7 +2,7 @@ import { Lock } from '../../../foundation/icons';
 import { Alert, Button, Text } from '../../../foundation/ui';
 import styles from './panels.module.css';
 
-export interface AccountSwitchBlockScreenProps {
+interface AccountSwitchBlockScreenProps {
   message: string;
   busy: boolean;
   /** Opens the confirmation for clearing that account's data. */

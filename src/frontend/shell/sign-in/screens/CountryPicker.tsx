@@ -19,7 +19,7 @@ const ROOM_WANTED_PX = 160;
 const MIN_HEIGHT_PX = 120;
 const MAX_HEIGHT_PX = 260;
 
-export interface CountryPickerProps {
+interface CountryPickerProps {
   selected: Country;
   disabled: boolean;
   onSelect(country: Country): void;

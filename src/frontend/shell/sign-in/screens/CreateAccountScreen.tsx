@@ -13,7 +13,7 @@ import {
   SubmitButton,
 } from './SignInForm';
 
-export interface CreateAccountScreenProps extends LegalConsentCardProps {
+interface CreateAccountScreenProps extends LegalConsentCardProps {
   busy: boolean;
   resolvedPhoneNumber: string;
   zulvoPassword: string;

@@ -1,7 +1,7 @@
 import { PasswordInput } from '../../../foundation/ui';
 import styles from './fields.module.css';
 
-export interface PasswordFieldProps {
+interface PasswordFieldProps {
   /** The placeholder and the accessible name. */
   placeholder: string;
   /** Appended to "Show" or "Hide" in the toggle's accessible name; the placeholder by default. */

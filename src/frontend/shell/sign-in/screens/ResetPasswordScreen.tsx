@@ -16,7 +16,7 @@ import {
   TextButton,
 } from './SignInForm';
 
-export interface ResetPasswordScreenProps {
+interface ResetPasswordScreenProps {
   stage: 'request' | 'confirm';
   resolvedPhoneNumber: string;
   /** The masked address that the code was sent to. */

@@ -5,7 +5,7 @@ import { formatPhoneNumber } from './formatPhoneNumber';
 import appLogoImage from './logo.svg';
 import styles from './SignInForm.module.css';
 
-export interface SignInFormProps {
+interface SignInFormProps {
   title: string;
   subtitle: ReactNode;
   /** Called by Enter and the `SubmitButton`; neither works while that button is disabled. */

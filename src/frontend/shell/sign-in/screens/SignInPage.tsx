@@ -39,7 +39,7 @@ const activeSteps: Partial<Record<SignInStep, OnboardingStepId>> = {
   telegram_password: 'verify',
 };
 
-export interface SignInPageProps {
+interface SignInPageProps {
   controller: SignInController;
   /** Set while the device contains another account's data. */
   blockedMessage: string | null;

@@ -27,7 +27,7 @@ function codeDeliveryText(deliveryType: string | null): string {
   return deliveryTexts[deliveryType ?? ''] ?? 'Enter the verification code Telegram sent you.';
 }
 
-export interface TelegramCodeScreenProps {
+interface TelegramCodeScreenProps {
   code: string;
   codeLength: number;
   deliveryType: string | null;

@@ -10,7 +10,7 @@ import {
   SubmitButton,
 } from './SignInForm';
 
-export interface TelegramPasswordScreenProps {
+interface TelegramPasswordScreenProps {
   password: string;
   passwordHint: string;
   errorMessage: string;

@@ -3,7 +3,7 @@ import { guardSession } from '../../../foundation/stores';
 import { parseRawJson } from './parseRawJson';
 import { hydrateUsers, readUsers } from './users';
 
-export interface HydrationListeners {
+interface HydrationListeners {
   /** Called with the users found in the local mirror, before Telegram is asked. */
   onCached?(users: Map<string, Td.user>): void;
   /** Called with each user of the final result; null for one that cannot be read. */

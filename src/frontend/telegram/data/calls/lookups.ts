@@ -4,7 +4,7 @@ import type { GroupBotCommand, MigratedHistory } from '../../../../shared/telegr
 
 export type ChatRef = Pick<Td.chat, 'id'>;
 
-export interface MemberPage {
+interface MemberPage {
   users: Td.user[];
   /** The text beside a member's name by user id, for members who have one. */
   tags: Map<number, string>;

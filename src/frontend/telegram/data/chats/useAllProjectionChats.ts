@@ -6,7 +6,7 @@ import { follow } from '../../../foundation/kit';
 import { logFailure } from '../../../foundation/observability';
 import { onProjectionChange } from '../updates/projectionChanges';
 
-export interface AllProjectionChats {
+interface AllProjectionChats {
   /** In the list's order. Kept while the list is reloaded, and when that fails. */
   summaries: ChatSummary[];
   isLoading: boolean;

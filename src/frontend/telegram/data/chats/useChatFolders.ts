@@ -7,7 +7,7 @@ import { onProjectionChange } from '../updates/projectionChanges';
 
 type Folders = ReadonlyMap<number, ChatFolderRecord>;
 
-export interface ChatFolders {
+interface ChatFolders {
   /** By folder id, in the folders' order. */
   folders: Folders;
   isLoadingFolders: boolean;

@@ -5,7 +5,7 @@ import { follow } from '../../../foundation/kit';
 import { onProjectionChange } from '../updates/projectionChanges';
 
 /** Numbers of unread chats. */
-export interface FolderUnreadCounts {
+interface FolderUnreadCounts {
   /** By folder id. */
   folders: Record<number, number>;
   /** Telegram counts the main list only as a whole, so all except `all` and `unread` are 0. */

@@ -6,7 +6,7 @@ import { onProjectionChange } from '../updates/projectionChanges';
 import { parseMemberStatusJson } from './chatCapabilities';
 import { groupOfChat } from './groupOfChat';
 
-export interface OwnChatStatus {
+interface OwnChatStatus {
   /** Null while it is being read, and if there is none. */
   status: Td.ChatMemberStatus | null;
   loading: boolean;

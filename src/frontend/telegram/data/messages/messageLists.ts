@@ -4,7 +4,7 @@ import { errorMessageOr } from '../../../../shared/error-text';
 
 export type Messages = readonly Td.message[];
 /** Telegram's own lists may have empty slots. */
-export type MessageSlot = Td.message | null;
+type MessageSlot = Td.message | null;
 export type MessageRef = Pick<Td.message, 'chat_id' | 'id'>;
 
 /** Message ids are unique only within a chat, and a migrated history combines two chats. */

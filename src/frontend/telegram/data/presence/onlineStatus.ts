@@ -7,7 +7,7 @@ import { parseRawJson } from '../calls/parseRawJson';
 import { toTelegramTime } from '../calls/telegramTime';
 import { onProjectionChange } from '../updates/projectionChanges';
 
-export interface OnlineStatus {
+interface OnlineStatus {
   isOnline: boolean;
   /** Empty if the status is unknown. */
   statusText: string;

@@ -6,7 +6,7 @@ import { chatProjectionClient } from '../../../foundation/clients';
 import { registerReset } from '../../../foundation/stores';
 import { onTelegramUpdate } from '../updates/telegramUpdates';
 
-export interface TypingEntry {
+interface TypingEntry {
   /** 0 if the sender is a chat. */
   userId: number;
   /** One of `CHAT_ACTION_WORDS`. */

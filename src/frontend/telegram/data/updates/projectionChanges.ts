@@ -8,7 +8,7 @@ type Id = string | number;
  * The changes of the mirror that a listener wants, by the fields of the change set: `true` for any change of
  * that kind, or the ids that matter. One match is enough.
  */
-export type ProjectionInterest =
+type ProjectionInterest =
   | 'all'
   | {
       [Field in keyof TdChangeSet]?: TdChangeSet[Field] extends string[]

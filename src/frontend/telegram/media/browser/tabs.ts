@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 
-export interface SharedMediaTab {
+interface SharedMediaTab {
   title: string;
   icon: string;
   layout: 'grid' | 'list';

@@ -5,7 +5,7 @@ import styles from './AudioPlayer.module.css';
 import { useAudioPlayback } from './useAudioPlayback';
 import { VoiceWaveform } from './VoiceWaveform';
 
-export interface AudioPlayerProps {
+interface AudioPlayerProps {
   /** The URL of the file, once it is on disk. */
   src?: string | null;
   /** `src` is only the beginning of the file: playback continues in the source that replaces it. */

@@ -3,7 +3,7 @@ import { clamp } from '../../../../shared/clamp';
 import styles from './AudioPlayer.module.css';
 import { decodeVoiceWaveform, resampleWaveform } from './waveform';
 
-export interface VoiceWaveformProps {
+interface VoiceWaveformProps {
   /** Telegram's packed samples, in Base64. */
   waveformData: string;
   /** 0 to 1. */

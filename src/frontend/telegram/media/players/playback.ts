@@ -9,7 +9,7 @@ export interface Playback {
   spentSrc: string | null;
 }
 
-export type PlaybackEvent =
+type PlaybackEvent =
   | { type: 'pressed' }
   | { type: 'started' }
   | { type: 'paused' }

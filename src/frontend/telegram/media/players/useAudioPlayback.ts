@@ -4,7 +4,7 @@ import { useDownloadBrokeOff } from '../useDownloadBrokeOff';
 import { endTurn, takeTurn } from './currentSound';
 import { atRest, type Playback, reducePlayback } from './playback';
 
-export interface AudioPlayback extends Pick<Playback, 'playedSeconds' | 'progress'> {
+interface AudioPlayback extends Pick<Playback, 'playedSeconds' | 'progress'> {
   isPlaying: boolean;
   /** Play was clicked, but there is no source yet. */
   isWaiting: boolean;

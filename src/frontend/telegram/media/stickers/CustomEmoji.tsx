@@ -4,7 +4,7 @@ import { useFollow } from '../../../foundation/kit';
 import { StickerPicture } from './StickerPicture';
 import styles from './stickers.module.css';
 
-export interface CustomEmojiProps {
+interface CustomEmojiProps {
   customEmojiId: string;
   /** Width and height in pixels. */
   size: number;

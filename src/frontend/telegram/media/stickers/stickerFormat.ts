@@ -1,6 +1,6 @@
 import type * as Td from 'tdlib-types';
 
-export type StickerFormatKind = 'tgs' | 'webm' | 'webp';
+type StickerFormatKind = 'tgs' | 'webm' | 'webp';
 
 export function stickerFormatKind(format: Td.StickerFormat | null | undefined): StickerFormatKind {
   if (format?._ === 'stickerFormatTgs') return 'tgs';

@@ -1,4 +1,4 @@
-// What `npm start` and `npm test` need on a fresh machine: the packages, a browser, a display, emoji, and ffmpeg.
+// What `npm start` and `npm test` need on a fresh machine: Node.js, a browser, a display, emoji, ffmpeg, and the packages.
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -13,8 +13,20 @@ const has = (command) => spawnSync('sh', ['-c', `command -v "${command}"`]).stat
 const hasEmojiFont = () => spawnSync('fc-list', [':color=true:charset=1f600']).stdout?.length > 0;
 
 export function prepare({ forTests = false } = {}) {
+  requireNode();
+  if (process.platform === 'linux') prepareSystem(forTests); // elsewhere the program reports a missing browser
   installPackages();
-  if (process.platform !== 'linux') return; // elsewhere the program itself reports a missing browser
+}
+
+/** The build's own message on an old Node.js would be a syntax error. */
+function requireNode() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major > 20 || (major === 20 && minor >= 19)) return;
+  console.error(`Zulvo needs Node.js 20.19 or newer; this is ${process.versions.node}.`);
+  process.exit(1);
+}
+
+function prepareSystem(forTests) {
   const missing = [];
   if (!process.env.ZULVO_BROWSER && !browsers.some(has)) missing.push('chromium', 'fonts-noto-core');
   const hasDisplay = process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
@@ -23,7 +35,12 @@ export function prepare({ forTests = false } = {}) {
   const wished = [];
   if (!has('ffmpeg')) (forTests ? missing : wished).push('ffmpeg');
   if (!hasEmojiFont()) wished.push('fonts-noto-color-emoji');
-  if (missing.length + wished.length > 0) installFromSystem([...missing, ...wished], missing.length > 0);
+  const packages = [...missing, ...wished];
+  if (packages.length === 0) return;
+  if (process.getuid() === 0 && has('apt-get')) return installFromSystem(packages, missing.length > 0);
+  const gain = missing.length > 0 ? 'Zulvo needs' : 'To show emoji and play sound and video, Zulvo needs';
+  console.error(`${gain} ${packages.join(', ')}. On Debian, as root: apt install ${packages.join(' ')}`);
+  if (missing.length > 0) process.exit(1);
 }
 
 /** Runs npm when the packages are missing or older than the lock file. */
@@ -35,11 +52,6 @@ function installPackages() {
 }
 
 function installFromSystem(packages, isRequired) {
-  if (process.getuid?.() !== 0 || !has('apt-get')) {
-    console.error(`Zulvo needs ${packages.join(', ')}. On Debian: sudo apt install ${packages.join(' ')}`);
-    if (isRequired) process.exit(1);
-    return;
-  }
   const apt = (...args) =>
     spawnSync('apt-get', args, {
       stdio: 'inherit',

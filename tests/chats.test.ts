@@ -233,6 +233,10 @@ it('opens a chat by the keyboard, closes the topmost layer by Escape, and shows 
   const [first, second] = (await listed()).pinned;
   await row(first).press('ArrowDown');
   await app.page.keyboard.press('Enter');
+  await untilFocused(chatArea.getByRole('textbox'));
+  await app.page.keyboard.press('Escape');
+  await untilFocused(row(second));
+  await app.page.keyboard.press('Enter');
   await row(second).and(app.page.locator('[aria-current="true"]')).waitFor();
 
   await row(second).click({ button: 'right' });

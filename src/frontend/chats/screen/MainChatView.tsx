@@ -1,4 +1,4 @@
-import { memo, useRef } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import { Message } from '../../foundation/icons';
 import { EmptyState, lazyScreen, returnFocus, Snackbar, useFocusWhen } from '../../foundation/ui';
 import { FolderRibbonVertical } from '../folder-rail';
@@ -12,12 +12,18 @@ const ChatConversationPane = lazyScreen(
   async () => (await import('../../conversation/pane')).ChatConversationPane,
 );
 
+const rowsOf = (chatId: number | null) => [
+  ...document.querySelectorAll<HTMLElement>(`[data-list-row][data-chat-id="${chatId}"]`),
+];
+
 export const MainChatView = memo(function MainChatView() {
   const view = useMainChatViewState();
   const { selectedChatId, notification } = view;
   const chatArea = useRef<HTMLDivElement>(null);
   // When the conversation replaces the list, the focus moves along with it.
   useFocusWhen(!view.showChatList, () => chatArea.current && returnFocus([chatArea.current]));
+  // A chat that closes takes the focus with it, and its row gets it.
+  useEffect(() => () => returnFocus(rowsOf(selectedChatId)), [selectedChatId]);
 
   return (
     <div id="main-chat-view" className={styles.view} data-mode={view.mode}>

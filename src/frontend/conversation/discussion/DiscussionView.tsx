@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
-import { Alert, IconButton, useEscape, usePersistentViewActive } from '../../foundation/ui';
+import { Alert, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
 import { ReaderPlace } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
@@ -21,7 +21,7 @@ function commentCountText(count: number): string {
 /** Must be keyed by the post. */
 export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose(): void }) {
   const { discussion, loadError, loadOlder } = useDiscussion(post);
-  useEscape(usePersistentViewActive() ? onClose : null);
+  useEscape(onClose);
   return (
     <section className={styles.view} aria-label="Discussion">
       <div className={styles.header}>

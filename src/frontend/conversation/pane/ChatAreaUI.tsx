@@ -108,7 +108,7 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
 
       <div className={styles.stage}>
         {/* Comments lie over the conversation, which keeps its reading place and what is being written. */}
-        <PersistentView active={!openPost} mode="measured">
+        <PersistentView active={!openPost} mode="measured" style={{ overflow: 'visible' }}>
           <div className={styles.body}>
             {topicPicker && !forum.hasForumTabs && <TopicList {...topicPicker} />}
             <div className={styles.column}>

@@ -79,6 +79,7 @@ export class Editor implements RichTextAreaHandle {
       dispatchTransaction: (transaction) => this.apply(transaction),
       handleKeyDown: (_view, event) => this.handleKey(event),
       handleDOMEvents: {
+        keydown: (_view, event) => this.escape(event),
         paste: (_view, event) => this.paste(event),
         drop: (_view, event) => this.drop(event),
       },
@@ -181,6 +182,13 @@ export class Editor implements RichTextAreaHandle {
     this.owner().onKeyDown?.(event);
     if (event.defaultPrevented) return true;
     return event.key === 'Enter' && this.run(replaceBeforeCaret(0, '\n'));
+  }
+
+  /** The library would prevent the default of every Escape, and nothing around the editor would close. */
+  private escape(event: KeyboardEvent): boolean {
+    if (event.key !== 'Escape') return false;
+    this.handleKey(event);
+    return true;
   }
 
   /** Pastes plain text only. Pasted files are attached by the conversation. */

@@ -2,6 +2,7 @@ import { memo, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
+import { useEscape } from '../../../foundation/ui';
 import { ComposerReplyBar, EditMessageBar } from '../../../messages/reply';
 import { effectiveSendRights } from '../../../telegram/content';
 import { useQuotedMessage } from '../../../telegram/data';
@@ -101,19 +102,17 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
   const edit = useStore(draft.state, shownEdit);
   const reply = useStore(draft.state, (state) => state.reply);
   const answered = useQuotedMessage(reply && { chat_id: chat.id, id: reply.messageId });
+  const cancelEdit = edit && (() => draft.dispatch({ type: 'editCancelled', messageId: edit.messageId }));
+  const cancelReply = reply && (() => draft.dispatch({ type: 'replied', reply: null }));
+  useEscape(cancelEdit ?? cancelReply);
   return (
     <>
-      {edit && (
-        <EditMessageBar
-          text={edit.original.text}
-          onEditCancel={() => draft.dispatch({ type: 'editCancelled', messageId: edit.messageId })}
-        />
-      )}
-      {reply && (
+      {cancelEdit && <EditMessageBar text={edit.original.text} onEditCancel={cancelEdit} />}
+      {cancelReply && (
         <ComposerReplyBar
           replyMessage={answered.message}
           isMissing={answered.isMissing}
-          onCancel={() => draft.dispatch({ type: 'replied', reply: null })}
+          onCancel={cancelReply}
         />
       )}
     </>

@@ -1,4 +1,4 @@
-import { memo, useState } from 'react';
+import { memo, type Ref, useState } from 'react';
 import { Tabs } from '../../../foundation/ui';
 import { keepEditorFocus } from '../editor';
 import { EmojiTab, type EmojiTabProps } from './EmojiTab';
@@ -16,18 +16,21 @@ export interface MediaPickerProps extends EmojiTabProps, StickersTabProps, GifsT
   /** If false, only emoji are offered. */
   canSendMedia?: boolean;
   initialTab?: (typeof TABS)[number]['id'];
+  ref?: Ref<HTMLDivElement>;
 }
 
 /** The panel for emoji, stickers and GIFs. Only the visible tab is mounted and loads its content. */
 export default memo(function MediaPicker({
   canSendMedia = true,
   initialTab = 'emoji',
+  ref,
   ...props
 }: MediaPickerProps) {
   const [chosenTab, setChosenTab] = useState<string>(initialTab);
   const tab = canSendMedia ? chosenTab : 'emoji';
   return (
     <div
+      ref={ref}
       role="dialog"
       aria-label="Emoji, stickers and GIFs"
       className={styles.picker}

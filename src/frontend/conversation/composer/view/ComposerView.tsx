@@ -1,4 +1,4 @@
-import { useCallback, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GeneralPreferences } from '../../../../shared/preferences';
 import { Emoji } from '../../../foundation/icons';
@@ -48,6 +48,9 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   const popup = usePopup(editor);
   const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
   const focusSoon = useEditorFocus(editor, composer.draftKey, composer.subject);
+
+  // The recording row takes the focus with it when it goes.
+  useEffect(() => (voice.isRecording ? () => void focusSoon() : undefined), [voice.isRecording, focusSoon]);
 
   // Attachments, commands and slow mode do not apply to edits.
   const isEditMode = edit !== null;

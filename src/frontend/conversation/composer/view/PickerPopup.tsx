@@ -1,4 +1,4 @@
-import { type RefObject, Suspense, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
+import { type RefObject, Suspense, useCallback, useEffect, useLayoutEffect, useMemo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { useLatest } from '../../../foundation/kit';
 import type { CustomEmojiChoice, RichTextAreaHandle } from '../editor';
@@ -38,6 +38,14 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onCl
     return () => document.removeEventListener('mousedown', onMouseDown);
   }, [toggle, close]);
 
+  /** A click leaves the focus in the editor, so the toggle only has it when it was pressed by a key. */
+  const focusIfByKeyboard = useCallback(
+    (picker: HTMLElement | null) => {
+      if (picker && document.activeElement === toggle.current) picker.querySelector('input')?.focus();
+    },
+    [toggle],
+  );
+
   // Stable functions, so that a keystroke does not re-render the picker's two thousand buttons.
   const choices = useMemo(() => {
     const closeBehind = (sending: Promise<void>) => {
@@ -64,7 +72,7 @@ export function PickerPopup({ chatId, canSendMedia, editor, toggle, sender, onCl
   return (
     <div ref={popup} className={styles.picker}>
       <Suspense>
-        <MediaPicker chatId={chatId} canSendMedia={canSendMedia} {...choices} />
+        <MediaPicker ref={focusIfByKeyboard} chatId={chatId} canSendMedia={canSendMedia} {...choices} />
       </Suspense>
     </div>
   );

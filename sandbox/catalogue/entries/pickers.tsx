@@ -5,9 +5,8 @@ import {
   Badge,
   Button,
   Drawer,
-  GradientSurface,
   IconButton,
-  ModalDialog,
+  PickerDialog,
   RoleTag,
   Stack,
   TagPicker,
@@ -32,7 +31,7 @@ function AddMembers({ onClose }: { onClose: () => void }) {
   const [selected, setSelected] = useState<Person[]>(people.slice(1, 3));
   const found = people.filter(({ name }) => name.toLowerCase().includes(query.toLowerCase()));
   return (
-    <GradientSurface variant="purple" style={{ padding: 24 }}>
+    <PickerDialog title="Add members" onClose={onClose}>
       <TwoColumnPicker
         stepInfo={{ current: 2, total: 2, suffix: '(optional)' }}
         title="Add members"
@@ -68,21 +67,18 @@ function AddMembers({ onClose }: { onClose: () => void }) {
         onSubmit={onClose}
         submitButtonLabel={`Add ${selected.length}`}
       />
-    </GradientSurface>
+    </PickerDialog>
   );
 }
 
 function Picker() {
   const [isOpen, setOpen] = useState(false);
-  const close = () => setOpen(false);
   return (
     <SampleScreen>
       <Button size="sm" icon={<Add size={18} />} onClick={() => setOpen(true)}>
         Add members
       </Button>
-      <ModalDialog isOpen={isOpen} onClose={close} title="Add members" disableOutsideClose>
-        <AddMembers onClose={close} />
-      </ModalDialog>
+      {isOpen && <AddMembers onClose={() => setOpen(false)} />}
     </SampleScreen>
   );
 }
@@ -92,7 +88,7 @@ const noPeople: readonly Person[] = [];
 /** The picker's texts when there is nothing to choose from, or nothing left to do. */
 function PickerAtRest(props: Partial<TwoColumnPickerProps<Person>>) {
   return (
-    <div style={{ display: 'grid', height: '100%', placeItems: 'center' }}>
+    <PickerDialog title="Import chats" onClose={() => {}}>
       <TwoColumnPicker
         title="Import chats"
         description="Members of the workspace see what is written in them from now on."
@@ -112,7 +108,7 @@ function PickerAtRest(props: Partial<TwoColumnPickerProps<Person>>) {
         submitButtonLabel="Import"
         {...props}
       />
-    </div>
+    </PickerDialog>
   );
 }
 

@@ -57,7 +57,7 @@ export function AddToFolderDialog({ chatId, onBack, onCancel }: AddToFolderDialo
         </>
       }
     >
-      {folders.size === 0 && <EmptyState compact icon={<Folder size={24} />} title="No folders found." />}
+      {folders.size === 0 && <EmptyState compact icon={<Folder />} title="No folders found." />}
       <div className={styles.folders}>
         {[...folders].map(([id, folder]) => {
           const isIncluded = folder.included_chat_ids.includes(chatId);

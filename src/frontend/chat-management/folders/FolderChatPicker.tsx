@@ -13,12 +13,11 @@ import {
   NotificationOff,
   User,
 } from '../../foundation/icons';
-import { type ItemAction, Text, TwoColumnPicker } from '../../foundation/ui';
+import { type ItemAction, PickerDialog, Text, TwoColumnPicker } from '../../foundation/ui';
 import { chatFromSummary } from '../../telegram/content';
 import { useAllProjectionChats } from '../../telegram/data';
 import { EntityRow, ROW_AVATAR_PX } from '../../telegram/pickers';
 import { usePremiumLimit, usePremiumPromptStore } from '../../telegram/preferences';
-import { PickerDialog } from '../../workspace-kit/picking';
 import styles from './FolderChatPicker.module.css';
 import {
   CHOICE_DESCRIPTIONS,

@@ -1,8 +1,8 @@
 import { type UIEvent, useMemo, useState } from 'react';
 import type { ChatSummary, ForumTopicRow } from '../../../shared/telegram-records';
 import { AvatarTelegram } from '../../foundation/avatars';
-import { Check, ChevronRight } from '../../foundation/icons';
-import { Badge, Dialog, SearchBar } from '../../foundation/ui';
+import { Check, ChevronRight, Search } from '../../foundation/icons';
+import { Badge, Dialog, EmptyState, SearchBar } from '../../foundation/ui';
 import { useAllProjectionChats, useForumTopics } from '../../telegram/data';
 import { topicIconColorHex } from '../../telegram/preferences';
 import { chatTypeLabel, type ForwardTarget, mergePostableChats, offeredTopics } from './destinations';
@@ -92,9 +92,9 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
             onPress={() => pressChat(chat)}
           />
         ));
-  const noChatsText = main.isLoading || archive.isLoading ? 'Loading chats...' : 'No chats found';
   // Every forum has at least one topic, so an empty list is still loading.
-  const noTopicsText = topics.length === 0 ? 'Loading topics...' : 'No topics found';
+  const isLoading = forum ? topics.length === 0 : main.isLoading || archive.isLoading;
+  const noun = forum ? 'topics' : 'chats';
 
   return (
     <Dialog
@@ -127,7 +127,13 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
       />
       <div key={`${forum?.chatId}:${query}`} className={styles.list} onScroll={drawMoreNearEnd}>
-        {rows.length > 0 ? rows : <p className={styles.empty}>{forum ? noTopicsText : noChatsText}</p>}
+        {rows}
+        {rows.length === 0 &&
+          (isLoading ? (
+            <EmptyState compact tone="loading" title={`Loading ${noun}...`} />
+          ) : (
+            <EmptyState compact icon={<Search />} title={`No ${noun} found`} />
+          ))}
       </div>
     </Dialog>
   );

@@ -140,7 +140,7 @@ function MuteButton({ chat }: { chat: Td.chat }) {
 
   const label = isMuted ? 'Unmute' : 'Mute';
   return (
-    <IconButton type="button" size="sm" aria-label={label} title={label} onClick={toggle}>
+    <IconButton type="button" size="sm" aria-label={label} onClick={toggle}>
       {isMuted ? <NotificationOff size={18} /> : <Notification size={18} />}
     </IconButton>
   );

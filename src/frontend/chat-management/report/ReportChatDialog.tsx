@@ -1,6 +1,7 @@
-import { ChevronRight, CircleCheck, Warning } from '../../foundation/icons';
+import { ChevronRight, CircleCheck } from '../../foundation/icons';
 import { Button, Dialog, EmptyState, Text, TextArea } from '../../foundation/ui';
 import styles from './ReportChatDialog.module.css';
+import type { ReportFlow } from './reportFlow';
 import { useReportFlow } from './useReportFlow';
 
 export interface ReportChatDialogProps {
@@ -10,6 +11,8 @@ export interface ReportChatDialogProps {
 }
 
 const DETAILS_MAX_LENGTH = 1024;
+/** The button that closes the dialog after a step that is the last. */
+const endings: { [Kind in ReportFlow['step']['kind']]?: string } = { success: 'Done', error: 'Close' };
 
 /** Shows the steps that Telegram asks for. Open while mounted. */
 export function ReportChatDialog({ chatId, messageIds = [], onClose }: ReportChatDialogProps) {
@@ -30,12 +33,12 @@ function Report({ chatId, messageIds, onClose }: Required<ReportChatDialogProps>
       busy={isSubmitting}
       onClose={onClose}
       onBack={flow.backStack.length > 0 && step.kind !== 'success' ? flow.goBack : undefined}
+      onSubmit={step.kind === 'text' ? () => flow.submitDetails(step.optionId) : undefined}
+      submitLabel="Report"
+      cancelLabel={null}
+      actions={endings[step.kind] && <Button onClick={() => onClose()}>{endings[step.kind]}</Button>}
     >
-      {step.kind === 'loading' && (
-        <p role="status" className={styles.loading}>
-          Loading...
-        </p>
-      )}
+      {step.kind === 'loading' && <EmptyState compact tone="loading" title="Loading..." />}
       {step.kind === 'options' && (
         <div className={styles.options}>
           {step.options.map(({ id, text }) => (
@@ -67,31 +70,16 @@ function Report({ chatId, messageIds, onClose }: Required<ReportChatDialogProps>
             value={flow.details}
             onChange={(event) => flow.setDetails(event.target.value)}
           />
-          <Button fullWidth busy={isSubmitting} onClick={() => flow.submitDetails(step.optionId)}>
-            Report
-          </Button>
         </>
       )}
       {step.kind === 'success' && (
-        <>
-          <EmptyState
-            compact
-            icon={<CircleCheck size={24} />}
-            title="Thank you! Your report will be reviewed by the Telegram team."
-          />
-          <Button fullWidth onClick={() => onClose()}>
-            Done
-          </Button>
-        </>
+        <EmptyState
+          compact
+          icon={<CircleCheck />}
+          title="Thank you! Your report will be reviewed by the Telegram team."
+        />
       )}
-      {step.kind === 'error' && (
-        <>
-          <EmptyState compact tone="error" icon={<Warning size={24} />} title={step.message} />
-          <Button fullWidth variant="secondary" onClick={() => onClose()}>
-            Close
-          </Button>
-        </>
-      )}
+      {step.kind === 'error' && <EmptyState compact tone="error" title={step.message} />}
     </Dialog>
   );
 }

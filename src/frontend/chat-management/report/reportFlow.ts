@@ -8,7 +8,7 @@ type ReportFlowState =
   | { kind: 'success' }
   | { kind: 'error'; message: string };
 
-interface ReportFlow {
+export interface ReportFlow {
   step: ReportFlowState;
   /** The previous lists of reasons, newest last. */
   backStack: readonly ReportFlowState[];

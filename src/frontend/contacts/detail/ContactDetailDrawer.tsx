@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { UserInfoSection, UserStatusLine } from '../../chat-management/profile';
 import { AvatarTelegram } from '../../foundation/avatars';
@@ -31,8 +30,6 @@ import { drawerMenuItems } from './rowMenu';
 import { type ContactDetailProps, useContactDetail } from './useContactDetail';
 import type { ContactEdits } from './useContactEdits';
 
-const ICON_PX = 18;
-
 export function ContactDetailDrawer(props: ContactDetailProps) {
   const { contact, currentUserId, subgroups, onClose, onChanged } = props;
   const detail = useContactDetail(props);
@@ -61,16 +58,16 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
 
   const renderNotes = () => (
     <>
-      <header className={styles.notesHeader}>
+      <header className={styles.bar}>
         <IconButton
           autoFocus={!capabilities.canAddNote}
           size="sm"
           aria-label="Back to contact"
           onClick={() => detail.setActiveTab('profile')}
         >
-          <ArrowLeft size={ICON_PX} />
+          <ArrowLeft />
         </IconButton>
-        <h2 className={styles.name}>Notes</h2>
+        <h2 className={styles.title}>Notes</h2>
       </header>
       {banner}
       <ContactNotesPanel
@@ -84,23 +81,21 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
 
   const renderProfile = () => (
     <>
-      <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled}>
+      <div className={styles.bar}>
+        {/* Drawn by the style sheet, as the name is in the text already. */}
+        <span className={styles.barName} data-name={contact.name} />
         <ContactStatePill state={state} />
         {menuItems.length > 0 && <OverflowMenu ariaLabel="More actions" menuItems={menuItems} />}
         <IconButton size="sm" aria-label="Close" onClick={close}>
-          <Close size={ICON_PX} />
+          <Close />
         </IconButton>
-      </ProfileHeader>
+      </div>
+      <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled} />
       <UserInfoSection {...profile} username={displayContact(contact).username} />
       {banner}
       <div className={styles.actions}>
         {canMessage && (
-          <Button
-            size="sm"
-            icon={<Message size={ICON_PX} />}
-            {...lock}
-            onClick={() => openMessage(telegramUserId)}
-          >
+          <Button size="sm" icon={<Message />} {...lock} onClick={() => openMessage(telegramUserId)}>
             Message
           </Button>
         )}
@@ -108,7 +103,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
           <Button
             size="sm"
             variant="secondary"
-            icon={<Edit size={ICON_PX} />}
+            icon={<Edit />}
             {...lock}
             selected={edits.editing}
             aria-pressed={edits.editing}
@@ -117,12 +112,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
             Edit Zulvo Contact
           </Button>
         )}
-        <Button
-          size="sm"
-          variant="secondary"
-          icon={<Comment size={ICON_PX} />}
-          onClick={() => detail.setActiveTab('notes')}
-        >
+        <Button size="sm" variant="secondary" icon={<Comment />} onClick={() => detail.setActiveTab('notes')}>
           {notes.items.length > 0 ? `Notes (${notes.items.length})` : 'Notes'}
         </Button>
       </div>
@@ -143,7 +133,6 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
       {edits.editing && (
         <footer className={styles.footer}>
           <Button
-            fullWidth
             title={lock.title}
             disabled={busy || lock.disabled || !edits.editsDirty}
             onClick={() => void edits.saveEdits()}
@@ -188,15 +177,12 @@ interface ProfileHeaderProps {
   edits: ContactEdits;
   busy: boolean;
   canSave: boolean;
-  /** The controls in the corner. */
-  children: ReactNode;
 }
 
-function ProfileHeader({ contact, edits, busy, canSave, children }: ProfileHeaderProps) {
+function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
   const userId = Number(contact.telegramUserId);
   return (
     <header className={styles.header}>
-      <div className={styles.corner}>{children}</div>
       <AvatarTelegram user_id={userId} name={contact.name} size={104} />
       {edits.editing ? (
         <div className={styles.nameFields}>
@@ -225,7 +211,9 @@ function ProfileHeader({ contact, edits, busy, canSave, children }: ProfileHeade
           {contact.name}
         </h2>
       )}
-      <UserStatusLine userId={userId} />
+      <div className={styles.status}>
+        <UserStatusLine userId={userId} />
+      </div>
     </header>
   );
 }

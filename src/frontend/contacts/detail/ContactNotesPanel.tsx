@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
-import { Delete, Edit } from '../../foundation/icons';
+import { Delete, Document, Edit } from '../../foundation/icons';
 import {
   Alert,
   Badge,
@@ -62,7 +62,12 @@ export function ContactNotesPanel(props: NotesProps) {
             author={names.get(note.authorTelegramUserId) ?? WORKSPACE_MEMBER}
           />
         ))}
-        {notes.items.length === 0 && <EmptyState compact title={isLoading ? 'Loading notes…' : emptyText} />}
+        {notes.items.length === 0 &&
+          (isLoading ? (
+            <EmptyState compact tone="loading" title="Loading notes…" />
+          ) : (
+            <EmptyState compact icon={<Document />} title={emptyText} />
+          ))}
         {notes.failure && (
           <Alert
             severity="error"

@@ -4,6 +4,8 @@ import { Virtuoso } from 'react-virtuoso';
 /** Longer lists are virtualized; a large workspace has thousands of members. */
 const PLAIN_ROWS = 50;
 const MAX_HEIGHT = 'min(340px, 38vh)';
+/** The rows' pictures line up with the text around the list. */
+const MARGIN = '0 calc(-1 * var(--spacing-lg))';
 
 export function PeopleList<Person extends { telegramUserId: string }>({
   people,
@@ -15,14 +17,14 @@ export function PeopleList<Person extends { telegramUserId: string }>({
   if (people.length > PLAIN_ROWS)
     return (
       <Virtuoso
-        style={{ height: MAX_HEIGHT, flex: 'none' }}
+        style={{ height: MAX_HEIGHT, flex: 'none', margin: MARGIN }}
         data={people}
         computeItemKey={(_, person) => person.telegramUserId}
         itemContent={(_, person) => renderRow(person)}
       />
     );
   return (
-    <div style={{ maxHeight: MAX_HEIGHT, overflowY: 'auto' }}>
+    <div style={{ maxHeight: MAX_HEIGHT, overflowY: 'auto', margin: MARGIN }}>
       {people.map((person) => (
         <div key={person.telegramUserId}>{renderRow(person)}</div>
       ))}

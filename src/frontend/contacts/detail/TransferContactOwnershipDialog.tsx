@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
+import { Users } from '../../foundation/icons';
 import { useAsyncAction, useFollow } from '../../foundation/kit';
-import { Button, Dialog, MemberRow } from '../../foundation/ui';
+import { Button, Dialog, EmptyState, MemberRow } from '../../foundation/ui';
 import {
   contactsClient,
   describeContactError,
@@ -94,12 +95,10 @@ export function TransferContactOwnershipDialog({
       submitDisabled={!selectedId}
     >
       <div className={styles.body}>
-        {list.loading && (
-          <p role="status" className={styles.note}>
-            Loading eligible workspace members…
-          </p>
+        {list.loading && <EmptyState compact tone="loading" title="Loading eligible workspace members…" />}
+        {list.value?.length === 0 && (
+          <EmptyState compact icon={<Users />} title="No other active members to transfer to." />
         )}
-        {list.value?.length === 0 && <p className={styles.note}>No other active members to transfer to.</p>}
         <PeopleList
           people={list.value ?? []}
           renderRow={({ telegramUserId: userId, name, knowsContact }) => (

@@ -2,9 +2,8 @@ import type * as Td from 'tdlib-types';
 import type { ContactImportAvailability } from '../../../shared/people-directory';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
-import { Alert, Button, MemberRow, Select, TwoColumnPicker } from '../../foundation/ui';
+import { Alert, Button, MemberRow, PickerDialog, Select, TwoColumnPicker } from '../../foundation/ui';
 import { parseRawJson } from '../../telegram/data';
-import { PickerDialog } from '../../workspace-kit/picking';
 import { formatUsername } from '../model';
 import type { Person } from './contactImport';
 import styles from './ImportContactsDialog.module.css';
@@ -62,66 +61,66 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
 
   return (
     <PickerDialog onClose={onClose} title={TITLE} description="Import Telegram contacts into the workspace">
-      <div className={styles.body}>
-        <TwoColumnPicker<Person>
-          title={TITLE}
-          description="Organize your DMs by importing contacts to the workspace"
-          descriptionAside={
-            <Select
-              aria-label="Set sharing for all"
-              placeholder="Set all…"
-              options={SHARING_OPTIONS}
-              value=""
-              disabled={items.length === 0 || isAddingAll}
-              onChange={(mode) => flow.setSharing(mode)}
-            />
-          }
-          availableItems={model.available}
-          existingItems={model.unavailable}
-          selectedItems={items}
-          getItemKey={(person) => person.telegramUserId}
-          renderItem={renderPerson}
-          renderSelectedControl={renderSharing}
-          availableLabel="Available Contacts"
-          selectedLabel="Selected Contacts"
-          searchQuery={model.search}
-          onSearchChange={model.setSearch}
-          searchPlaceholder="Search contacts"
-          onAddItem={(person) => flow.add([person])}
-          onRemoveItem={(person) => flow.remove(person.telegramUserId)}
-          onAddAll={() => flow.addAll()}
-          addAllRequiresSearch
-          isAddingAll={isAddingAll}
-          onRemoveAll={() => flow.removeAll()}
-          isSelectionDisabled={!model.canSubmit || model.countIncomplete}
-          availableCountIncomplete={model.countIncomplete}
-          virtualizeAvailableItems
-          onSubmit={() => void flow.submit(onClose)}
-          submitButtonLabel={model.saving ? progress : submitLabel}
-          isSubmitDisabled={!model.canSubmit}
-          availableEmptyMessage={accessDenied ? 'Contacts unavailable for this workspace.' : emptyText}
-          selectedEmptyMessage="Click people on the left to add them"
-        />
-        {notice && (
-          <p role="status" className={styles.notice}>
-            {notice}
-          </p>
+      <TwoColumnPicker<Person>
+        title={TITLE}
+        description="Organize your DMs by importing contacts to the workspace"
+        descriptionAside={
+          <Select
+            aria-label="Set sharing for all"
+            placeholder="Set all…"
+            options={SHARING_OPTIONS}
+            value=""
+            disabled={items.length === 0 || isAddingAll}
+            onChange={(mode) => flow.setSharing(mode)}
+          />
+        }
+        availableItems={model.available}
+        existingItems={model.unavailable}
+        selectedItems={items}
+        getItemKey={(person) => person.telegramUserId}
+        renderItem={renderPerson}
+        renderSelectedControl={renderSharing}
+        availableLabel="Available Contacts"
+        selectedLabel="Selected Contacts"
+        searchQuery={model.search}
+        onSearchChange={model.setSearch}
+        searchPlaceholder="Search contacts"
+        onAddItem={(person) => flow.add([person])}
+        onRemoveItem={(person) => flow.remove(person.telegramUserId)}
+        onAddAll={() => flow.addAll()}
+        addAllRequiresSearch
+        isAddingAll={isAddingAll}
+        onRemoveAll={() => flow.removeAll()}
+        isSelectionDisabled={!model.canSubmit || model.countIncomplete}
+        availableCountIncomplete={model.countIncomplete}
+        virtualizeAvailableItems
+        onSubmit={() => void flow.submit(onClose)}
+        submitButtonLabel={model.saving ? progress : submitLabel}
+        isSubmitDisabled={!model.canSubmit}
+        availableEmptyMessage={accessDenied ? 'Contacts unavailable for this workspace.' : emptyText}
+        selectedEmptyMessage="Click people on the left to add them"
+        isSubmitting={model.saving}
+      >
+        {(notice || error) && (
+          <div className={styles.status}>
+            {notice && <Alert>{notice}</Alert>}
+            {error && (
+              <Alert
+                severity="error"
+                action={
+                  !accessDenied && (
+                    <Button size="sm" variant="secondary" onClick={() => void flow.retry(onClose)}>
+                      Retry
+                    </Button>
+                  )
+                }
+              >
+                <div className={styles.error}>{error}</div>
+              </Alert>
+            )}
+          </div>
         )}
-        {error && (
-          <Alert
-            severity="error"
-            action={
-              !accessDenied && (
-                <Button size="sm" variant="secondary" onClick={() => void flow.retry(onClose)}>
-                  Retry
-                </Button>
-              )
-            }
-          >
-            <div className={styles.error}>{error}</div>
-          </Alert>
-        )}
-      </div>
+      </TwoColumnPicker>
     </PickerDialog>
   );
 }

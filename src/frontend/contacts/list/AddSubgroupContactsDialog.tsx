@@ -3,8 +3,7 @@ import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { formatCount } from '../../foundation/format';
 import { type AsyncAction, usePageOnline } from '../../foundation/kit';
-import { Badge, ConfirmDialog, MemberRow, TwoColumnPicker } from '../../foundation/ui';
-import { PickerDialog } from '../../workspace-kit/picking';
+import { Badge, ConfirmDialog, MemberRow, PickerDialog, TwoColumnPicker } from '../../foundation/ui';
 import { formatLabelSummary, formatUsername, type NameMap, nameSome } from '../model';
 import styles from './lists.module.css';
 
@@ -97,7 +96,8 @@ export function AddSubgroupContactsDialog({
         selectionError={adding.error}
         onSubmit={movedNames.length > 0 ? () => setAsking(true) : add}
         submitButtonLabel={adding.busy ? busyLabel : submitLabel}
-        isSubmitDisabled={adding.busy || !online || selected.length === 0}
+        isSubmitDisabled={!online || selected.length === 0}
+        isSubmitting={adding.busy}
         availableEmptyMessage={
           candidates.length === 0
             ? `Every workspace contact is already in ${subgroupName}.`

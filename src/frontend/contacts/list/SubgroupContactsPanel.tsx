@@ -45,7 +45,7 @@ function SubgroupContacts({
   };
 
   function renderContacts() {
-    if (list.loading) return <EmptyState compact role="status" title="Loading contacts…" />;
+    if (list.loading) return <EmptyState tone="loading" title="Loading contacts…" />;
     if (list.contacts.length === 0)
       return (
         <NoContacts

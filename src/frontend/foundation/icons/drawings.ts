@@ -103,6 +103,7 @@ export const drawings = {
     ],
   },
   Add: { shapes: ['M10 4v12', 'M4 10h12'] },
+  Minus: { shapes: ['M4 10h12'] },
   Folder: {
     shapes: [
       'M2.75 5.75a2 2 0 0 1 2-2h2.9c.5 0 .97.19 1.33.53l1.1 1.07c.36.34.83.53 1.33.53h3.84a2 2 0 0 1 2 2v6.37a2 2 0 0 1-2 2H4.75a2 2 0 0 1-2-2Z',
@@ -266,6 +267,7 @@ export const drawings = {
     ],
   },
   CircleCheck: { shapes: [circle, 'M6.9 10.2l2.2 2.2 4-4.4'] },
+  CircleAlert: { shapes: [circle, 'M10 6.25v4.25', dot(10, 13.4)] },
   Document: {
     shapes: [
       'M6 2.75h4.9c.53 0 1.04.21 1.41.59l3.1 3.1c.38.37.59.88.59 1.41v7.4a2 2 0 0 1-2 2H6a2 2 0 0 1-2-2V4.75a2 2 0 0 1 2-2Z',

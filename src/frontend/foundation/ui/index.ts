@@ -86,6 +86,7 @@ export { ModalDialog, type ModalDialogProps } from './overlays/ModalDialog';
 export { Popover, type PopoverProps } from './overlays/Popover';
 export { Tooltip, TooltipHost, type TooltipProps } from './overlays/Tooltip';
 
+export { PickerDialog, type PickerDialogProps } from './picker/PickerDialog';
 export type { ItemAction, ItemKey } from './picker/pickerItems';
 export { TwoColumnPicker, type TwoColumnPickerProps } from './picker/TwoColumnPicker';
 export { FullPageLoader, FullPageSpinner } from './progress/FullPageLoader';

@@ -6,7 +6,16 @@ import { CircleCheck } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { useAccountLifecycle } from '../../foundation/session';
-import { Button, Dialog, ExternalLink, FieldInput, Select, Text, TextArea } from '../../foundation/ui';
+import {
+  Button,
+  Dialog,
+  EmptyState,
+  ExternalLink,
+  FieldInput,
+  Select,
+  Text,
+  TextArea,
+} from '../../foundation/ui';
 import styles from './Feedback.module.css';
 import { feedbackTexts } from './feedbackTexts';
 
@@ -85,15 +94,12 @@ function OpenFeedbackDialog({ onClose, submit = submitFeedback }: Omit<FeedbackD
           </Button>
         }
       >
-        <div className={styles.thanks} role="status">
-          <CircleCheck size={40} />
-          <Text as="h3" variant="h4">
-            Thanks for the feedback!
-          </Text>
-          <Text variant="body-small" color="secondary">
-            {feedbackTexts.thanks}
-          </Text>
-        </div>
+        <EmptyState
+          role="status"
+          icon={<CircleCheck />}
+          title="Thanks for the feedback!"
+          description={feedbackTexts.thanks}
+        />
       </Dialog>
     );
   }

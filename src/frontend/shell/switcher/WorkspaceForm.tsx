@@ -39,7 +39,6 @@ export function WorkspaceForm({ onCancel, ...options }: WorkspaceFormProps) {
       busyLabel="Creating..."
       submitLabel="Create workspace"
       submitDisabled={!form.canSave}
-      cancelLabel={null}
       onSubmit={form.save}
       onClose={onCancel}
     >

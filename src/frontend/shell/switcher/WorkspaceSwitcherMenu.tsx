@@ -1,7 +1,7 @@
 import { type ReactElement, useState } from 'react';
 import { isWorkspaceRole } from '../../../shared/roles';
 import type { Organization } from '../../../shared/workspace-records';
-import { Add, Delete, Edit, Settings } from '../../foundation/icons';
+import { Add, AddUsersIcon, Building, Delete, Edit, Settings } from '../../foundation/icons';
 import {
   useOrganizationsStore,
   useSelectedWorkspaceStore,
@@ -12,6 +12,7 @@ import {
   BasicMenu,
   type BasicMenuItem,
   Button,
+  EmptyState,
   Popover,
   RoleTag,
   SearchBar,
@@ -125,7 +126,9 @@ export function WorkspaceSwitcherMenu({
       />
       {tab === 'workspaces' ? (
         <div {...panel}>
-          {workspaces.length === 0 && <p className={styles.empty}>No workspaces available</p>}
+          {workspaces.length === 0 && (
+            <EmptyState compact icon={<Building />} title="No workspaces available" />
+          )}
           {workspaces.map((workspace) => (
             <button
               key={workspace.id}
@@ -144,7 +147,9 @@ export function WorkspaceSwitcherMenu({
         </div>
       ) : (
         <div {...panel}>
-          {invitations.length === 0 && <p className={styles.empty}>No pending invitations</p>}
+          {invitations.length === 0 && (
+            <EmptyState compact icon={<AddUsersIcon />} title="No pending invitations" />
+          )}
           {invitations.map((invitation) => {
             const { id } = invitation.organization;
             return (

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { DAY_SECONDS } from '../../../shared/time-units';
-import { Dialog, SegmentedControl, Slider } from '../../foundation/ui';
-import styles from './AutoDeleteTimerView.module.css';
+import { Dialog, SegmentedControl, SettingsCard } from '../../foundation/ui';
 
 const AUTO_DELETE_PRESETS = [
   { label: 'Off', value: 0 },
@@ -40,7 +39,6 @@ export function AutoDeleteTimerView({
   const [choice, setChoice] = useState({ currentTime, seconds: currentTime });
   const choose = (seconds: number) => setChoice({ currentTime, seconds });
   if (choice.currentTime !== currentTime) choose(currentTime);
-  const index = AUTO_DELETE_PRESETS.findIndex(({ value }) => value === choice.seconds);
 
   return (
     <Dialog
@@ -54,20 +52,18 @@ export function AutoDeleteTimerView({
       submitDisabled={!canSave}
       onSubmit={() => onSave?.(choice.seconds)}
     >
-      <section className={styles.timer}>
-        <h3 className={styles.heading}>Auto-Delete Timer</h3>
-        <SegmentedControl options={AUTO_DELETE_PRESETS} value={choice.seconds} onChange={choose} />
-        <div className={styles.track}>
-          <Slider
-            aria-label="Auto-Delete Timer"
-            aria-valuetext={AUTO_DELETE_PRESETS[index]?.label}
-            max={AUTO_DELETE_PRESETS.length - 1}
-            value={Math.max(index, 0)}
-            onChange={(position) => choose(AUTO_DELETE_PRESETS[position]!.value)}
-          />
-        </div>
-      </section>
-      <p className={styles.hint}>Automatically delete messages after the selected time period.</p>
+      <SettingsCard
+        title="Auto-Delete Timer"
+        padded
+        footnote="Automatically delete messages after the selected time period."
+      >
+        <SegmentedControl
+          slider="Auto-Delete Timer"
+          options={AUTO_DELETE_PRESETS}
+          value={choice.seconds}
+          onChange={choose}
+        />
+      </SettingsCard>
     </Dialog>
   );
 }

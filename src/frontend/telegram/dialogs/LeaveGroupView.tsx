@@ -173,12 +173,8 @@ function AppointOwner({ chat, members, onBack, onClose, onAppointed }: AppointOw
       error={transfer.obstacle}
       busy={busy}
       holdWhileBusy={isHeld}
-      cancelLabel={null}
-      actions={
-        <Button type="button" variant="secondary" disabled={busy} onClick={() => onBack()}>
-          Back
-        </Button>
-      }
+      cancelLabel="Back"
+      onCancel={busy ? onClose : onBack}
       submitLabel="Transfer & Leave"
       busyLabel="Transferring..."
       submitDisabled={selectedId === undefined || transfer.obstacle !== null}

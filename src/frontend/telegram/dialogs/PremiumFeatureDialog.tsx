@@ -19,7 +19,7 @@ export function PremiumFeatureDialog() {
       description={isMaxed ? prompt.maxedDescription : prompt.description}
       onClose={hide}
       actions={
-        <Button type="button" fullWidth onClick={hide}>
+        <Button type="button" onClick={hide}>
           Got it
         </Button>
       }

@@ -42,7 +42,7 @@ export function AddMembersPicker({
   isSubmitDisabled = false,
   ...passedOn
 }: AddMembersPickerProps) {
-  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedMembers, {
+  const { add, pickerProps } = useSelection(initialSelectedMembers, {
     title,
     onSubmit,
     onBack,
@@ -82,7 +82,7 @@ export function AddMembersPicker({
       {...pickerProps}
       title={title}
       description={description}
-      submitButtonLabel={isSubmitting ? submittingLabel : submitButtonLabel}
+      submitButtonLabel={pickerProps.isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
       renderItem={renderMember}
@@ -91,7 +91,7 @@ export function AddMembersPicker({
       selectedLabel="Selected Members"
       searchPlaceholder="Search members"
       availableCountIncomplete={isLoading || isLoadingUsers || (!allowedUsers && typed !== '')}
-      isSelectionDisabled={isLoading || isSubmitting || typed !== searched}
+      isSelectionDisabled={isLoading || typed !== searched}
       isSubmitDisabled={isSubmitDisabled}
       availableEmptyMessage={emptyMessage(contacts.loading || isLoadingUsers, search.isLoading, typed)}
       selectedEmptyMessage="Select members to add them"

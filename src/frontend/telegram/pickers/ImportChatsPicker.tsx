@@ -55,7 +55,7 @@ export function ImportChatsPicker<Chat extends ChatItem>({
   telegramRoles,
   ...passedOn
 }: ImportChatsPickerProps<Chat>) {
-  const { add, isSubmitting, pickerProps } = useSelection(initialSelectedChats, { title, onSubmit, onBack });
+  const { add, pickerProps } = useSelection(initialSelectedChats, { title, onSubmit, onBack });
   const text = pickerProps.searchQuery.trim().toLowerCase();
 
   const { available, existing } = useMemo(() => {
@@ -95,14 +95,14 @@ export function ImportChatsPicker<Chat extends ChatItem>({
       description={description}
       availableLabel={availableLabel}
       selectedLabel={selectedLabel}
-      submitButtonLabel={isSubmitting ? submittingLabel : submitButtonLabel}
+      submitButtonLabel={pickerProps.isSubmitting ? submittingLabel : submitButtonLabel}
       availableItems={available}
       existingItems={existing}
       renderItem={renderChat}
       onAddAll={() => add(available)}
       searchPlaceholder="Search chats"
       availableCountIncomplete={isLoading}
-      isSelectionDisabled={isLoading || isSubmitting}
+      isSelectionDisabled={isLoading}
       availableEmptyMessage={isLoading ? 'Loading your Telegram chats...' : idleMessage}
       selectedEmptyMessage="Select chats to add them"
     />

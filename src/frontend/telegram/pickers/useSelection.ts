@@ -49,11 +49,11 @@ export function useSelection<Item extends { id: number }>(
 
   return {
     add,
-    isSubmitting: submit.busy,
     pickerProps: {
       selectedItems,
       searchQuery,
       selectionError: submit.error,
+      isSubmitting: submit.busy,
       getItemKey: itemKey,
       virtualizeAvailableItems: true,
       onSearchChange: setSearchQuery,

@@ -1,10 +1,9 @@
 import { cloneElement, type ReactElement, useState } from 'react';
 import { useLatest } from '../../foundation/kit';
 import { useOrganizationsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
-import { Alert, Button } from '../../foundation/ui';
+import { Alert, Button, PickerDialog } from '../../foundation/ui';
 import type { AddMembersPickerProps, MemberItem } from '../../telegram/pickers';
 import { useSubgroupPermissions, useWorkspacePermissions } from '../permissions';
-import { PickerDialog } from '../picking';
 import { ChatMembersStep } from './ChatMembersStep';
 import { InvitationStep } from './InvitationStep';
 import { SubgroupSteps } from './SubgroupSteps';

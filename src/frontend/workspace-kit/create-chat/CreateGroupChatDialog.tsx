@@ -1,10 +1,10 @@
 import { useState } from 'react';
 import { useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
+import { PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, type MemberItem } from '../../telegram/pickers';
 import { UnfinishedChatError } from '../client';
 import { EntityDetailsDialog } from '../entity-details';
-import { PickerDialog } from '../picking';
 import { beginChatCreation, type ChatCreation, type CreatedChat } from './chatCreation';
 
 export interface CreateGroupChatDialogProps {

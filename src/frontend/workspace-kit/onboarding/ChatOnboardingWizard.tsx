@@ -4,11 +4,11 @@ import type { UpgradeFailure } from '../../../shared/workspace-commands';
 import { localDbClient } from '../../foundation/clients';
 import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { Alert, Dialog } from '../../foundation/ui';
+import { Alert, Dialog, PickerDialog } from '../../foundation/ui';
 import { AddMembersPicker, ImportChatsPicker, type MemberItem } from '../../telegram/pickers';
 import { onboardOrganizationChats, runChatCommand } from '../client';
 import { useSubgroupPermissions } from '../permissions';
-import { PickerDialog, readMemberUsers } from '../picking';
+import { readMemberUsers } from '../picking';
 import { addChatsErrorText, addChatsFailureSummary, loadEstimate } from './onboardingTexts';
 import { useWizardChats } from './useWizardChats';
 

@@ -1,3 +1,2 @@
-/** What the flows for picking people and chats share: their frame, and loading the choices. */
+/** Loads what the flows for picking people and chats offer. */
 export { isGone, readChats, readMemberUsers } from './choices';
-export { PickerDialog } from './PickerDialog';

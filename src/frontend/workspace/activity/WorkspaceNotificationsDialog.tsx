@@ -1,4 +1,5 @@
 import { type UIEvent, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { Notification } from '../../foundation/icons';
 import { logFailureAs } from '../../foundation/observability';
 import { Button, Dialog, EmptyState, Spinner } from '../../foundation/ui';
 import { watchInView } from '../../telegram/media';
@@ -73,7 +74,8 @@ function Notifications({ orgId, orgName, isOpen, onClose }: WorkspaceNotificatio
   function renderBody() {
     if (feed.isLoading && items.length === 0) return <Spinner className={styles.spinner} />;
     if (items.length === 0 && feed.error) return failure;
-    if (items.length === 0) return <EmptyState compact title="No notifications yet for this workspace." />;
+    if (items.length === 0)
+      return <EmptyState icon={<Notification />} title="No notifications yet for this workspace." />;
     return (
       <>
         <ul>

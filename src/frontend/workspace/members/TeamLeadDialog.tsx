@@ -12,7 +12,7 @@ import {
   useOrganizationsStore,
   useRoleOverlayStore,
 } from '../../foundation/stores';
-import { Alert, Button, classNames, Dialog } from '../../foundation/ui';
+import { Alert, Button, classNames, Dialog, EmptyState } from '../../foundation/ui';
 import { workspaceClient } from '../../workspace-kit/client';
 import { useWorkspaceRead } from '../common';
 import { useMarks } from './memberCommands';
@@ -118,11 +118,7 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
           Could not load subgroup memberships.
         </Alert>
       )}
-      {pairs.loading && (
-        <p role="status" className={styles.note}>
-          Loading subgroup memberships...
-        </p>
-      )}
+      {pairs.loading && <EmptyState compact tone="loading" title="Loading subgroup memberships..." />}
       {rows && subgroups.length === 0 && (
         <p className={styles.note}>Create a subgroup before assigning a Team Lead.</p>
       )}

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
+import { Activity } from '../../foundation/icons';
 import { useDashboardTabsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
-import { Button, classNames } from '../../foundation/ui';
+import { Button, EmptyState } from '../../foundation/ui';
 import {
   describeActivityEntry,
   formatActivityTime,
@@ -37,11 +38,12 @@ export function WorkspaceChangesSection({ orgId }: { orgId: string }) {
           See all
         </Button>
       </header>
-      {shown.length === 0 && (
-        <p className={classNames(styles.change, styles.faint)}>
-          {isLoading || !isKnown ? 'Loading recent changes…' : 'No workspace changes yet.'}
-        </p>
-      )}
+      {shown.length === 0 &&
+        (isLoading || !isKnown ? (
+          <EmptyState compact tone="loading" title="Loading recent changes…" />
+        ) : (
+          <EmptyState compact icon={<Activity />} title="No workspace changes yet." />
+        ))}
       {shown.map((item) => (
         <p key={item.cursor} className={styles.change}>
           <span className={styles.grow}>{describeActivityEntry(item, names)}</span>

@@ -7,7 +7,7 @@ import {
   useOrganizationsStore,
   useSelectedWorkspaceStore,
 } from '../../foundation/stores';
-import { EmptyState, PersistentView, Spinner, Tabs } from '../../foundation/ui';
+import { EmptyState, PersistentView, Tabs } from '../../foundation/ui';
 import { createOrganization } from '../../workspace-kit/client';
 import { OrganizationChatsTab } from '../chats';
 import { OrganizationMembersTab } from '../members';
@@ -37,7 +37,7 @@ export function OrganizationDashboard() {
       recoveryState === 'error'
         ? 'Could not load your workspaces. Retrying automatically…'
         : 'Loading your workspace…';
-    return <EmptyState role="status" icon={<Spinner />} title={text} />;
+    return <EmptyState tone="loading" title={text} />;
   }
   if (!hasWorkspaces) return <OrganizationStarter onCreateOrganization={createOrganization} />;
   if (!orgId)

@@ -123,7 +123,7 @@ export function SubgroupSidePanel({ subgroup, figures, deletion, onClose }: Subg
             aria-label={isExpanded ? 'Collapse subgroup panel' : 'Expand subgroup panel'}
             onClick={() => setExpanded(!isExpanded)}
           >
-            {isExpanded ? <ChevronRight size={18} /> : <ChevronLeft size={18} />}
+            {isExpanded ? <ChevronRight /> : <ChevronLeft />}
           </IconButton>
           <OverflowMenu ariaLabel="Subgroup options" menuItems={menuItems} />
           <IconButton size="sm" aria-label="Close" onClick={onClose}>

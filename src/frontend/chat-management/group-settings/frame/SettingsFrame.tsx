@@ -1,9 +1,8 @@
-import type { ReactNode } from 'react';
-import { Dialog, type DialogProps, EmptyState, SkeletonRows, useHold } from '../../../foundation/ui';
+import { Dialog, type DialogProps, SkeletonRows, useHold } from '../../../foundation/ui';
 import { ReadFailure } from '../../panel';
 import type { Reading } from './settingsView';
 
-interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'surface' | 'error' | 'children'> {
+interface SettingsFrameProps extends Pick<DialogProps, 'title' | 'tall' | 'error' | 'children'> {
   /** Called by the close button, Escape and "Done". */
   onBack(): void;
   /** Called by the first button; `onBack` by default. */
@@ -52,9 +51,4 @@ export function SettingsFrame({
       {isRead ? children : unread}
     </Dialog>
   );
-}
-
-/** A muted line, shown instead of a list. */
-export function Notice({ children }: { children: ReactNode }) {
-  return <EmptyState compact title={children} />;
 }

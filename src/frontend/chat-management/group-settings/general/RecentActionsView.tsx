@@ -1,8 +1,9 @@
 import { fromUnixTime } from '../../../foundation/format';
+import { Activity } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
-import { SettingsCard, SettingsRow } from '../../../foundation/ui';
+import { EmptyState, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { groupIdsOf } from '../../../telegram/data';
-import { Notice, SettingsFrame } from '../frame/SettingsFrame';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf, type SettingsViewProps } from '../frame/settingsView';
 import { loadRecentActions } from './recentActions';
 
@@ -11,7 +12,7 @@ export function RecentActionsView({ group: { chat }, onClose }: SettingsViewProp
     read: async () => (groupIdsOf(chat).supergroupId ? loadRecentActions(chat.id) : []),
   });
   return (
-    <SettingsFrame title="Recent Actions" surface="dark" tall reading={readingOf(log)} onBack={onClose}>
+    <SettingsFrame title="Recent Actions" tall reading={readingOf(log)} onBack={onClose}>
       {log.value?.length ? (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the log once it has the focus
         <section aria-label="Event log" tabIndex={0} data-long-list>
@@ -30,7 +31,7 @@ export function RecentActionsView({ group: { chat }, onClose }: SettingsViewProp
           </SettingsCard>
         </section>
       ) : (
-        <Notice>No recent actions found.</Notice>
+        <EmptyState compact icon={<Activity />} title="No recent actions found." />
       )}
     </SettingsFrame>
   );

@@ -5,6 +5,7 @@ import { Add, Copy, Delete, Link } from '../../../foundation/icons';
 import { useFollow } from '../../../foundation/kit';
 import {
   Button,
+  EmptyState,
   FieldInput,
   SegmentedControl,
   SettingsCard,
@@ -14,7 +15,7 @@ import {
 import { invokeGetChatInviteLinks } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
 import { publicAddress } from '../../group-data';
-import { Notice, SettingsFrame } from '../frame/SettingsFrame';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import type { SettingsViewProps } from '../frame/settingsView';
 import {
   BLANK_INVITE_LINK,
@@ -103,7 +104,7 @@ export function InviteLinksView(props: SettingsViewProps) {
           </Button>
         </LinkCard>
       ))}
-      {links.length === 0 && <Notice>No invite links</Notice>}
+      {links.length === 0 && <EmptyState compact icon={<Link />} title="No invite links" />}
       <SettingsCard>
         <SettingsRow
           icon={<Link />}

@@ -65,6 +65,7 @@ export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps)
           <UserList
             isLong
             users={members.rows.map(({ user }) => user).filter((user) => !taken.has(user.id))}
+            isLoading={members.loading}
             emptyText={members.loading ? 'Loading...' : 'No members available.'}
             onChoose={setChosen}
           />
@@ -81,6 +82,7 @@ export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps)
       ) : (
         <UserList
           users={restricted.value ?? []}
+          isLoading={restricted.loading}
           emptyText={restricted.loading ? 'Loading...' : 'No exceptions found.'}
           endOf={() => <Quiet>Restricted</Quiet>}
         />

@@ -32,7 +32,12 @@ export function GroupMembersView({ group: { chat, members }, onClose }: Settings
       {hasFailed ? (
         <ReadFailure onRetry={query ? found.refresh : members.reload} />
       ) : (
-        <UserList isLong users={users} emptyText={isBusy ? 'Loading members...' : nobodyText} />
+        <UserList
+          isLong
+          users={users}
+          isLoading={isBusy}
+          emptyText={isBusy ? 'Loading members...' : nobodyText}
+        />
       )}
       {!query && <LoadMoreButton list={members} />}
     </SettingsFrame>

@@ -30,6 +30,7 @@ export function RemovedUsersView({ group: { chat }, onBack, onCancel }: MemberLi
       ) : (
         <UserList
           users={(banned.value ?? []).filter((user) => !unbanned.includes(user.id))}
+          isLoading={banned.loading}
           emptyText={banned.loading ? 'Loading...' : 'No removed users.'}
           endOf={(user) => (
             <>

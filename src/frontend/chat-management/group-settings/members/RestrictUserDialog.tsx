@@ -3,11 +3,11 @@ import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
 import { useFollow } from '../../../foundation/kit';
-import { FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
+import { Alert, FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
 import { invokeGetChatMember, toTelegramTime } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
 import { Switches } from '../frame/controls';
-import { Notice, SettingsFrame } from '../frame/SettingsFrame';
+import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
 import {
   CHAT_PERMISSION_ITEMS,
@@ -85,7 +85,7 @@ export function RestrictUserDialog({
       error={save.error}
     >
       <UserList users={[user]} />
-      {current === null && <Notice>Administrators can't be restricted.</Notice>}
+      {current === null && <Alert>Administrators can't be restricted.</Alert>}
       {current && (
         <>
           <SettingsCard title="User Permissions">

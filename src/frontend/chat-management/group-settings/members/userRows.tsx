@@ -2,8 +2,8 @@ import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
-import { MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
-import { Notice } from '../frame/SettingsFrame';
+import { Users } from '../../../foundation/icons';
+import { EmptyState, MemberRow, SearchBar, SettingsCard } from '../../../foundation/ui';
 
 /** Whether the user's name or username contains the text, as typed. */
 export function matchesName(user: Td.user, text: string): boolean {
@@ -15,6 +15,8 @@ interface UserListProps {
   users: readonly Td.user[];
   /** Shown instead of an empty list. */
   emptyText?: string;
+  /** Whether `emptyText` says that the list is loading. */
+  isLoading?: boolean;
   avatarSize?: number;
   /** Long lists are scrolled a lot, so the dialog does not blur what is behind it. */
   isLong?: boolean;
@@ -23,8 +25,21 @@ interface UserListProps {
   endOf?: (user: Td.user) => ReactNode;
 }
 
-export function UserList({ users, emptyText, avatarSize = 40, isLong, onChoose, endOf }: UserListProps) {
-  if (users.length === 0) return <Notice>{emptyText}</Notice>;
+export function UserList({
+  users,
+  emptyText,
+  isLoading,
+  avatarSize = 40,
+  isLong,
+  onChoose,
+  endOf,
+}: UserListProps) {
+  if (users.length === 0)
+    return isLoading ? (
+      <EmptyState compact tone="loading" title={emptyText} />
+    ) : (
+      <EmptyState compact icon={<Users />} title={emptyText} />
+    );
   return (
     <div data-long-list={isLong}>
       <SettingsCard>

@@ -1,5 +1,5 @@
 import { Info, Star } from '../../../foundation/icons';
-import { SegmentedControl, SettingsCard, SettingsRow, Slider, SwitchRow } from '../../../foundation/ui';
+import { SegmentedControl, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
 import { workflow } from '../../../telegram/data';
 import { Quiet, Switches, SwitchGroup } from '../frame/controls';
@@ -74,19 +74,10 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
             footnote={!group.supergroup && 'Slow mode has no effect in a basic group.'}
           >
             <SegmentedControl
+              slider="Slow mode"
               options={SLOW_MODE_PRESETS}
               value={values.slowMode}
               onChange={(slowMode) => change({ slowMode })}
-            />
-            <Slider
-              aria-label="Slow mode"
-              max={SLOW_MODE_PRESETS.length - 1}
-              step={1}
-              value={Math.max(
-                0,
-                SLOW_MODE_PRESETS.findIndex(({ value }) => value === values.slowMode),
-              )}
-              onChange={(position) => change({ slowMode: SLOW_MODE_PRESETS[position]?.value ?? 0 })}
             />
           </SettingsCard>
         </>

@@ -33,7 +33,7 @@ export function PasswordInput({
           onMouseDown={(event) => event.preventDefault()}
           onClick={() => setShown(!isShown)}
         >
-          {isShown ? <Hide size={18} /> : <Show size={18} />}
+          {isShown ? <Hide /> : <Show />}
         </IconButton>
       }
     />

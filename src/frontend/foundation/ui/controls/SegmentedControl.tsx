@@ -17,6 +17,8 @@ export interface SegmentedControlProps<Value> {
   /** As wide as its segments need, instead of filling the row. */
   compact?: boolean;
   'aria-label'?: string;
+  /** For the steps of one quantity: makes the control also a slider with this accessible name. */
+  slider?: string;
 }
 
 /** Chooses one of few, all of them in sight. */
@@ -26,16 +28,32 @@ export function SegmentedControl<Value extends string | number>({
   onChange,
   compact = false,
   'aria-label': name,
+  slider,
 }: SegmentedControlProps<Value>) {
+  const position = options.findIndex(({ value }) => value === chosen);
   return (
     <fieldset aria-label={name} className={classNames(styles.control, compact && styles.compact)}>
+      {slider && (
+        <input
+          type="range"
+          className={styles.slider}
+          aria-label={slider}
+          aria-valuetext={options[position]?.label}
+          max={options.length - 1}
+          value={Math.max(position, 0)}
+          onChange={({ currentTarget }) => onChange(options[currentTarget.valueAsNumber]!.value)}
+        />
+      )}
       {options.map(({ value, label, icon }) => (
         <button
           key={value}
           type="button"
+          aria-label={icon && label}
           title={icon && label}
           aria-pressed={value === chosen}
           onClick={() => onChange(value)}
+          // Dragging over the buttons slides as well.
+          onPointerEnter={({ buttons }) => slider && buttons === 1 && onChange(value)}
         >
           {icon ?? label}
         </button>

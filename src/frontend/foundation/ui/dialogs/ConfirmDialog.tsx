@@ -1,3 +1,4 @@
+import { VisuallyHidden } from 'radix-ui';
 import type { ReactNode } from 'react';
 import type { ButtonProps } from '../controls/Button';
 import styles from './ConfirmDialog.module.css';
@@ -23,17 +24,22 @@ export interface ConfirmDialogProps {
   error?: ReactNode;
 }
 
+const DEFAULT_HEADING = 'Are you sure?';
+
 /** A yes-or-no question. */
 export function ConfirmDialog({
   onConfirm,
   title,
-  heading = 'Are you sure?',
+  heading = DEFAULT_HEADING,
   message,
   confirmLabel = 'Confirm',
   confirmVariant,
   isConfirming,
   ...dialog
 }: ConfirmDialogProps) {
+  // Nobody has to read two questions.
+  const isAsked = title?.endsWith('?') && heading === DEFAULT_HEADING;
+  const question = <h3 className={styles.heading}>{heading}</h3>;
   return (
     <Dialog
       {...dialog}
@@ -42,7 +48,7 @@ export function ConfirmDialog({
       description={
         title ? (
           <>
-            <h3 className={styles.heading}>{heading}</h3>
+            {isAsked ? <VisuallyHidden.Root>{question}</VisuallyHidden.Root> : question}
             {message}
           </>
         ) : (

@@ -1,29 +1,36 @@
 import type { ComponentPropsWithRef, ReactNode } from 'react';
+import { Warning } from '../../icons';
 import { classNames } from '../classNames';
+import { Spinner } from '../progress/Spinner';
 import styles from './EmptyState.module.css';
 
 export interface EmptyStateProps extends Omit<ComponentPropsWithRef<'div'>, 'title'> {
-  /** 24 px. */
   icon?: ReactNode;
   title: ReactNode;
   /** Use `h2` if content follows the title. */
   titleAs?: 'p' | 'h2';
   description?: ReactNode;
-  /** Use `error` for what could not be loaded; it is announced. */
-  tone?: 'neutral' | 'error';
+  /** `loading` and `error` have icons of their own, and are announced. */
+  tone?: 'neutral' | 'loading' | 'error';
   /** For side panels and dialogs. */
   compact?: boolean;
   /** Buttons for what to do next. */
   children?: ReactNode;
 }
 
+const tones = {
+  neutral: { role: undefined, icon: null },
+  loading: { role: 'status', icon: <Spinner /> },
+  error: { role: 'alert', icon: <Warning /> },
+};
+
 /** Centred in an area that has nothing to show, with the reason. */
 export function EmptyState({
-  icon,
+  tone = 'neutral',
+  icon = tones[tone].icon,
   title,
   titleAs: Title = 'p',
   description,
-  tone = 'neutral',
   compact = false,
   className,
   children,
@@ -31,13 +38,8 @@ export function EmptyState({
 }: EmptyStateProps) {
   return (
     <div
-      role={tone === 'error' ? 'alert' : undefined}
-      className={classNames(
-        styles.empty,
-        tone === 'error' && styles.error,
-        compact && styles.compact,
-        className,
-      )}
+      role={tones[tone].role}
+      className={classNames(styles.empty, styles[tone], compact && styles.compact, className)}
       {...rest}
     >
       {icon && <div className={styles.icon}>{icon}</div>}

@@ -19,7 +19,7 @@ export function Alert({ severity = 'info', action, className, children }: AlertP
       className={classNames(styles.alert, styles[severity], className)}
     >
       <div className={styles.message}>
-        <SeverityGlyph severity={severity} className={styles.glyph} />
+        <SeverityGlyph severity={severity} />
         <div className={styles.text}>{children}</div>
       </div>
       {action}

@@ -42,7 +42,7 @@ export function ToastCard({
   }, []);
   return (
     <div ref={card} role="status" aria-live="polite" data-notice="" className={styles.toast}>
-      <SeverityGlyph severity={variant} className={styles[variant]} />
+      <SeverityGlyph severity={variant} />
       <div className={styles.body}>
         <div className={styles.title}>{title}</div>
         {body && <div className={styles.detail}>{body}</div>}

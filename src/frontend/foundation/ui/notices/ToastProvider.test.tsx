@@ -44,9 +44,9 @@ describe('ToastProvider', () => {
       show({ title: 'kept', duration: 0, variant: 'error' }),
     ];
     expect(ids).toEqual(['toast-1', 'toast-2', 'toast-3']);
-    expect(shown()).toEqual(['idefault', 'short', 'kept']);
+    expect(shown()).toEqual(['default', 'short', 'kept']);
     act(() => vi.advanceTimersByTime(100));
-    expect(shown()).toEqual(['idefault', 'kept']);
+    expect(shown()).toEqual(['default', 'kept']);
     act(() => vi.advanceTimersByTime(5900));
     expect(shown()).toEqual(['kept']);
     act(() => vi.advanceTimersByTime(60_000));

@@ -1,22 +1,18 @@
-import type { ReactNode } from 'react';
-import { Check, Close } from '../../icons';
+import { CircleAlert, CircleCheck, type IconComponent, Info, Warning } from '../../icons';
 import { classNames } from '../classNames';
 import styles from './severity.module.css';
 
 export type Severity = 'success' | 'warning' | 'error' | 'info';
 
-const glyphs: Record<Severity, ReactNode> = {
-  success: <Check size={14} strokeWidth={2} />,
-  warning: '!',
-  error: <Close size={14} strokeWidth={2} />,
-  info: 'i',
+const glyphs: Record<Severity, IconComponent> = {
+  success: CircleCheck,
+  warning: Warning,
+  error: CircleAlert,
+  info: Info,
 };
 
-/** The round icon before a notice's text. It is decorative, and the notice sets its colours. */
-export function SeverityGlyph({ severity, className }: { severity: Severity; className?: string }) {
-  return (
-    <span className={classNames(styles.glyph, className)} aria-hidden="true">
-      {glyphs[severity]}
-    </span>
-  );
+/** The icon before a notice's text, in the colour of its severity. */
+export function SeverityGlyph({ severity }: { severity: Severity }) {
+  const Glyph = glyphs[severity];
+  return <Glyph size={20} className={classNames(styles.glyph, styles[severity])} />;
 }

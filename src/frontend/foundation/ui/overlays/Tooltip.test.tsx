@@ -58,3 +58,24 @@ it('names icon buttons, explains what asks for it, and is gone with a press, a k
   act(() => vi.advanceTimersByTime(0));
   expect(shown()).toBe('Only owners can');
 });
+
+it('shows titles in place of the browser, unless they repeat what can be read', () => {
+  render(
+    <>
+      <span title="Ann, Bo">2 people</span>
+      <span title="Ann">Ann</span>
+      <TooltipHost />
+    </>,
+  );
+  const [people, ann] = [screen.getByText('2 people'), screen.getByText('Ann')];
+  fireEvent.pointerMove(people);
+  expect(people.title).toBe('');
+  fireEvent.pointerMove(people);
+  act(() => vi.advanceTimersByTime(0));
+  expect([people.title, shown()]).toEqual(['Ann, Bo', undefined]);
+  act(() => vi.advanceTimersByTime(1000));
+  expect(shown()).toBe('Ann, Bo');
+
+  rest(ann);
+  expect([ann.title, shown()]).toEqual(['Ann', undefined]);
+});

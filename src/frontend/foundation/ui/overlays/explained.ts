@@ -17,15 +17,37 @@ function iconButtonName(element: HTMLElement): string | null {
     element.querySelector('svg') &&
     !element.querySelector('img, video, canvas') &&
     !element.textContent?.trim();
-  return showsIconOnly && !element.title ? element.getAttribute('aria-label') : null;
+  return showsIconOnly ? element.getAttribute('aria-label') : null;
 }
 
+/** Empties an element's title and returns how to bring it back, unless the page has changed it meanwhile. */
+function concealTitle(element: HTMLElement): () => void {
+  const { title } = element;
+  element.title = '';
+  return () => {
+    if (element.getAttribute('title') === '') element.title = title;
+  };
+}
+
+/** The element's title, unless that only repeats a text in full sight. */
+function titleOf(element: HTMLElement): string | null {
+  const { title } = element;
+  if (!title) return null;
+  const isCut = [element, ...element.querySelectorAll('*')].some(
+    ({ scrollWidth, clientWidth }) => scrollWidth > clientWidth,
+  );
+  return isCut || !element.textContent?.includes(title) ? title : null;
+}
+
+const closest = (target: EventTarget | null, selector: string) =>
+  target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+
 function explain(target: EventTarget | null): Explained | null {
-  const element = target instanceof Element && target.closest<HTMLElement>('[data-tooltip], button');
+  const element = closest(target, '[data-tooltip], [title], button');
   // No tooltip while the button's menu or dialog is open.
   if (!element || element.ariaExpanded === 'true') return null;
   const { tooltip, tooltipSide = 'top' } = element.dataset;
-  const text = tooltip ?? iconButtonName(element);
+  const text = tooltip ?? titleOf(element) ?? iconButtonName(element);
   return text ? { element, text, side: tooltipSide as TooltipSide } : null;
 }
 
@@ -36,6 +58,7 @@ export function followExplained(show: (explained: Explained | null) => void): ()
   let isShown = false;
   let hiddenAtMs = Number.NEGATIVE_INFINITY;
   let isSteppingByKeys = false;
+  let revealTitle = () => {};
 
   const hide = () => {
     clearTimeout(timer);
@@ -62,8 +85,14 @@ export function followExplained(show: (explained: Explained | null) => void): ()
 
   const listeners: { [Name in keyof DocumentEventMap]?: (event: DocumentEventMap[Name]) => void } = {
     pointermove: ({ target, pointerType }) => {
+      revealTitle();
       const isMovingOn = performance.now() - hiddenAtMs < SKIP_DELAY_MS;
       if (pointerType !== 'touch') reach(target, isMovingOn ? 0 : DELAY_MS);
+      // Right after this event, the browser looks for a title to show in a tooltip of its own.
+      const titled = closest(target, '[title]');
+      if (!titled?.title) return;
+      revealTitle = concealTitle(titled);
+      setTimeout(revealTitle);
     },
     // Also fires when the page moves under a resting pointer, which must not show a tooltip.
     pointerover: ({ target }) => {

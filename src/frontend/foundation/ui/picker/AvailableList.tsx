@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { type ListRange, Virtuoso } from 'react-virtuoso';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
-import { EmptyMessage } from './EmptyMessage';
+import { EmptyMessage, virtualListParts } from './listParts';
 import { PickerRow } from './PickerRow';
 import type { AvailableRow, ItemKey } from './pickerItems';
 import type { TwoColumnPickerProps } from './TwoColumnPicker';
@@ -100,6 +100,7 @@ export function AvailableList<Item>({
     return (
       <div ref={column} className={styles.virtualList}>
         <Virtuoso
+          components={virtualListParts}
           data={rows}
           computeItemKey={(_, row) => row.key}
           itemContent={drawRow}

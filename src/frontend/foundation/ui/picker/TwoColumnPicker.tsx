@@ -1,15 +1,20 @@
 import { type ReactNode, useMemo, useRef } from 'react';
 import { Virtuoso } from 'react-virtuoso';
+import { Info } from '../../icons';
 import { classNames } from '../classNames';
 import { Button } from '../controls/Button';
+import { IconButton } from '../controls/IconButton';
 import { SearchBar } from '../controls/SearchBar';
+import dialogStyles from '../dialogs/Dialog.module.css';
+import { DialogFoot, DialogHead } from '../dialogs/DialogFrame';
 import { useFocusSuccession } from '../focus/useFocusSuccession';
 import { Badge } from '../layout/Badge';
 import { Stack } from '../layout/Stack';
 import { GreyGlass, WhiteGlass } from '../layout/surfaces';
 import { Text } from '../layout/Text';
+import { Alert } from '../notices/Alert';
 import { AvailableList } from './AvailableList';
-import { EmptyMessage } from './EmptyMessage';
+import { EmptyMessage, virtualListParts } from './listParts';
 import { PickerRow } from './PickerRow';
 import { arrangePickerItems, type ItemAction, type ItemKey } from './pickerItems';
 import styles from './TwoColumnPicker.module.css';
@@ -65,6 +70,8 @@ export interface TwoColumnPickerProps<Item> {
   submitButtonLabel?: ReactNode;
   isSubmitDisabled?: boolean;
   allowEmptySubmit?: boolean;
+  /** The submission is running: the selection is frozen, and the submit button shows a spinner. */
+  isSubmitting?: boolean;
   /** Omit it to hide the back button. */
   onBack?: () => void;
   /** A result that replaces the available items while `show` is set. */
@@ -88,6 +95,8 @@ export interface TwoColumnPickerProps<Item> {
   onAvailableVisibleIdsChanged?: (keys: ItemKey[]) => void;
   /** How far beyond its visible area a virtualised list renders rows, in pixels. */
   availableItemSize?: number;
+  /** Content between the columns and the buttons. */
+  children?: ReactNode;
 }
 
 /** "Add All" can select thousands; a longer selection than this renders only the visible rows. */
@@ -95,7 +104,7 @@ const MAX_PLAIN_SELECTED_ROWS = 100;
 
 const noItems: readonly never[] = [];
 
-/** Selects items from a larger list: a click moves an item to the other column. */
+/** The content of a `PickerDialog`: selects items from a larger list. A click moves an item to the other column. */
 export function TwoColumnPicker<Item>({
   availableItems,
   selectedItems,
@@ -128,36 +137,38 @@ export function TwoColumnPicker<Item>({
   onSubmit,
   submitButtonLabel,
   isSubmitDisabled = false,
+  isSubmitting = false,
   allowEmptySubmit = false,
   onBack,
   successState,
   availableEmptyMessage,
   selectedEmptyMessage,
   hasMoreAvailableItems = false,
+  children,
   ...virtualList
 }: TwoColumnPickerProps<Item>) {
   const { selected, availableCount, rows } = useMemo(
     () => arrangePickerItems(availableItems, selectedItems, existingItems, getItemKey),
     [availableItems, selectedItems, existingItems, getItemKey],
   );
-  const isBusy = isAddingAll || isSelectionDisabled;
+  const isBusy = isAddingAll || isSelectionDisabled || isSubmitting;
   const canSubmit = !isBusy && !isSubmitDisabled && (allowEmptySubmit || selected.length > 0);
   const offersAddAll = onAddAll && (!addAllRequiresSearch || searchQuery.trim() !== '');
 
   return (
     <div className={styles.picker}>
-      <Header
+      <Head
         stepInfo={stepInfo}
         title={title}
         description={description}
         descriptionAside={descriptionAside}
         onHelpClick={showHelpIcon ? onHelpClick : undefined}
       />
-      {headerSlot}
+      {headerSlot && <div className={styles.slot}>{headerSlot}</div>}
       {selectionError && (
-        <div role="alert" className={styles.error}>
+        <Alert severity="error" className={styles.slot}>
           {selectionError}
-        </div>
+        </Alert>
       )}
       <div className={styles.columns}>
         <GreyGlass className={styles.column}>
@@ -222,22 +233,22 @@ export function TwoColumnPicker<Item>({
           />
         </WhiteGlass>
       </div>
-      <div className={styles.footer}>
-        {onBack && (
-          <Button type="button" variant="secondary" disabled={isBusy} onClick={() => onBack()}>
-            Back
-          </Button>
-        )}
-        <Button type="button" disabled={!canSubmit} onClick={() => onSubmit()}>
-          {submitButtonLabel}
-        </Button>
-      </div>
+      {children && <div className={styles.slot}>{children}</div>}
+      <DialogFoot
+        busy={isSubmitting}
+        onCancel={onBack}
+        cancelLabel={onBack ? 'Back' : null}
+        cancelDisabled={isBusy}
+        onSubmit={onSubmit}
+        submitLabel={submitButtonLabel}
+        submitDisabled={!canSubmit}
+      />
     </div>
   );
 }
 TwoColumnPicker.displayName = 'TwoColumnPicker';
 
-function Header({
+function Head({
   stepInfo,
   title,
   description,
@@ -249,34 +260,29 @@ function Header({
 >) {
   if (!stepInfo && !title && !description && !onHelpClick) return null;
   return (
-    <div className={styles.header}>
-      <Stack spacing="xs" className={styles.headings}>
-        {stepInfo && (
-          <Text variant="details" color="secondary">
-            {`${stepInfo.label || 'Step'} ${stepInfo.current} of ${stepInfo.total}`}
-            {stepInfo.suffix && ` ${stepInfo.suffix}`}
-          </Text>
-        )}
-        {title && (
-          <Text variant="h4" as="h3">
-            {title}
-          </Text>
-        )}
-        {description && (
-          <Stack direction="row" align="center" justify="space-between" spacing="lg">
-            <Text as="div" variant="body-small" color="secondary">
-              {description}
-            </Text>
-            {descriptionAside}
-          </Stack>
-        )}
-      </Stack>
-      {onHelpClick && (
-        <button type="button" className={styles.help} aria-label="Help" onClick={() => onHelpClick()}>
-          <span aria-hidden="true">i</span>
-        </button>
+    <DialogHead
+      aside={
+        onHelpClick && (
+          <IconButton type="button" size="sm" aria-label="Help" onClick={() => onHelpClick()}>
+            <Info />
+          </IconButton>
+        )
+      }
+    >
+      {stepInfo && (
+        <p className={dialogStyles.subtitle}>
+          {`${stepInfo.label || 'Step'} ${stepInfo.current} of ${stepInfo.total}`}
+          {stepInfo.suffix && ` ${stepInfo.suffix}`}
+        </p>
       )}
-    </div>
+      {title && <h3 className={dialogStyles.title}>{title}</h3>}
+      {description && (
+        <div className={styles.description}>
+          <div className={dialogStyles.subtitle}>{description}</div>
+          {descriptionAside}
+        </div>
+      )}
+    </DialogHead>
   );
 }
 
@@ -348,6 +354,7 @@ function SelectedList<Item>({
       {selected.length === 0 && <EmptyMessage>{emptyMessage}</EmptyMessage>}
       {isLong ? (
         <Virtuoso
+          components={virtualListParts}
           data={selected}
           computeItemKey={(_, item) => String(getItemKey(item))}
           itemContent={(_, item) => drawRow(item)}

@@ -1,8 +1,10 @@
 import { useRef, useState } from 'react';
 import { AvatarTelegram } from '../../../foundation/avatars';
+import { User } from '../../../foundation/icons';
 import { useAsyncAction, usePagedList } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Button, Dialog, EmptyState, LoadMoreButton, MemberRow } from '../../../foundation/ui';
+import styles from '../common/sections.module.css';
 import { type BlockedRow, readBlocked, unblock } from './requests';
 
 interface BlockedUsersDialogProps {
@@ -48,11 +50,11 @@ export function BlockedUsersDialog({ onChange, onClose }: BlockedUsersDialogProp
       onClose={onClose}
       error={blocked.error ? 'Failed to load blocked users.' : unblocking.error}
     >
-      {blocked.loading && <EmptyState compact role="status" title="Loading..." />}
+      {blocked.loading && <EmptyState compact tone="loading" title="Loading..." />}
       {blocked.loaded && !blocked.hasMore && rows.length === 0 && (
-        <EmptyState compact title="No blocked users." />
+        <EmptyState compact icon={<User />} title="No blocked users." />
       )}
-      <div>
+      <div className={styles.rows}>
         {rows.map((row) => (
           <MemberRow
             key={row.key}

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
+import { Globe } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Button, ConfirmDialog, Dialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
@@ -70,7 +71,12 @@ export function ConnectedWebsitesDialog({
         )
       }
     >
-      <ListStatus reading={websites} isEmpty={rows.length === 0} emptyText="No connected websites." />
+      <ListStatus
+        reading={websites}
+        isEmpty={rows.length === 0}
+        icon={<Globe />}
+        emptyText="No connected websites."
+      />
       {rows.length > 0 && (
         <SettingsCard>
           {rows.map((site) => (

@@ -2,8 +2,8 @@ import { useMemo, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { formatCount, fullName } from '../../../foundation/format';
-import { Check } from '../../../foundation/icons';
-import { Dialog, MemberRow, SearchBar, SettingsRow } from '../../../foundation/ui';
+import { Check, ContactBook } from '../../../foundation/icons';
+import { classNames, Dialog, MemberRow, SearchBar, SettingsRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
 import { useReading } from '../common/reading';
 import styles from '../common/sections.module.css';
@@ -65,9 +65,14 @@ function ContactSelectorDialog({ title, selectedIds, onSaved, onClose }: Selecti
       error={contacts.error ? 'Failed to load contacts.' : null}
     >
       <SearchBar fullWidth placeholder="Search contacts" value={query} onSearch={setQuery} />
-      <ListStatus reading={contacts} isEmpty={rows.length === 0} emptyText="No contacts." />
+      <ListStatus
+        reading={contacts}
+        isEmpty={rows.length === 0}
+        icon={<ContactBook />}
+        emptyText="No contacts."
+      />
       <Virtuoso
-        className={styles.fill}
+        className={classNames(styles.fill, styles.rows)}
         data={rows}
         computeItemKey={(_, user) => user.id}
         itemContent={(_, user) => (

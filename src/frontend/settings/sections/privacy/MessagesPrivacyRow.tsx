@@ -1,10 +1,10 @@
 import { useState } from 'react';
+import { Add, Minus } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
-import { Button, Dialog, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
+import { Dialog, IconButton, RadioGroup, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { usePremiumPromptStore } from '../../../telegram/preferences';
 import { SAVE_FAILED, showKnown, useReading } from '../common/reading';
-import styles from '../common/sections.module.css';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
   type MessagesPrivacyState,
@@ -105,27 +105,25 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: M
         <SettingsCard footnote="These users can always message you for free, ignoring the setting above.">
           {choice === 'charge' && (
             <SettingsRow label="Stars per message">
-              <Button
+              <IconButton
                 size="sm"
-                variant="secondary"
-                className={styles.step}
+                variant="solid"
                 aria-label="Decrease stars"
                 disabled={save.busy || stars <= 1}
                 onClick={() => setStars(stars - 1)}
               >
-                −
-              </Button>
+                <Minus />
+              </IconButton>
               <output>{stars}</output>
-              <Button
+              <IconButton
                 size="sm"
-                variant="secondary"
-                className={styles.step}
+                variant="solid"
                 aria-label="Increase stars"
                 disabled={save.busy || stars >= starMax}
                 onClick={() => setStars(stars + 1)}
               >
-                +
-              </Button>
+                <Add />
+              </IconButton>
             </SettingsRow>
           )}
           <ExceptionsRow

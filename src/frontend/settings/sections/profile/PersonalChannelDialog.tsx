@@ -1,10 +1,12 @@
 import { useState } from 'react';
 import { AvatarTelegram } from '../../../foundation/avatars';
+import { Channel } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { Badge, Button, Dialog, MemberRow } from '../../../foundation/ui';
 import { ListStatus } from '../common/ListStatus';
 import { REMOVE_FAILED, SAVE_FAILED, useReading } from '../common/reading';
+import styles from '../common/sections.module.css';
 import { readSuitableChannels, savePersonalChat } from './requests';
 
 interface PersonalChannelDialogProps {
@@ -45,9 +47,10 @@ export function PersonalChannelDialog({ currentChatId, onSaved, onClose }: Perso
       <ListStatus
         reading={channels}
         isEmpty={!channels.value?.length}
+        icon={<Channel />}
         emptyText="You don't own any channels yet."
       />
-      <div>
+      <div className={styles.rows}>
         {channels.value?.map((chat) => (
           <MemberRow
             key={chat.id}

@@ -37,7 +37,11 @@ const detailsOf = (info: Td.userFullInfo) => ({
 
 export function ProfileSettings() {
   const user = useUserStore((state) => state.user);
-  return user ? <Profile key={user.id} user={user} /> : <EmptyState title="Loading profile..." />;
+  return user ? (
+    <Profile key={user.id} user={user} />
+  ) : (
+    <EmptyState tone="loading" title="Loading profile..." />
+  );
 }
 
 function Profile({ user }: { user: Td.user }) {

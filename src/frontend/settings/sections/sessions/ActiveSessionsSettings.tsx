@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { Phone } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
 import { Alert, Badge, ConfirmDialog, SettingsCard, SettingsRow } from '../../../foundation/ui';
 import { DurationPicker } from '../common/DurationPicker';
@@ -71,7 +72,12 @@ export function ActiveSessionsSettings() {
           ))}
         </SettingsCard>
       )}
-      <ListStatus reading={reading} isEmpty={others.length === 0} emptyText="No other active sessions." />
+      <ListStatus
+        reading={reading}
+        isEmpty={others.length === 0}
+        icon={<Phone />}
+        emptyText="No other active sessions."
+      />
       <SettingsCard title="Automatically Terminate Old Sessions">
         <SettingsRow
           label="If Inactive For"

@@ -51,10 +51,10 @@ it.each<[string, object]>([
 });
 
 it('saves step by step, stops at the first that fails, and does so once for a request id', async () => {
-  mutate.mockResolvedValueOnce(done).mockRejectedValueOnce(offline);
+  mutate.mockResolvedValueOnce(done).mockRejectedValueOnce(new Error('Refused'));
   const request = save({ subgroupId: null, company: [], name: { firstName: '🙂'.repeat(80), lastName: '' } });
   const result = await run(request);
-  expect(result).toMatchObject({ succeeded: ['name'], failures: [{ key: 'company', error: 'Offline' }] });
+  expect(result).toMatchObject({ succeeded: ['name'], failures: [{ key: 'company', error: 'Refused' }] });
   expect(reports.at(-1)).toMatchObject({ completed: 2, total: 3, failed: 1, status: 'needs_attention' });
   expect(await run(request)).toBe(result);
   expect(mutate).toHaveBeenCalledTimes(2);
@@ -79,6 +79,10 @@ it('sends a step again after an interruption, and gives up one that lasts too lo
   expect(await short).toMatchObject({ succeeded: contactIds, failures: [] });
 
   mutate.mockRejectedValue(offline);
+  const saving = run({ ...save({ subgroupId: null }), requestId: 'save' });
+  await clock.advance(1_500);
+  expect(await saving).toMatchObject({ failures: [{ key: 'subgroup' }] });
+  expect(mutate).toHaveBeenCalledTimes(7);
   const long = run({ kind: 'assign', contactIds, subgroupId: null, requestId: 'long' });
   await clock.advance(7 * 60_000);
   expect(await long).toMatchObject({ succeeded: [], failures: contactIds.map((key) => ({ key })) });

@@ -13,8 +13,8 @@ import { retryDelayMs } from '../../../sync';
 import { type ContactWorkflowStep, planSteps } from './steps';
 
 const NOT_CONFIRMED = 'The imported record could not be refreshed. Confirm its state before retrying.';
-/** How long one interruption may delay a workflow, in milliseconds. */
-const LONGEST_INTERRUPTION_MS = 5 * 60_000;
+/** How long one interruption may delay a workflow: the user waits in front of a form that is being saved. */
+const LONGEST_INTERRUPTION_MS = { import: 5 * 60_000, assign: 5 * 60_000, save: 1_000 };
 
 /** Carries out one step; `check` throws once the workflow has been cancelled. */
 export type MutateStep = (step: ContactWorkflowStep, check: AssertCurrent) => Promise<ContactChangeResult>;
@@ -104,10 +104,9 @@ class Run {
         return result;
       } catch (error) {
         this.check();
-        // The user is waiting in front of a form that is being saved, so its failure is reported at once.
-        if (this.request.kind === 'save' || !this.host.isPassing(error)) throw error;
+        if (!this.host.isPassing(error)) throw error;
         this.interruptedMs ??= this.clock.now();
-        if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS) throw error;
+        if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS[this.request.kind]) throw error;
         await delay(this.clock, retryDelayMs(attempt));
         this.check();
       }

@@ -189,6 +189,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="First name"
+            dir="auto"
             placeholder="First Name"
             value={edits.draft.firstName}
             disabled={busy}
@@ -200,6 +201,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="Last name"
+            dir="auto"
             placeholder="Last Name"
             value={edits.draft.lastName}
             disabled={busy}

@@ -24,12 +24,14 @@ export interface ImportContactsDialogProps {
 export function ImportContactsDialog({ organizationId, presentation, onClose }: ImportContactsDialogProps) {
   const model = useContactImport(organizationId, presentation);
   const { flow, items, accessDenied, isAddingAll, notice } = model;
-  const error = accessDenied || model.loaded || presentation?.canSubmit ? model.error : null;
+  const showsError = !model.saving && (accessDenied || model.loaded || presentation?.canSubmit);
+  const error = showsError ? model.error : null;
   const isLoading = model.reading === 'loading' || model.readiness === 'loading';
   const emptyText = isLoading ? 'Loading Telegram contacts…' : 'No new contacts found.';
   const submitLabel = items.length > 0 ? `Import ${formatCount(items.length, 'Contact')}` : TITLE;
 
-  const progress = model.online ? (model.progress ?? 'Importing…') : 'Waiting for the connection…';
+  const isInterrupted = !model.online || Boolean(presentation?.error);
+  const progress = isInterrupted ? 'Waiting for the connection…' : (model.progress ?? 'Importing…');
 
   const renderPerson = (person: Person) => (
     <MemberRow
@@ -42,7 +44,7 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
         />
       }
       name={person.name}
-      detail={[formatUsername(person.username), person.disabledReason].filter(Boolean).join(' · ')}
+      detail={[person.disabledReason, formatUsername(person.username)].filter(Boolean).join(' · ')}
     />
   );
   const renderSharing = (person: Person) =>

@@ -1,7 +1,7 @@
 /** A subgroup's contact, as a row or as a card. The name's button covers the whole row or card. */
 import type { ContactRecord } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
-import type { BasicMenuItem } from '../../foundation/ui';
+import { Badge, type BasicMenuItem } from '../../foundation/ui';
 import { summaryLastMessagePreview } from '../../telegram/content';
 import { ContactStatePill } from '../detail';
 import { formatShortDate, formatUsername, knownByUserIds, usePrivateChats } from '../model';
@@ -63,7 +63,7 @@ function describeBlock({ includedPeople }: ContactRecord): string {
 
 export function ContactCard({ contact, list, menuItems }: ItemProps) {
   const { telegramUserId } = contact;
-  const preview = summaryLastMessagePreview(usePrivateChats([telegramUserId]).get(telegramUserId));
+  const chat = usePrivateChats([telegramUserId]).get(telegramUserId);
   return (
     <div className={styles.card}>
       <div className={styles.line}>
@@ -83,9 +83,12 @@ export function ContactCard({ contact, list, menuItems }: ItemProps) {
       </div>
       <div className={styles.details}>
         <span className={styles.texts}>
-          {list.stateOf(contact).kind === 'blocked' ? describeBlock(contact) : (preview ?? 'No messages yet')}
+          {list.stateOf(contact).kind === 'blocked'
+            ? describeBlock(contact)
+            : (summaryLastMessagePreview(chat) ?? 'No messages yet')}
         </span>
         <span className={styles.controls}>
+          {chat?.unreadCount ? <Badge size="sm">{chat.unreadCount}</Badge> : null}
           <MessageButton contact={contact} list={list} onClick={() => list.openMessage(contact)} />
         </span>
       </div>

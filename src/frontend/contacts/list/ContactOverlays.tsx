@@ -1,9 +1,21 @@
+import { Snackbar } from '../../foundation/ui';
 import { AssignContactSubgroupDialog, ContactDetailDrawer, DeleteContactDialog } from '../detail';
 import { contactsClient } from '../model';
 import type { ContactList } from './useContactList';
 
-/** The drawer and dialogs that a list opens for one contact. */
+/** The drawer and dialogs that a list opens for one contact, and the notice that it is gone. */
 export function ContactOverlays({ list }: { list: ContactList }) {
+  return (
+    <>
+      <OpenedContact list={list} />
+      <Snackbar key={list.lostName} isOpen={list.lostName !== null} onClose={list.forgetLost}>
+        {list.lostName} is no longer among your contacts.
+      </Snackbar>
+    </>
+  );
+}
+
+function OpenedContact({ list }: { list: ContactList }) {
   const { opened, subgroups, close, changed } = list;
   if (!opened) return null;
   const { contact, purpose, requestId } = opened;
@@ -17,7 +29,7 @@ export function ContactOverlays({ list }: { list: ContactList }) {
       />
     );
   if (purpose === 'delete_from_workspace')
-    return <DeleteContactDialog contact={contact} onClose={close} onDeleted={close} />;
+    return <DeleteContactDialog contact={contact} onClose={close} onDeleted={() => changed(null)} />;
   return (
     <ContactDetailDrawer
       key={contact.id}

@@ -66,6 +66,7 @@ it('follows the opened contact, and closes it when it is gone', async () => {
   bridge.answer('contacts:get', null);
   announceChange();
   await waitFor(() => expect(result.current.opened).toBeNull());
+  expect(result.current.lostName).toBe('Ada Byron');
 });
 
 it('offers a subgroup only those who can be added, and keeps the report of a partly failed add', async () => {

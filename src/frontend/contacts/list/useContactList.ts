@@ -18,6 +18,7 @@ export const CONTACT_TABLES = ['workspace_contacts', 'contact_projection_state',
 /** The contact that is open over the list, and what it was opened for. */
 interface Opening {
   contactId: string;
+  name: string;
   purpose: ContactIntent | 'move';
   /** Increases with every opening. */
   requestId: number;
@@ -40,12 +41,13 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
   const online = usePageOnline();
   const [opening, setOpening] = useState<Opening | null>(null);
   const openings = useRef(0);
+  const [lostName, setLostName] = useState<string | null>(null);
 
   const { value: current, push: setCurrent } = useFollow<ContactRecord | null>(opening?.contactId, {
     subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
     read: () => contactsClient.read({ organizationId, contactId: opening!.contactId }),
   });
-  if (opening && current === null) setOpening(null); // the contact is gone
+  if (opening && current === null) lose(opening);
   const opened = opening && (current ?? rows.find(({ id }) => id === opening.contactId));
 
   const listed = opened ? [...rows, opened] : rows;
@@ -58,18 +60,24 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
     ),
   );
 
-  function open(contactId: string, purpose: Opening['purpose']): void {
+  function openContact({ id, name }: ContactRecord, purpose: Opening['purpose'] = 'view'): void {
     openings.current += 1;
-    setOpening({ contactId, purpose, requestId: openings.current });
+    setOpening({ contactId: id, name, purpose, requestId: openings.current });
+  }
+
+  /** The viewer no longer sees the open contact: whoever caused that, it must not vanish without a word. */
+  function lose({ contactId, name }: Opening): void {
+    setOpening((now) => (now?.contactId === contactId ? null : now)); // another may have been opened since
+    setLostName(name);
   }
 
   /** Updates the open contact after a change; null closes it. The rows reload by themselves. */
   function changed(record: ContactRecord | null): void {
-    if (record && belongs(record)) setCurrent(record);
+    if (!record && opening) lose(opening);
+    else if (record && belongs(record)) setCurrent(record);
     else setOpening(null);
   }
 
-  const openContact = ({ id }: ContactRecord, intent: ContactIntent = 'view') => open(id, intent);
   return {
     currentUserId,
     online,
@@ -82,6 +90,9 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
     openContact,
     close: () => setOpening(null),
     changed,
+    /** The contact that was open until the viewer lost it. */
+    lostName,
+    forgetLost: () => setLostName(null),
     stateOf: (contact: ContactRecord) => contactAccessState(contact, currentUserId, nameByUserId),
     menuOf: (contact: ContactRecord, subgroup?: { onRemove(): void }) =>
       contactRowMenuItems({
@@ -89,7 +100,7 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
         online,
         subgroup,
         onOpen: (intent) => openContact(contact, intent),
-        onAssignSubgroup: () => open(contact.id, 'move'),
+        onAssignSubgroup: () => openContact(contact, 'move'),
       }),
   };
 }

@@ -52,8 +52,12 @@ export function useContactsPage(organizationId: string, active: boolean) {
 
   const list = useContactList({ organizationId, rows: pages.rows });
   const guard = useScopeGuard();
+  const messaged = useRef<ContactRecord>(null);
   const messaging = useAsyncAction(
-    (contact: ContactRecord) => contactsClient.openPrivateChat(contact.telegramUserId, guard.begin()),
+    (contact: ContactRecord) => {
+      messaged.current = contact;
+      return contactsClient.openPrivateChat(contact.telegramUserId, guard.begin());
+    },
     { describeError: describeContactError },
   );
 
@@ -68,8 +72,8 @@ export function useContactsPage(organizationId: string, active: boolean) {
     hasAnswered: !pages.loading,
     error: messaging.error ?? (pages.error ? describeContactError(pages.error) : null),
     retry() {
-      messaging.setError(null);
-      void pages.reload(pages.rows.length + 1);
+      if (messaging.error && messaged.current) messaging.run(messaged.current);
+      else void pages.reload(pages.rows.length + 1);
     },
     canLoadMore: pages.hasMore && !pages.pending && !pages.error,
     loadMore: () => void pages.loadMore(),

@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
-import { Epoch } from '../../../shared/concurrency';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
+import { ScopeGuard } from '../../foundation/kit';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
 import {
@@ -49,7 +49,7 @@ export class ActionsController {
     notice: null,
   }));
   private readonly set = this.state.setState;
-  private readonly epoch = new Epoch();
+  private readonly guard = new ScopeGuard();
 
   private get selected(): Td.message[] {
     return this.state.getState().selected;
@@ -57,7 +57,7 @@ export class ActionsController {
 
   /** Called when another chat is shown, so that no dialog of the previous chat opens over it. */
   reset(): void {
-    this.epoch.raise();
+    this.guard.leave();
     this.set({ selected: [], dialog: null });
   }
 
@@ -102,7 +102,7 @@ export class ActionsController {
   }
 
   async askToForward(messages: Messages = this.selected): Promise<void> {
-    const isCurrent = this.epoch.begin();
+    const isCurrent = this.guard.begin();
     const mayForward = await this.mayShare(messages, 'can_be_forwarded');
     if (mayForward && isCurrent()) this.set({ dialog: { type: 'forward', messages } });
   }
@@ -130,7 +130,7 @@ export class ActionsController {
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {
-    const isCurrent = this.epoch.begin();
+    const isCurrent = this.guard.begin();
     const wasSelected = this.isSelection(messages);
     const deletions = await planDeletion(messages);
     if (!isCurrent() || (wasSelected && !this.isSelection(messages))) return;
@@ -163,7 +163,7 @@ export class ActionsController {
   }
 
   openUser(userId: number): void {
-    const isCurrent = this.epoch.begin();
+    const isCurrent = this.guard.begin();
     findUser(userId).then((user) => {
       if (user && isCurrent()) this.set({ dialog: { type: 'profile', user } });
     }, logFailureAs('Failed to load user profile:'));

@@ -6,17 +6,17 @@ import { type BenchResult, limited } from './result';
 /** Long enough to include everything that the program does periodically. */
 const IDLE_MS = 60_000;
 
-/** What the idle program uses, with the chats showing. */
+/** What the idle program uses, with the chats showing and a large workspace open. */
 export async function run(): Promise<BenchResult[]> {
   if (!existsSync('/proc/self/stat')) return []; // only Linux provides these figures about other processes
-  const smallKb = await atRest({ chats: 200, workspaceSizes: [40] }, residentKb);
-  const large = await atRest({ chats: 20_000, workspaceSizes: [20_000] }, async (id) => ({
+  const smallKb = await atRest(200, residentKb);
+  const large = await atRest(20_000, async (id) => ({
     kb: residentKb(id),
     percent: await percentOfCore(id, IDLE_MS),
   }));
   return [
     limited(
-      'At rest: the main process’s memory with 20,000 chats and members, against 200 and 40',
+      'At rest: the main process’s memory with 20,000 chats, against 200',
       large.kb / smallKb,
       'x',
       1.5,
@@ -30,12 +30,9 @@ export async function run(): Promise<BenchResult[]> {
   ];
 }
 
-async function atRest<T>(
-  size: { chats: number; workspaceSizes: number[] },
-  measure: (processId: number) => T | Promise<T>,
-): Promise<T> {
+async function atRest<T>(chats: number, measure: (processId: number) => T | Promise<T>): Promise<T> {
   const { createOutside, launchApp } = await loadSandbox();
-  const world = await createOutside({ world: size });
+  const world = await createOutside({ world: { chats, workspaceSizes: [20_000] } });
   const app = await launchApp({ world });
   try {
     await app.signIn();

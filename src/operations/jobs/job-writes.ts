@@ -7,6 +7,9 @@ import { retried } from './task';
 
 const ID_SUFFIX_LENGTH = 8;
 
+/** With a failure when it was found to be impossible before. */
+type PlannedTask = MembershipTaskPlan & Partial<JobPlan['failedTasks'][number]>;
+
 export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>
   `${prefix}_${now}_${suffix}`;
 
@@ -37,31 +40,48 @@ export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPla
     userIds: JSON.stringify(plan.userIds),
   });
 
+  insertTasks(db, jobId, plan, now);
+  refreshJob(db, jobId, now);
+}
+
+/** The tasks of a slice differ only in their chats, so one statement writes them all: thousands would take longer. */
+function insertTasks(db: Db, jobId: string, { tasks, failedTasks }: JobPlan, now: number): void {
   const insert = prepared(
     db,
     `INSERT INTO td_bulk_membership_tasks (task_id, job_id, chat_id, chunk_index, execution_mode, user_ids_json,
        logical_count, status, failed_users_json, error_code, error_message, completed_at_ms)
-     VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+     SELECT value ->> 0, @jobId, value ->> 1, @chunkIndex, @executionMode, @userIds, @count, @status, @failedUsers,
+       @errorCode, @errorMessage, @completedAtMs
+     FROM json_each(@chats)`,
   );
   const nextSuffix = createSuffixSource(ID_SUFFIX_LENGTH);
-  // All chats share the same slices of users, so each is serialised once.
-  const slices = new Set([...plan.tasks, ...plan.failedTasks].map(({ userIds }) => userIds));
-  const jsonOf = new Map([...slices].map((userIds) => [userIds, JSON.stringify(userIds)]));
-  const columnsOf = ({ chatId, chunkIndex, executionMode, userIds }: MembershipTaskPlan) => [
-    makeBulkJobId('tdtask', now, nextSuffix()),
-    jobId,
-    String(chatId),
-    chunkIndex,
-    executionMode,
-    jsonOf.get(userIds),
-    userIds.length,
-  ];
-  for (const task of plan.tasks) insert.run(columnsOf(task), 'pending', null, null, null, null);
-  for (const { errorCode, errorMessage, ...task } of plan.failedTasks) {
-    const failedUsers = task.userIds.map((userId) => ({ userId, errorCode, errorMessage }));
-    insert.run(columnsOf(task), 'failed', JSON.stringify(failedUsers), errorCode, errorMessage, now);
+  const slices = new Map<number[], PlannedTask[]>();
+  for (const task of [...tasks, ...failedTasks]) {
+    const slice = slices.get(task.userIds);
+    if (slice) slice.push(task);
+    else slices.set(task.userIds, [task]);
   }
-  refreshJob(db, jobId, now);
+  for (const [userIds, slice] of slices) {
+    const { chunkIndex, executionMode, errorCode = null, errorMessage = null } = slice[0]!;
+    const hasFailed = errorCode !== null;
+    insert.run({
+      jobId,
+      chunkIndex,
+      executionMode,
+      userIds: JSON.stringify(userIds),
+      count: userIds.length,
+      status: hasFailed ? 'failed' : 'pending',
+      failedUsers: hasFailed
+        ? JSON.stringify(userIds.map((userId) => ({ userId, errorCode, errorMessage })))
+        : null,
+      errorCode,
+      errorMessage,
+      completedAtMs: hasFailed ? now : null,
+      chats: JSON.stringify(
+        slice.map(({ chatId }) => [makeBulkJobId('tdtask', now, nextSuffix()), String(chatId)]),
+      ),
+    });
+  }
 }
 
 /** Written with the job itself, so that a workflow is "job_queued" exactly when its job exists. */

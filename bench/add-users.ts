@@ -7,15 +7,18 @@ import { type BenchResult, limited, median } from './result';
 const SMALL_WORKSPACE = 100;
 const LARGE_WORKSPACE = 5000;
 /** The workspaces take turns, so that other work of the program slows both. */
-const TURNS = 3;
-const OPENINGS_PER_TURN = 5;
-const LOAD_TIMEOUT_MS = 240_000;
+const TURNS = 2;
+const OPENINGS_PER_TURN = 3;
+const LOAD_TIMEOUT_MS = 60_000;
 
 /** Runs in the page: presses the menu's item and returns the milliseconds until people are offered. */
 async function timeOpening(item: HTMLElement): Promise<number> {
   const start = performance.now();
   item.click();
-  while (!document.querySelector('[role=dialog] [data-index]')) await new Promise(requestAnimationFrame);
+  while (!document.querySelector('[role=dialog] [data-index]')) {
+    if (performance.now() - start > 30_000) throw new Error('Nobody is offered');
+    await new Promise(requestAnimationFrame);
+  }
   return performance.now() - start;
 }
 

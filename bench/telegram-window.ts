@@ -85,12 +85,19 @@ async function findHistory(
     params: { chat_list: null, limit: 100 },
   })) as unknown as Td.chats;
   for (const chat_id of chat_ids) {
-    const params = { chat_id, from_message_id: 0, offset: 0, limit: messagesPerPage };
-    const answer = (await invoke('tdlib-invoke', {
-      method: 'getChatHistory',
-      params,
-    })) as unknown as Td.messages;
-    if (answer.messages.length === messagesPerPage) return answer as never;
+    const messages: Td.message[] = [];
+    // Telegram returns fewer than it was asked for at first: what it holds on this device.
+    for (let from_message_id = 0; messages.length < messagesPerPage; from_message_id = messages.at(-1)!.id) {
+      const limit = messagesPerPage - messages.length;
+      const params = { chat_id, from_message_id, offset: 0, limit };
+      const answer = (await invoke('tdlib-invoke', {
+        method: 'getChatHistory',
+        params,
+      })) as unknown as Td.messages & { messages: Td.message[] };
+      if (answer.messages.length === 0) break;
+      messages.push(...answer.messages);
+    }
+    if (messages.length === messagesPerPage) return { _: 'messages', total_count: messages.length, messages };
   }
   throw new Error('No chat has a whole page of messages');
 }

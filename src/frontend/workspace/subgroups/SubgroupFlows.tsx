@@ -2,7 +2,7 @@ import { useContext, useRef } from 'react';
 import type { Subgroup } from '../../../shared/workspace-records';
 import { localDbClient } from '../../foundation/clients';
 import { useFollow } from '../../foundation/kit';
-import { logFailure } from '../../foundation/observability';
+import { logFailure, logged } from '../../foundation/observability';
 import { ToastContext } from '../../foundation/ui';
 import { hydrateUsersGuarded } from '../../telegram/data';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
@@ -39,17 +39,19 @@ export function SubgroupFlows({ subgroup, flow, onClose }: SubgroupFlowsProps) {
 
 function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<SubgroupFlowsProps, 'flow'>) {
   const toasts = useContext(ToastContext);
-  const { value, loading } = useFollow(id, {
+  const ids = useFollow(id, {
     async read() {
-      const members = await localDbClient.memberships
-        .subgroupMembers(organizationId, id)
-        .catch((error: unknown) => {
-          logFailure('Error fetching subgroup users:', error);
-          return [];
-        });
-      const ids = members.map(({ telegramUserId }) => telegramUserId);
-      const users = await hydrateUsersGuarded(ids);
-      return { ids, users: [...users.values()].filter((user) => user !== null) };
+      const members = await logged('Error fetching subgroup users:', () =>
+        localDbClient.memberships.subgroupMembers(organizationId, id),
+      );
+      return members.map(({ telegramUserId }) => telegramUserId);
+    },
+  });
+  // The ids alone keep members from being offered, so the dialog does not wait for their names.
+  const users = useFollow(ids.value ? id : null, {
+    async read() {
+      const found = await hydrateUsersGuarded(ids.value ?? []);
+      return [...found.values()].filter((user) => user !== null);
     },
   });
   // Failures are reported per person after this dialog has closed; only the first one shows a message.
@@ -59,13 +61,13 @@ function AddSubgroupMembers({ subgroup: { id, organizationId }, onClose }: Omit<
     if (!hasFailed.current) toasts?.show({ variant: 'error', title: 'Failed to add subgroup membership' });
     hasFailed.current = true;
   };
-  if (loading) return null;
+  if (ids.loading) return null;
   return (
     <AddMembersFlow
       type="subgroup"
       entity_id={id}
-      existingContacts={value?.users ?? []}
-      existingMemberIds={value?.ids}
+      existingContacts={users.value}
+      existingMemberIds={ids.value}
       onUserAddError={reportFailure}
       onClose={onClose}
     />

@@ -137,6 +137,32 @@ it('sends a failed message again, once however often it is asked', async () => {
   expect(app.telegram.requests('resendMessages')).toHaveLength(1);
 });
 
+/** The space between a text and the time of its message, and where the time stands. */
+const timeBeside = (row: Locator, text: string) =>
+  row.evaluate((element, wanted) => {
+    const texts = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()?.textContent !== wanted);
+    const words = document.createRange();
+    words.selectNode(texts.currentNode);
+    const [first, time] = [words, element.querySelector('time')!].map((part) => part.getBoundingClientRect());
+    return { gap: Math.max(time!.left - first!.right, first!.left - time!.right), left: time!.left };
+  }, text);
+
+it.each(['On my way', 'אני בדרך'])('stands the time right after "%s", also once it is sent', async (text) => {
+  const release = app.telegram.sending.hold();
+  await app.page.locator('.ProseMirror').fill(text);
+  await app.page.keyboard.press('Enter');
+  const row = list().locator('[data-message-id]', { hasText: text });
+  const clock = row.getByRole('img', { name: 'Sending' });
+  await clock.waitFor();
+  const pending = await timeBeside(row, text);
+  expect(pending.gap).toBeGreaterThan(0);
+  expect(pending.gap).toBeLessThan(24);
+  release();
+  await clock.waitFor({ state: 'detached' });
+  expect(await timeBeside(row, text)).toEqual(pending);
+});
+
 it('shows what was written while Telegram had lost sight of the chat', async () => {
   const { userId, landmarks } = outside.world;
   const findAgain = app.telegram.loseSightOf(landmarks.showcase);

@@ -49,7 +49,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   );
 
   return (
-    <Panel tall footer={footer}>
+    <Panel tall name={chat.title} footer={footer} onClose={onClose}>
       <GroupPhotoEditor chat={chat} canChange={canChangeInfo} />
       <FieldInput
         fullWidth

@@ -23,17 +23,17 @@ function statusText(status: Td.UserStatus): string {
     : 'Last seen: unknown';
 }
 
-async function readStoredStatus(userId: number | null | undefined): Promise<Td.UserStatus | undefined> {
-  return userId ? (await readStoredUser(userId))?.status : undefined;
-}
+/** Bots are never online or away. */
+const statusOf = (user: Td.user | null | undefined) =>
+  user?.type?._ === 'userTypeBot' ? undefined : user?.status;
 
 /** Whether a user is online or when they were last seen, kept up to date. */
 export function UserStatusLine({ entity, userId }: UserStatusLineProps) {
   const id = entity ? userIdOfEntity(entity) : userId;
   const stored = useFollow(id, {
     subscribe: ({ refresh }) => onProjectionChange({ usersChanged: id ?? false }, refresh),
-    read: () => readStoredStatus(id),
+    read: async () => statusOf(id ? await readStoredUser(id) : null),
   });
-  const status = stored.value ?? (entity?._ === 'user' ? entity.status : undefined);
+  const status = stored.value ?? (entity?._ === 'user' ? statusOf(entity) : undefined);
   return <span>{status && statusText(status)}</span>;
 }

@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { formatCount } from '../../foundation/format';
 import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
-import { Alert, IconButton, useEscape } from '../../foundation/ui';
+import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
 import { ReaderPlace } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
@@ -34,9 +34,7 @@ export function DiscussionView({ post, onClose }: { post: ChannelPost; onClose()
       {discussion ? (
         <Comments {...discussion} onNearStart={loadOlder} />
       ) : (
-        <div className={styles.placeholder}>
-          {loadError ? <Alert severity="error">{loadError}</Alert> : 'Loading discussion...'}
-        </div>
+        <EmptyState tone={loadError ? 'error' : 'loading'} title={loadError || 'Loading discussion...'} />
       )}
       <CommentField post={post} thread={discussion?.thread} />
     </section>
@@ -59,9 +57,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
         <div ref={scroll.contentRef}>
           {rootPost && <RootPost message={rootPost} />}
           <p className={styles.banner}>Discussion started</p>
-          {comments.length === 0 && (
-            <p className={styles.placeholder}>No comments yet. Be the first to comment!</p>
-          )}
+          {comments.length === 0 && <EmptyState compact title="No comments yet. Be the first to comment!" />}
           {comments.map((comment) => (
             <MessageRow
               key={comment.id}

@@ -1,6 +1,6 @@
 import { useMemo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
-import { ArrowDown, Warning } from '../../foundation/icons';
+import { ArrowDown, Message, Warning } from '../../foundation/icons';
 import { Button, classNames, EmptyState, IconButton, Spinner } from '../../foundation/ui';
 import type { ChatMessagesState } from '../../messages/history';
 import { MessageList } from '../../messages/list';
@@ -76,6 +76,9 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
         forumTopicMap={isAllView ? topicNames : undefined}
         onSelectTopic={isAllView ? forum.selectTopic : undefined}
       />
+      {messages.length === 0 && (
+        <EmptyState className={styles.empty} icon={<Message />} title="No messages yet" />
+      )}
       {error && (
         <p className={styles.pill} role="alert">
           Couldn't load remaining messages.

@@ -1,6 +1,6 @@
 import { classNames } from '../../foundation/ui';
 import { formattedTextStyles } from '../../telegram/content';
-import { ListDate } from '../../telegram/media';
+import { formatMessageTime, ListDate } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
 import type { BubbleInputs } from './MessageBubble';
 import styles from './MessageBubble.module.css';
@@ -16,6 +16,18 @@ export function MessageTimestamp({ message, album = [message], isRead, isMyMessa
         <ListDate date={message.date} />
       </SentAt>
       {isMyMessage && <MessageStatusIcon messages={album} isRead={isRead} />}
+    </span>
+  );
+}
+
+/** The same in the list layout, where the days are told between the messages. */
+export function ListTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
+  return (
+    <span className={classNames(styles.timestamp, styles.listTimestamp)}>
+      <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
+      {isMyMessage && (
+        <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
+      )}
     </span>
   );
 }

@@ -17,7 +17,8 @@ export {
   useOptionalMessageActions,
 } from './contexts';
 export { type BubbleInputs, MessageBubble } from './MessageBubble';
-export { MessageTimestamp, TimeLine } from './MessageTimestamp';
+export { MessageSenderHeader } from './MessageSenderHeader';
+export { MessageTail } from './MessageTail';
+export { ListTimestamp, MessageTimestamp, TimeLine } from './MessageTimestamp';
 export { chosenEmojiReactions, hasReactions, toggleReaction } from './reactions';
-export { SentAt } from './SentAt';
 export { senderKey, useSenderColor, useSenderName } from './senders';

@@ -48,10 +48,7 @@ export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[
           </div>
         ))}
       </div>
-      <BodyText
-        text={formattedTextOrCaption(albumCaptionMessage(album))}
-        onMentionClick={props.onMentionClick}
-      />
+      <BodyText {...props} text={formattedTextOrCaption(albumCaptionMessage(album))} />
     </MessageBubble>
   );
 }

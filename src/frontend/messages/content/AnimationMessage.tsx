@@ -45,7 +45,7 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
           loadingLabel="Loading Animation..."
         />
       </div>
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
     </MessageBubble>
   );
 }

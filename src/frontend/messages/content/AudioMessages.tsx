@@ -39,7 +39,7 @@ export function AudioMessage(props: ContentProps<'messageAudio'>) {
           performer={audio.performer || undefined}
         />
       </div>
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
     </MessageBubble>
   );
 }
@@ -55,7 +55,7 @@ export function VoiceNoteMessage(props: ContentProps<'messageVoiceNote'>) {
         <TranscribeButton {...transcription} />
       </div>
       <TranscriptionPanel {...transcription} />
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
     </MessageBubble>
   );
 }

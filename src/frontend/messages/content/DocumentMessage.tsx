@@ -82,7 +82,7 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
           </div>
         </div>
       </div>
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
     </MessageBubble>
   );
 }

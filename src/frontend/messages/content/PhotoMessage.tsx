@@ -66,7 +66,7 @@ export function PhotoMessage(props: ContentProps<'messagePhoto'>) {
           ))}
         {isBare && <TimeLine {...props} place="overlay" />}
       </div>
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
       {isEnlarged && source && <FullSizeMediaDialog src={source} onClose={() => setEnlarged(false)} />}
     </MessageBubble>
   );

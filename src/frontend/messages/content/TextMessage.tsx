@@ -13,7 +13,7 @@ export function TextMessage(props: ContentProps<'messageText'>) {
     <MessageBubble {...props} hideTimestamp={hasInlineTime}>
       <Quote {...props} />
       {linkPreview?.show_above_text && preview}
-      <BodyText text={text} onMentionClick={props.onMentionClick}>
+      <BodyText {...props} text={text}>
         {hasInlineTime && <TimeLine {...props} place="inline" />}
       </BodyText>
       {!linkPreview?.show_above_text && preview}

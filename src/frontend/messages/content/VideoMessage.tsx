@@ -48,7 +48,7 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
           loadingLabel="Loading Video..."
         />
       </div>
-      <BodyText text={caption} onMentionClick={props.onMentionClick} />
+      <BodyText {...props} text={caption} />
     </MessageBubble>
   );
 }

@@ -2,3 +2,4 @@
 export { AlbumBubble } from './AlbumBubble';
 export type { ContentInputs, ContentOf, ContentType } from './contentProps';
 export { MessageContent, UnsupportedMessage } from './MessageContent';
+export { endsWithTime } from './textParts';

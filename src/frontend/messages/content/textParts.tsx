@@ -1,24 +1,36 @@
 import type { ReactNode } from 'react';
 import type * as Td from 'tdlib-types';
 import { classNames } from '../../foundation/ui';
-import { FormattedText, formattedTextStyles } from '../../telegram/content';
+import { FormattedText, formattedTextOrCaption, formattedTextStyles } from '../../telegram/content';
+import { useAppearanceStore } from '../../telegram/preferences';
+import { albumCaptionMessage, type BubbleInputs, ListTimestamp } from '../bubble';
 import { ReplyPreview } from '../reply';
 import styles from './content.module.css';
 import type { ContentInputs } from './contentProps';
 
-interface BodyTextProps extends Pick<ContentInputs, 'onMentionClick'> {
+/** Whether the time in the list layout is part of the content: after the last word, or on a bare photo. */
+export function endsWithTime({ message, album }: Pick<BubbleInputs, 'message' | 'album'>): boolean {
+  const { content } = message;
+  if (album) return albumCaptionMessage(album) !== undefined;
+  if (content._ === 'messageText') return !content.link_preview || content.link_preview.show_above_text;
+  return content._ === 'messagePhoto' || Boolean(formattedTextOrCaption(message)?.text);
+}
+
+interface BodyTextProps extends ContentInputs {
   text: Td.formattedText | undefined;
   /** Appended to the last line of the text. */
   children?: ReactNode;
 }
 
 /** A text or a caption; renders nothing if it is empty. */
-export function BodyText({ text, onMentionClick, children }: BodyTextProps) {
+export function BodyText({ text, children, onMentionClick, ...stamp }: BodyTextProps) {
+  const bubbleMode = useAppearanceStore((state) => state.bubbleMode);
   if (!text?.text) return null;
   return (
-    <div className={classNames(formattedTextStyles.textContent, styles.text)}>
+    <div dir="auto" className={classNames(formattedTextStyles.textContent, styles.text)}>
       <FormattedText text={text} onMentionClick={onMentionClick} />
       {children}
+      {!bubbleMode && endsWithTime(stamp) && <ListTimestamp {...stamp} />}
     </div>
   );
 }

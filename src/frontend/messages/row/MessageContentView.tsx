@@ -16,14 +16,18 @@ export function MessageContentView({ inlineKeyboardState, ...props }: MessageCon
   const service = serviceText({ message, user, chat, sender });
   if (service !== undefined) return <p className={styles.service}>{service}</p>;
 
-  const { content, reply_markup: markup } = message;
+  const { reply_markup: markup } = message;
   return (
-    // A photo without a caption shows the time on the picture.
-    <RowLayout {...props} hideMeta={content._ === 'messagePhoto' && !content.caption?.text}>
+    <RowLayout
+      {...props}
+      keyboard={
+        inlineKeyboardState &&
+        markup?._ === 'replyMarkupInlineKeyboard' && (
+          <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
+        )
+      }
+    >
       <MessageContent {...props} />
-      {inlineKeyboardState && markup?._ === 'replyMarkupInlineKeyboard' && (
-        <InlineKeyboardMarkup messageId={message.id} rows={markup.rows} state={inlineKeyboardState} />
-      )}
     </RowLayout>
   );
 }

@@ -3,23 +3,33 @@ import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName } from '../../foundation/format';
 import { classNames } from '../../foundation/ui';
-import { formatMessageTime } from '../../telegram/media';
 import { PremiumBadge, useAppearanceStore } from '../../telegram/preferences';
-import { MessageStatusIcon } from '../../telegram/sending';
-import { type BubbleInputs, type RowChat, SentAt, useSenderColor, useSenderName } from '../bubble';
+import {
+  type BubbleInputs,
+  ListTimestamp,
+  MessageSenderHeader,
+  MessageTail,
+  type RowChat,
+  useSenderColor,
+  useSenderName,
+} from '../bubble';
+import { endsWithTime } from '../content';
 import styles from './Row.module.css';
 import { RowBoundary } from './RowBoundary';
 
 export interface RowLayoutInputs extends Omit<BubbleInputs, 'onReply'> {
   chat: RowChat;
+  /** The sender, once loaded; null if the sender is a chat. */
+  user: Td.user | null;
+  /** The first of consecutive messages by one sender; true by default. */
   isFirstInGroup?: boolean;
   onAvatarClick?: (user: Td.user) => void;
 }
 
 interface RowLayoutProps extends RowLayoutInputs {
-  /** Hides the list layout's column with status and time. */
-  hideMeta?: boolean;
   children: ReactNode;
+  /** A bot's buttons, below everything else. */
+  keyboard?: ReactNode;
 }
 
 /** Lays out a message as the user prefers: in bubbles on two sides, or as a plain list. */
@@ -27,50 +37,63 @@ export function RowLayout({ children, ...props }: RowLayoutProps) {
   const Row = useAppearanceStore((state) => state.bubbleMode) ? BubbleModeRow : ListModeRow;
   return (
     <Row {...props}>
-      {/* What cannot be drawn still has its sender and time. */}
+      {/* What cannot be drawn still has its sender. */}
       <RowBoundary message={props.message}>{children}</RowBoundary>
     </Row>
   );
 }
 
 function BubbleModeRow(props: RowLayoutProps) {
+  const { message, user, isMyMessage, isFirstInGroup = true } = props;
+  const showsSender = isFirstInGroup && !isMyMessage;
   return (
-    <div className={classNames(styles.bubbleRow, props.isMyMessage && styles.own)}>
-      {!props.isMyMessage && <SenderAvatar {...props} size={35} />}
-      <div className={styles.bubbleColumn}>{props.children}</div>
+    <div
+      className={classNames(
+        styles.bubbleRow,
+        isMyMessage && styles.own,
+        isFirstInGroup && styles.firstInGroup,
+      )}
+    >
+      {showsSender && <SenderAvatar {...props} />}
+      <div className={styles.body}>
+        {showsSender && <MessageSenderHeader message={message} user={user} />}
+        {props.children}
+        {props.keyboard}
+      </div>
     </div>
   );
 }
 
+/** Stickers show no reactions. */
+const isSticker = ({ content }: Td.message) =>
+  content._ === 'messageSticker' || content._ === 'messageAnimatedEmoji';
+
 function ListModeRow(props: RowLayoutProps) {
-  const { message, album = [message], user, isMyMessage, isRead, isFirstInGroup = true } = props;
+  const { message, album, user, isMyMessage, isFirstInGroup = true } = props;
   const name = useSenderName(message, user);
   const color = useSenderColor(user, message.sender_id);
   return (
     <div className={classNames(styles.listRow, isFirstInGroup && styles.firstInGroup)}>
-      <div>{isFirstInGroup && <SenderAvatar {...props} size={36} />}</div>
-      <div className={styles.listBody}>
+      {isFirstInGroup && <SenderAvatar {...props} />}
+      <div className={styles.body}>
         {isFirstInGroup && (
           <div className={styles.name}>
             <bdi style={{ color }}>{isMyMessage ? 'You' : name || 'Someone'}</bdi>
             {user && <PremiumBadge user={user} size={14} />}
           </div>
         )}
-        {props.children}
-      </div>
-      {!props.hideMeta && (
-        <div className={styles.meta}>
-          <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
-          {isMyMessage && (
-            <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
-          )}
+        <div className={styles.line}>
+          <div className={styles.content}>{props.children}</div>
+          {!endsWithTime(props) && <ListTimestamp {...props} />}
         </div>
-      )}
+        {!isSticker(message) && <MessageTail message={message} album={album} />}
+        {props.keyboard}
+      </div>
     </div>
   );
 }
 
-function SenderAvatar({ message, user, onAvatarClick, size }: RowLayoutInputs & { size: number }) {
+function SenderAvatar({ message, user, onAvatarClick }: RowLayoutInputs) {
   const sender = message.sender_id;
   const who =
     sender._ === 'messageSenderUser' ? { user, user_id: sender.user_id } : { chat_id: sender.chat_id };
@@ -82,7 +105,7 @@ function SenderAvatar({ message, user, onAvatarClick, size }: RowLayoutInputs & 
       disabled={!user || !onAvatarClick}
       onClick={() => user && onAvatarClick?.(user)}
     >
-      <AvatarTelegram {...who} size={size} />
+      <AvatarTelegram {...who} size={36} />
     </button>
   );
 }

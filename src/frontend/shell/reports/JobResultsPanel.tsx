@@ -1,6 +1,6 @@
 import { Virtuoso } from 'react-virtuoso';
 import type { BulkMembershipJobRecord, BulkMembershipTaskRecord } from '../../../shared/membership-jobs';
-import { Alert, SearchBar, SegmentedControl } from '../../foundation/ui';
+import { Alert, EmptyState, SearchBar, SegmentedControl } from '../../foundation/ui';
 import styles from './reports.module.css';
 import { humanizeCode, isSettled, needsManualRerun } from './reportTexts';
 import { useJobResults } from './useJobResults';
@@ -46,7 +46,8 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
         onSearch={(search) => onViewChange({ ...view, search })}
       />
       {error && <Alert severity="error">{error}</Alert>}
-      {!loading && !error && items.length === 0 && <p className={styles.note}>{emptyTexts[view.mode]}</p>}
+      {items.length === 0 && loading && <EmptyState compact tone="loading" title="Loading results…" />}
+      {items.length === 0 && !loading && !error && <EmptyState compact title={emptyTexts[view.mode]} />}
       {items.length > 0 && (
         <div className={styles.frame} data-long-list>
           <Virtuoso
@@ -57,7 +58,6 @@ export function JobResultsPanel({ job, view, onViewChange }: JobResultsPanelProp
           />
         </div>
       )}
-      {loading && <p className={styles.note}>Loading results…</p>}
     </div>
   );
 }

@@ -83,7 +83,8 @@ function SelectedReactions({
             className={styles.chip}
             onClick={() => toggle(emoji)}
           >
-            {emoji} <Close size={14} />
+            {emoji}
+            <Close size={14} />
           </button>
         ))}
       </div>

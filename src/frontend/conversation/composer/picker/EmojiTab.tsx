@@ -1,7 +1,7 @@
 import { memo, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { Clock, Emoji } from '../../../foundation/icons';
 import { useFollow, useSearch } from '../../../foundation/kit';
-import { SearchBar } from '../../../foundation/ui';
+import { EmptyState, SearchBar } from '../../../foundation/ui';
 import { CustomEmoji } from '../../../telegram/media';
 import { useIsTelegramPremium, usePremiumPromptStore } from '../../../telegram/preferences';
 import type { CustomEmojiChoice } from '../editor';
@@ -20,7 +20,6 @@ import {
   BarButton,
   CUSTOM_EMOJI_PX,
   EMOJI_COLUMNS,
-  Hint,
   Section,
   StickerGrid,
   StickerSetBarButton,
@@ -105,7 +104,7 @@ export function EmojiTab({ onSelectEmoji, onSelectCustomEmoji }: EmojiTabProps) 
         <div key="results" className={styles.list}>
           <StickerGrid stickers={found[1]} size={CUSTOM_EMOJI_PX} onSelect={selectSticker} />
           <EmojiGrid emojis={found[0]} onSelect={onSelectEmoji} />
-          {found.every((list) => list.length === 0) && <Hint>No emoji found.</Hint>}
+          {found.every((list) => list.length === 0) && <EmptyState compact title="No emoji found." />}
         </div>
       ) : (
         <div key="sections" ref={sections.list} className={styles.list} onScroll={sections.onScroll}>

@@ -2,10 +2,9 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GifPage } from '../../../../shared/telegram-conversations';
 import { useDebouncedValue, useFollow, usePagedList } from '../../../foundation/kit';
-import { Button, SearchBar } from '../../../foundation/ui';
+import { Button, EmptyState, SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import { loadSavedAnimations, searchGifsPage } from './pickerData';
-import { Hint } from './sections';
 import { imageThumbnail, useFileUrl } from './stickerPreview';
 
 export interface GifsTabProps {
@@ -55,8 +54,8 @@ function SavedGifs({
   saved,
   onSendAnimation,
 }: { saved?: Td.animation[] } & Pick<GifsTabProps, 'onSendAnimation'>) {
-  if (!saved) return <Hint>Loading GIFs…</Hint>;
-  if (saved.length === 0) return <Hint>No saved GIFs. Search above to find one.</Hint>;
+  if (!saved) return <EmptyState compact tone="loading" title="Loading GIFs…" />;
+  if (saved.length === 0) return <EmptyState compact title="No saved GIFs. Search above to find one." />;
   return (
     <div className={styles.gifGrid}>
       {saved.map((animation) => (
@@ -83,12 +82,12 @@ function GifResults({
     keyOf: keyOfGif,
     pageSize: 1, // only a lower limit: Telegram decides how many it returns
   });
-  if (!gifs.loaded) return <Hint>Loading GIFs…</Hint>;
+  if (!gifs.loaded) return <EmptyState compact tone="loading" title="Loading GIFs…" />;
 
   const isLoadingMore = gifs.pending !== null;
   return (
     <>
-      {gifs.rows.length === 0 && <Hint>No GIFs found.</Hint>}
+      {gifs.rows.length === 0 && <EmptyState compact title="No GIFs found." />}
       <div className={styles.gifGrid}>
         {gifs.rows.map((found) => (
           <GifThumb

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow, useSearch } from '../../../foundation/kit';
-import { SearchBar } from '../../../foundation/ui';
+import { EmptyState, SearchBar } from '../../../foundation/ui';
 import styles from './picker.module.css';
 import {
   loadFavoriteStickers,
@@ -9,7 +9,7 @@ import {
   loadRecentStickers,
   searchStickers,
 } from './pickerData';
-import { Hint, Section, StickerGrid, StickerSetSection } from './sections';
+import { Section, StickerGrid, StickerSetSection } from './sections';
 
 export interface StickersTabProps {
   onSendSticker(sticker: Td.sticker): void;
@@ -26,11 +26,13 @@ export function StickersTab({ onSendSticker }: StickersTabProps) {
   const found = useSearch(text.trim() || null, SEARCH_DELAY_MS, (query) => searchStickers('regular', query));
 
   function content() {
-    if (found?.length === 0) return <Hint>No stickers found.</Hint>;
+    if (found?.length === 0) return <EmptyState compact title="No stickers found." />;
     if (found) return <StickerGrid stickers={found} onSelect={onSendSticker} />;
-    if (!library) return <Hint>Loading stickers…</Hint>;
+    if (!library) return <EmptyState compact tone="loading" title="Loading stickers…" />;
     if (library.every((list) => list.length === 0)) {
-      return <Hint>No sticker packs installed yet. Add some in Telegram to use them here.</Hint>;
+      return (
+        <EmptyState compact title="No sticker packs installed yet. Add some in Telegram to use them here." />
+      );
     }
     const [favorites, recent, sets] = library;
     const section = (title: string, stickers: Td.sticker[]) =>

@@ -27,10 +27,6 @@ export function Section({
   );
 }
 
-export function Hint({ children }: { children: ReactNode }) {
-  return <p className={styles.hint}>{children}</p>;
-}
-
 interface StickerGridProps {
   stickers: readonly Td.sticker[];
   onSelect: SelectSticker;

@@ -60,7 +60,6 @@ function Browser({
       isOpen
       flush
       tall
-      size="lg"
       title={`${chatName} - ${title}`}
       description={`${total} ${noun}`}
       closeLabel="Close media"

@@ -4,6 +4,7 @@ import type { WorkspaceActivityEntry } from '../../../shared/workspace-records';
 import { scriptBridge } from '../../foundation/testing';
 import { computeReadThroughCursor, type Fields, itemOfEntry, mergeActivityEntries } from './activityItems';
 import { type ActivityNames, describeActivityEntry } from './activityTexts';
+import { useActivityNames } from './useActivityNames';
 import { useOrganizationActivity } from './useOrganizationActivity';
 
 const bridge = scriptBridge();
@@ -121,4 +122,14 @@ it('follows its own workspace, keeps the feed while disabled, and never shows it
   expect(result.current.items).toHaveLength(1);
   rerender({ orgId: 'other', enabled: false });
   expect(result.current.items).toEqual([]);
+});
+
+it('names a person whom Telegram meets only after the feed was shown', async () => {
+  const shown = [itemOfEntry('w', entry('1', { category: 'chat', action: 'created', actorId: '7' }))];
+  bridge.fail('entity:user', 'User not found');
+  const { result } = renderHook(() => useActivityNames('w', shown));
+  await waitFor(() => expect(result.current.userNames.get('7')).toBe('Unknown user'));
+  bridge.answer('entity:user', { _: 'user', id: 7, first_name: 'Noor', last_name: 'Dahl' });
+  await act(async () => bridge.emit('td:changed', { usersChanged: ['7'] }));
+  await waitFor(() => expect(result.current.userNames.get('7')).toBe('Noor Dahl'));
 });

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { follow, useLatest } from '../../foundation/kit';
 import { logFailureAs } from '../../foundation/observability';
 import { useOrganizationsStore } from '../../foundation/stores';
-import { invokeOrThrow, lookupUser } from '../../telegram/data';
+import { invokeOrThrow, lookupUser, onProjectionChange } from '../../telegram/data';
 import { type ActivityFeedItem, firstTextField, recordIdOf, withoutPrefix } from './activityItems';
 import { type ActivityNames, activityActorName } from './activityTexts';
 
@@ -20,35 +20,45 @@ function userIdsOf({ payload }: ActivityFeedItem): string[] {
   ].filter((id) => id !== undefined);
 }
 
-// Users and chats that Telegram does not return are shown as unknown.
-const readUserName = async (id: string) =>
-  activityActorName(await lookupUser(Number(id)).catch(() => null), id);
-async function readChatName(telegramChatId: string | undefined): Promise<string> {
+const readUserName = async (id: string) => {
+  const user = await lookupUser(Number(id)).catch(() => null);
+  return user && activityActorName(user, id);
+};
+const readChatName = async (telegramChatId: string | undefined) => {
   const chat = await invokeOrThrow('getChat', { chat_id: Number(telegramChatId) }).catch(() => null);
-  return chat?.title.trim() || 'Unknown chat';
+  return chat?.title.trim();
+};
+
+interface NameSource {
+  ids: readonly string[];
+  /** Returns no name for what Telegram does not know, perhaps only because it has not met it yet. */
+  read(id: string): Promise<string | null | undefined>;
+  /** Calls the listener when one of these ids may have become known. */
+  watch(ids: readonly string[], listener: () => void): () => void;
+  unknown: string;
+  failureNote: string;
 }
 
-/** Looks up each id's name once, and caches it. */
-function useResolvedNames(
-  ids: readonly string[],
-  readName: (id: string) => Promise<string>,
-  failureNote: string,
-) {
-  const [names, setNames] = useState<ReadonlyMap<string, string>>(new Map());
-  const latestRead = useLatest(readName);
-  const missing = [...new Set(ids)].filter((id) => !names.has(id)).join('\n');
+/** Looks up each id's name until it is known, and caches it. */
+function useResolvedNames({ ids, unknown, failureNote, ...source }: NameSource): ReadonlyMap<string, string> {
+  const [names, setNames] = useState<ReadonlyMap<string, string | null | undefined>>(new Map());
+  const latest = useLatest(source);
+  const missing = [...new Set(ids)].filter((id) => !names.get(id)).join('\n');
 
   useEffect(() => {
     if (!missing) return;
-    const read = () =>
-      Promise.all(missing.split('\n').map(async (id) => [id, await latestRead.current(id)] as const));
+    const { read, watch } = latest.current;
+    const missingIds = missing.split('\n');
     return follow(
-      { read },
+      {
+        subscribe: ({ refresh }) => watch(missingIds, refresh),
+        read: () => Promise.all(missingIds.map(async (id) => [id, await read(id)] as const)),
+      },
       (found) => setNames((held) => new Map([...held, ...found])),
       logFailureAs(failureNote),
     ).dispose;
-  }, [missing, latestRead, failureNote]);
-  return names;
+  }, [missing, latest, failureNote]);
+  return useMemo(() => new Map([...names].map(([id, name]) => [id, name || unknown])), [names, unknown]);
 }
 
 /** The names used in the items' sentences. Names of people and chats are loaded asynchronously. */
@@ -86,15 +96,26 @@ export function useActivityNames(
     return { subgroupNames, groupChatsById: chats, userIds: items.flatMap(userIdsOf), chatIds };
   }, [items, subgroups, groupChats]);
 
+  const telegramChatIdOf = (id: string) => groupChatsById.get(id)?.telegramChatId;
+
   return {
     orgName: orgName || listedName || 'the workspace',
     subgroupNames,
     groupChatsById,
-    userNames: useResolvedNames(userIds, readUserName, 'Failed to resolve notification user names:'),
-    chatNames: useResolvedNames(
-      chatIds,
-      (id) => readChatName(groupChatsById.get(id)?.telegramChatId),
-      'Failed to resolve notification chat names:',
-    ),
+    userNames: useResolvedNames({
+      ids: userIds,
+      read: readUserName,
+      watch: (usersChanged, listener) => onProjectionChange({ usersChanged }, listener),
+      unknown: 'Unknown user',
+      failureNote: 'Failed to resolve notification user names:',
+    }),
+    chatNames: useResolvedNames({
+      ids: chatIds,
+      read: (id) => readChatName(telegramChatIdOf(id)),
+      watch: (ids, listener) =>
+        onProjectionChange({ chatsChanged: ids.flatMap((id) => telegramChatIdOf(id) ?? []) }, listener),
+      unknown: 'Unknown chat',
+      failureNote: 'Failed to resolve notification chat names:',
+    }),
   };
 }

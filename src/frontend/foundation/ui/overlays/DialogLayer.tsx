@@ -2,6 +2,7 @@ import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { findReturnPath, returnFocus, setReturnPath } from '../focus/returnPath';
+import { tabStops } from '../focus/tabStops';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -85,6 +86,14 @@ function Frame({
         event.preventDefault();
         harmless.focus();
       }}
+      onFocus={({ target, currentTarget: frame }) => {
+        // The frame has the focus after a click on it, or because the focused control is gone, as with the next
+        // step of a dialog. Lists first pass the focus on to a row.
+        if (target !== frame || frame.matches(':active')) return;
+        requestAnimationFrame(() => {
+          if (document.activeElement === frame) firstControlOf(frame)?.focus();
+        });
+      }}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
         returnFocus(returnPath);
@@ -103,6 +112,14 @@ function Frame({
       {children}
     </Dialog.Content>
   );
+}
+
+/** The control in which a later step of a dialog begins. */
+function firstControlOf(frame: Element): HTMLElement | undefined {
+  const stops = tabStops(frame);
+  return [TEXT_FIELD, '[data-harmless]', '*']
+    .map((kind) => stops.find((stop) => stop.matches(kind)))
+    .find((stop) => stop !== undefined);
 }
 
 /** Returns whether the latest click found a pop-up open, which it then closes instead of the dialog. */

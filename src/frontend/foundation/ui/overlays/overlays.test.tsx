@@ -172,3 +172,22 @@ function Replaced({ onNext }: { onNext: () => void }) {
     </>
   );
 }
+
+it('begins a later step in its text field, or on the harmless answer', async () => {
+  const steps = [
+    <Button key="next">Next</Button>,
+    <input key="name" aria-label="Name" />,
+    <p key="end">Done?</p>,
+  ];
+  const show = (step: number) => (
+    <Dialog isOpen title="Steps" onClose={() => {}} onSubmit={step > 0 ? () => {} : undefined}>
+      {steps[step]}
+    </Dialog>
+  );
+  const { rerender } = render(show(0));
+  act(() => button('Next').focus());
+  rerender(show(1));
+  await vi.waitFor(() => expect(document.activeElement).toBe(screen.getByLabelText('Name')));
+  rerender(show(2));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('Cancel')));
+});

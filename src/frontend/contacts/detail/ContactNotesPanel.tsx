@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Document, Edit } from '../../foundation/icons';
@@ -50,6 +50,7 @@ export function ContactNotesPanel(props: NotesProps) {
   const names = useUserDisplayNames(notes.items.map((note) => note.authorTelegramUserId));
   const count = notes.countOf(composed.visibility);
   const isLoading = notes.refreshing || capabilities.refreshing;
+  const newNote = useRef<HTMLTextAreaElement>(null);
   const emptyText = capabilities.canAddNote ? 'No notes yet — add the first one.' : 'No notes yet.';
   return (
     <div className={styles.panel}>
@@ -85,7 +86,7 @@ export function ContactNotesPanel(props: NotesProps) {
         <NoteEditor
           draft={composed}
           onChange={notes.setComposed}
-          field={{ placeholder: 'Add a note…', 'aria-label': 'Add a note', autoFocus: true }}
+          field={{ ref: newNote, placeholder: 'Add a note…', 'aria-label': 'Add a note', autoFocus: true }}
         >
           {count >= SHOW_COUNT_FROM && (
             <span
@@ -96,7 +97,10 @@ export function ContactNotesPanel(props: NotesProps) {
             size="sm"
             title={lock.title}
             disabled={busy || lock.disabled || !isValidNote(composed) || count >= MAX_NOTES_PER_VISIBILITY}
-            onClick={() => void notes.addNote()}
+            onClick={() => {
+              newNote.current?.focus(); // the button is disabled until another note is written
+              void notes.addNote();
+            }}
           >
             Post
           </Button>

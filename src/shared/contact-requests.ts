@@ -243,6 +243,8 @@ export interface ContactWorkflowProgress extends WorkspaceScope {
   completed: number;
   total: number;
   status: 'running' | 'completed' | 'needs_attention';
+  /** The present step failed for a moment and will be sent again. */
+  isInterrupted: boolean;
   failed: number;
 }
 

@@ -77,6 +77,8 @@ it('sends a step again after an interruption, and gives up one that lasts too lo
   const short = run({ kind: 'assign', contactIds, subgroupId: null });
   await clock.advance(5_000);
   expect(await short).toMatchObject({ succeeded: contactIds, failures: [] });
+  const interruptions = reports.map(({ isInterrupted }) => isInterrupted);
+  expect(interruptions).toEqual([false, true, true, false, false, false, false]);
 
   mutate.mockRejectedValue(offline);
   const saving = run({ ...save({ subgroupId: null }), requestId: 'save' });

@@ -104,9 +104,13 @@ class Run {
         return result;
       } catch (error) {
         this.check();
-        if (!this.host.isPassing(error)) throw error;
+        if (!this.host.isPassing(error)) {
+          this.interruptedMs = null;
+          throw error;
+        }
         this.interruptedMs ??= this.clock.now();
         if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS[this.request.kind]) throw error;
+        this.report('running');
         await delay(this.clock, retryDelayMs(attempt));
         this.check();
       }
@@ -137,6 +141,7 @@ class Run {
         completed,
         total: steps.length,
         status,
+        isInterrupted: this.interruptedMs !== null,
         failed: failures.length,
       });
     } catch (error) {

@@ -5,7 +5,7 @@ import { formatCount } from '../../foundation/format';
 import { Alert, Button, MemberRow, PickerDialog, Select, TwoColumnPicker } from '../../foundation/ui';
 import { parseRawJson } from '../../telegram/data';
 import { formatUsername } from '../model';
-import type { Person } from './contactImport';
+import { type Person, WAITING } from './contactImport';
 import styles from './ImportContactsDialog.module.css';
 import { useContactImport } from './useContactImport';
 
@@ -30,8 +30,7 @@ export function ImportContactsDialog({ organizationId, presentation, onClose }: 
   const emptyText = isLoading ? 'Loading Telegram contacts…' : 'No new contacts found.';
   const submitLabel = items.length > 0 ? `Import ${formatCount(items.length, 'Contact')}` : TITLE;
 
-  const isInterrupted = !model.online || Boolean(presentation?.error);
-  const progress = isInterrupted ? 'Waiting for the connection…' : (model.progress ?? 'Importing…');
+  const progress = model.online ? (model.progress ?? 'Importing…') : WAITING;
 
   const renderPerson = (person: Person) => (
     <MemberRow

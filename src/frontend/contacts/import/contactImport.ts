@@ -41,6 +41,8 @@ interface ImportState {
   importError: string | null;
 }
 
+export const WAITING = 'Waiting for the connection…';
+
 const INITIAL: ImportState = {
   candidates: [],
   selection: new Map(),
@@ -281,8 +283,9 @@ export class ContactImport {
     const service = window.zulvo.contacts;
     const requestId = crypto.randomUUID();
     const unsubscribe = service.onWorkflowProgress((event) => {
-      if (event.requestId === requestId && isCurrent())
-        this.set({ progress: `Importing ${event.completed} of ${event.total} batches…` });
+      if (event.requestId !== requestId || !isCurrent()) return;
+      const { isInterrupted, completed, total } = event;
+      this.set({ progress: isInterrupted ? WAITING : `Importing ${completed} of ${total} batches…` });
     });
     const contacts = [...this.state.selection.values()].map(toEntry);
     try {

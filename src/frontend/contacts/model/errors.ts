@@ -20,6 +20,7 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
   ],
   ['NO_AUTH_TOKEN', 'Your session expired. Sign in again and retry.'],
   ['contact_not_found', 'This contact is no longer available.'],
+  ['Not Authorized', 'You no longer have permission to do this.'],
   ['contact_not_visible', 'You no longer have access to this contact.'],
   ['primary_contact_owner_required', 'Only the primary contact owner can transfer ownership.'],
   ['contact_owner_required', 'Only a contact owner can change sharing.'],

@@ -1,7 +1,7 @@
 import type { SandboxApp } from './launch';
 
 const CRASH_SCREEN_TITLE = 'Zulvo ran into a problem';
-const UNHANDLED_EVENT = /^(main|renderer)\.(unhandled_|process_gone)/;
+const UNHANDLED_EVENT = /^(main|renderer)\.(unhandled_|process_gone|error_boundary)/;
 
 /**
  * Watches a running program for what must never happen: an error that nobody handled in either half, a

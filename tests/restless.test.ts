@@ -1,16 +1,26 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { awaitRest, runRestlessUser } from '../sandbox/restless';
+import { systemClock } from '../src/shared/concurrency';
+import { HOUR_MS } from '../src/shared/time-units';
 import { createOutside, launchApp, type Outside, type SandboxApp } from './launch';
 
 // A long run: RESTLESS_STEPS=5000 RESTLESS_SEED=7 npm test -- restless
 const steps = Number(process.env.RESTLESS_STEPS ?? 120);
 const seed = Number(process.env.RESTLESS_SEED ?? 1);
 
+/** How far this computer's clock is ahead of everybody else's; some are hours off. */
+const clockErrorMs = [0, 3 * HOUR_MS, -3 * HOUR_MS][seed % 3]!;
+const now = () => Date.now() - clockErrorMs;
+
 let world: Outside;
 let app: SandboxApp;
 
 beforeAll(async () => {
-  world = await createOutside({ world: { workspaceSizes: [40, 300, 24, 16] } });
+  world = await createOutside({
+    world: { workspaceSizes: [40, 300, 24, 16], nowMs: now() },
+    telegramClock: { ...systemClock, now },
+  });
+  world.backend.setClockAhead(-clockErrorMs);
   app = await launchApp({ world });
   await app.signIn();
   await app.page.locator('[data-chat-id]').first().waitFor();
@@ -19,6 +29,13 @@ afterAll(async () => {
   await app.kill();
   await world.close();
 });
+
+async function restart(): Promise<SandboxApp> {
+  app = await launchApp({ world, profile: app.profile });
+  await app.signIn();
+  await app.page.locator('[data-chat-id]').first().waitFor();
+  return app;
+}
 
 it('tells a page that waits from one at rest', async () => {
   const release = app.telegram.hold('getChatHistory');
@@ -29,10 +46,10 @@ it('tells a page that waits from one at rest', async () => {
   expect(await awaitRest(app.page, 45_000)).toEqual([]);
 });
 
-it('bears a restless user while Telegram and the backend misbehave', {
-  timeout: 180_000 + steps * 1_000,
+it('bears a restless user among others while Telegram and the backend misbehave', {
+  timeout: 180_000 + steps * 2_000,
 }, async () => {
-  const { faults, lastSteps, pressed, troubles } = await runRestlessUser(app, seed, steps);
+  const { faults, lastSteps, pressed, troubles } = await runRestlessUser(app, { seed, steps, restart });
   expect(faults, lastSteps.join('\n')).toEqual([]);
   expect(pressed.length).toBeGreaterThan(5);
   expect(troubles.telegram.asked).toBeGreaterThan(0);

@@ -1,5 +1,7 @@
 /** A refusal that reaches the caller as a GraphQL error with its type and details. */
 export class Refusal extends Error {
+  override readonly name = 'BackendRefusal';
+
   constructor(
     message: string,
     readonly errorType: string,
@@ -8,6 +10,9 @@ export class Refusal extends Error {
     super(message);
   }
 }
+
+/** Told by its name: the backend may belong to the built sandbox, which has a class of its own. */
+export const isRefusal = (error: unknown) => error instanceof Error && error.name === 'BackendRefusal';
 
 /** Refusals that several operations use. */
 export const refusals = {

@@ -25,8 +25,8 @@ export interface RealtimeOptions {
 export interface LiveEvents {
   /** Holds all events until the returned function is called; then they arrive in order. */
   hold(): () => void;
-  /** The next `count` messages never arrive. */
-  lose(count: number): void;
+  /** The next `count` messages never arrive, until the returned function is called. */
+  lose(count: number): () => void;
   /** The next `count` messages arrive twice. */
   repeat(count: number): void;
 }
@@ -254,8 +254,11 @@ function createDeliveries(executor: Executor) {
       enqueue(() => gate.opened);
       return gate.open;
     },
-    lose(count: number): void {
+    lose(count: number): () => void {
       toLose += count;
+      return () => {
+        toLose = 0;
+      };
     },
     repeat(count: number): void {
       toRepeat += count;

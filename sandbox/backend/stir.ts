@@ -1,5 +1,5 @@
 import type { Random } from '../world';
-import { Refusal } from './errors';
+import { isRefusal } from './errors';
 import type { Backend } from './index';
 import type { Workspace } from './workspace';
 
@@ -83,16 +83,16 @@ export async function stirWorkspace(
 ): Promise<void> {
   const { random, spare = [] } = options;
   const workspace = backend.world.workspace(organizationId)!;
-  const idOf = (records: { id: string }[]) => (records.length > 0 ? random.pick(records).id : '');
+  const oneOf = <T>(records: T[]) => (records.length > 0 ? random.pick(records) : undefined);
   const members = () => workspace.active('membership').filter((member) => member.entityId === organizationId);
   const scene: Scene = {
     workspace,
     random,
     organizationId,
     somebody: () =>
-      random.pick(members().filter((member) => !spare.includes(member.telegramUserId))).telegramUserId,
-    subgroupId: () => idOf(workspace.active('subgroup')),
-    chatId: () => idOf(workspace.active('group_chat')),
+      oneOf(members().filter((member) => !spare.includes(member.telegramUserId)))?.telegramUserId ?? '',
+    subgroupId: () => oneOf(workspace.active('subgroup'))?.id ?? '',
+    chatId: () => oneOf(workspace.active('group_chat'))?.id ?? '',
   };
   for (let done = 0; done < options.count; ) {
     const name = random.pick(Object.keys(actions));
@@ -104,7 +104,7 @@ export async function stirWorkspace(
       await backend.act(actor, name, { input });
     } catch (error) {
       // The person may lack the right: the next round picks another one.
-      if (!(error instanceof Refusal)) throw error;
+      if (!isRefusal(error)) throw error;
     }
     if (workspace.tipCursor !== tipCursor) done += 1;
   }

@@ -1,9 +1,16 @@
-/** A user who clicks, types and resizes at random, while Telegram and the backend delay, refuse and reorder. */
+/**
+ * A user who clicks, types and resizes at random, while colleagues, friends and the user's own phone act too, and
+ * Telegram and the backend delay, refuse and reorder. Whenever all have calmed down, the program must agree with
+ * the world.
+ */
 import { watchFaults } from '../faults';
 import type { SandboxApp } from '../launch';
 import { createRandom } from '../world/random';
+import { awaitAgreement } from './agreement';
+import { letOthersAct } from './company';
 import { doSomething, type Tried } from './deeds';
-import { goToPlace, type Place, places } from './places';
+import { turnOnPhone } from './phone';
+import { findWayBack, goToPlace, type Place, places } from './places';
 import { awaitRest } from './rest';
 import { noTroubles, type Troubles, troubleParties } from './trouble';
 
@@ -16,8 +23,13 @@ export { awaitRest } from './rest';
 const STEPS_PER_ROUND = 10;
 /** The most steps in one place; a short run divides its steps among all places. */
 const LONGEST_STAY = 60;
+/** A short run never loses its power. */
+const ROUNDS_PER_START = 20;
+const COMPANY_CHANCE = 0.3;
 const REST_TIMEOUT_MS = 45_000;
-const REMEMBERED_STEPS = 30;
+/** Longer than the workspace's tick, which finds what the live events have missed. */
+const AGREEMENT_TIMEOUT_MS = 70_000;
+const REMEMBERED_STEPS = 50;
 
 export interface RestlessRun {
   /** What went wrong; empty when nothing did. The run ends at the first round with a fault. */
@@ -32,11 +44,23 @@ export interface RestlessRun {
   troubles: Troubles;
 }
 
-/** The same seed makes the same choices; their results also depend on the machine's speed. */
-export async function runRestlessUser(app: SandboxApp, seed: number, steps: number): Promise<RestlessRun> {
-  const { page } = app;
+export interface RestlessOptions {
+  /** The same seed makes the same choices; their results also depend on the machine's speed. */
+  seed: number;
+  steps: number;
+  /** Starts the program again, on the same profile and world, after a power cut. */
+  restart(): Promise<SandboxApp>;
+}
+
+export async function runRestlessUser(
+  firstApp: SandboxApp,
+  { seed, steps, restart }: RestlessOptions,
+): Promise<RestlessRun> {
+  let app = firstApp;
+  let phone = await turnOnPhone(app.telegram);
+  let readFaults = watchFaults(app);
   const random = createRandom(seed);
-  const readFaults = watchFaults(app);
+  const companyRandom = createRandom(~seed);
   const stay = Math.min(LONGEST_STAY, steps / places.length);
   const roundsPerStay = Math.max(1, Math.floor(stay / STEPS_PER_ROUND));
   const tried: Tried = new Map();
@@ -46,20 +70,35 @@ export async function runRestlessUser(app: SandboxApp, seed: number, steps: numb
   let faults: string[] = [];
   let round = 0;
   for (; round * STEPS_PER_ROUND < steps && faults.length === 0; round++) {
+    const isLeaving = round % roundsPerStay === 0;
+    if (isLeaving) faults = await findWayBack(app);
     const calm = troubleParties(app, createRandom(random.between(0, 2 ** 31)), troubles);
-    if (round % roundsPerStay === 0) {
+    if (isLeaving) {
       const place = places[(round / roundsPerStay) % places.length]!;
       const hasArrived = await goToPlace(app, place, random);
       if (hasArrived) visited.push(place);
       done.push(`${hasArrived ? 'go' : 'fail to go'} to ${place}`);
     }
     for (let step = 0; step < STEPS_PER_ROUND; step++) {
-      done.push(await doSomething(page, random, tried));
-      await page.evaluate(() => new Promise(requestAnimationFrame));
+      done.push(await doSomething(app.page, random, tried));
+      if (companyRandom.chance(COMPANY_CHANCE)) done.push(await letOthersAct(app, phone, companyRandom));
+      await app.page.evaluate(() => new Promise(requestAnimationFrame));
+    }
+    if (round % ROUNDS_PER_START === ROUNDS_PER_START - 1) {
+      faults.push(...(await readFaults()));
+      await app.kill();
+      await phone.turnOff();
+      calm();
+      app = await restart();
+      phone = await turnOnPhone(app.telegram);
+      readFaults = watchFaults(app);
+      done.push('lose the power and start again');
     }
     calm();
-    faults = [...(await awaitRest(page, REST_TIMEOUT_MS)), ...(await readFaults())];
+    faults.push(...(await awaitRest(app.page, REST_TIMEOUT_MS)));
+    faults.push(...(await awaitAgreement(app, phone, AGREEMENT_TIMEOUT_MS)), ...(await readFaults()));
   }
+  await phone.turnOff();
   return {
     faults,
     stepsTaken: round * STEPS_PER_ROUND,

@@ -9,6 +9,8 @@ import type { Random } from '../world/random';
 /** A step on the way may fail or its target may be deleted; the user then continues from where they are. */
 const WAY_TIMEOUT_MS = 3_000;
 const DEEPEST_LAYERS = 6;
+/** For closing animations on a busy machine. */
+const SETTLING_MS = 10_000;
 const LAYERS = '[role=dialog], [role=alertdialog], [role=menu], [role=listbox]';
 
 type Way = (app: SandboxApp, random: Random) => Promise<void>;
@@ -51,14 +53,31 @@ export type Place = keyof typeof ways;
 export const places = Object.keys(ways) as Place[];
 
 /** Returns whether the user has arrived. */
-export async function goToPlace(app: SandboxApp, place: Place, random: Random): Promise<boolean> {
-  const { page } = app;
-  for (let layer = 0; layer < DEEPEST_LAYERS && (await page.locator(LAYERS).count()) > 0; layer++) {
-    await page.keyboard.press('Escape');
-    await page.evaluate(() => new Promise(requestAnimationFrame));
-  }
+export function goToPlace(app: SandboxApp, place: Place, random: Random): Promise<boolean> {
   return ways[place](app, random).then(
     () => true,
     () => false,
   );
+}
+
+/** Closes every dialog and menu by keyboard. Returns what kept the user from it, or from going on afterwards. */
+export async function findWayBack({ page }: SandboxApp): Promise<string[]> {
+  const layers = page.locator(LAYERS);
+  const name =
+    (await layers.count()) > 0 ? await layers.last().evaluate((it) => it.outerHTML.slice(0, 300)) : '';
+  for (let layer = 0; layer < DEEPEST_LAYERS && (await layers.count()) > 0; layer++) {
+    await page.keyboard.press('Escape');
+    await page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  if (!name) return [];
+  const hasSettled = (isSettled: () => boolean) =>
+    page.waitForFunction(isSettled, null, { timeout: SETTLING_MS }).then(
+      () => true,
+      () => false,
+    );
+  if (!(await hasSettled(() => !document.querySelector('[role=dialog], [role=alertdialog], [role=menu]')))) {
+    return [`Escape does not close ${name}`];
+  }
+  const hasFocus = await hasSettled(() => document.activeElement !== document.body);
+  return hasFocus ? [] : [`The focus is lost after closing ${name}`];
 }

@@ -1,4 +1,4 @@
-/** Makes Telegram and the backend delay, refuse and reorder their answers. */
+/** Makes Telegram and the backend delay, refuse and reorder their answers, and lose connections and events. */
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Failure } from '../backend/script';
 import type { SandboxApp } from '../launch';
@@ -7,13 +7,43 @@ import type { Random } from '../world/random';
 const LONGEST_DELAY_MS = 800;
 const DELAY_CHANCE = 0.3;
 const REFUSAL_CHANCE = 0.1;
-const BROKEN_CONNECTION_CHANCE = 0.2;
 
 const brokenConnections: Failure[] = [
   { kind: 'unreached' },
   { kind: 'answer-lost' },
   { kind: 'http', status: 503 },
   { kind: 'throttled' },
+];
+
+const refusals = [
+  { code: 500, message: 'Request aborted' },
+  { code: 429, message: 'Too Many Requests: retry after 2' },
+];
+
+type Trouble = (app: SandboxApp, random: Random) => (() => void) | void;
+
+/** What befalls a whole round, each with its chance. */
+const troubles: [chance: number, trouble: Trouble][] = [
+  [0.2, ({ backend }, random) => backend.fail('*', random.pick(brokenConnections))],
+  [0.1, ({ backend }) => backend.dropSockets()],
+  [0.1, ({ backend }) => backend.live.hold()],
+  [
+    0.1,
+    ({ backend }, random) => {
+      const arrive = backend.live.lose(random.between(1, 3));
+      return () => {
+        arrive();
+        backend.dropSockets(); // as in reality, where only a broken connection loses events
+      };
+    },
+  ],
+  [0.1, ({ backend }, random) => backend.live.repeat(random.between(1, 3))],
+  [0.1, ({ backend }) => backend.expireTokens()],
+  [0.1, ({ telegram }) => telegram.loseConnection()],
+  [0.1, ({ telegram }) => telegram.restrictForSpam()],
+  [0.1, ({ telegram, world }) => telegram.loseSightOf(world.world.landmarks.slowModeGroup)],
+  [0.1, ({ telegram }) => telegram.sending.hold()],
+  [0.1, ({ telegram }) => telegram.sending.fail({ code: 500, message: 'Request aborted' }, 2)],
 ];
 
 /** How many answers of Telegram or the backend were disturbed so far. */
@@ -33,30 +63,20 @@ export function noTroubles(): Troubles {
 }
 
 /** Counts the disturbances in `troubles`. Returns a function that restores normal answers. */
-export function troubleParties(
-  { telegram, backend }: SandboxApp,
-  random: Random,
-  troubles: Troubles,
-): () => void {
-  const breaks = random.chance(BROKEN_CONNECTION_CHANCE) ? 1 : 0;
+export function troubleParties(app: SandboxApp, random: Random, counts: Troubles): () => void {
   const undo = [
-    telegram.answer(
+    ...troubles.map(([chance, trouble]) => random.chance(chance) && trouble(app, random)),
+    app.telegram.answer(
       '*',
-      unreliable(random, troubles.telegram, async () => ({
-        _: 'error',
-        code: 500,
-        message: 'Request aborted',
-      })),
+      unreliable(random, counts.telegram, async () => ({ _: 'error', ...random.pick(refusals) })),
     ),
-    backend.fail('*', random.pick(brokenConnections), breaks),
-    backend.answer(
+    app.backend.answer(
       '*',
-      unreliable(random, troubles.backend, () => Promise.reject(new Error('Internal failure'))),
-      Number.POSITIVE_INFINITY,
+      unreliable(random, counts.backend, () => Promise.reject(new Error('Internal failure'))),
     ),
   ];
   return () => {
-    for (const end of undo) end();
+    for (const end of undo) if (end) end();
   };
 }
 

@@ -12,7 +12,7 @@ import { runTelegramEntitySearch } from '../../src/telegram/search';
 import { generateWorld } from '../world';
 import type { SandboxTelegram } from './index';
 import type { Td } from './td';
-import { openPage } from './testing';
+import { openPage } from './testing-page';
 
 // Tests conversations through the program's own channels and the
 // sandbox's Telegram: what the page reads and sends.

@@ -10,7 +10,7 @@ import { generateWorld } from '../world';
 import { fileBytes } from './media/looks';
 import { durations } from './media/recordings';
 import type { Td } from './td';
-import { openPage } from './testing';
+import { openPage } from './testing-page';
 
 // Tests files through the program's own channels and the sandbox's Telegram: to the page, and from it.
 

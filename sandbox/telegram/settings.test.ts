@@ -4,7 +4,7 @@ import type { TestPage } from '../../src/telegram/gate/testing';
 import { generateWorld } from '../world';
 import type { SandboxTelegram } from './index';
 import type { Td } from './td';
-import { openPage } from './testing';
+import { openPage } from './testing-page';
 
 // Tests settings through the program's own channels and the sandbox's Telegram:
 // changes are still there when they are read again.

@@ -1,10 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createTestPage, type TestPage } from '../../src/telegram/gate/testing';
 import type { TelegramClient, TelegramObject, TelegramPort } from '../../src/telegram/port';
-import type { World } from '../world';
-import { createTelegram, type SandboxTelegram } from './index';
 import type { Td } from './td';
 
 /** A client with all updates that it has received, and requests checked by the library's types. */
@@ -70,28 +67,4 @@ export function connect(port: TelegramPort, folder: string, databaseEncryptionKe
 /** Resolves when the device has reached that authorization state. */
 export function reached(client: TestClient, state: Td.AuthorizationState['_']): Promise<unknown> {
   return client.until('updateAuthorizationState', (update) => update.authorization_state._ === state);
-}
-
-/** A page of the program with all its Telegram channels, signed in as the world's user and with every chat loaded. */
-export async function openPage(
-  world: World,
-): Promise<{ telegram: SandboxTelegram; page: TestPage; close(): Promise<void> }> {
-  const telegram = createTelegram({ world, signedIn: true });
-  const page = await createTestPage({ port: telegram.port });
-  const signedIn = new Promise<void>((resolve) => {
-    page.runtime.onAuthorizationChanged((isAuthorized) => isAuthorized && resolve());
-  });
-  const client = page.runtime.ensureClient();
-  await signedIn;
-  page.activate(world.userId);
-  const loadMore = () => client.invoke({ _: 'loadChats', limit: 100 });
-  while ((await loadMore().catch(() => null)) !== null); // refused once the list is complete
-  return {
-    telegram,
-    page,
-    async close() {
-      await page.dispose();
-      telegram.close();
-    },
-  };
 }

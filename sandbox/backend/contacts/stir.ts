@@ -1,5 +1,5 @@
 import type { Random } from '../../world';
-import { Refusal } from '../errors';
+import { isRefusal } from '../errors';
 import type { Directory } from './directory';
 import type { Contact, Label } from './records';
 
@@ -106,7 +106,7 @@ export async function stirContacts(
       done += 1;
     } catch (error) {
       // The person may lack the right: the next round picks another one.
-      if (!(error instanceof Refusal)) throw error;
+      if (!isRefusal(error)) throw error;
     }
   }
 }

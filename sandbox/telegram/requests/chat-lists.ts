@@ -74,12 +74,13 @@ export const chatListRequests = {
       if (key === 'archive' && chat.id === account.viewerId)
         throw invalid("Chat can't be added to the chat list");
       const from = chat.list;
-      if (from !== key)
-        lists.setPinned(
-          from,
-          lists.pinned(from).filter((id) => id !== chat.id),
-        );
+      const pins = lists.pinned(from);
       chat.list = key;
+      if (from !== key && pins.includes(chat.id)) {
+        const others = pins.filter((id) => id !== chat.id);
+        lists.setPinned(from, others);
+        for (const id of others) account.chatMoved(account.chats.get(id));
+      }
     } else {
       const folder = lists.folders.get(folderIdOf(key))!;
       folder.excluded_chat_ids = folder.excluded_chat_ids.filter((id) => id !== chat.id);

@@ -124,6 +124,17 @@ describe('a first session', () => {
     await afterPauses(() => expect(name.get()).toBe('New'));
   });
 
+  it('asks again for a list whose change was announced, when it could not be had', async () => {
+    await signIn();
+    await backend.subscribed('OnMyOrgsChange');
+    backend.fail('Bootstrap', { kind: 'graphql', message: 'Task timed out' }, 2);
+    await backend.act(userId, 'updateOrganization', {
+      input: { organizationId: 'workspace-2', name: 'New' },
+    });
+    const name = engine.db.prepare("SELECT name FROM organizations WHERE id = 'workspace-2'").pluck();
+    await afterPauses(() => expect(name.get()).toBe('New'));
+  });
+
   it('takes a list that lacks one field of one workspace, which stays as it was', async () => {
     await signIn();
     await backend.act(userId, 'updateOrganization', { input: { organizationId: orgId, name: 'New' } });

@@ -1,5 +1,5 @@
 import type { AccountLifecycle } from '../../core/account';
-import type { Clock } from '../../shared/concurrency';
+import { type Clock, delay } from '../../shared/concurrency';
 import { workspaceSubscriptions } from '../../shared/graphql';
 import { logEvent } from '../../shared/log-record';
 import { isUserOrgPatchBatch, type RecoveryState } from '../../shared/workspace-records';
@@ -8,6 +8,7 @@ import type { BootstrapAnswer, SyncApi } from '../graphql/sync-api';
 import type { BootstrapApplier } from '../projection/bootstrap';
 import { type SubscriptionStatus, statusDetail } from '../realtime/status';
 import type { SubscriptionClient } from '../realtime/subscription-client';
+import { retryDelayMs } from '../retry-delay';
 import { every } from '../timers';
 import { BootstrapQueue } from './bootstrap-queue';
 import type { SyncEventEmitter } from './events';
@@ -66,6 +67,8 @@ export class WorkspaceList {
   private lastReconcileAt = 0;
   /** The stream was connected, failed or dropped before: what it has missed must be asked for. */
   private streamMayHaveMissed = false;
+  /** Aborted when the list that the stream has announced is not to be asked for any more. */
+  private announcement = new AbortController();
 
   constructor(private readonly services: WorkspaceListServices) {
     this.bootstraps = new BootstrapQueue((reasons) =>
@@ -154,11 +157,23 @@ export class WorkspaceList {
 
   /** Opens the stream that announces changes of the list. Never fails: the list is also polled. */
   async startStream(telegramUserId: string, isCurrent: () => boolean = () => true): Promise<void> {
-    const { onStatus, session, userSubs } = this.services;
+    const { clock, onStatus, session, userSubs } = this.services;
     const isSameSession = session.begin();
     const isLive = () => isCurrent() && isSameSession() && session.isOnline && session.isOpen;
-    const load = (reason: string, failure: string) =>
-      this.load(reason).catch((error) => logEvent('error', failure, { error }));
+    /** Nothing announces a change again, so the list is asked for until it comes. */
+    const load = async (reason: string, failure: string) => {
+      this.announcement.abort(); // the list that comes now includes what was announced before
+      this.announcement = new AbortController();
+      const { signal } = this.announcement;
+      for (let attempt = 0; isLive() && !signal.aborted; attempt++) {
+        try {
+          return await this.load(reason);
+        } catch (error) {
+          logEvent('error', failure, { error });
+          await delay(clock, retryDelayMs(attempt), signal);
+        }
+      }
+    };
     try {
       await userSubs.setSubscription({
         scopeId: 'current-user',
@@ -198,6 +213,7 @@ export class WorkspaceList {
   }
 
   stopStream(): void {
+    this.announcement.abort();
     this.services.userSubs.stop();
   }
 

@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
 import { renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
+import { useAppearanceStore } from '../../telegram/preferences';
 import { MessageContextMenuManager } from '../actions';
 import type { RowChat } from '../bubble';
 import { AlbumGrid } from './AlbumGrid';
@@ -15,7 +16,7 @@ const words = (text: string): Sample<Td.MessageContent> => ({
 });
 const choose = async (name: string) => fireEvent.click(await screen.findByRole('menuitem', { name }));
 
-function show(content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {}) {
+function show(content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {}, isFirstInGroup = true) {
   const sender_id = { _: 'messageSenderUser', user_id: 9 };
   const message = { chat_id: chat.id, id: 1, date: 1, sender_id, content, ...fields } as Td.message;
   bridge.answer('entity:user', { _: 'user', id: 9, first_name: 'Ann', last_name: 'Lee' });
@@ -25,6 +26,7 @@ function show(content: Sample<Td.MessageContent>, fields: Sample<Td.message> = {
         initialMessage={message}
         isMyMessage={false}
         isRead
+        isFirstInGroup={isFirstInGroup}
         chat={chat}
         setSelectedReplyMessage={vi.fn()}
         inlineKeyboardState={{ pendingButtonId: null, onButtonClick: vi.fn() }}
@@ -50,6 +52,19 @@ it.each(['messageText', 'messagePoll'] as const)(
     });
     await screen.findByText('Mended');
     quiet.mockRestore();
+  },
+);
+
+it.each([true, false])(
+  'names a sender once for consecutive messages, with bubbles: %s',
+  async (bubbleMode) => {
+    useAppearanceStore.getState().setPref('bubbleMode', bubbleMode);
+    bridge.answer('entity:administrators', { administrators: [] });
+    show(words('One'));
+    show(words('Two'), { id: 2 }, false);
+    await screen.findByText('Ann Lee');
+    screen.getByText('Two');
+    expect(screen.getAllByText('Ann Lee')).toHaveLength(1);
   },
 );
 

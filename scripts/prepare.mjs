@@ -48,7 +48,12 @@ function installPackages() {
   const installed = `${root}/node_modules/.package-lock.json`;
   const wanted = `${root}/package-lock.json`;
   if (existsSync(installed) && statSync(installed).mtimeMs >= statSync(wanted).mtimeMs) return;
-  run('npm', ['install']);
+  if (spawnSync('npm', ['install'], { cwd: root, stdio: 'inherit' }).status === 0) return;
+  console.error(
+    'npm could not install the packages; see above. Where the built form of better-sqlite3 cannot be downloaded, ' +
+      'npm compiles it, which needs python3, make and g++.',
+  );
+  process.exit(1);
 }
 
 function installFromSystem(packages, isRequired) {

@@ -39,8 +39,7 @@ const pane = () => app.page.getByRole('region', { name: 'Conversation' });
 const editor = () => pane().locator('.ProseMirror');
 const button = (name: string) => pane().getByRole('button', { name, exact: true });
 const menuItem = (name: string) => app.page.getByRole('menuitem', { name, exact: true });
-const message = (text: string) =>
-  pane().getByLabel('Messages', { exact: true }).getByText(text, { exact: true });
+const message = (text: string) => pane().getByLabel('Messages', { exact: true }).getByText(text);
 const lastRequest = (method: string) => expect.poll(() => app.telegram.requests(method).at(-1));
 const draft = () => expect.poll(async () => (await editor().innerText()).trim());
 

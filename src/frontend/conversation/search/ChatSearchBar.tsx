@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowDown, ArrowUp, Calendar, Close, Search, User } from '../../foundation/icons';
 import { useLatest } from '../../foundation/kit';
-import { IconButton, useFocusWhen } from '../../foundation/ui';
+import { findReturnPath, IconButton, returnFocus, useEscape, useFocusWhen } from '../../foundation/ui';
 import { MonthCalendar } from '../../messages/search';
 import { NoticeSnackbar } from '../../telegram/content';
 import { ChatSearch, type ChatSearchState, type SearchScope } from './chatSearch';
@@ -22,6 +22,9 @@ export function ChatSearchBar({ chat, messageThreadId, onNavigate, onClose }: Ch
   const search = useChatSearch({ chatId: chat.id, messageThreadId, onNavigate });
   const notice = useStore(search.state, (state) => state.notice);
   const [isPickingSender, setIsPickingSender] = useState(false);
+  const [returnPath] = useState(findReturnPath);
+  useEffect(() => () => returnFocus(returnPath), [returnPath]);
+  useEscape(onClose);
 
   return (
     <>

@@ -23,7 +23,7 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
-export { returnFocus } from './focus/returnPath';
+export { findReturnPath, returnFocus } from './focus/returnPath';
 export { focusRow, rowStepOf } from './focus/rows';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';

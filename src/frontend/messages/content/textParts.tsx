@@ -28,7 +28,10 @@ export function BodyText({ text, children, onMentionClick, ...stamp }: BodyTextP
   if (!text?.text) return null;
   return (
     <div dir="auto" className={classNames(formattedTextStyles.textContent, styles.text)}>
-      <FormattedText text={text} onMentionClick={onMentionClick} />
+      {/* An element of its own, without the time. */}
+      <span>
+        <FormattedText text={text} onMentionClick={onMentionClick} />
+      </span>
       {children}
       {!bubbleMode && endsWithTime(stamp) && <ListTimestamp {...stamp} />}
     </div>

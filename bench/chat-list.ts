@@ -68,12 +68,18 @@ async function measureAccount(
   for (let round = 0; round < ROUNDS; round++) {
     const startedAt = performance.now();
     const app = await launchApp(options);
-    await app.page.waitForFunction((row) => document.querySelector(row) !== null, ROW);
+    await app.page.waitForFunction(isOnScreen, ROW);
     starts.push(performance.now() - startedAt);
     await app.quit();
   }
   await world.close();
   return { startMs: median(starts), results };
+}
+
+/** Runs in the page. While the account opens, the list is drawn beside the window. */
+function isOnScreen(selector: string): boolean {
+  const place = document.querySelector(selector)?.getBoundingClientRect();
+  return place !== undefined && place.width > 0 && place.left >= 0;
 }
 
 async function measureUpdates(app: Sandbox.SandboxApp): Promise<BenchResult[]> {

@@ -8,16 +8,17 @@ import {
   traceFirstRender,
 } from './foundation/observability';
 import { PageRouter } from './foundation/routes';
-import { configureIdentityProvider } from './foundation/session';
+import { configureIdentityProvider, readHeldSession } from './foundation/session';
 import {
   AppRoot,
-  loadTypefacesWhenIdle,
+  loadTypefacesLater,
   RootErrorBoundary,
   removeLegacyContactsEvents,
   trackWindowResizing,
 } from './shell/root';
 
 configureIdentityProvider();
+void readHeldSession(); // the page's copy of the tokens is then there when the start-up checks need it
 removeLegacyContactsEvents();
 trackWindowResizing();
 await initRendererCrashReporting();
@@ -34,4 +35,4 @@ createRoot(document.getElementById('root') as HTMLElement).render(
 rendererLog.info('Renderer bootstrap complete');
 traceFirstRender();
 startRendererHealthBeacon();
-loadTypefacesWhenIdle();
+loadTypefacesLater();

@@ -153,8 +153,10 @@ export function createAuthController(): AuthController {
       const held = await readHeldSession();
       const { accountSwitchBlockedMessage, isAuthenticated } = get();
       if (!isCurrent() || accountSwitchBlockedMessage || Boolean(held) === isAuthenticated) return;
-      if (held) await adoptIdentity(held.linkedTelegramId);
-      else dropIdentity({ hasSessionEnded: true });
+      if (!held) return dropIdentity({ hasSessionEnded: true });
+      // The session is opened with a new token, which the user pool issues while the sign-in flow confirms the link.
+      getIdToken().catch(() => {}); // whoever opens the session asks again
+      await adoptIdentity(held.linkedTelegramId);
     },
 
     setTelegramAuthenticated: (isTelegramAuthenticated) => set({ isTelegramAuthenticated }),

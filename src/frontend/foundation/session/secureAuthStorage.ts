@@ -20,6 +20,8 @@ let installedClear: (() => Promise<void>) | null = null;
 export function createSecureAuthStorage(secure: SecureStore | undefined, web: Storage): SecureAuthStorage {
   const clears = new Epoch();
   let generation: Promise<string> | null = null;
+  /** What the secure store holds, as far as this page has read or written it: the library reads every key often. */
+  const known = new Map<string, string | null>();
 
   const store = (): SecureStore => {
     if (!secure) throw new Error('Secure credential storage is unavailable. Please restart Zulvo.');
@@ -39,23 +41,34 @@ export function createSecureAuthStorage(secure: SecureStore | undefined, web: St
   const storage: SecureAuthStorage = {
     async getItem(key) {
       if (!isIdentityKey(key)) return web.getItem(key);
+      const held = known.get(key);
+      if (held !== undefined) return held;
       const isCurrent = clears.begin();
       const value = await store().getItem(key, await currentGeneration());
-      return isCurrent() ? value : null;
+      if (!isCurrent()) return null;
+      known.set(key, value);
+      return value;
     },
     async setItem(key, value) {
       if (!isIdentityKey(key)) return web.setItem(key, value);
+      if (known.get(key) === value) return;
       const isCurrent = clears.begin();
-      const known = await currentGeneration();
+      const writtenTo = await currentGeneration();
       if (!isCurrent()) throw new Error('AUTH_STORAGE_STALE_GENERATION');
-      await store().setItem(key, value, known);
+      known.delete(key);
+      await store().setItem(key, value, writtenTo);
+      if (isCurrent()) known.set(key, value);
     },
     async removeItem(key) {
-      if (isIdentityKey(key)) await store().removeItem(key, await currentGeneration());
+      if (isIdentityKey(key) && known.get(key) !== null) {
+        known.delete(key);
+        await store().removeItem(key, await currentGeneration());
+      }
       web.removeItem(key);
     },
     async clear() {
       clears.raise();
+      known.clear();
       await adopt(store().clear());
       clearCognitoLocalKeys(web);
     },

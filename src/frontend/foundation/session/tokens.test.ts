@@ -64,6 +64,22 @@ describe('the token storage', () => {
     expect(bridge.calls('secure-auth:available')).toHaveLength(2);
   });
 
+  it('asks the secure store for a key once until it is cleared, and writes only what has changed', async () => {
+    const storage = openStorage();
+    bridge.answer('secure-auth:get', 'token');
+    const read = async () => [await storage.getItem(KEY), await storage.getItem(KEY)];
+    expect(await read()).toEqual(['token', 'token']);
+    await storage.setItem(KEY, 'token');
+    await storage.setItem(KEY, 'newer');
+    expect(await read()).toEqual(['newer', 'newer']);
+    expect(bridge.calls('secure-auth:get')).toHaveLength(1);
+    expect(bridge.calls('secure-auth:set')).toMatchObject([{ value: 'newer' }]);
+
+    await storage.clear();
+    bridge.answer('secure-auth:get', null);
+    expect(await read()).toEqual([null, null]);
+  });
+
   it('lets nothing through that overlaps a clear', async () => {
     const storage = openStorage();
     bridge.answer('secure-auth:get', 'old token');

@@ -17,7 +17,16 @@ export function MainLayout() {
       <NavigationRail />
       <main id={PAGE_CONTAINER_ID} className={styles.page}>
         <PersistentView active={showsChats} className={styles.view}>
-          {telegramReady ? <MainChatView /> : showsChats && <FullPageLoader />}
+          {!telegramReady && <FullPageLoader />}
+          {/* Drawn off screen while the account opens, so that the chats are there as soon as it has. */}
+          <PersistentView
+            active={telegramReady}
+            mountOnFirstActive={false}
+            mode="measured"
+            className={styles.view}
+          >
+            <MainChatView />
+          </PersistentView>
         </PersistentView>
         <PersistentView active={showsWorkspace} mode="measured" className={styles.view}>
           <OrganizationDashboard />

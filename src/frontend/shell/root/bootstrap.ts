@@ -2,6 +2,8 @@ import { RestartingTimer, systemClock } from '../../../shared/concurrency';
 
 /** A resize counts as finished after this long without a further event. */
 const RESIZE_SETTLE_MS = 200;
+/** The first chats are shown well before. */
+const START_MS = 5_000;
 const RESIZING_ATTRIBUTE = 'data-window-resizing';
 
 /** Removes contact data that older versions kept in web storage. */
@@ -31,14 +33,16 @@ export function trackWindowResizing(): () => void {
 }
 
 /**
- * Loads all subsets of the upright typeface once the page is idle. Otherwise the browser loads a subset when
- * its first letter is shown and then lays out all text again, which drops a frame while scrolling through
+ * Loads all subsets of the upright typeface once the program has started. Otherwise the browser loads a subset
+ * when its first letter is shown and then lays out all text again, which drops a frame while scrolling through
  * names.
  */
-export function loadTypefacesWhenIdle(): void {
-  requestIdleCallback(() => {
+export function loadTypefacesLater(): void {
+  const load = () => {
     for (const face of document.fonts) {
       if (face.style === 'normal') face.load().catch(() => {}); // falls back to the system's typeface
     }
-  });
+  };
+  // A page that starts is often idle, while it waits for the main process.
+  setTimeout(() => requestIdleCallback(load), START_MS);
 }

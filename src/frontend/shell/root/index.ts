@@ -1,4 +1,4 @@
 /** The root of the page: its providers, background services and routes. */
 export { AppRoot } from './AppRoot';
-export { loadTypefacesWhenIdle, removeLegacyContactsEvents, trackWindowResizing } from './bootstrap';
+export { loadTypefacesLater, removeLegacyContactsEvents, trackWindowResizing } from './bootstrap';
 export { RootErrorBoundary } from './RootErrorBoundary';

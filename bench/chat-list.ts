@@ -40,8 +40,14 @@ export async function run(): Promise<BenchResult[]> {
     const small = await measureAccount(sandbox, SMALL_ACCOUNT_CHATS, folder);
     const large = await measureAccount(sandbox, LARGE_ACCOUNT_CHATS, folder, measureUpdates);
     return [
-      limited('A second start to the first rows, against a bare window', large.startMs / bare, 'x', 3, bare),
-      limited('The same, 20,000 chats against 200', large.startMs / small.startMs, 'x', 1.2, small.startMs),
+      limited(
+        'A second start to the first rows, against a bare window',
+        large.startMs / bare,
+        'x',
+        2.5,
+        bare,
+      ),
+      limited('The same, 20,000 chats against 200', large.startMs / small.startMs, 'x', 1.1, small.startMs),
       ...large.results,
     ];
   } finally {

@@ -10,7 +10,7 @@ import { awaitAgreement } from './agreement';
 import { letOthersAct } from './company';
 import { doSomething, type Tried } from './deeds';
 import { turnOnPhone } from './phone';
-import { findWayBack, goToPlace, type Place, places } from './places';
+import { findWayBack, goToPlace, type Place, places, switchWorkspace } from './places';
 import { awaitRest } from './rest';
 import { noTroubles, type Troubles, troubleParties } from './trouble';
 
@@ -87,12 +87,13 @@ export async function runRestlessUser(
     if (round % ROUNDS_PER_START === ROUNDS_PER_START - 1) {
       faults.push(...(await readFaults()));
       await app.kill();
-      await phone.turnOff();
       calm();
+      await phone.turnOff();
       app = await restart();
       phone = await turnOnPhone(app.telegram);
       readFaults = watchFaults(app);
-      done.push('lose the power and start again');
+      await switchWorkspace(app, companyRandom);
+      done.push('lose the power, start again and open another workspace');
     }
     calm();
     faults.push(...(await awaitRest(app.page, REST_TIMEOUT_MS)));

@@ -60,6 +60,17 @@ export function goToPlace(app: SandboxApp, place: Place, random: Random): Promis
   );
 }
 
+/** Opens another of the user's workspaces: their role there may be another too. */
+export async function switchWorkspace({ page, backend, world }: SandboxApp, random: Random): Promise<void> {
+  const theirs = backend.world
+    .activeWorkspaces()
+    .filter((workspace) => workspace.memberOf(world.world.userId)?.invitationStatus === 'accepted');
+  await click(button(page, 'Switch Organization'));
+  await click(page.getByRole('tab', { name: 'Workspaces' }));
+  const { name } = random.pick(theirs).organization;
+  await click(page.getByRole('dialog').getByRole('button', { name }));
+}
+
 /** Closes every dialog and menu by keyboard. Returns what kept the user from it, or from going on afterwards. */
 export async function findWayBack({ page }: SandboxApp): Promise<string[]> {
   const layers = page.locator(LAYERS);

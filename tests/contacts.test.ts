@@ -108,7 +108,11 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
     await button(`Actions for ${name}`).click();
     await press(app.page.getByRole('menuitem', { name: 'Edit fields' }));
     await app.page.getByLabel('First name').fill('Zenobia');
-    app.backend.fail('SyncContacts', { kind: 'http', status: 503 }, 1);
+    const endFailures = app.backend.fail(
+      'SyncContacts',
+      { kind: 'http', status: 503 },
+      Number.POSITIVE_INFINITY,
+    );
     await app.backend.act(colleague().telegramUserId, 'addContactNote', {
       input: {
         organizationId,
@@ -118,6 +122,7 @@ describe('the life of a contact', { timeout: ROAD_MS }, () => {
       },
     });
     await app.page.getByTitle('Contact permissions are refreshing').first().waitFor();
+    endFailures();
     await app.page.getByLabel('Last name').fill('Quill');
     await press(button('Company'));
     await app.page.getByLabel('Search or create company').fill('Inkworks');

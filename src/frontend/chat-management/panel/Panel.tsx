@@ -1,10 +1,10 @@
 import type { ReactNode, Ref } from 'react';
 import { Close } from '../../foundation/icons';
-import { classNames, GradientSurface, IconButton } from '../../foundation/ui';
+import { classNames, GradientSurface, IconButton, NameBar } from '../../foundation/ui';
 import styles from './Panel.module.css';
 
 interface PanelProps {
-  /** The name of the person or group, shown beside the controls once the large name has scrolled away. */
+  /** The name of the person or group. */
   name?: string;
   /** Shown before the close button. */
   actions?: ReactNode;
@@ -22,16 +22,14 @@ export function Panel({ name, actions, onClose, footer, tall, bodyRef, children 
   return (
     <GradientSurface variant="purple" className={classNames(styles.panel, tall && styles.tall)}>
       {(actions || onClose) && (
-        <div className={styles.bar}>
-          {/* Drawn by the style sheet, as the name is in the text already. */}
-          <span className={styles.barName} data-name={name} />
+        <NameBar name={name ?? ''} className={styles.bar}>
           {actions}
           {onClose && (
             <IconButton type="button" size="sm" aria-label="Close" onClick={() => onClose()}>
               <Close />
             </IconButton>
           )}
-        </div>
+        </NameBar>
       )}
       <div ref={bodyRef} className={styles.body}>
         {children}

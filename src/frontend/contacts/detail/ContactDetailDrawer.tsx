@@ -9,6 +9,7 @@ import {
   Drawer,
   FieldInput,
   IconButton,
+  NameBar,
   OverflowMenu,
 } from '../../foundation/ui';
 import {
@@ -58,7 +59,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
 
   const renderNotes = () => (
     <>
-      <header className={styles.bar}>
+      <NameBar className={styles.bar}>
         <IconButton
           autoFocus={!capabilities.canAddNote}
           size="sm"
@@ -68,7 +69,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
           <ArrowLeft />
         </IconButton>
         <h2 className={styles.title}>Notes</h2>
-      </header>
+      </NameBar>
       {banner}
       <ContactNotesPanel
         notes={notes}
@@ -81,15 +82,13 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
 
   const renderProfile = () => (
     <>
-      <div className={styles.bar}>
-        {/* Drawn by the style sheet, as the name is in the text already. */}
-        <span className={styles.barName} data-name={contact.name} />
+      <NameBar name={contact.name} className={styles.bar}>
         <ContactStatePill state={state} />
         {menuItems.length > 0 && <OverflowMenu ariaLabel="More actions" menuItems={menuItems} />}
         <IconButton size="sm" aria-label="Close" onClick={close}>
           <Close />
         </IconButton>
-      </div>
+      </NameBar>
       <ProfileHeader contact={contact} edits={edits} busy={busy} canSave={!busy && !lock.disabled} />
       <UserInfoSection {...profile} username={displayContact(contact).username} />
       {banner}

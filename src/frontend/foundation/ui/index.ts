@@ -43,6 +43,7 @@ export { Skeleton, type SkeletonProps, SkeletonRows, type SkeletonRowsProps } fr
 export { Badge, type BadgeProps } from './layout/Badge';
 export { Container, type ContainerProps } from './layout/Container';
 export { HoverCard, type HoverCardProps } from './layout/HoverCard';
+export { NameBar } from './layout/NameBar';
 export { Separator, type SeparatorProps } from './layout/Separator';
 export { Stack, type StackProps } from './layout/Stack';
 export {

@@ -22,6 +22,7 @@ import {
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { classNames, menuStyles } from '../../foundation/ui';
+import { describeSendError } from '../../telegram/content';
 import { messageKey, useOwnChatStatus } from '../../telegram/data';
 import { failedSendingState, type ResendState, useResendMessage } from '../../telegram/sending';
 import { albumCaptionMessage, chosenEmojiReactions, type RowChat, useMessageActions } from '../bubble';
@@ -85,7 +86,8 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
 
   const { isForumAllView, isBotChat } = handlers;
   const facts = { message, pressed, chat, ownStatus, properties, entityTarget, isForumAllView, isBotChat };
-  const note = resend.retryError ?? failedSendingState(message)?.error?.message;
+  const refusal = resend.retryError ?? failedSendingState(message)?.error?.message;
+  const note = refusal && describeSendError({ message: refusal });
   const offersReactions = !message.sending_state && reactions.length > 0;
 
   /** Actions without a handler are left out of the menu. */

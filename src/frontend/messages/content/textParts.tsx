@@ -33,7 +33,13 @@ export function BodyText({ text, children, onMentionClick, ...stamp }: BodyTextP
         <FormattedText text={text} onMentionClick={onMentionClick} />
       </span>
       {children}
-      {!bubbleMode && endsWithTime(stamp) && <ListTimestamp {...stamp} />}
+      {!bubbleMode && endsWithTime(stamp) && (
+        <>
+          {/* Unlike a margin, spaces leave no gap where the time begins a line. */}
+          <span className={styles.beforeTime}>{'  '}</span>
+          <ListTimestamp {...stamp} />
+        </>
+      )}
     </div>
   );
 }

@@ -82,6 +82,7 @@ async function inDashboard<Result>(
   const app = await launchApp({ world: outside });
   try {
     app.page.setDefaultTimeout(LOAD_TIMEOUT_MS);
+    app.telegram.acquaintDevices(); // a new device gets to know thousands of members only in many minutes
     await app.signIn();
     await dashboardButton(app.page).click();
     const { members, chats } = world.workspaces[0]!;

@@ -18,7 +18,7 @@ import { PagedList } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { onProjectionChange } from '../../telegram/data';
 import { changesRows, chatsNamedBy } from './changes';
-import { arrangeRows } from './rowPlaces';
+import { addInOrder } from './rowPlaces';
 
 const CHANGE_BATCH_MS = 50;
 
@@ -132,7 +132,7 @@ export class ChatCatalog {
       );
       const listed = (await Promise.all(pages)).flatMap(({ items }) => items);
       const unchanged = rows.filter(({ chatId }) => !outdated.has(chatId));
-      return arrangeRows([...unchanged, ...listed], listKey, end);
+      return addInOrder(unchanged, listed, listKey, end);
     } catch (error) {
       this.hasFailed = true;
       logReadFailure(error);

@@ -19,15 +19,24 @@ function comparePlaces(a: ChatListCursor, b: ChatListCursor): number {
   );
 }
 
-/** Sorts chats in list order, and omits those after `end`, which belong to a later page. */
-export function arrangeRows(
-  chats: readonly ChatSummary[],
+/** Adds chats to rows in list order, and omits those after `end`, which belong to a later page. */
+export function addInOrder(
+  rows: readonly ChatSummary[],
+  added: readonly ChatSummary[],
   listKey: ChatListKey,
   end: ChatListCursor | null,
 ): ChatSummary[] {
-  return chats
-    .map((chat) => ({ chat, place: placeOf(chat, listKey) }))
-    .filter(({ place }) => !end || comparePlaces(place, end) <= 0)
-    .sort((a, b) => comparePlaces(a.place, b.place))
-    .map(({ chat }) => chat);
+  const ordered = [...rows];
+  for (const chat of added) {
+    const place = placeOf(chat, listKey);
+    if (end && comparePlaces(place, end) > 0) continue;
+    let [low, high] = [0, ordered.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if (comparePlaces(placeOf(ordered[middle]!, listKey), place) < 0) low = middle + 1;
+      else high = middle;
+    }
+    ordered.splice(low, 0, chat);
+  }
+  return ordered;
 }

@@ -45,6 +45,7 @@ export async function run(): Promise<BenchResult[]> {
   const app = await launchApp({ world: outside });
   try {
     app.page.setDefaultTimeout(LOAD_TIMEOUT_MS);
+    app.telegram.acquaintDevices(); // only people whom Telegram has described are offered
     await app.signIn();
     await app.page.getByRole('button', { name: /Organization dashboard/ }).click();
     const [large, small] = outside.world.workspaces.map(({ name, members }) => ({

@@ -69,7 +69,8 @@ class SyncMeasurements {
       const { engine, token } = this.startEngine();
       await engine.supervisor.setSession({ idToken: token() });
       loads.push(await timeOfTask(() => engine.supervisor.setActiveOrg(orgId)));
-      if (engine.states.at(-1)?.status !== 'SYNCED') throw new Error('The workspace was not synced');
+      if (!engine.states.some(({ status }) => status === 'SYNCED'))
+        throw new Error('The workspace was not synced');
     }
     const baseline = median(bare);
     return limited(

@@ -68,11 +68,11 @@ export function troubleParties(app: SandboxApp, random: Random, counts: Troubles
     ...troubles.map(([chance, trouble]) => random.chance(chance) && trouble(app, random)),
     app.telegram.answer(
       '*',
-      unreliable(random, counts.telegram, async () => ({ _: 'error', ...random.pick(refusals) })),
+      unreliable(random, counts.telegram, true, async () => ({ _: 'error', ...random.pick(refusals) })),
     ),
     app.backend.answer(
       '*',
-      unreliable(random, counts.backend, () => Promise.reject(new Error('Internal failure'))),
+      unreliable(random, counts.backend, false, () => Promise.reject(new Error('Internal failure'))),
     ),
   ];
   return () => {
@@ -80,21 +80,33 @@ export function troubleParties(app: SandboxApp, random: Random, counts: Troubles
   };
 }
 
-function unreliable<Refused>(random: Random, mischief: Mischief, refuse: () => Promise<Refused>) {
+/**
+ * With `isOrdered`, a late answer is still up to date, as Telegram's library answers in order with its updates;
+ * without, the party's events may have overtaken it.
+ */
+function unreliable<Refused>(
+  random: Random,
+  mischief: Mischief,
+  isOrdered: boolean,
+  refuse: () => Promise<Refused>,
+) {
   let latestAnswered = 0;
   return async <Answer>({ proceed }: { proceed(): Promise<Answer> }) => {
     const number = ++mischief.asked;
     const isRefused = random.chance(REFUSAL_CHANCE);
     const delayMs = random.chance(DELAY_CHANCE) ? random.between(1, LONGEST_DELAY_MS) : 0;
+    const dawdle = async () => {
+      if (delayMs === 0) return;
+      mischief.delayed += 1;
+      await delay(delayMs);
+    };
+    if (isOrdered) await dawdle();
     try {
       if (!isRefused) return await proceed();
       mischief.refused += 1;
       return await refuse();
     } finally {
-      if (delayMs > 0) {
-        mischief.delayed += 1;
-        await delay(delayMs);
-      }
+      if (!isOrdered) await dawdle();
       if (number < latestAnswered) mischief.overtaken += 1;
       latestAnswered = Math.max(latestAnswered, number);
     }

@@ -119,7 +119,10 @@ async function compareWorkspaces(app: SandboxApp): Promise<Comparison> {
   const { backend, world } = app;
   const { userId } = world.world;
   const name = (unit: { id: string; name: string }) => `${unit.id} ${unit.name}`;
-  const theirs = backend.world.activeWorkspaces().filter((workspace) => workspace.memberOf(userId));
+  const theirs = backend.world.activeWorkspaces().filter((workspace) => {
+    const place = workspace.memberOf(userId);
+    return place && place.invitationStatus !== 'ignored';
+  });
   const workspaces = {
     shown: (await app.invoke('db:organizations:list')).map(name).sort(),
     actual: theirs.map(({ organization }) => name(organization)).sort(),

@@ -1,3 +1,4 @@
+export { changeOver } from './change-over';
 export { type Clock, delay, ManualClock, systemClock } from './clock';
 export { CoalescingTimer } from './coalescing-timer';
 export { Epoch } from './epoch';

@@ -2,13 +2,12 @@ import type { ForumTopicRow } from '../../../shared/telegram-records';
 import { chatProjectionClient } from '../../foundation/clients';
 import {
   clearTopicStateOverrideField,
-  invokeOrThrow,
-  MUTE_FOREVER_SECONDS,
+  setTopicMuted,
   setTopicStateOverride,
   type TopicStateOverride,
   throwIfRefused,
 } from '../../telegram/data';
-import { topicNotificationSettings, topicThreadId } from './topicRules';
+import { topicThreadId } from './topicRules';
 
 /** Each throws when Telegram refuses the change. */
 interface TopicActions {
@@ -48,18 +47,7 @@ export function topicActions(topic: ForumTopicRow): TopicActions {
         throwIfRefused('toggleForumTopicIsPinned', answer);
       }),
     setMuted: (isMuted) =>
-      showing('isMuted', isMuted, () =>
-        invokeOrThrow('setForumTopicNotificationSettings', {
-          chat_id: target.chatId,
-          forum_topic_id: target.messageThreadId,
-          notification_settings: {
-            ...topicNotificationSettings(topic),
-            _: 'chatNotificationSettings',
-            use_default_mute_for: false,
-            mute_for: isMuted ? MUTE_FOREVER_SECONDS : 0,
-          },
-        }),
-      ),
+      showing('isMuted', isMuted, () => setTopicMuted(target.chatId, target.messageThreadId, isMuted)),
     setClosed: (isClosed) =>
       showing('isClosed', isClosed, async () => {
         const answer = await chatProjectionClient.toggleForumTopicIsClosed({ ...target, isClosed });

@@ -25,6 +25,7 @@ it.each([
   ['Mute notifications', 'setForumTopicNotificationSettings', "Couldn't mute the topic"],
   ['Close topic', 'toggleForumTopicIsClosed', "Couldn't close the topic"],
 ] as const)('says so when "%s" is refused', async (entry, method, sentence) => {
+  bridge.answerTelegram('getForumTopic', { notification_settings: {} });
   bridge.answerTelegram(method, { error: 'Not just now' });
   renderInPage(<TopicTabBar forum={forum} isChatMuted={false} />);
   fireEvent.contextMenu(screen.getByRole('button', { name: /News/ }));

@@ -153,6 +153,7 @@ it('asks for the password when the session was revoked, and resets a forgotten o
   outside.backend.expireTokens();
   outside.backend.dropSockets();
   await sees('Your session has expired. Please sign in again.');
+  await expect.poll(() => app.invoke('account:getState')).toMatchObject({ state: 'locked' });
   await button('Forgot password?').click();
   await button('Send reset code').click();
   await field('Reset code').fill('x');

@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { Epoch, SingleFlight } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
-import { logFailure } from '../observability';
+import { logFailure, logFailureAs } from '../observability';
 import { clearAccountSwitchBlock, setAccountSwitchBlock, useAccountSwitchBlockStore } from '../stores';
 import {
   type AccountCleanup,
@@ -153,7 +153,12 @@ export function createAuthController(): AuthController {
       const held = await readHeldSession();
       const { accountSwitchBlockedMessage, isAuthenticated } = get();
       if (!isCurrent() || accountSwitchBlockedMessage || Boolean(held) === isAuthenticated) return;
-      if (!held) return dropIdentity({ hasSessionEnded: true });
+      if (!held) {
+        dropIdentity({ hasSessionEnded: true });
+        // Whoever ended the session elsewhere may do so because this device was stolen.
+        await window.zulvo.sync.clearSession().catch(logFailureAs('The account could not be closed:'));
+        return;
+      }
       // The session is opened with a new token, which the user pool issues while the sign-in flow confirms the link.
       getIdToken().catch(() => {}); // whoever opens the session asks again
       await adoptIdentity(held.linkedTelegramId);

@@ -6,6 +6,7 @@ import {
   updateUserAttributes,
 } from 'aws-amplify/auth';
 import { SingleFlight } from '../../../shared/concurrency';
+import { failUnlessDone } from '../../../shared/lost-answers';
 import { createStore, guardSession, registerReset } from '../stores';
 
 /** The window event that reports a changed address to the store; its detail is `RecoveryEmailChange`. */
@@ -100,7 +101,14 @@ export async function updateRecoveryEmail(email: string): Promise<void> {
 export const resendRecoveryEmailCode = updateRecoveryEmail;
 
 export async function confirmRecoveryEmail(code: string): Promise<void> {
-  await confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.trim() });
+  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
+  await failUnlessDone(
+    () => confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.replace(/\s/g, '') }),
+    async () => {
+      const { email, isVerified } = await fetchPoolEmail();
+      return isVerified && email === (awaited ?? email);
+    },
+  );
   localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY);
 }
 

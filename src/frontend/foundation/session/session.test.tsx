@@ -120,13 +120,15 @@ describe('opening the account’s session', () => {
     await expect.poll(() => bridge.calls('account:establish')[failures]).toEqual({ idToken: 'id-token' });
   });
 
-  it('notices when the session has ended, as soon as a refresh brings no token', async () => {
+  it('closes the account when its session has ended, as soon as a refresh brings no token', async () => {
     bridge.answer('account:establish', { state: 'active' });
+    bridge.answer('auth:clearSession', { ok: true });
     const { reaches } = await openVerifiedPage();
     await expect.poll(() => bridge.calls('account:establish')).toHaveLength(1);
     pool.hasSession = false;
     await act(() => getIdToken({ forceRefresh: true }));
     await reaches({ isAuthenticated: false, hasSessionEnded: true, isVerified: false, isLoading: false });
+    expect(bridge.calls('auth:clearSession')).toHaveLength(1);
   });
 
   it('blocks the page and leaves the account when the device holds another', async () => {

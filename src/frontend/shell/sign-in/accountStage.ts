@@ -2,7 +2,13 @@ import { Epoch } from '../../../shared/concurrency';
 import { errorMessage } from '../../../shared/error-text';
 import { NoAnswerError } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
-import { AUTH_ERROR_MESSAGES, authErrorMessage, isSignInRequiredError, toAuthErrorCode } from './authErrors';
+import {
+  AUTH_ERROR_MESSAGES,
+  authErrorMessage,
+  isIncorrectPassword,
+  isSignInRequiredError,
+  toAuthErrorCode,
+} from './authErrors';
 import { isLegalAcceptanceRequired, withPlus } from './authVerificationClient';
 import { askTelegram, type FlowContext } from './flowContext';
 import type { SignInStage } from './flowState';
@@ -109,10 +115,15 @@ export class AccountStage {
     if (flowError) return set({ flowError });
 
     await this.work(async () => {
+      let hasAccount = false;
       await functions.requestSignup({ phoneNumber, zulvoPassword }).catch((error: unknown) => {
         if (!isSignupInconclusive(error)) throw error;
+        hasAccount = errorMessage(error) === 'phone_account_exists';
       });
-      if (!auth.getState().isAuthenticated) await auth.signIn(phoneNumber, zulvoPassword);
+      // Also with the session of an earlier attempt, which may have used another password.
+      await auth.signIn(phoneNumber, zulvoPassword).catch((error: unknown) => {
+        throw hasAccount && isIncorrectPassword(error) ? new Error('account_not_linked') : error;
+      });
       await confirmLegalAcceptance(this.flow);
       await beginLinkAttempt(this.flow, 'signup');
     }, 'Could not start Zulvo account creation.');
@@ -153,7 +164,8 @@ export class AccountStage {
   private wayPast(error: unknown): SignInStage {
     const { stage } = this.flow.get();
     if (stage.step === 'signin_password') return stage;
-    if (isSignInRequiredError(error)) return { step: 'signin_password', zulvoPassword: '' };
+    if (isSignInRequiredError(error) || toAuthErrorCode(error) === 'account_not_linked')
+      return { step: 'signin_password', zulvoPassword: '' };
     if (stage.step === 'signup_password') return stage;
     const needsTerms =
       stage.step === 'accept_terms' || toAuthErrorCode(error) === 'legal_acceptance_required';

@@ -1,4 +1,5 @@
 /** Converts errors of Telegram, the user pool and the sign-in functions to messages for the user. */
+import { errorName } from '../../../shared/error-text';
 import { passwordAttemptsMessage } from '../../foundation/session';
 
 const SESSION_EXPIRED_MESSAGE = 'Your session has expired. Please sign in again.';
@@ -115,7 +116,18 @@ export function authErrorMessage(
   const code = toAuthErrorCode(error);
   if (code) return AUTH_ERROR_MESSAGES[code];
   const text = authErrorText(error);
-  return messagesByWording.find(([wording]) => wording.test(text))?.[1] ?? fallback;
+  const message = messagesByWording.find(([wording]) => wording.test(text))?.[1];
+  return message ?? messageOfException(errorName(error)) ?? fallback;
+}
+
+/** The user pool describes its exceptions differently each time, but always names them. */
+function messageOfException(name: string): string | undefined {
+  if (name === 'NotAuthorizedException') return; // names several refusals, which only the wording tells apart
+  return codes.includes(name as AuthErrorCode) ? AUTH_ERROR_MESSAGES[name as AuthErrorCode] : undefined;
+}
+
+export function isIncorrectPassword(error: unknown): boolean {
+  return authErrorMessage(error) === AUTH_ERROR_MESSAGES.NotAuthorizedException;
 }
 
 /** Whether the user must enter the Zulvo password to resolve this error. */

@@ -1,7 +1,12 @@
+import { errorName } from '../../../shared/error-text';
+import { failUnlessDone } from '../../../shared/lost-answers';
 import { logFailure } from '../../foundation/observability';
 import { authErrorMessage } from './authErrors';
 import type { FlowContext } from './flowContext';
 import { newPasswordProblem } from './passwordRules';
+
+/** The password may have been set: a code that was used also counts as expired when the request is repeated. */
+const UNCLEAR_FAILURES = ['ExpiredCodeException', 'NetworkError', 'NoAnswerError'];
 
 /** Resets the Zulvo password with a code sent to the recovery address, as a branch of the account stage. */
 export class PasswordReset {
@@ -33,17 +38,25 @@ export class PasswordReset {
   };
 
   submitNewPassword = async (): Promise<void> => {
-    const { get, identity, perform, set } = this.flow;
+    const { auth, get, identity, perform, set } = this.flow;
     const { stage, resolvedPhoneNumber: username } = get();
     if (stage.step !== 'reset_password_confirm') return;
     const { newPassword, newPasswordConfirm } = stage;
-    const confirmationCode = stage.resetCode.trim();
+    const confirmationCode = stage.resetCode.replace(/\s/g, '');
     const flowError = confirmationCode
       ? newPasswordProblem(newPassword, newPasswordConfirm)
       : 'Enter the reset code.';
     if (flowError) return set({ flowError });
     await perform(async () => {
-      await identity.confirmPasswordReset({ username, confirmationCode, newPassword });
+      await failUnlessDone(
+        () => identity.confirmPasswordReset({ username, confirmationCode, newPassword }),
+        async (error) =>
+          UNCLEAR_FAILURES.includes(errorName(error)) &&
+          auth.signIn(username, newPassword).then(
+            () => true,
+            () => false,
+          ),
+      );
       this.backToSignIn();
       set({ successMessage: 'Password reset. Sign in with your new Zulvo password.' });
     }, this.explain('Could not reset your password. Check the code and try again.'));

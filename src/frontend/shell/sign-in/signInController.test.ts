@@ -5,12 +5,14 @@ import { ManualClock } from '../../../shared/concurrency';
 import { type AuthState, initialAuthState } from '../../foundation/session';
 import { deferred } from '../../foundation/testing';
 import type { AuthVerificationClient as Functions, LinkStatusAnswer } from './authVerificationClient';
+import type { SignInServices } from './flowContext';
 import { SignInController } from './signInController';
 
 const READY = { _: 'authorizationStateReady' };
 const WAIT_PHONE = { _: 'authorizationStateWaitPhoneNumber' };
 const BOT_CHAT = { id: 9, type: { _: 'chatTypePrivate' } };
 const PASSWORD = 'Good-Pass-1';
+const OTHER_PASSWORD = 'Other-Pass-2';
 const resetFailure = 'Telegram reset could not finish safely: Disk full';
 const legal = { releaseId: 'r1', consents: {}, documents: {}, accepted: true };
 
@@ -25,7 +27,9 @@ async function startFlow(
   signedIn: Partial<AuthState> = {},
   own: Partial<Functions> = {},
   holdsAccountData = async () => false,
+  confirmPasswordReset: SignInServices['identity']['confirmPasswordReset'] = async () => {},
 ) {
+  const accountPassword = PASSWORD;
   const clock = new ManualClock();
   const settle = () => clock.advance(0);
   const listeners = new Set<(update: Td.Update) => void>();
@@ -68,7 +72,11 @@ async function startFlow(
     auth: {
       getState: auth.getState,
       subscribe: auth.subscribe,
-      signIn: async () => auth.setState({ isAuthenticated: true, linkedTelegramId: '7' }),
+      async signIn(_phoneNumber, password) {
+        if (password !== accountPassword)
+          throw new Error('Incorrect username or password. Please try again.');
+        auth.setState({ isAuthenticated: true, linkedTelegramId: '7' });
+      },
       signOutZulvoOnly: async () => auth.setState({ isAuthenticated: false, linkedTelegramId: null }),
       setVerified: (isVerified) => auth.setState({ isVerified }),
       setTelegramAuthenticated: (isTelegramAuthenticated) => auth.setState({ isTelegramAuthenticated }),
@@ -77,7 +85,7 @@ async function startFlow(
       readTokens: async () => ({ idToken: 'id', accessToken: 'access', linkedTelegramId: claim }),
       getIdToken: async () => 'id',
       requestPasswordReset: async () => null,
-      confirmPasswordReset: async () => {},
+      confirmPasswordReset,
     },
   });
   onTestFinished(controller.start());
@@ -276,6 +284,45 @@ describe('the Zulvo account', () => {
     await creating;
     expect(state()).toMatchObject({ stage: { step: 'linking', linkMode: 'signup' }, busy: false });
     expect(functions.startLinking).toHaveBeenCalledOnce();
+  });
+
+  it('keeps the password of the first attempt, which it then asks for', async () => {
+    const requestSignup = () => Promise.reject(new Error('phone_account_exists'));
+    const { auth, controller, functions, state } = await startFlow({}, {}, { requestSignup });
+    controller.account.editPassword(OTHER_PASSWORD);
+    controller.account.editPasswordConfirm(OTHER_PASSWORD);
+    await controller.account.createAccount();
+    expect(state()).toMatchObject({
+      stage: { step: 'signin_password', zulvoPassword: '' },
+      flowError: expect.stringContaining('This Zulvo account exists'),
+    });
+    expect([auth().isAuthenticated, functions.startLinking.mock.calls]).toEqual([false, []]);
+  });
+
+  it.each([
+    ['was set although the answer was lost', 'ExpiredCodeException', PASSWORD, null],
+    [
+      'was not set',
+      'ExpiredCodeException',
+      OTHER_PASSWORD,
+      'That reset code expired. Request a new code and try again.',
+    ],
+    [
+      'may not be set now',
+      'LimitExceededException',
+      PASSWORD,
+      'Attempt limit exceeded. Wait a few minutes and try again.',
+    ],
+  ])('tells whether its new password %s', async (_case, name, newPassword, flowError) => {
+    const refusal = Object.assign(new Error('Invalid code provided, please request a code again.'), { name });
+    const { controller, state } = await startFlow({}, {}, {}, undefined, () => Promise.reject(refusal));
+    await controller.passwordReset.requestResetCode();
+    controller.passwordReset.editResetCode('218 842');
+    controller.passwordReset.editNewPassword(newPassword);
+    controller.passwordReset.editNewPasswordConfirm(newPassword);
+    await controller.passwordReset.submitNewPassword();
+    const step = flowError ? 'reset_password_confirm' : 'signin_password';
+    expect(state()).toMatchObject({ stage: { step }, flowError });
   });
 });
 

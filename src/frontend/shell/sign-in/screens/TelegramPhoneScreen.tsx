@@ -5,6 +5,7 @@ import { digitsOf } from '../authorizationStates';
 import { CountryPicker } from './CountryPicker';
 import { countryOfNumber, defaultCountry } from './countries';
 import styles from './fields.module.css';
+import { toInternationalNumber } from './formatPhoneNumber';
 import { GetTelegramCard } from './GetTelegramCard';
 import { FormError, FormNote, SignInForm, SubmitButton } from './SignInForm';
 
@@ -46,7 +47,11 @@ export function TelegramPhoneScreen({
     <SignInForm
       title="Sign in with Telegram"
       subtitle="Enter the phone number you use for Telegram."
-      onSubmit={() => sendPhoneNumber(isInternational ? phoneNumber : country.callingCode + phoneNumber)}
+      onSubmit={() =>
+        sendPhoneNumber(
+          toInternationalNumber(isInternational ? phoneNumber : country.callingCode + phoneNumber),
+        )
+      }
     >
       <div>
         <label className={styles.label} htmlFor={inputId}>

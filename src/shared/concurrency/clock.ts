@@ -6,11 +6,25 @@ export interface Clock {
   after(ms: number, callback: () => void): () => void;
 }
 
-export const systemClock: Clock = {
+/** This computer's clock. It jumps, also back, when the user or a time service sets it right. */
+export const wallClock: Clock = {
   now: () => Date.now(),
   after(ms, callback) {
     const timer = setTimeout(callback, ms);
     return () => clearTimeout(timer);
+  },
+};
+
+/** When the running time began by the wall clock, in milliseconds; rises when that clock is set forward, or after sleep. */
+let startOfRunningTime = 0;
+
+/** The wall clock, but never going back, so that a pause ends and the newest state stays the newest. */
+export const systemClock: Clock = {
+  ...wallClock,
+  now() {
+    const runningTime = performance.now();
+    startOfRunningTime = Math.max(startOfRunningTime, Date.now() - runningTime);
+    return Math.floor(startOfRunningTime + runningTime);
   },
 };
 

@@ -1,5 +1,5 @@
 export { changeOver } from './change-over';
-export { type Clock, delay, ManualClock, systemClock } from './clock';
+export { type Clock, delay, ManualClock, systemClock, wallClock } from './clock';
 export { CoalescingTimer } from './coalescing-timer';
 export { Epoch } from './epoch';
 export { KeyedLanes, SerialLane } from './lanes';

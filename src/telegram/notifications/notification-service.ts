@@ -5,7 +5,7 @@ import type { Broadcasts } from '../../core/ipc';
 import { JsonSettingsFile } from '../../platform/settings-file';
 import type { DesktopShell, ShellNotification } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
-import { type Clock, CoalescingTimer, systemClock } from '../../shared/concurrency';
+import { type Clock, CoalescingTimer, wallClock } from '../../shared/concurrency';
 import { errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import { LruMap } from '../../shared/lru-map';
@@ -97,7 +97,7 @@ export class DesktopNotificationService {
   private readonly summary: CoalescingTimer;
 
   constructor(private readonly options: DesktopNotificationOptions) {
-    this.clock = options.clock ?? systemClock;
+    this.clock = options.clock ?? wallClock;
     this.summary = new CoalescingTimer(this.clock, summaryDelayMs, () => this.tellMissed());
     this.windows = new NotificationWindows(options.shell);
     this.file = new JsonSettingsFile(

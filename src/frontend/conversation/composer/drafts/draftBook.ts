@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { systemClock } from '../../../../shared/concurrency';
+import { wallClock } from '../../../../shared/concurrency';
 import { errorName } from '../../../../shared/error-text';
 import { SECOND_MS } from '../../../../shared/time-units';
 import { follow } from '../../../foundation/kit';
@@ -43,11 +43,11 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
 
   const storage = localStorageOf(key);
   if (topicThreadId) {
-    const draft = new Draft(storage, systemClock);
+    const draft = new Draft(storage, wallClock);
     entries.set(key, { draft, stopFollowing() {} });
     return draft;
   }
-  const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, systemClock);
+  const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, wallClock);
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
   if (chat.draft_message) hear(chat.draft_message);

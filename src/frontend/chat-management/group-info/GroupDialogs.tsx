@@ -1,6 +1,5 @@
 import { useScopeGuard } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
-import { useMainChatStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import {
@@ -30,13 +29,12 @@ export function GroupDialogs({ group, open, onClose, onGone, staysInSection }: G
   const report = useFailureReport();
   const guard = useScopeGuard(chat.id);
 
-  /** The panel may be closed before Telegram responds; a chat that was opened meanwhile stays open. */
+  /** The panel may be closed before Telegram responds. */
   async function remove(): Promise<void> {
     const isStillShown = guard.begin();
     await deleteGroup(chat.id);
-    const closesChat = isStillShown() || useMainChatStore.getState().mainSelectedChatId === chat.id;
     if (isStillShown()) onGone?.();
-    if (closesChat && !staysInSection) closeChat();
+    if (!staysInSection) closeChat(chat.id);
   }
 
   const currentTime = chat.message_auto_delete_time ?? 0;

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { openChat } from '../../foundation/routes';
+import { always, openChat } from '../../foundation/routes';
 import { useGroup } from '../group-data';
 import { EditGroup, type GroupSettingsViewKey } from '../group-settings';
 import { type GroupDialogKey, GroupDialogs } from './GroupDialogs';
@@ -61,7 +61,7 @@ function GroupPanel({
       ) : (
         <GroupInfoView
           group={group}
-          onMessageClick={hasAccess ? (onMessageClick ?? (() => openChat(chat.id))) : undefined}
+          onMessageClick={hasAccess ? (onMessageClick ?? (() => openChat(chat.id, always))) : undefined}
           onOpenManage={() => setManaging(true)}
           onOpenDialog={setDialog}
           onClose={onClose}

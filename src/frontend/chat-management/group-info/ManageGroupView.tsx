@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
+import { whileUserStays } from '../../foundation/routes';
 import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { workflow } from '../../telegram/data';
@@ -29,12 +30,17 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   const savedDescription = fullInfo?.description ?? '';
 
   // If Telegram refuses, the view stays open with the entered text.
-  const save = useAsyncAction(() =>
-    workflow('groupInfo', {
-      chatId: chat.id,
-      title: title === chat.title ? undefined : title,
-      description: description === savedDescription ? undefined : description,
-    }).then(onClose, report('[ManageGroupView] save error:', "Couldn't save the group")),
+  const save = useAsyncAction(
+    () => {
+      const stays = whileUserStays();
+      const saving = workflow('groupInfo', {
+        chatId: chat.id,
+        title: title === chat.title ? undefined : title,
+        description: description === savedDescription ? undefined : description,
+      });
+      return saving.then(stays, report('[ManageGroupView] save error:', "Couldn't save the group"));
+    },
+    { onSuccess: (mayClose) => mayClose && onClose() },
   );
 
   const footer = (

@@ -1,6 +1,5 @@
 import { type ComponentType, useState } from 'react';
-import { openChat } from '../../foundation/routes';
-import { useMainChatStore } from '../../foundation/stores';
+import { openChat, type UserStays } from '../../foundation/routes';
 import type { ShownGroup } from '../group-data';
 import type { SettingsViewProps } from './frame/settingsView';
 import { ChatHistoryVisibilityView } from './general/ChatHistoryVisibilityView';
@@ -43,12 +42,10 @@ interface EditGroupProps {
 export function EditGroup({ group, defaultView, onClose, onUpgraded }: EditGroupProps) {
   const [view, setView] = useState(defaultView);
 
-  function onUpgrade(newChatId: number) {
+  function onUpgrade(newChatId: number, stays: UserStays) {
     onClose();
     onUpgraded?.();
-    // The user may have opened another chat while the request was running.
-    const { mainSelectedChatId } = useMainChatStore.getState();
-    if (mainSelectedChatId === null || mainSelectedChatId === group.chat.id) openChat(newChatId);
+    openChat(newChatId, stays);
   }
   const props: SettingsViewProps = { group, onClose, onUpgrade };
 

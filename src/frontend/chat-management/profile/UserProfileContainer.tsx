@@ -2,11 +2,11 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { useScopeGuard } from '../../foundation/kit';
-import { openChat } from '../../foundation/routes';
+import { always, openChat } from '../../foundation/routes';
 import { useUserStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
-import { invokeCreatePrivateChat } from '../../telegram/data';
+import { openPrivateChat } from '../../telegram/data';
 import { SharedMediaSection } from '../panel';
 import { UserProfilePanel } from './UserProfilePanel';
 import { useUserProfile } from './useUserProfile';
@@ -41,16 +41,14 @@ function UserProfile({ user: given, onMessageClick, onClose }: UserProfileContai
   const name = fullName(user) || 'User';
 
   function sendMessage() {
-    const isStillShown = guard.begin();
-    const show = (id: number) => {
-      if (!isStillShown()) return;
-      openChat(id);
+    const closeAround = (isOpened: boolean) => {
+      if (!isOpened) return;
       onClose?.();
       onMessageClick?.();
     };
-    if (chatId !== null) return show(chatId);
-    invokeCreatePrivateChat(user.id).then(
-      (chat) => show(chat.id),
+    if (chatId !== null) return closeAround(openChat(chatId, always));
+    openPrivateChat(user.id).then(
+      closeAround,
       report('Error creating/getting private chat:', `Couldn't open a chat with ${name}`),
     );
   }

@@ -1,8 +1,9 @@
 import { useCallback, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { TelegramEntitySearchItem } from '../../../shared/telegram-records';
-import { useDebouncedValue, useScopeGuard } from '../../foundation/kit';
+import { useDebouncedValue } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
+import { whileUserStays } from '../../foundation/routes';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { chatListFromKey } from '../../telegram/content';
 import { invokeCreatePrivateChat } from '../../telegram/data';
@@ -75,16 +76,15 @@ export function useUnifiedChatPanel({
     refreshKey: workspaceId && membershipRevision,
   });
 
-  const guard = useScopeGuard(`${isActive}:${listId}`);
   const onSearchResultSelect = useCallback(
     async (item: TelegramEntitySearchItem) => {
       if (item.entityType === 'chat') return onChatSelected(Number(item.chatId), chatOfSummary(item.chat));
       if (Number(item.existingChatId) > 0) return onChatSelected(Number(item.existingChatId));
-      const isCurrent = guard.begin();
+      const stays = whileUserStays();
       const chat = await openPrivateChat(Number(item.userId));
-      if (isCurrent()) onChatSelected(chat.id, chat);
+      if (stays()) onChatSelected(chat.id, chat);
     },
-    [guard, onChatSelected],
+    [onChatSelected],
   );
   const onPinnedPositionChange = useCallback(
     (chatIds: number[]) => {

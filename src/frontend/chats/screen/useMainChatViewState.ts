@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useLocation } from 'react-router';
 import type * as Td from 'tdlib-types';
-import { CLEAR_CHAT, navigate, paths } from '../../foundation/routes';
+import { always, CLEAR_CHAT, navigate, paths } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
 import { type Severity, usePersistentViewActive } from '../../foundation/ui';
 import { includeChatInFolder } from '../../telegram/data';
@@ -61,7 +61,7 @@ export function useMainChatViewState() {
     const link = location.pathname === paths.chats && new URLSearchParams(location.search).get('chatId');
     if (link === CLEAR_CHAT) {
       selectChat(null);
-      navigate(paths.chats, { replace: true });
+      navigate(paths.chats, always, { replace: true });
     } else if (link && Number.isFinite(Number(link))) selectChat(Number(link));
   }, [location, selectChat]);
 

@@ -113,8 +113,8 @@ export function useContactDetail({
       leaving.leave(
         () =>
           void operations.perform(async (isOpen) => {
-            await contactsClient.openPrivateChat(userId, isOpen);
-            if (isOpen()) onClose();
+            const isThere = await contactsClient.message(userId);
+            if (isThere && isOpen()) onClose();
           }),
       ),
     /** Carries out a command that takes the contact from the viewer. */

@@ -1,12 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import {
-  useAsyncAction,
-  useDebouncedValue,
-  useLatest,
-  usePagedList,
-  useScopeGuard,
-} from '../../foundation/kit';
+import { useAsyncAction, useDebouncedValue, useLatest, usePagedList } from '../../foundation/kit';
 import { contactsClient, describeContactError, onTablesChanged, usePrivateChats } from '../model';
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
@@ -51,12 +45,11 @@ export function useContactsPage(organizationId: string, active: boolean) {
   }, [active]);
 
   const list = useContactList({ organizationId, rows: pages.rows });
-  const guard = useScopeGuard();
   const messaged = useRef<ContactRecord>(null);
   const messaging = useAsyncAction(
     (contact: ContactRecord) => {
       messaged.current = contact;
-      return contactsClient.openPrivateChat(contact.telegramUserId, guard.begin());
+      return contactsClient.message(contact.telegramUserId);
     },
     { describeError: describeContactError },
   );

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
-import { useAsyncAction, useFollow, useScopeGuard } from '../../foundation/kit';
+import { useAsyncAction, useFollow } from '../../foundation/kit';
 import { contactsClient, describeContactError, describeFailures, onTablesChanged } from '../model';
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
@@ -31,7 +31,6 @@ export function useSubgroupContacts(
   });
   // Separate from the load error, because every change triggers a load, which would clear the message.
   const [report, setReport] = useState<string | null>(null);
-  const guard = useScopeGuard();
 
   // Read once per opening, so that the candidates do not change while the user is choosing.
   const candidates = useFollow(addOpen ? id : null, {
@@ -81,7 +80,6 @@ export function useSubgroupContacts(
     addCandidates: candidates.value,
     adding,
     removeFromSubgroup: (contact: ContactRecord) => run(contactsClient.setSubgroup(contact, null)),
-    openMessage: (contact: ContactRecord) =>
-      run(contactsClient.openPrivateChat(contact.telegramUserId, guard.begin())),
+    openMessage: (contact: ContactRecord) => run(contactsClient.message(contact.telegramUserId)),
   };
 }

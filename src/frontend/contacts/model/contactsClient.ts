@@ -5,8 +5,7 @@ import type {
   ContactQueries,
   ContactScope,
 } from '../../../shared/contact-requests';
-import { openChat } from '../../foundation/routes';
-import { invokeRaw, isRefusal } from '../../telegram/data';
+import { openPrivateChat } from '../../telegram/data';
 
 const WHOLE_LIST_PAGE_SIZE = 100;
 
@@ -74,10 +73,9 @@ export const contactsClient = {
   removeMyAccess: (contact: ContactRecord) => service().removeMyAccess(scopeOf(contact)),
   delete: (contact: ContactRecord) => service().delete(scopeOf(contact)),
 
-  /** Opens the private chat with a user, unless the view was left meanwhile. Fails when Telegram refuses. */
-  async openPrivateChat(telegramUserId: string, isCurrent: () => boolean): Promise<void> {
-    const chat = await invokeRaw('createPrivateChat', { user_id: Number(telegramUserId), force: false });
-    if (isRefusal(chat) || !chat?.id) throw new Error('Could not open the chat. Try again.');
-    if (isCurrent()) openChat(chat.id);
-  },
+  /** Like `openPrivateChat`, with a failure that can be shown. */
+  message: (telegramUserId: string) =>
+    openPrivateChat(Number(telegramUserId)).catch((error) => {
+      throw new Error('Could not open the chat. Try again.', { cause: error });
+    }),
 };

@@ -1,6 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand';
 import { errorMessage } from '../../../shared/error-text';
+import { whileUserStays } from '../../foundation/routes';
 import { describeSendError, plainFormattedText } from '../../telegram/content';
 import {
   invokeGetCallbackQueryAnswer,
@@ -80,8 +81,8 @@ export class BotButtons {
         return this.ask({ kind: 'password', messageId, data: type.data });
       case 'inlineKeyboardButtonTypeCallback':
         this.state.setState({ pendingButtonId: key });
-        await this.attempt("Couldn't reach the bot. Try again.", async () =>
-          this.showAnswer(await invokeGetCallbackQueryAnswer(target.chatId, messageId, type.data)),
+        await this.attempt("Couldn't reach the bot. Try again.", () =>
+          this.showAnswer(invokeGetCallbackQueryAnswer(target.chatId, messageId, type.data)),
         );
         return this.state.setState({ pendingButtonId: null });
       default:
@@ -141,9 +142,9 @@ export class BotButtons {
     const asked = this.takePrompt('password');
     if (!asked) return;
     const { chatId } = this.context().target;
-    await this.attempt('Incorrect password or request failed.', async () =>
+    await this.attempt('Incorrect password or request failed.', () =>
       this.showAnswer(
-        await invokeGetCallbackQueryAnswerWithPassword(chatId, asked.messageId, password, asked.data),
+        invokeGetCallbackQueryAnswerWithPassword(chatId, asked.messageId, password, asked.data),
       ),
     );
   }
@@ -175,8 +176,10 @@ export class BotButtons {
   }
 
   private beginLogin(messageId: number, buttonId: number): Promise<void> {
+    const stays = whileUserStays();
     return this.attempt(GENERAL_FAILURE, async () => {
       const info = await invokeGetLoginUrlInfo(this.context().target.chatId, messageId, buttonId);
+      if (!stays()) return;
       if (info._ === 'loginUrlInfoOpen') return this.ask({ kind: 'link', url: info.url });
       this.ask({
         kind: 'login',
@@ -188,9 +191,11 @@ export class BotButtons {
     });
   }
 
-  private showAnswer({ text, show_alert }: Td.callbackQueryAnswer): void {
+  private async showAnswer(answer: Promise<Td.callbackQueryAnswer>): Promise<void> {
+    const stays = whileUserStays();
+    const { text, show_alert } = await answer;
     if (!text) return;
-    if (show_alert) this.ask({ kind: 'alert', text });
+    if (show_alert && stays()) this.ask({ kind: 'alert', text });
     else this.tell(text);
   }
 

@@ -5,7 +5,7 @@ import { Send } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
-import { Alert, FieldInput, IconButton, useFocusWhen } from '../../foundation/ui';
+import { Alert, FieldInput, IconButton, returnFocus, useFocusWhen } from '../../foundation/ui';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
 import { isInThread } from './comments';
 import styles from './DiscussionView.module.css';
@@ -49,7 +49,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   });
 
   const field = useRef<HTMLInputElement>(null);
-  useFocusWhen(!sending.busy, () => field.current?.focus());
+  useFocusWhen(!sending.busy, () => field.current && returnFocus([field.current]));
 
   const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
   const send = () => canSend && sending.run(thread);
@@ -60,6 +60,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
       <div className={styles.inputRow}>
         <FieldInput
           ref={field}
+          autoFocus
           fullWidth
           aria-label="Comment"
           placeholder="Comment..."

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useScopeGuard } from '../../foundation/kit';
+import { whileUserStays } from '../../foundation/routes';
 import { NoticeSnackbar } from '../../telegram/content';
 import { findUser } from '../../telegram/data';
 import { UserProfileDialog } from '../header';
@@ -9,18 +9,14 @@ import { UserProfileDialog } from '../header';
 export function useProfileLookup() {
   const [user, showUser] = useState<Td.user | null>(null);
   const [isMissing, setIsMissing] = useState(false);
-  const guard = useScopeGuard();
 
-  const openUserProfileById = useCallback(
-    (userId: number) => {
-      const isLatest = guard.beginLatest();
-      findUser(userId).then(
-        (found) => isLatest() && showUser(found),
-        () => isLatest() && setIsMissing(true),
-      );
-    },
-    [guard],
-  );
+  const openUserProfileById = useCallback((userId: number) => {
+    const stays = whileUserStays();
+    findUser(userId).then(
+      (found) => stays() && showUser(found),
+      () => stays() && setIsMissing(true),
+    );
+  }, []);
 
   const dialog = (
     <>

@@ -2,3 +2,4 @@
 export { closeChat, navigate, openChat, openNotifiedChat } from './navigate';
 export { PageRouter } from './PageRouter';
 export { CLEAR_CHAT, paths, settingsPath } from './paths';
+export { always, type UserStays, whileUserStays } from './whileUserStays';

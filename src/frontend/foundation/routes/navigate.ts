@@ -1,6 +1,7 @@
 import type { NavigateFunction, NavigateOptions } from 'react-router';
 import { useMainChatStore } from '../stores';
-import { CLEAR_CHAT, chatPath } from './paths';
+import { CLEAR_CHAT, chatPath, paths, shownPath } from './paths';
+import { always, type UserStays } from './whileUserStays';
 
 let navigateRouter: NavigateFunction | null = null;
 
@@ -13,29 +14,35 @@ export function bindNavigation(navigateFunction: NavigateFunction): () => void {
 }
 
 /** Goes to a path with its query string, from anywhere. */
-export function navigate(to: string, options?: NavigateOptions): void {
-  void navigateRouter?.(to, options);
+export function navigate(to: string, when: UserStays, options?: NavigateOptions): void {
+  if (when()) void navigateRouter?.(to, options);
 }
 
-function selectAndGo(chatId: number | string, query = ''): void {
+/** Returns whether the user was taken to the chat. */
+function selectAndGo(chatId: number | string, when: UserStays, query = ''): boolean {
   const id = Number(chatId);
-  if (!Number.isFinite(id)) return;
+  if (!Number.isFinite(id) || !when()) return false;
   useMainChatStore.getState().setMainSelectedChatId(id);
-  navigate(chatPath(id) + query);
+  navigate(chatPath(id) + query, always);
+  return true;
 }
 
-/** Shows a chat in the main chat view. An id that is not a number does nothing. */
-export function openChat(chatId: number | string): void {
-  selectAndGo(chatId);
+/**
+ * Shows a chat in the main chat view, and returns whether it did. An id that is not a number does nothing.
+ */
+export function openChat(chatId: number | string, when: UserStays): boolean {
+  return selectAndGo(chatId, when);
 }
 
 /** Like `openChat`, after a click on a notification: the time makes every click a new location. */
 export function openNotifiedChat(chatId: number | string): void {
-  selectAndGo(chatId, `&notificationAt=${Date.now()}`);
+  selectAndGo(chatId, always, `&notificationAt=${Date.now()}`);
 }
 
-/** Shows the main chat view without an open chat, for instance after leaving or deleting one. */
-export function closeChat(): void {
-  useMainChatStore.getState().clearMainSelectedChatId();
-  navigate(chatPath(CLEAR_CHAT));
+/** Closes a chat that the user has left or deleted, if it is open. Other screens stay as they are. */
+export function closeChat(chatId: number): void {
+  const store = useMainChatStore.getState();
+  if (store.mainSelectedChatId !== chatId) return;
+  store.clearMainSelectedChatId();
+  if (shownPath() === paths.chats) navigate(chatPath(CLEAR_CHAT), always);
 }

@@ -9,6 +9,9 @@ export const paths = {
   signUp: '/signup',
 } as const;
 
+/** The path of the screen that is shown, without its query string. */
+export const shownPath = () => location.hash.slice(1).split('?')[0] || paths.chats;
+
 /** The value of the `chatId` parameter that closes the open chat. */
 export const CLEAR_CHAT = 'clear';
 

@@ -1,9 +1,9 @@
-import { act, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { useLocation } from 'react-router';
-import { expect, it } from 'vitest';
-import { useMainChatStore } from '../stores';
+import { describe, expect, it } from 'vitest';
+import { runResets, useMainChatStore } from '../stores';
 import { currentPath, renderInPage, scriptBridge } from '../testing';
-import { closeChat, navigate, openChat, openNotifiedChat, paths } from '.';
+import { always, closeChat, navigate, openChat, openNotifiedChat, paths, whileUserStays } from '.';
 
 scriptBridge();
 
@@ -14,12 +14,12 @@ function Address() {
 
 it('moves the router from outside React, also to the address it is at', () => {
   renderInPage(<Address />);
-  act(() => navigate(paths.settings));
+  act(() => navigate(paths.settings, always));
   const address = screen.getByRole('status');
   expect(address.textContent).toBe('/settings');
 
   const [visit, entries] = [address.title, history.length];
-  act(() => navigate(paths.settings, { replace: true }));
+  act(() => navigate(paths.settings, always, { replace: true }));
   expect(address.title).not.toBe(visit);
   expect(history.length).toBe(entries);
 });
@@ -27,11 +27,64 @@ it('moves the router from outside React, also to the address it is at', () => {
 it('selects the chat that it opens, and ignores an id that is no number', () => {
   const selected = () => useMainChatStore.getState().mainSelectedChatId;
   renderInPage(<Address />);
-  act(() => openChat('-100123'));
-  openChat('nobody');
+  act(() => openChat('-100123', always));
+  expect(openChat('nobody', always)).toBe(false);
   expect([currentPath(), selected()]).toEqual(['/?chatId=-100123', -100123]);
   act(() => openNotifiedChat(7));
   expect(currentPath()).toMatch(/^\/\?chatId=7&notificationAt=\d+$/);
-  act(closeChat);
+  act(() => closeChat(8));
+  expect(selected()).toBe(7);
+  act(() => closeChat(7));
   expect([currentPath(), selected()]).toEqual(['/?chatId=clear', null]);
+});
+
+it('closes a chat that is gone without leaving another screen', () => {
+  renderInPage(<Address />);
+  act(() => void openChat(7, always));
+  act(() => navigate(paths.settings, always));
+  act(() => closeChat(7));
+  expect([currentPath(), useMainChatStore.getState().mainSelectedChatId]).toEqual([paths.settings, null]);
+});
+
+describe('a late answer', () => {
+  const control = (name: string) => screen.getByRole(name === 'text' ? 'textbox' : 'button', { name });
+
+  /** Presses "Ask", lets the user do something, and returns whether the answer may still take them along. */
+  function mayFollow(deed: () => void): boolean {
+    const { unmount } = renderInPage(
+      <>
+        <button type="button">Ask</button>
+        <button type="button">Other</button>
+        <input aria-label="text" />
+        <p>Blank</p>
+      </>,
+    );
+    act(() => navigate(paths.chats, always));
+    fireEvent.pointerDown(control('Other'));
+    fireEvent.pointerDown(control('Ask'));
+    const stays = whileUserStays();
+    act(deed);
+    unmount();
+    return stays();
+  }
+
+  it.each<[string, () => void]>([
+    ['waits', () => {}],
+    ['presses the same button again', () => fireEvent.pointerDown(control('Ask'))],
+    ['presses it again by key', () => fireEvent.keyDown(control('Ask'), { key: 'Enter' })],
+    ['presses nothing', () => fireEvent.pointerDown(screen.getByText('Blank'))],
+    ['scrolls by key', () => fireEvent.keyDown(document.body, { key: 'PageDown' })],
+  ])('takes along whoever %s', (_, deed) => expect(mayFollow(deed)).toBe(true));
+
+  it.each<[string, () => void]>([
+    ['types a letter', () => fireEvent.keyDown(document.body, { key: 'a' })],
+    ['pastes', () => fireEvent(control('text'), new InputEvent('beforeinput', { bubbles: true }))],
+    ['clicks into a text', () => fireEvent.pointerDown(control('text'))],
+    ['presses another button', () => fireEvent.pointerDown(control('Other'))],
+    ['gives up', () => fireEvent.keyDown(document.body, { key: 'Escape' })],
+    ['opens a chat', () => openNotifiedChat(8)],
+    ['goes to another screen', () => navigate(paths.settings, always)],
+    ['asks for something else', () => whileUserStays()],
+    ['signs out', () => runResets('account')],
+  ])('leaves alone whoever %s', (_, deed) => expect(mayFollow(deed)).toBe(false));
 });

@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { useMainChatStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
 import { ActionsController } from './actionsController';
 
@@ -150,7 +151,7 @@ describe('forwarding', () => {
 
   it('asks for no destinations over the next chat', async () => {
     const asking = controller.askToForward();
-    controller.reset();
+    useMainChatStore.getState().setMainSelectedChatId(7);
     await asking;
     expect(state().dialog).toBeNull();
   });

@@ -1,8 +1,8 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
-import { ScopeGuard } from '../../foundation/kit';
 import { logFailure, logFailureAs } from '../../foundation/observability';
+import { whileUserStays } from '../../foundation/routes';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
 import {
   findUser,
@@ -49,15 +49,13 @@ export class ActionsController {
     notice: null,
   }));
   private readonly set = this.state.setState;
-  private readonly guard = new ScopeGuard();
 
   private get selected(): Td.message[] {
     return this.state.getState().selected;
   }
 
-  /** Called when another chat is shown, so that no dialog of the previous chat opens over it. */
+  /** Called when another chat is shown. */
   reset(): void {
-    this.guard.leave();
     this.set({ selected: [], dialog: null });
   }
 
@@ -102,9 +100,9 @@ export class ActionsController {
   }
 
   async askToForward(messages: Messages = this.selected): Promise<void> {
-    const isCurrent = this.guard.begin();
+    const stays = whileUserStays();
     const mayForward = await this.mayShare(messages, 'can_be_forwarded');
-    if (mayForward && isCurrent()) this.set({ dialog: { type: 'forward', messages } });
+    if (mayForward && stays()) this.set({ dialog: { type: 'forward', messages } });
   }
 
   async forward(messages: Messages, destinations: ForwardDestination[]): Promise<void> {
@@ -130,10 +128,10 @@ export class ActionsController {
   }
 
   async askToDelete(messages: Messages = this.selected): Promise<void> {
-    const isCurrent = this.guard.begin();
+    const stays = whileUserStays();
     const wasSelected = this.isSelection(messages);
     const deletions = await planDeletion(messages);
-    if (!isCurrent() || (wasSelected && !this.isSelection(messages))) return;
+    if (!stays() || (wasSelected && !this.isSelection(messages))) return;
     if (deletions.length > 0) return this.set({ dialog: { type: 'delete', messages, deletions } });
     const one = messages.length === 1;
     this.set({ notice: one ? "This message can't be deleted" : "The selected messages can't be deleted" });
@@ -163,9 +161,9 @@ export class ActionsController {
   }
 
   openUser(userId: number): void {
-    const isCurrent = this.guard.begin();
+    const stays = whileUserStays();
     findUser(userId).then((user) => {
-      if (user && isCurrent()) this.set({ dialog: { type: 'profile', user } });
+      if (user && stays()) this.set({ dialog: { type: 'profile', user } });
     }, logFailureAs('Failed to load user profile:'));
   }
 

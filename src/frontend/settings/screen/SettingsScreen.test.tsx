@@ -1,7 +1,7 @@
 import { act, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, vi } from 'vitest';
-import { navigate, settingsPath } from '../../foundation/routes';
+import { always, navigate, settingsPath } from '../../foundation/routes';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { SettingsScreen } from './SettingsScreen';
 
@@ -19,7 +19,7 @@ it('opens the section that a navigation names, and keeps a choice until the next
   renderInPage(<SettingsScreen />);
   await shows('Appearance');
 
-  act(() => navigate('/settings?section=unknown'));
+  act(() => navigate('/settings?section=unknown', always));
   await shows('Profile');
 });
 

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useLocation } from 'react-router';
 import { LogOut, Message, Settings } from '../../foundation/icons';
-import { navigate, paths } from '../../foundation/routes';
+import { always, navigate, paths } from '../../foundation/routes';
 import { useAuth } from '../../foundation/session';
 import { useSelectedWorkspaceStore } from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
@@ -11,7 +11,7 @@ import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { NavigationRibbon } from './NavigationRibbon';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem } from './navigationSlots';
 
-const leadingTo = (path: string) => ({ path, onClick: () => navigate(path) });
+const leadingTo = (path: string) => ({ path, onClick: () => navigate(path, always) });
 
 /** Links to the workspace, the chats and the settings, and the sign-out button. */
 export function NavigationRail() {
@@ -49,7 +49,7 @@ export function NavigationRail() {
   function confirmSignOut(): void {
     setIsConfirming(false);
     signOut().then(
-      () => navigate(paths.signIn, { replace: true }),
+      () => navigate(paths.signIn, always, { replace: true }),
       () => {}, // a failed sign-out shows its own message over the whole window
     );
   }

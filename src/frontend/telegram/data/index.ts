@@ -13,6 +13,7 @@ export * from './calls/users';
 export * from './chats/chatCapabilities';
 export * from './chats/groupOfChat';
 export * from './chats/leaving';
+export * from './chats/openPrivateChat';
 export * from './chats/useAllProjectionChats';
 export * from './chats/useChatCapabilities';
 export * from './chats/useChatFolders';

@@ -1,7 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
-import { useMainChatStore } from '../../foundation/stores';
 import { isStoredBot } from '../data';
 import { DeleteChatDialog } from './DeleteChatDialog';
 import { type DeleteChatChoice, runDeletePrivateChatWorkflow } from './deletePrivateChat';
@@ -14,7 +13,7 @@ export function DeletePrivateChatDialog({ chat, onClose }: { chat: Td.chat; onCl
   const deletion = useTelegramAction(
     async (choice: DeleteChatChoice) => {
       await runDeletePrivateChatWorkflow(chat, choice);
-      if (useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
+      closeChat(chat.id);
     },
     { failed: "Couldn't delete the chat", onSuccess: onClose },
   );

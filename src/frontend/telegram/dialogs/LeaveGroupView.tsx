@@ -5,7 +5,7 @@ import { fullName } from '../../foundation/format';
 import { ArrowRight, Check } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
 import { closeChat } from '../../foundation/routes';
-import { useMainChatStore, useUserStore } from '../../foundation/stores';
+import { useUserStore } from '../../foundation/stores';
 import { Button, Dialog, FieldInput, useHold } from '../../foundation/ui';
 import { invokeOrThrow, isChannelChat, leaveGroup, readPossibleOwners, useOwnChatStatus } from '../data';
 import shared from './dialogs.module.css';
@@ -47,7 +47,7 @@ function LeaveQuestion({
       await leaveGroup(chat.id);
       // Called here, since the row or panel that opened this may have been removed with the chat.
       onLeft?.();
-      if (!keepsChatOpen && useMainChatStore.getState().mainSelectedChatId === chat.id) closeChat();
+      if (!keepsChatOpen) closeChat(chat.id);
     },
     { failed: `Couldn't leave the ${kind}`, onSuccess: onClose },
   );

@@ -1,4 +1,4 @@
-import { openChat } from '../../foundation/routes';
+import { always, openChat } from '../../foundation/routes';
 import { lazyScreen, ModalDialog } from '../../foundation/ui';
 import { type OrgChatPageItem, toOrgChatCardModel } from './orgChatItems';
 
@@ -14,7 +14,7 @@ export function ChatInfoDialog({ item, onClose, onNavigateToChat }: ChatInfoDial
   const { chat, hasAccess } = toOrgChatCardModel(item);
   const goToChat = () => {
     onClose();
-    openChat(item.chatId);
+    openChat(item.chatId, always);
     onNavigateToChat?.();
   };
   return (

@@ -13,6 +13,7 @@ import {
   useUserStore,
 } from '../../foundation/stores';
 import { ConfirmDialog, Snackbar } from '../../foundation/ui';
+import { openPrivateChat } from '../../telegram/data';
 import {
   changeMemberships,
   changeSubgroupMemberRole,
@@ -22,7 +23,7 @@ import { useSubgroupRoleMap } from '../../workspace-kit/permissions';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
-import { messageMember, useAttempts, useMarks } from './memberCommands';
+import { useAttempts, useMarks } from './memberCommands';
 import { useMembershipDirectory } from './useMembershipDirectory';
 
 interface SubgroupMemberActions {
@@ -85,7 +86,9 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
       askToRemoveFromAllChats: setLeaverId,
       openProfile: setProfile,
       async message(userId) {
-        if (await attempt('message', () => messageMember(userId))) afterNavigation.current();
+        await attempt('message', async () => {
+          if (await openPrivateChat(userId)) afterNavigation.current();
+        });
       },
     }),
     [organizationId, subgroupId, attempt, hideDuring, markChanging, afterNavigation],

@@ -3,15 +3,7 @@
 import { useCallback, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { logFailure } from '../../foundation/observability';
-import { openChat } from '../../foundation/routes';
 import { useMembershipGridStore } from '../../foundation/stores';
-import { invokeCreatePrivateChat } from '../../telegram/data';
-
-/** Opens the private chat with a member in the main view. */
-export async function messageMember(userId: number): Promise<void> {
-  const chat = await invokeCreatePrivateChat(userId);
-  openChat(chat.id);
-}
 
 const FAILURES = {
   message: ['Failed to open private chat:', 'Could not open the chat.'],

@@ -2,8 +2,9 @@ import { useEffect, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { delay, systemClock } from '../../../shared/concurrency';
 import { roleOverlayKey, useMembershipGridStore, useRoleOverlayStore } from '../../foundation/stores';
+import { openPrivateChat } from '../../telegram/data';
 import { changeMemberships, changeOrgMemberRole, removeOrgMember } from '../../workspace-kit/client';
-import { type Attempt, cachedUser, messageMember, useMarks } from './memberCommands';
+import { type Attempt, cachedUser, useMarks } from './memberCommands';
 import type { WorkspaceMemberActions } from './OrganizationMemberItem';
 import { readTeamLeadBadge } from './teamLeadBadges';
 
@@ -63,7 +64,7 @@ export function useWorkspaceMemberActions(orgId: string, attempt: Attempt) {
       remove: (userId) => void remove(userId),
       askToRemoveFromAllChats: (userId) => setDialog({ kind: 'offboard', userId }),
       openProfile: (user) => setDialog({ kind: 'profile', user }),
-      message: (userId) => void attempt('message', () => messageMember(userId)),
+      message: (userId) => void attempt('message', () => openPrivateChat(userId)),
     };
     return { ...cardActions, removeFromAllChats };
   }, [orgId, attempt, markChanging, markWaiting, markRemoved]);

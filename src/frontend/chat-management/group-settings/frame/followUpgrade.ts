@@ -1,5 +1,6 @@
 import { flushSync } from 'react-dom';
 import type { TelegramWorkflowResult } from '../../../../shared/telegram-commands';
+import { whileUserStays } from '../../../foundation/routes';
 import { guardSession } from '../../../foundation/stores';
 import { WorkflowError } from '../../../telegram/data';
 import type { SettingsViewProps } from './settingsView';
@@ -10,10 +11,11 @@ export async function followUpgrade(
   { group, onUpgrade }: Pick<SettingsViewProps, 'group' | 'onUpgrade'>,
 ): Promise<void> {
   const inSession = guardSession();
+  const stays = whileUserStays();
   const follow = (result: TelegramWorkflowResult) => {
     const newId = result.chat?.id ?? group.chat.id;
     // Synchronous, so that the old view is already unmounted when a failure is reported.
-    if (inSession() && newId !== group.chat.id) flushSync(() => onUpgrade(newId));
+    if (inSession() && newId !== group.chat.id) flushSync(() => onUpgrade(newId, stays));
   };
   try {
     follow(await change);

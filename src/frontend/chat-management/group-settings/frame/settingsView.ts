@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { sameJson } from '../../../../shared/equality';
 import type { Followed } from '../../../foundation/kit';
+import type { UserStays } from '../../../foundation/routes';
 import type { GroupRecords, ShownGroup } from '../../group-data';
 
 /** The props of every view in the editor. */
@@ -9,7 +10,7 @@ export interface SettingsViewProps {
   /** Closes the editor. */
   onClose(): void;
   /** Called when a change has upgraded the basic group to a supergroup, which is a new chat. */
-  onUpgrade(newChatId: number): void;
+  onUpgrade(newChatId: number, stays: UserStays): void;
 }
 
 /** The loading state of a view's values. */

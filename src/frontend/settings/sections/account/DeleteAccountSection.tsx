@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { BlockingWorkspace } from '../../../../shared/workspace-commands';
 import { Delete } from '../../../foundation/icons';
 import { useAsyncAction } from '../../../foundation/kit';
-import { navigate, paths } from '../../../foundation/routes';
+import { always, navigate, paths } from '../../../foundation/routes';
 import { useAuth } from '../../../foundation/session';
 import {
   useDashboardTabsStore,
@@ -28,7 +28,7 @@ function manageOwnership(workspaceId: string): void {
   const workspace = useOrganizationsStore.getState().organizations.find(({ id }) => id === workspaceId);
   if (workspace) useSelectedWorkspaceStore.getState().setOrganization(workspace);
   useDashboardTabsStore.getState().navigateToTab('users');
-  navigate(paths.workspace);
+  navigate(paths.workspace, always);
 }
 
 async function requestDeletion(password: string) {

@@ -6,7 +6,7 @@ import { fullName, usernameOf } from '../../../foundation/format';
 import { EditPhoto } from '../../../foundation/icons';
 import { IMAGE_UPLOAD_HINT, useAsyncAction, useFollow } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
-import { navigate, settingsPath } from '../../../foundation/routes';
+import { always, navigate, settingsPath } from '../../../foundation/routes';
 import { useUserStore } from '../../../foundation/stores';
 import {
   Alert,
@@ -84,7 +84,11 @@ function Profile({ user }: { user: Td.user }) {
         footnote={
           <>
             Only your contacts can see your birthday.{' '}
-            <button type="button" className={common.accent} onClick={() => navigate(settingsPath('privacy'))}>
+            <button
+              type="button"
+              className={common.accent}
+              onClick={() => navigate(settingsPath('privacy'), always)}
+            >
               {'Change >'}
             </button>
           </>

@@ -1,0 +1,12 @@
+import { openChat, whileUserStays } from '../../../foundation/routes';
+import { invokeCreatePrivateChat } from '../calls/chatRequests';
+
+/**
+ * Takes the user to the chat with a person, unless they have gone on to something else meanwhile. Returns whether
+ * it did; throws when Telegram refuses.
+ */
+export async function openPrivateChat(userId: number): Promise<boolean> {
+  const stays = whileUserStays();
+  const chat = await invokeCreatePrivateChat(userId);
+  return openChat(chat.id, stays);
+}

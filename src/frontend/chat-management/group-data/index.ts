@@ -1,6 +1,14 @@
 /** The current state of a group: its records, administrators and members, for its panel and settings. */
 
 export {
+  changeMember,
+  describeStanding,
+  removeMember,
+  type Standing,
+  standingOf,
+  unbanUser,
+} from './memberStatus';
+export {
   type GroupMember,
   MEMBER_TAG_MAX_LENGTH,
   readKnownUsers,

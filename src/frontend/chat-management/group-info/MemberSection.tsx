@@ -6,15 +6,10 @@ import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icon
 import { useAsyncAction } from '../../foundation/kit';
 import { BasicMenu, ConfirmDialog, IconButton, ModalDialog } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
-import {
-  invokeOrThrow,
-  invokeSearchChatMembers,
-  invokeSetChatMemberStatus,
-  lookupUser,
-} from '../../telegram/data';
+import { invokeOrThrow, invokeSearchChatMembers, lookupUser } from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
-import { type GroupMember, type ShownGroup, userIdOfSender } from '../group-data';
+import { type GroupMember, removeMember, type ShownGroup, userIdOfSender } from '../group-data';
 import { AdminRights, canRestrictMembersOf, hasTitles, RestrictUserDialog } from '../group-settings';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
@@ -182,7 +177,7 @@ function RemoveMemberDialog({
 }) {
   const removal = useTelegramAction(
     async () => {
-      await invokeSetChatMemberStatus(chat, user.id, { _: 'chatMemberStatusLeft' });
+      await removeMember(chat, user);
       void members.remove(user.id);
     },
     { done: 'Member removed', failed: "Couldn't remove the member", onSuccess: onClose },

@@ -176,6 +176,115 @@ describe('what one member may do', () => {
   });
 });
 
+describe('while a colleague acts on the same person', () => {
+  const member = { _: 'chatMemberStatusMember', member_until_date: 0 } as const;
+  const administrator = (rights: object) => ({ _: 'chatMemberStatusAdministrator', rights }) as const;
+  const restrict = <RestrictUserDialog chat={chat} user={user} onSaved={() => {}} onCancel={() => {}} />;
+  const promote = <AdminRights chat={chat} user={user} onSave={() => {}} onCancel={() => {}} />;
+
+  it.each([
+    ['restricts nobody who has left', restrict, member, { _: 'chatMemberStatusLeft' }, 'has left'],
+    ['restricts nobody who was banned', restrict, member, { _: 'chatMemberStatusBanned' }, 'was banned'],
+    ['restricts no new administrator', restrict, member, administrator({}), 'is an administrator'],
+    ['promotes nobody who has left', promote, member, { _: 'chatMemberStatusLeft' }, 'has left'],
+    [
+      'gives no rights back to who lost them all',
+      promote,
+      administrator({}),
+      member,
+      'is an ordinary member',
+    ],
+  ] as const)('%s', async (_, dialog, before, now, sentence) => {
+    bridge.answerTelegram('getChatMember', { status: before });
+    renderInPage(dialog);
+    fireEvent.click((await screen.findAllByRole('switch'))[0]!);
+    bridge.answerTelegram('getChatMember', { status: now });
+    fireEvent.click(saveButton());
+    await screen.findByText(`Ada Byron ${sentence}.`);
+    expect(bridge.telegramCalls('setChatMemberStatus')).toEqual([]);
+  });
+
+  it.each([
+    [
+      'keeps the rights that were taken from an administrator',
+      promote,
+      ['Delete messages'],
+      administrator({ can_restrict_members: true, can_invite_users: true }),
+      administrator({ can_restrict_members: false, can_invite_users: true }),
+      { rights: { can_delete_messages: true, can_restrict_members: false, can_invite_users: true } },
+    ],
+    [
+      'keeps a restriction beside another',
+      restrict,
+      ['Pin Messages'],
+      member,
+      {
+        _: 'chatMemberStatusRestricted',
+        is_member: true,
+        restricted_until_date: 1_900_000_000,
+        permissions: { can_send_basic_messages: false, can_pin_messages: true },
+      },
+      {
+        restricted_until_date: 1_900_000_000,
+        permissions: { can_send_basic_messages: false, can_pin_messages: false },
+      },
+    ],
+  ] as const)('%s', async (_, dialog, switched, before, now, sent) => {
+    bridge.answerTelegram('getChatMember', { status: before });
+    bridge.answerTelegram('setChatMemberStatus', { _: 'ok' });
+    renderInPage(dialog);
+    for (const label of switched) fireEvent.click(await screen.findByLabelText(label));
+    bridge.answerTelegram('getChatMember', { status: now });
+    fireEvent.click(saveButton());
+    await waitFor(() =>
+      expect(bridge.telegramCalls('setChatMemberStatus')).toMatchObject([{ status: sent }]),
+    );
+  });
+
+  it('does not throw out whom a colleague has unbanned', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const banned = [{ member_id: { _: 'messageSenderUser', user_id: 7 } }];
+    bridge.answerTelegram('searchChatMembers', () => ({ members: [...banned] }));
+    bridge.answer('entity:user', user);
+    renderInPage(<Editor view="removedUsers" />);
+    const unban = await screen.findByRole('button', { name: 'Unban' });
+    bridge.answerTelegram('getChatMember', { status: member });
+    banned.pop();
+    fireEvent.click(unban);
+    await screen.findByText('Ada Byron is an ordinary member.');
+    await screen.findByText('No removed users.');
+    expect(bridge.telegramCalls('setChatMemberStatus')).toEqual([]);
+  });
+});
+
+it('shows what is off for everybody, and offers no way to allow it to one member', async () => {
+  const closed = {
+    ...chat,
+    permissions: { can_send_basic_messages: false, can_send_polls: true },
+  } as Td.chat;
+  bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusMember' } });
+  renderInPage(<RestrictUserDialog chat={closed} user={user} onSaved={() => {}} onCancel={() => {}} />);
+  const messages = await screen.findByLabelText<HTMLButtonElement>('Send Messages');
+  expect([messages.disabled, messages.getAttribute('aria-checked')]).toEqual([true, 'false']);
+  expect(screen.getAllByText('Off for everybody')).toHaveLength(1);
+});
+
+it('offers no choice of rights in a basic group, whose administrators all have the same', async () => {
+  const basic = { ...chat, type: { _: 'chatTypeBasicGroup', basic_group_id: 1 } } as Td.chat;
+  bridge.answerTelegram('getChatMember', { status: { _: 'chatMemberStatusMember' } });
+  renderInPage(<AdminRights chat={basic} user={user} onSave={() => {}} onCancel={() => {}} />);
+  await screen.findByText('In a basic group, all administrators have the same rights.');
+  const rights = screen.getAllByRole<HTMLButtonElement>('switch');
+  expect(rights.every((right) => right.disabled)).toBe(true);
+  const given = rights.filter((right) => right.getAttribute('aria-checked') === 'true');
+  expect(given.map((right) => right.getAttribute('aria-label'))).toEqual([
+    'Delete messages',
+    'Ban users',
+    'Add members',
+    'Manage video chats',
+  ]);
+});
+
 it("keeps an administrator's rights as they are being edited when somebody else is promoted", async () => {
   const administrators = [{ user_id: 7, custom_title: '', is_owner: false }];
   bridge.answer('entity:administrators', () => ({ administrators: [...administrators] }));

@@ -10,6 +10,8 @@ interface SwitchesProps<Key extends string> {
   onChange(changes: NoInfer<Partial<Record<Key, boolean>>>): void;
   /** Whether the user cannot change this flag. */
   isLocked?(key: NoInfer<Key>): boolean;
+  /** Why a locked flag cannot be changed. */
+  lockedText?: string;
   className?: string;
 }
 
@@ -21,6 +23,7 @@ export function Switches<Key extends string>({
   values,
   onChange,
   isLocked,
+  lockedText,
   className,
 }: SwitchesProps<Key>) {
   const set = (key: Key, isOn: boolean) => onChange({ [key]: isOn } as Record<Key, boolean>);
@@ -30,6 +33,7 @@ export function Switches<Key extends string>({
       className={className}
       disabled={isLocked?.(key)}
       label={labels[key]}
+      description={isLocked?.(key) ? lockedText : undefined}
       checked={values[key] === true}
       onChange={(isOn) => set(key, isOn)}
     />

@@ -2,22 +2,24 @@ import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useFollow } from '../../../foundation/kit';
 import { useUserStore } from '../../../foundation/stores';
-import { FieldInput, SettingsCard } from '../../../foundation/ui';
+import { Alert, FieldInput, SettingsCard } from '../../../foundation/ui';
 import { invokeGetChatMember, useOwnChatStatus } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
-import { MEMBER_TAG_MAX_LENGTH } from '../../group-data';
+import { describeStanding, MEMBER_TAG_MAX_LENGTH, standingOf } from '../../group-data';
 import { Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
 import {
   type AdminDraft,
+  type AdminEdits,
   adminDraftOf,
+  hasFixedRights,
   hasTitles,
   isRightLocked,
   type Right,
   type Rights,
   rightLabels,
-  saveAdminDraft,
+  saveAdminEdits,
 } from './adminStatus';
 import { UserList } from './userRows';
 
@@ -41,10 +43,12 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
     chat,
     useUserStore((state) => state.user?.id),
   );
-  const [edited, setEdited] = useState<AdminDraft>();
-  const draft = edited ?? (member && !own.loading ? adminDraftOf(chat, member, own.status) : undefined);
+  const [edits, setEdits] = useState<AdminEdits>({});
+  const standing = member && standingOf(member.status);
+  const isGone = standing === 'left' || standing === 'banned';
+  const held = member && !own.loading ? adminDraftOf(chat, member, own.status) : undefined;
 
-  const save = useTelegramAction(() => member && draft && saveAdminDraft(chat, user.id, member, draft), {
+  const save = useTelegramAction(() => member && saveAdminEdits(chat, user, member, edits, own.status), {
     done: 'Administrator rights saved',
     failed: "Couldn't save the administrator rights",
     onSuccess() {
@@ -57,19 +61,23 @@ function AdminRightsEditor({ chat, user, onSave, onCancel }: AdminRightsProps) {
     <SettingsFrame
       title="Add Administrator"
       tall
-      reading={{ ...readingOf(read), isRead: draft !== undefined }}
+      reading={{ ...readingOf(read), isRead: held !== undefined }}
+      canSave={!isGone}
       onBack={onCancel}
       onSave={save.run}
       isSaving={save.busy}
       error={save.error}
     >
       <UserList users={[user]} avatarSize={48} />
-      {member && draft && (
+      {standing && isGone && <Alert>{describeStanding(user, standing)}</Alert>}
+      {member && held && !isGone && (
         <AddAdministratorView
           chat={chat}
-          draft={draft}
-          isLocked={(right) => isRightLocked(right, member, own.status)}
-          onChange={setEdited}
+          draft={{ rights: { ...held.rights, ...edits.rights }, title: edits.title ?? held.title }}
+          isLocked={(right) => isRightLocked(chat, right, member, own.status)}
+          onChange={({ title = edits.title, rights }) =>
+            setEdits({ title, rights: { ...edits.rights, ...rights } })
+          }
         />
       )}
     </SettingsFrame>
@@ -85,20 +93,24 @@ function AddAdministratorView({
   chat: Td.chat;
   draft: AdminDraft;
   isLocked(right: Right): boolean;
-  onChange(draft: AdminDraft): void;
+  onChange(edits: AdminEdits): void;
 }) {
   const { rights, title } = draft;
   const switches = {
     values: rights,
     isLocked,
-    onChange: (changes: Rights) => onChange({ title, rights: { ...rights, ...changes } }),
+    onChange: (changes: Rights) => onChange({ rights: changes }),
   };
   const storyLabels = rightLabels(chat, 'stories');
   return (
     <>
       <SettingsCard
         title="What can this admin do?"
-        footnote={!rights.can_promote_members && 'This admin will not be able to add new admins.'}
+        footnote={
+          hasFixedRights(chat)
+            ? 'In a basic group, all administrators have the same rights.'
+            : !rights.can_promote_members && 'This admin will not be able to add new admins.'
+        }
       >
         <Switches {...switches} labels={rightLabels(chat, 'general')} />
         {Object.keys(storyLabels).length > 0 && (
@@ -116,7 +128,7 @@ function AddAdministratorView({
           hint="A title that members will see instead of 'admin'."
           maxLength={MEMBER_TAG_MAX_LENGTH}
           value={title}
-          onChange={(event) => onChange({ rights, title: event.target.value })}
+          onChange={(event) => onChange({ title: event.target.value })}
         />
       )}
     </>

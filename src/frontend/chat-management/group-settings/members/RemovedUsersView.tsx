@@ -1,8 +1,9 @@
 import { useState } from 'react';
+import type * as Td from 'tdlib-types';
 import { useFollow } from '../../../foundation/kit';
 import { Button } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
-import { invokeSetChatMemberStatus } from '../../../telegram/data';
+import { unbanUser } from '../../group-data';
 import { ReadFailure } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
@@ -15,11 +16,12 @@ export function RemovedUsersView({ group: { chat }, onBack, onCancel }: MemberLi
   const banned = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Banned') });
   const [unbanned, setUnbanned] = useState<readonly number[]>([]);
 
-  function unban(userId: number) {
-    setUnbanned((ids) => [...ids, userId]);
-    invokeSetChatMemberStatus(chat, userId, { _: 'chatMemberStatusLeft' }).catch((error) => {
-      setUnbanned((ids) => ids.filter((id) => id !== userId));
+  function unban(user: Td.user) {
+    setUnbanned((ids) => [...ids, user.id]);
+    unbanUser(chat, user).catch(async (error) => {
       report('[EditGroup] unbanMember error:', "Couldn't unban the user")(error);
+      await banned.refresh(); // a colleague may have unbanned them
+      setUnbanned((ids) => ids.filter((id) => id !== user.id));
     });
   }
 
@@ -35,7 +37,7 @@ export function RemovedUsersView({ group: { chat }, onBack, onCancel }: MemberLi
           endOf={(user) => (
             <>
               <Quiet>Banned</Quiet>
-              <Button size="sm" variant="tertiary" onClick={() => unban(user.id)}>
+              <Button size="sm" variant="tertiary" onClick={() => unban(user)}>
                 Unban
               </Button>
             </>

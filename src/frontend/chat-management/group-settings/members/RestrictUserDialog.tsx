@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { sameJson } from '../../../../shared/equality';
 import { formatDate, fromUnixTime } from '../../../foundation/format';
 import { useFollow } from '../../../foundation/kit';
 import { Alert, FieldInput, RadioGroup, SettingsCard, SwitchRow } from '../../../foundation/ui';
 import { invokeGetChatMember, toTelegramTime } from '../../../telegram/data';
 import { useTelegramAction } from '../../../telegram/dialogs';
+import { describeStanding, standingOf } from '../../group-data';
 import { Switches } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
@@ -40,28 +40,26 @@ export function RestrictUserDialog({
   onSaved,
   onCancel,
 }: RestrictUserDialogProps) {
-  const read = useFollow(user.id, {
-    read: async () => restrictionOf((await invokeGetChatMember(chat, user.id)).status),
-  });
-  const current = read.value;
+  const read = useFollow(user.id, { read: () => invokeGetChatMember(chat, user.id) });
+  const standing = read.value && standingOf(read.value.status);
+  const current = read.value && standing === 'member' ? restrictionOf(read.value.status) : undefined;
   const [switched, setSwitched] = useState<Partial<Td.chatPermissions>>({});
   const [chosenDuration, setDuration] = useState<number>();
   const [customDate, setCustomDate] = useState('');
   const keptEnd = current?.restricted_until_date ?? 0;
-  const startDuration = keptEnd ? KEPT_DURATION : 0;
-  const duration = chosenDuration ?? startDuration;
+  const duration = chosenDuration ?? (keptEnd ? KEPT_DURATION : 0);
   const endFromNow = () => restrictionEnd(duration, customDate, Date.now());
+  const offForAll = Object.fromEntries(
+    Object.entries(chat.permissions ?? {}).filter(([, isAllowed]) => isAllowed === false),
+  );
 
   const save = useTelegramAction(
     async () => {
-      if (!current) return;
-      const permissions = { ...current.permissions, ...switched };
-      const isSame = sameJson(permissions, current.permissions);
-      if (isSame && (!current.isRestricted || duration === startDuration)) return;
       const end = endFromNow();
       if (end === null) throw new Error(DATE_RULE); // the date passed while the dialog was open
-      const untilDate = duration === KEPT_DURATION ? keptEnd : end && (await toTelegramTime(end));
-      await restrictMember(chat, user.id, permissions, untilDate);
+      const keepsEnd = chosenDuration === undefined || chosenDuration === KEPT_DURATION;
+      const untilDate = keepsEnd ? undefined : end && (await toTelegramTime(end));
+      await restrictMember(chat, user, { permissions: switched, untilDate });
     },
     { done: 'Restriction saved', failed: "Couldn't save the restriction", onSuccess: onSaved },
   );
@@ -80,18 +78,26 @@ export function RestrictUserDialog({
       reading={readingOf(read)}
       onBack={onCancel}
       onSave={save.run}
-      canSave={current !== null && endFromNow() !== null}
+      canSave={current !== undefined && endFromNow() !== null}
       isSaving={save.busy}
       error={save.error}
     >
       <UserList users={[user]} />
-      {current === null && <Alert>Administrators can't be restricted.</Alert>}
+      {standing && !current && (
+        <Alert>
+          {standing === 'administrator' || standing === 'owner'
+            ? "Administrators can't be restricted."
+            : describeStanding(user, standing)}
+        </Alert>
+      )}
       {current && (
         <>
           <SettingsCard title="User Permissions">
             <Switches
               labels={CHAT_PERMISSION_ITEMS}
-              values={{ ...current.permissions, ...switched }}
+              values={{ ...current.permissions, ...switched, ...offForAll }}
+              isLocked={(key) => key in offForAll}
+              lockedText="Off for everybody"
               onChange={(changes) => setSwitched({ ...switched, ...changes })}
             />
           </SettingsCard>

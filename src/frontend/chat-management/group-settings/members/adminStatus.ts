@@ -1,12 +1,8 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
 import { logged } from '../../../foundation/observability';
-import {
-  groupIdsOf,
-  invokeSetChatMemberStatus,
-  invokeSetChatMemberTag,
-  isChannelChat,
-} from '../../../telegram/data';
+import { groupIdsOf, invokeSetChatMemberTag, isChannelChat } from '../../../telegram/data';
+import { changeMember, standingOf } from '../../group-data';
 
 /** `can_manage_chat` is not offered as a right of its own: any other right implies it. */
 export type Right = Exclude<keyof Td.chatAdministratorRights, '_' | 'can_manage_chat'>;
@@ -75,15 +71,30 @@ export interface AdminDraft {
   title: string;
 }
 
+/** What the user has changed; the rest follows the member. */
+export type AdminEdits = Partial<AdminDraft>;
+
+/** In a basic group, Telegram gives every administrator these rights, and no others. */
+const BASIC_GROUP_RIGHTS: readonly Right[] = [
+  'can_delete_messages',
+  'can_restrict_members',
+  'can_invite_users',
+  'can_manage_video_chats',
+];
+
+export const hasFixedRights = (chat: Td.chat): boolean => kindOf(chat) === 'basicGroup';
+
 /**
  * Whether the viewer cannot change this right of the member. Administrators give and take only rights that they
  * have themselves. While the viewer's own status is unknown, Telegram decides.
  */
 export function isRightLocked(
+  chat: Td.chat,
   right: Right,
   { status }: Td.chatMember,
   ownStatus: Td.ChatMemberStatus | null,
 ): boolean {
+  if (hasFixedRights(chat)) return true;
   if (status._ === 'chatMemberStatusCreator') return right !== 'is_anonymous';
   if (ownStatus?._ !== 'chatMemberStatusAdministrator') return false;
   const isForeign = status._ === 'chatMemberStatusAdministrator' && !status.can_be_edited;
@@ -109,8 +120,10 @@ export function adminDraftOf(
       };
     case 'chatMemberStatusMember':
       return {
-        rights: rightsWhere(
-          (right) => !RARE_RIGHTS.includes(right) && !isRightLocked(right, member, ownStatus),
+        rights: rightsWhere((right) =>
+          hasFixedRights(chat)
+            ? BASIC_GROUP_RIGHTS.includes(right)
+            : !RARE_RIGHTS.includes(right) && !isRightLocked(chat, right, member, ownStatus),
         ),
         title: tag,
       };
@@ -129,23 +142,22 @@ function statusFor({ status }: Td.chatMember, rights: Rights): Td.ChatMemberStat
   };
 }
 
-/** A promotion counts as a change even if the suggested rights were kept. */
-function changesStatus(chat: Td.chat, member: Td.chatMember, rights: Rights): boolean {
-  const { _: status } = member.status;
-  const isPromoted = status === 'chatMemberStatusAdministrator' || status === 'chatMemberStatusCreator';
-  return !isPromoted || !sameJson(rights, adminDraftOf(chat, member, null).rights);
-}
-
 /** Sends the changed rights and, once they were accepted, a changed title. */
-export async function saveAdminDraft(
+export async function saveAdminEdits(
   chat: Td.chat,
-  userId: number,
-  member: Td.chatMember,
-  { rights, title }: AdminDraft,
+  user: Td.user,
+  read: Td.chatMember,
+  edits: AdminEdits,
+  ownStatus: Td.ChatMemberStatus | null,
 ): Promise<void> {
   await logged('[AdminRights] save error:', async () => {
-    if (changesStatus(chat, member, rights))
-      await invokeSetChatMemberStatus(chat, userId, statusFor(member, rights));
-    if (title !== (member.tag ?? '')) await invokeSetChatMemberTag(chat.id, userId, title);
+    await changeMember(chat, user, [standingOf(read.status)], (member) => {
+      const held = adminDraftOf(chat, member, ownStatus).rights;
+      const rights = { ...held, ...edits.rights };
+      const isPromotion = standingOf(member.status) === 'member';
+      return isPromotion || !sameJson(rights, held) ? statusFor(member, rights) : null;
+    });
+    const { title = read.tag ?? '' } = edits;
+    if (title !== (read.tag ?? '')) await invokeSetChatMemberTag(chat.id, user.id, title);
   });
 }

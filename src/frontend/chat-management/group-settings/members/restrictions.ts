@@ -1,9 +1,10 @@
 import type * as Td from 'tdlib-types';
+import { sameJson } from '../../../../shared/equality';
 import { DAY_SECONDS } from '../../../../shared/time-units';
 import { logged } from '../../../foundation/observability';
 import type { Segment } from '../../../foundation/ui';
-import { invokeSearchChatMembers, invokeSetChatMemberStatus, isChannelChat } from '../../../telegram/data';
-import { readKnownUsers, userIdOfSender } from '../../group-data';
+import { invokeSearchChatMembers, isChannelChat } from '../../../telegram/data';
+import { changeMember, readKnownUsers, userIdOfSender } from '../../group-data';
 
 /** The permissions that a restriction can remove, in display order. */
 export const CHAT_PERMISSION_ITEMS = {
@@ -76,27 +77,29 @@ export interface Restriction
   isRestricted: boolean;
 }
 
-/** What a member may do now; null for an administrator, whose rights a restriction would remove. */
-export function restrictionOf(status: Td.ChatMemberStatus): Restriction | null {
-  if (status._ === 'chatMemberStatusAdministrator' || status._ === 'chatMemberStatusCreator') return null;
+/** What a member may do now, as far as the group allows it. */
+export function restrictionOf(status: Td.ChatMemberStatus): Restriction {
   if (status._ !== 'chatMemberStatusRestricted')
     return { isRestricted: false, permissions: ALL_ALLOWED, restricted_until_date: 0 };
   const { permissions, restricted_until_date } = status;
   return { isRestricted: true, permissions, restricted_until_date };
 }
 
-/** `untilDate` is in Telegram's server time; 0 means forever. */
-export function restrictMember(
-  chat: Td.chat,
-  userId: number,
-  permissions: Td.chatPermissions,
-  untilDate: number,
-): Promise<Td.ok> {
-  return invokeSetChatMemberStatus(chat, userId, {
-    _: 'chatMemberStatusRestricted',
-    is_member: true,
-    restricted_until_date: untilDate,
-    permissions,
+/** What the user has changed about a restriction. */
+export interface RestrictionEdits {
+  permissions: Partial<Td.chatPermissions>;
+  /** In Telegram's server time; 0 means forever. Undefined keeps the present end. */
+  untilDate: number | undefined;
+}
+
+export function restrictMember(chat: Td.chat, user: Td.user, edits: RestrictionEdits): Promise<void> {
+  return changeMember(chat, user, ['member'], ({ status }) => {
+    const { isRestricted, ...held } = restrictionOf(status);
+    const permissions = { ...held.permissions, ...edits.permissions };
+    const restricted_until_date = edits.untilDate ?? held.restricted_until_date;
+    const isSame = sameJson(permissions, held.permissions);
+    if (isSame && (!isRestricted || restricted_until_date === held.restricted_until_date)) return null;
+    return { _: 'chatMemberStatusRestricted', is_member: true, restricted_until_date, permissions };
   });
 }
 

@@ -106,6 +106,33 @@ describe('a group of the user', () => {
     expect(telegram.requests('getForumTopics').length).toBeLessThanOrEqual(2); // to watch, and after the deletion
   });
 
+  it('shows its new link as soon as the old one is revoked', async () => {
+    const { chatId, groupId } = ownChat('supergroup');
+    const link = async () => {
+      const read = { kind: 'supergroupFullInfo', id: groupId };
+      return (await page.ask<Td.supergroupFullInfo>('entity:read', read)).invite_link!.invite_link;
+    };
+    const revoked = await link();
+    await page.invoke('revokeChatInviteLink', { chat_id: chatId, invite_link: revoked });
+    expect(await link()).not.toBe(revoked);
+  });
+
+  it('gives every administrator the same rights while it is a basic group', async () => {
+    const { chatId } = ownChat('basicGroup');
+    const other = world.chats
+      .find(({ id }) => id === String(chatId))!
+      .memberIds.find((id) => id !== world.userId);
+    const member = { chat_id: chatId, member_id: { _: 'messageSenderUser', user_id: Number(other) } };
+    const rights = { _: 'chatAdministratorRights', can_restrict_members: false, can_pin_messages: true };
+    await page.invoke('setChatMemberStatus', {
+      ...member,
+      status: { _: 'chatMemberStatusAdministrator', rights },
+    });
+    expect(await page.invoke('getChatMember', member)).toMatchObject({
+      status: { rights: { can_restrict_members: true, can_pin_messages: false } },
+    });
+  });
+
   it('keeps what Telegram refuses to change', async () => {
     const { chatId } = ownChat('supergroup');
     expect(await run({ kind: 'groupInfo', chatId, title: ' ', description: 'new' })).toMatchObject({

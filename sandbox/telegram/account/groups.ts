@@ -3,7 +3,17 @@ import { invalid } from '../refusal';
 import type { Td } from '../td';
 import type { WorldIndex } from '../world-index';
 import { usernamesOf } from './people';
-import { creator, fewRights, hasRight, isInside, left, member, type Right, usualRights } from './rights';
+import {
+  basicGroupRights,
+  creator,
+  fewRights,
+  hasRight,
+  isInside,
+  left,
+  member,
+  type Right,
+  usualRights,
+} from './rights';
 import { aspect, traitsOf } from './traits';
 
 export const largestBasicGroup = 200;
@@ -140,8 +150,10 @@ export class Group {
 
   setStatus(userId: number, status: Td.ChatMemberStatus, date: number, inviterId = 0): void {
     const known = this.members.get(userId);
-    if (known) known.status = status;
-    else this.members.set(userId, { status, inviterId, joinedDate: date, tag: '' });
+    const isFixed = this.kind === 'basicGroup' && status._ === 'chatMemberStatusAdministrator';
+    const given = isFixed ? { ...status, rights: basicGroupRights } : status;
+    if (known) known.status = given;
+    else this.members.set(userId, { status: given, inviterId, joinedDate: date, tag: '' });
   }
 
   /** Adds an entry to the event log that administrators can read. */
@@ -241,7 +253,7 @@ export class Group {
     return {
       _: 'chatMemberStatusAdministrator',
       can_be_edited: this.story.creatorId === String(this.viewerId),
-      rights: this.administratorRights,
+      rights: this.kind === 'basicGroup' ? basicGroupRights : this.administratorRights,
     };
   }
 }

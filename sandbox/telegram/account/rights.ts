@@ -63,15 +63,23 @@ const allRights: Td.chatAdministratorRights = {
 
 export const usualRights: Td.chatAdministratorRights = { ...allRights, can_promote_members: false };
 
-/** The rights of an administrator who only moderates. */
-export const fewRights: Td.chatAdministratorRights = {
+const onlyRights = (...rights: Right[]): Td.chatAdministratorRights => ({
   ...allRights,
   ...Object.fromEntries(Object.keys(allRights).flatMap((name) => (name === '_' ? [] : [[name, false]]))),
   can_manage_chat: true,
-  can_invite_users: true,
-  can_pin_messages: true,
-  can_delete_messages: true,
-};
+  ...Object.fromEntries(rights.map((right) => [right, true])),
+});
+
+/** The rights of an administrator who only moderates. */
+export const fewRights = onlyRights('can_invite_users', 'can_pin_messages', 'can_delete_messages');
+
+/** What every administrator of a basic group may do; Telegram knows no finer rights there. */
+export const basicGroupRights = onlyRights(
+  'can_delete_messages',
+  'can_invite_users',
+  'can_restrict_members',
+  'can_manage_video_chats',
+);
 
 export const creator: Td.chatMemberStatusCreator = {
   _: 'chatMemberStatusCreator',

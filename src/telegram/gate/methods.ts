@@ -89,6 +89,7 @@ export const chatRefreshMethods: ReadonlySet<string> = new Set([
   'addChatMember',
   'addChatMembers',
   'toggleChatHasProtectedContent',
+  'revokeChatInviteLink', // a new primary link takes the place of a revoked one
 ]);
 
 /** After these the supergroup is read again. */

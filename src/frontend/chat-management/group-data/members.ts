@@ -1,4 +1,5 @@
 import type * as Td from 'tdlib-types';
+import { CoalescingTimer, systemClock } from '../../../shared/concurrency';
 import { sameItems, sameJson } from '../../../shared/equality';
 import { type Page, type PagedRows, usePagedList } from '../../foundation/kit';
 import {
@@ -14,6 +15,8 @@ import {
 type Group = Pick<Td.chat, 'id' | 'type'>;
 
 const MEMBER_PAGE_SIZE = 50;
+/** People come and go all the time in a large group. */
+const CHANGE_BATCH_MS = 500;
 /** The most members that are reloaded after some were added. */
 const MEMBER_REFRESH_LIMIT = 200;
 
@@ -73,7 +76,7 @@ async function readSupergroupMembers(
 
 /** A basic group's members all at once, a supergroup's page by page. Changed users are updated in place. */
 export function useGroupMembers(chat: Group): GroupMembers {
-  const { basicGroupId } = groupIdsOf(chat);
+  const { basicGroupId, supergroupId } = groupIdsOf(chat);
   const members = usePagedList<GroupMember, number>(chat.id, {
     readPage: (offset, limit) =>
       basicGroupId ? readBasicGroupMembers(basicGroupId) : readSupergroupMembers(chat, offset ?? 0, limit),
@@ -81,8 +84,22 @@ export function useGroupMembers(chat: Group): GroupMembers {
     pageSize: MEMBER_PAGE_SIZE,
     maxPageSize: MEMBER_REFRESH_LIMIT,
     maxReloadRows: MEMBER_REFRESH_LIMIT,
-    subscribe: ({ reload }) =>
-      onProjectionChange({ basicGroupFullInfoChanged: basicGroupId }, () => void reload()),
+    subscribe({ getState, reload }) {
+      // As many rows as are held, so that the list does not become shorter while somebody reads its end.
+      const timer = new CoalescingTimer(
+        systemClock,
+        CHANGE_BATCH_MS,
+        () => void reload(getState().rows.length),
+      );
+      const stop = onProjectionChange(
+        { basicGroupFullInfoChanged: basicGroupId, supergroupsChanged: supergroupId },
+        () => timer.schedule(),
+      );
+      return () => {
+        stop();
+        timer.cancel();
+      };
+    },
   });
 
   async function replaceUsers(changedIds: ReadonlySet<number>) {

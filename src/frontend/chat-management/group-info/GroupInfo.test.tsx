@@ -29,6 +29,24 @@ it('skips nobody on the page that follows a removal', async () => {
   expect(result.current.rows.map(({ user }) => user)).toEqual(everybody);
 });
 
+it.each([
+  ['supergroupsChanged', chat],
+  ['basicGroupFullInfoChanged', { ...chat, type: { _: 'chatTypeBasicGroup', basic_group_id: 1 } } as Td.chat],
+] as const)('follows who comes and goes, told by %s', async (change, group) => {
+  const present = [person(1), person(2)];
+  bridge.answer('entity:members', () => ({ users: [...present], tags: [], totalCount: 2, hasMore: false }));
+  bridge.answer('entity:read', () => ({
+    members: present.map(({ id }) => ({ member_id: { _: 'messageSenderUser', user_id: id } })),
+  }));
+  bridge.answer('entity:user', ({ userId }) => person(userId));
+  const { result } = renderHook(() => useGroupMembers(group));
+  await waitFor(() => expect(result.current.rows).toHaveLength(2));
+
+  present.splice(0, 1, person(3));
+  bridge.emit('td:changed', { [change]: ['1'] });
+  await waitFor(() => expect(result.current.rows.map(({ user }) => user.id)).toEqual([3, 2]));
+});
+
 it('sends no tag that was not touched', () => {
   const onCancel = vi.fn();
   renderInPage(

@@ -8,6 +8,7 @@ import {
   type IconComponent,
   Link,
   Lock,
+  LogOut,
   Message,
   Settings,
   Topic,
@@ -99,6 +100,13 @@ export const MANAGE_ROWS: Record<'group' | 'people', readonly ManageRow[]> = {
       when: ({ chat, capabilities }) => capabilities.canRestrict && !isChannelChat(chat),
       value: ({ chat, supergroup }) =>
         permissionsCountLabel(chat.permissions, { isForum: supergroup?.is_forum === true }),
+    },
+    {
+      // In a group, they are reached from its permissions, which a channel does not have.
+      view: 'removedUsers',
+      label: 'Removed Users',
+      Icon: LogOut,
+      when: ({ chat, capabilities }) => capabilities.canRestrict && isChannelChat(chat),
     },
     {
       view: 'inviteLinks',

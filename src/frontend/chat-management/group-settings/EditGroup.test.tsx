@@ -243,7 +243,7 @@ describe('while a colleague acts on the same person', () => {
 
   it('does not throw out whom a colleague has unbanned', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {});
-    const banned = [{ member_id: { _: 'messageSenderUser', user_id: 7 } }];
+    const banned = [{ member_id: { _: 'messageSenderUser', user_id: 7 } as const }];
     bridge.answerTelegram('searchChatMembers', () => ({ members: [...banned] }));
     bridge.answer('entity:user', user);
     renderInPage(<Editor view="removedUsers" />);

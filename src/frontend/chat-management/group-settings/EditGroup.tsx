@@ -49,6 +49,8 @@ export function EditGroup({ group, defaultView, onClose, onUpgraded }: EditGroup
   }
   const props: SettingsViewProps = { group, onClose, onUpgrade };
 
+  if (defaultView === 'removedUsers')
+    return <RemovedUsersView group={group} onBack={onClose} onCancel={onClose} />;
   if (view === 'permissions' || view === 'exceptions' || view === 'removedUsers') {
     const inner = { group, onBack: () => setView('permissions'), onCancel: onClose };
     return (

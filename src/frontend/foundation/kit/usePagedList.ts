@@ -10,7 +10,7 @@ export interface PagedRows<Row>
 
 interface Options<Row, Cursor> extends PagedListOptions<Row, Cursor> {
   /** Starts listening for changes, before the first read; returns the unsubscribe function. */
-  subscribe?(list: Pick<PagedList<Row>, 'reload' | 'update'>): () => void;
+  subscribe?(list: Pick<PagedList<Row>, 'getState' | 'reload' | 'update'>): () => void;
 }
 
 /**

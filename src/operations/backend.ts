@@ -3,6 +3,7 @@ import { codedError } from '../shared/coded-error';
 import { narrowWorkspaceMutations, workspaceMutations } from '../shared/graphql';
 import type { OrgPatchBatch } from '../shared/workspace-records';
 import type { SyncEngine } from '../sync';
+import { type OutcomeServices, sendSurely } from './outcomes';
 
 const mutations = { ...workspaceMutations, ...narrowWorkspaceMutations };
 
@@ -17,8 +18,8 @@ export const changedTables = {
   members: ['memberships', 'org_sync_state'],
 } as const;
 
-export interface WorkspaceBackendOptions {
-  supervisor: Pick<SyncEngine['supervisor'], 'getGqlClient'>;
+export interface WorkspaceBackendOptions extends OutcomeServices {
+  supervisor: SyncEngine['supervisor'];
   writer: Pick<SyncEngine['writer'], 'applyOrgEvents'>;
   avatarCache: Pick<SyncEngine['avatarCache'], 'cacheOrgEvents'>;
   broadcasts: Pick<Broadcasts, 'broadcastDbChanged'>;
@@ -40,8 +41,10 @@ export class WorkspaceBackend {
 
   /** Sends a mutation and returns the changes that it made; nothing is stored yet. */
   async mutate(mutation: BatchMutation, input: object): Promise<OrgPatchBatch> {
-    const batch = await this.request<OrgPatchBatch>(mutations[mutation], { input });
-    return { ...batch, events: batch.events ?? [] };
+    return sendSurely(this.options, mutation, input, async () => {
+      const batch = await this.request<OrgPatchBatch>(mutations[mutation], { input });
+      return { ...batch, events: batch.events ?? [] };
+    });
   }
 
   /** Returns the batch with its avatar URLs replaced by local files. */

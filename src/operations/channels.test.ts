@@ -149,6 +149,26 @@ describe('workspaces and subgroups', () => {
     );
   });
 
+  it('reports what was done as done when only the answer is lost, and does it once', async () => {
+    const { backend } = stage;
+    const loseAnswer = (operation: string) => backend.fail(operation, { kind: 'answer-lost' });
+    loseAnswer('CreateOrganization');
+    const { orgId } = await ask('org:saveOrganization', { requestId: 'lost', name: 'Rowing' });
+    const created = { organizationId: orgId! };
+    expect(stored('SELECT name FROM organizations WHERE id = ?', orgId)).toEqual([{ name: 'Rowing' }]);
+    loseAnswer('DeleteOrganization');
+    await ask('org:deleteOrganization', { ...created, ...(await privileged('ORG_DELETE', orgId!)) });
+    expect(stored("SELECT 1 FROM organizations WHERE id = ? AND status = 'active'", orgId)).toEqual([]);
+
+    loseAnswer('OnboardChats');
+    const telegramChatIds = supergroups.slice(-2);
+    await ask('org:onboardChats', { organizationId, telegramChatIds });
+    expect(telegramChatIds.map(storedChat)).toMatchObject([{ subgroupId: null }, { subgroupId: null }]);
+    loseAnswer('CreateSubgroup');
+    await ask('org:createSubgroup', { organizationId, name: 'Coxes' });
+    expect(stored("SELECT 1 FROM subgroups WHERE name = 'Coxes'")).toHaveLength(1);
+  });
+
   it('takes an answer without its batch for a failure', async () => {
     stage.backend.answer('UpdateOrganization', () => ({ updateOrganization: null }), 1);
     await expect(ask('org:updateOrganization', { organizationId, name: 'x' })).rejects.toThrow(
@@ -320,6 +340,7 @@ describe('members', () => {
 
   it('answers an invitation once', async () => {
     const invitation = { organizationId: 'workspace-4' };
+    stage.backend.fail('AcceptWorkspaceInvitation', { kind: 'answer-lost' }); // which changes nothing
     await ask('org:acceptWorkspaceInvitation', invitation);
     await expect(ask('org:ignoreWorkspaceInvitation', invitation)).rejects.toThrow(
       /^INVITATION_UNAVAILABLE: /,

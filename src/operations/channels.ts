@@ -58,7 +58,7 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
   const { accountLifecycle, taskDrain } = account;
   const { avatarCache, database, supervisor, writer } = engine;
   const assertActive = () => accountLifecycle.assertActive();
-  const backend = new WorkspaceBackend({ supervisor, writer, avatarCache, broadcasts });
+  const backend = new WorkspaceBackend({ supervisor, writer, avatarCache, broadcasts, getDb, clock });
   const bulk: BulkServices = {
     backend,
     broadcasts,

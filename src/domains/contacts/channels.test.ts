@@ -7,7 +7,13 @@ import { createTestCore, type TestCore } from '../../core/testing';
 import type { ContactRecord } from '../../shared/contact-records';
 import type { ContactDetailSnapshot } from '../../shared/contact-requests';
 import type { PeopleReadiness } from '../../shared/people-directory';
-import { type ContactSync, type GraphqlClient, SyncCancelToken, SyncEventEmitter } from '../../sync';
+import {
+  type ContactSync,
+  type GraphqlClient,
+  GraphqlRequestError,
+  SyncCancelToken,
+  SyncEventEmitter,
+} from '../../sync';
 import { createContactsDomain } from '.';
 import { DirectoryChanges } from './people/directory';
 
@@ -51,7 +57,11 @@ beforeEach(async () => {
   core.activate(userId);
   const gql = {
     async request(query: string, variables: Record<string, unknown>) {
-      const { data, errors } = await askBackend(backend, { telegramUserId: userId }, query, variables);
+      const { data, errors } = await askBackend(backend, { telegramUserId: userId }, query, variables).catch(
+        (cause) => {
+          throw new GraphqlRequestError('NetworkError: fetch failed', { cause });
+        },
+      );
       if (errors[0]) throw new Error(errors[0].message);
       return data;
     },
@@ -108,6 +118,21 @@ describe('mutations', () => {
     });
     expect(await rename('Grace')).toMatchObject({ discarded: true });
     expect(await ask('contacts:get', scope)).toMatchObject({ name: 'Ada' });
+  });
+
+  it('are reported as made when only the answer is lost', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
+    for (const operation of ['AddContactNote', 'DeleteContactNote', 'DeleteContact']) {
+      backend.fail(operation, { kind: 'answer-lost' });
+    }
+    await ask('contacts:refreshNotes', scope);
+    const { notes } = await addNote('Sings alto');
+    expect(notes.items).toMatchObject([{ body: 'Sings alto' }]);
+    expect(await ask('contacts:deleteNote', { ...scope, noteId: notes.items[0]!.id })).toMatchObject({
+      notes: { items: [] },
+    });
+    await ask('contacts:delete', scope);
+    expect(await ask('contacts:get', scope)).toBeNull();
   });
 
   it('are discarded, and the copy brought up to date, when answered under newer rights', async () => {

@@ -10,6 +10,7 @@ import type {
 import type { MutationResults } from '../backend/gateway';
 import { type ContactsServiceOptions, ServiceContext } from './context';
 import { fetchIncludedPeople } from './included-people';
+import { sendChange } from './lost-changes';
 import { applyResult } from './mutation-results';
 import { ContactNotes } from './notes';
 import { contactQueries } from './queries';
@@ -49,7 +50,7 @@ export class ContactsService {
     const epoch = context.epochOf(viewerId, input.organizationId);
     let result: MutationResults[Key];
     try {
-      result = await context.api.require(key, { input });
+      result = await sendChange({ context, notes, viewerId, input }, key);
     } catch (refusal) {
       checkpoint();
       result = await handleRefusal(context, viewerId, key, input, refusal);

@@ -1,0 +1,109 @@
+import { type Db, prepared } from '../services/sqlite';
+import { codedError } from '../shared/coded-error';
+import type { Clock } from '../shared/concurrency';
+import { failUnlessDone } from '../shared/lost-answers';
+import type { OrgPatchBatch } from '../shared/workspace-records';
+import { isTransientFailure, readOrgSyncState, type SyncSupervisor } from '../sync';
+
+/** How the local copy shows that a mutation was made. */
+interface Trace {
+  /** Selects the ids of the records that it concerns; the parameters are its input and the `viewer`. */
+  sql: string;
+  isMade(ids: readonly string[], earlier: readonly string[], input: MutationInput): boolean;
+  /** Whether it changes which workspaces the user has, and not what is in one. */
+  inList?: boolean;
+}
+
+interface MutationInput {
+  organizationId?: string;
+  telegramChatIds?: readonly string[];
+}
+
+const hasNew: Trace['isMade'] = (ids, earlier) => ids.some((id) => !earlier.includes(id));
+const isGone: Trace['isMade'] = (ids) => ids.length === 0;
+const ownInvitation = (status: string) =>
+  `SELECT id FROM memberships WHERE entityType = 'organization' AND organizationId = @organizationId
+   AND telegramUserId = @viewer AND invitationStatus = '${status}' AND status = 'active'`;
+
+/** The mutations that would do harm, or mislead, if they were taken for failed and made again. */
+const traces: Readonly<Record<string, Trace>> = {
+  createOrganization: {
+    sql: "SELECT id FROM organizations WHERE name = @name AND creatorTelegramId = @viewer AND status = 'active'",
+    isMade: hasNew,
+    inList: true,
+  },
+  deleteOrganization: {
+    sql: "SELECT id FROM organizations WHERE id = @organizationId AND status = 'active'",
+    isMade: isGone,
+    inList: true,
+  },
+  acceptWorkspaceInvitation: {
+    sql: ownInvitation('accepted'),
+    isMade: (ids) => ids.length > 0,
+    inList: true,
+  },
+  ignoreWorkspaceInvitation: { sql: ownInvitation('pending'), isMade: isGone, inList: true },
+  createSubgroup: {
+    sql: `SELECT id FROM subgroups WHERE organizationId = @organizationId AND name = @name
+          AND creatorTelegramId = @viewer AND status = 'active'`,
+    isMade: hasNew,
+  },
+  deleteSubgroup: {
+    sql: "SELECT id FROM subgroups WHERE id = @subgroupId AND status = 'active'",
+    isMade: isGone,
+  },
+  onboardChats: {
+    sql: `SELECT telegramChatId AS id FROM group_chats WHERE organizationId = @organizationId AND status = 'active'`,
+    isMade: (ids, _earlier, { telegramChatIds = [] }) => telegramChatIds.every((id) => ids.includes(id)),
+  },
+};
+
+export interface OutcomeServices {
+  supervisor: Pick<
+    SyncSupervisor,
+    'getCurrentTelegramUserId' | 'reconcileWorkspaceList' | 'refreshOrganization'
+  >;
+  getDb: () => Db;
+  clock: Clock;
+}
+
+/**
+ * Sends a mutation. When its answer is lost, the local copy is brought up to date and tells whether it was made; the
+ * batch is empty then, since the copy has the changes already.
+ */
+export async function sendSurely(
+  { supervisor, getDb, clock }: OutcomeServices,
+  mutation: string,
+  input: MutationInput,
+  send: () => Promise<OrgPatchBatch>,
+): Promise<OrgPatchBatch> {
+  const trace = traces[mutation];
+  if (!trace) return send();
+  const viewer = supervisor.getCurrentTelegramUserId();
+  const findIds = () =>
+    prepared<{ id: string }>(getDb(), trace.sql)
+      .all({ ...input, viewer })
+      .map(({ id }) => String(id));
+  const earlier = findIds();
+
+  async function refresh(): Promise<void> {
+    const { organizationId = '' } = input;
+    if (trace!.inList) return supervisor.reconcileWorkspaceList('lost-answer', true, true);
+    const askedAtMs = clock.now();
+    await supervisor.refreshOrganization(organizationId);
+    const { last_ok_ms = null } = readOrgSyncState(getDb(), organizationId) ?? {};
+    if ((last_ok_ms ?? 0) < askedAtMs) throw codedError('WORKSPACE_NOT_REFRESHED');
+  }
+
+  return failUnlessDone(
+    send,
+    async (error) => {
+      if (!isTransientFailure(error)) return null;
+      await refresh();
+      const ids = findIds();
+      if (!trace.isMade(ids, earlier, input)) return null;
+      return { orgId: input.organizationId ?? ids.find((id) => !earlier.includes(id))!, events: [] };
+    },
+    clock,
+  );
+}

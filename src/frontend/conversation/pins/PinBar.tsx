@@ -3,7 +3,7 @@ import type * as Td from 'tdlib-types';
 import { ChevronLeft, ChevronRight, Pin } from '../../foundation/icons';
 import { IconButton } from '../../foundation/ui';
 import { usePinnedList } from '../../messages/pinned';
-import { messageTextOrCaption, pollPreviewText } from '../../telegram/content';
+import { contentWording, messageTextOrCaption, pollPreviewText } from '../../telegram/content';
 import { useResolvedSenderName } from '../../telegram/media';
 import styles from './PinBar.module.css';
 
@@ -57,5 +57,5 @@ export const PinBar = memo(function PinBar({ chatId, messageThreadId, onClick }:
 
 function pinPreview(message: Td.message): string {
   if (message.content._ === 'messagePoll') return pollPreviewText(message.content.poll);
-  return messageTextOrCaption(message) || 'Unsupported message type';
+  return messageTextOrCaption(message) || contentWording(message.content, 'reply');
 }

@@ -3,7 +3,7 @@ import { errorMessageOr } from '../../../shared/error-text';
 import { formatCount } from '../../foundation/format';
 import { Check, Close } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
-import { classNames } from '../../foundation/ui';
+import { Button, classNames } from '../../foundation/ui';
 import {
   buildPollViewModel,
   type PollOptionViewModel,
@@ -91,14 +91,14 @@ export function PollMessage(props: ContentProps<'messagePoll'>) {
       <div className={styles.line}>
         {pollVoteCountLabel(poll.totalVoterCount, poll.isQuiz)}
         {isPickingMany && (
-          <button
-            type="button"
-            className={contentStyles.link}
+          <Button
+            variant="secondary"
+            size="sm"
             disabled={!canVote || selection.length === 0}
             onClick={() => vote.run(selection)}
           >
             Vote
-          </button>
+          </Button>
         )}
         {poll.hasVoted && !poll.isClosed && poll.allowsRevoting && !isBusy && (
           <button type="button" className={contentStyles.link} onClick={() => vote.run([])}>

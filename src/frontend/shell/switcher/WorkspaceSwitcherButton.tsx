@@ -5,6 +5,7 @@ import { PasswordPromptDialog } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { createOrganization } from '../../workspace-kit/client';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
+import appLogoImage from '../logo.svg';
 import { CreateWorkspaceDialog } from './CreateWorkspaceDialog';
 import { DeletionAnimation } from './DeletionAnimation';
 import { EditWorkspaceDialog } from './EditWorkspaceDialog';
@@ -31,7 +32,11 @@ export function WorkspaceSwitcherButton() {
             aria-label="Switch Organization"
             title="Switch Organization"
           >
-            {workspace ? <OrganizationAvatar organization={workspace} size={20} /> : <b>Z</b>}
+            {workspace ? (
+              <OrganizationAvatar organization={workspace} size={20} />
+            ) : (
+              <img src={appLogoImage} alt="" width={20} height={20} />
+            )}
             <span className={styles.name} dir="auto">
               {workspace?.name || 'Select Workspace'}
             </span>

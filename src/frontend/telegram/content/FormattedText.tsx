@@ -1,5 +1,5 @@
 import { type ComponentProps, Fragment, type KeyboardEvent, type ReactNode, useMemo } from 'react';
-import { ExternalLink } from '../../foundation/ui';
+import { classNames, ExternalLink } from '../../foundation/ui';
 import { CustomEmoji } from '../media';
 import type { TextWithEntities } from './entityRanges';
 import styles from './FormattedText.module.css';
@@ -18,16 +18,14 @@ interface FormattedTextProps {
 
 const CUSTOM_EMOJI_SIZE_PX = 20;
 
-const asCode = (content: ReactNode) => <code className={styles.code}>{content}</code>;
-
 const WRAPPERS: Record<TextStyle, (content: ReactNode) => ReactNode> = {
   bold: (content) => <strong>{content}</strong>,
   italic: (content) => <em>{content}</em>,
   underline: (content) => <u>{content}</u>,
   strike: (content) => <s>{content}</s>,
   spoiler: (content) => <Spoiler>{content}</Spoiler>,
-  code: asCode,
-  pre: asCode,
+  code: (content) => <code className={styles.code}>{content}</code>,
+  pre: (content) => <code className={classNames(styles.code, styles.codeBlock)}>{content}</code>,
 };
 
 /** Props that make inline text clickable like a link. */

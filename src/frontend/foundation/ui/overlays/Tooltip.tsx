@@ -6,6 +6,7 @@ import styles from './Tooltip.module.css';
 
 const GAP_PX = 6;
 const EDGE_CLEARANCE_PX = 8;
+const TITLE_BAR_PX = 36; // its buttons stay in view
 
 export interface TooltipProps {
   /** The tooltip's text; without it only the children are rendered. */
@@ -57,7 +58,7 @@ function Bubble({ element, text, side }: Explained) {
 function place(anchor: DOMRect, side: TooltipSide, width: number, height: number) {
   const beside = (start: number, end: number, size: number, limit: number, prefersStart: boolean) => {
     const [before, after] = [start - GAP_PX - size, end + GAP_PX];
-    const fitsBefore = before >= EDGE_CLEARANCE_PX;
+    const fitsBefore = before >= (side === 'top' ? TITLE_BAR_PX : EDGE_CLEARANCE_PX);
     const fitsAfter = after + size <= limit - EDGE_CLEARANCE_PX;
     return (prefersStart ? fitsBefore || !fitsAfter : fitsBefore && !fitsAfter) ? before : after;
   };

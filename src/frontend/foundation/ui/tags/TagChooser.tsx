@@ -174,6 +174,7 @@ export function TagChooser({
           type="text"
           role="combobox"
           aria-label={`Search or create ${noun}`}
+          placeholder={chosen.length === 0 ? `Search or create ${noun}` : undefined}
           aria-autocomplete="list"
           aria-expanded="true"
           aria-controls={listId}

@@ -1,8 +1,8 @@
 import { pageConfig } from '../../../foundation/config';
 import { CircleCheck } from '../../../foundation/icons';
 import { Text } from '../../../foundation/ui';
+import appLogoImage from '../../logo.svg';
 import type { LinkMode } from '../flowState';
-import appLogoImage from './logo.svg';
 import styles from './panels.module.css';
 import telegramLogoImage from './telegram-logo.svg';
 

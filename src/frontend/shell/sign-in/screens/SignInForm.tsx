@@ -1,8 +1,8 @@
 /** The shared parts of all sign-in forms. */
 import type { ComponentPropsWithRef, ReactNode } from 'react';
 import { Alert, Button, ExternalLink, Text } from '../../../foundation/ui';
+import appLogoImage from '../../logo.svg';
 import { formatPhoneNumber } from './formatPhoneNumber';
-import appLogoImage from './logo.svg';
 import styles from './SignInForm.module.css';
 
 interface SignInFormProps {

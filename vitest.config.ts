@@ -3,6 +3,9 @@ import { defineConfig } from 'vitest/config';
 import { readBuildDefines } from './scripts/build-values.mjs';
 import { ordinaryUserPool } from './tests/ordinary-user.ts';
 
+/** Newer versions of Node.js have a `localStorage` of their own, which would hide the simulated document's. */
+const webStorageOff = '--no-experimental-webstorage';
+
 // Three kinds of test: plain code in Node.js, the page's components in a simulated document,
 // and the whole program in a real window (slow, one at a time).
 export default defineConfig({
@@ -30,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'page',
           environment: 'jsdom',
+          execArgv: process.allowedNodeEnvironmentFlags.has(webStorageOff) ? [webStorageOff] : [],
           include: ['src/frontend/**/*.test.{ts,tsx}'],
         },
       },

@@ -304,6 +304,70 @@ it("keeps an administrator's rights as they are being edited when somebody else 
   expect(screen.getByDisplayValue('chair')).toBeDefined();
 });
 
+describe('a setting that only travels whole', () => {
+  const settings = {
+    permissions: { can_send_basic_messages: true, can_invite_users: true, can_pin_messages: true },
+    available_reactions: {
+      _: 'chatAvailableReactionsSome',
+      max_reaction_count: 3,
+      reactions: [
+        { _: 'reactionTypeEmoji', emoji: '👍' },
+        { _: 'reactionTypeEmoji', emoji: '🔥' },
+      ],
+    },
+  } as const;
+  const now = { ...chat, ...settings } as unknown as Td.chat;
+
+  function openSettings(view: GroupSettingsViewKey) {
+    bridge.answer('entity:openDetails', undefined);
+    bridge.answerTelegram('getChat', () => ({ ...now }));
+    bridge.answer('entity:read', ({ kind }) => ({ _: kind }));
+    return renderInPage(<Editor view={view} />);
+  }
+
+  it('is laid over what an earlier save has not finished yet, and over what a colleague does', async () => {
+    const answers = [deferred<{ completed: string[]; error: null }>(), deferred<never>()];
+    let requests = 0;
+
+    bridge.answer('telegram:workflow', () => answers[requests++]!.promise);
+    for (const label of ['Send Messages', 'Add Members']) {
+      const { unmount } = openSettings('permissions');
+      fireEvent.click(await screen.findByLabelText(label));
+      fireEvent.click(saveButton());
+      unmount();
+    }
+    openSettings('permissions');
+    const isOn = (label: string) => screen.getByLabelText(label).getAttribute('aria-checked');
+    await screen.findByLabelText('Send Messages');
+    expect(['Send Messages', 'Add Members', 'Pin Messages'].map(isOn)).toEqual(['false', 'false', 'true']);
+
+    now.permissions = { ...now.permissions, can_send_basic_messages: false, can_pin_messages: false };
+    await act(async () => answers[0]!.resolve({ completed: [], error: null }));
+    await waitFor(() => expect(bridge.calls('telegram:workflow')).toHaveLength(2));
+    expect(bridge.calls('telegram:workflow')[1]?.input).toMatchObject({
+      permissions: { can_send_basic_messages: false, can_invite_users: false, can_pin_messages: false },
+    });
+  });
+
+  it('keeps the reactions that a colleague has added, and leaves out those they have removed', async () => {
+    const reactions = (...emoji: string[]) => ({
+      ...settings.available_reactions,
+      reactions: emoji.map((it) => ({ _: 'reactionTypeEmoji', emoji: it }) as const),
+    });
+    bridge.answerTelegram('setChatAvailableReactions', { _: 'ok' });
+    openSettings('reactions');
+    fireEvent.click(await screen.findByRole('button', { name: '+ Add' }));
+    fireEvent.click(screen.getByRole('button', { name: '🎉' }));
+    now.available_reactions = reactions('👍', '👏');
+    fireEvent.click(saveButton());
+    await waitFor(() =>
+      expect(bridge.telegramCalls('setChatAvailableReactions')).toMatchObject([
+        { available_reactions: reactions('👍', '👏', '🎉') },
+      ]),
+    );
+  });
+});
+
 describe('the group type', () => {
   const named = (editable_username: string, ...others: string[]) => ({
     editable_username,

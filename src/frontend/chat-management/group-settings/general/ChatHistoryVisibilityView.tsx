@@ -18,13 +18,15 @@ const OPTIONS = [
 export function ChatHistoryVisibilityView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
   const { supergroupId } = groupIdsOf(group.chat);
-  const { values, change, changed, reading } = useDraft(group, ({ fullInfo }) => ({
+  const { values, change, changed, reading, sent } = useDraft('history', group, ({ fullInfo }) => ({
     isVisible: fullInfo._ !== 'supergroupFullInfo' || fullInfo.is_all_history_available,
   }));
 
   function save() {
     if (changed?.isVisible !== undefined && supergroupId) {
-      invokeToggleSupergroupIsAllHistoryAvailable(supergroupId, changed.isVisible).catch(
+      const request = invokeToggleSupergroupIsAllHistoryAvailable(supergroupId, changed.isVisible);
+      sent(request);
+      request.catch(
         report(
           '[EditGroup] toggleSupergroupIsAllHistoryAvailable error:',
           "Couldn't save the chat history setting",

@@ -13,16 +13,16 @@ const LAYOUTS = [
 export function GroupTopicsView(props: SettingsViewProps) {
   const { group, onClose } = props;
   const report = useFailureReport();
-  const { values, change, changed, reading } = useDraft(group, ({ supergroup }) => ({
+  const { values, change, changed, reading, sent } = useDraft('topics', group, ({ supergroup }) => ({
     enabled: supergroup?.is_forum === true,
     tabs: !(supergroup?.is_forum && supergroup.has_forum_tabs === false),
   }));
 
   function save() {
     if (changed && values) {
-      followUpgrade(workflow('groupTopics', { chatId: group.chat.id, ...values }), props).catch(
-        report('[EditGroup] topics save failed', "Couldn't save the topics setting"),
-      );
+      const request = followUpgrade(workflow('groupTopics', { chatId: group.chat.id, ...values }), props);
+      sent(request);
+      request.catch(report('[EditGroup] topics save failed', "Couldn't save the topics setting"));
     }
     onClose();
   }

@@ -51,7 +51,7 @@ export function GroupTypeView(props: SettingsViewProps) {
   const { group, onClose } = props;
   const { chat } = group;
   const links = useLinkActions(props);
-  const { values, change, changed, reading } = useDraft(group, groupTypeOf);
+  const { values, change, changed, reading } = useDraft('type', group, groupTypeOf);
   const isChannel = isChannelChat(chat);
   const kind = isChannel ? 'Channel' : 'Group';
   const plural = isChannel ? 'channels' : 'groups';

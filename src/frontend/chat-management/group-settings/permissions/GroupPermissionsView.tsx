@@ -1,7 +1,8 @@
+import { changeOver } from '../../../../shared/concurrency';
 import { Info, Star } from '../../../foundation/icons';
 import { SegmentedControl, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
-import { workflow } from '../../../telegram/data';
+import { invokeOrThrow, workflow } from '../../../telegram/data';
 import { Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
@@ -16,7 +17,7 @@ interface GroupPermissionsViewProps extends SettingsViewProps {
 export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupPermissionsViewProps) {
   const { chat } = group;
   const report = useFailureReport();
-  const { values, change, changed, reading } = useDraft(group, (records) => ({
+  const { values, change, changed, reading, sent } = useDraft('permissions', group, (records) => ({
     ...records.chat.permissions,
     slowMode: records.fullInfo._ === 'supergroupFullInfo' ? (records.fullInfo.slow_mode_delay ?? 0) : 0,
   }));
@@ -25,10 +26,18 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
   function save() {
     if (changed) {
       const { slowMode, ...switched } = changed;
-      const permissions = Object.keys(switched).length > 0 ? { ...chat.permissions, ...switched } : undefined;
-      workflow('groupPermissions', { chatId: chat.id, permissions, slowMode }).catch(
-        report('[EditGroup] permissions save failed', "Couldn't save the permissions"),
+      const request = changeOver(
+        `permissions of ${chat.id}`,
+        () => invokeOrThrow('getChat', { chat_id: chat.id }),
+        ({ permissions }) =>
+          workflow('groupPermissions', {
+            chatId: chat.id,
+            permissions: Object.keys(switched).length > 0 ? { ...permissions, ...switched } : undefined,
+            slowMode,
+          }),
       );
+      sent(request);
+      request.catch(report('[EditGroup] permissions save failed', "Couldn't save the permissions"));
     }
     onClose();
   }

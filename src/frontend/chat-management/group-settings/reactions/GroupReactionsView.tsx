@@ -1,8 +1,9 @@
 import { useState } from 'react';
+import { changeOver } from '../../../../shared/concurrency';
 import { Close } from '../../../foundation/icons';
 import { Button, RadioGroup, type RadioOption, SettingsCard } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
-import { invokeSetChatAvailableReactions } from '../../../telegram/data';
+import { invokeOrThrow, invokeSetChatAvailableReactions } from '../../../telegram/data';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
@@ -22,16 +23,24 @@ const MODES: RadioOption<ReactionMode>[] = [
 
 export function GroupReactionsView({ group, onClose }: SettingsViewProps) {
   const report = useFailureReport();
-  const { values, change, changed, reading } = useDraft(group, (records) =>
+  const { values, change, changed, reading, applyTo, sent } = useDraft('reactions', group, (records) =>
     reactionChoiceOf(records.chat.available_reactions),
   );
 
   function save() {
-    if (changed && values) {
-      const { id, available_reactions } = group.chat;
-      invokeSetChatAvailableReactions(id, availableReactionsFor(values, available_reactions)).catch(
-        report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"),
+    if (changed) {
+      const { id } = group.chat;
+      const request = changeOver(
+        `reactions of ${id}`,
+        () => invokeOrThrow('getChat', { chat_id: id }),
+        ({ available_reactions: current }) =>
+          invokeSetChatAvailableReactions(
+            id,
+            availableReactionsFor(applyTo(reactionChoiceOf(current)), current),
+          ),
       );
+      sent(request);
+      request.catch(report('[EditGroup] setChatAvailableReactions error:', "Couldn't save the reactions"));
     }
     onClose();
   }

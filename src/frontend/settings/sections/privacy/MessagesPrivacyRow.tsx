@@ -7,15 +7,16 @@ import { usePremiumPromptStore } from '../../../telegram/preferences';
 import { SAVE_FAILED, showKnown, useReading } from '../common/reading';
 import { ExceptionsRow } from './ExceptionsRow';
 import {
+  allowedUserIds,
+  type MessagesPrivacyEdits,
   type MessagesPrivacyState,
   messagesPrivacySummary,
   readMessagesPrivacy,
   saveMessagesPrivacy,
+  starsPerMessage,
 } from './messagesPrivacy';
 import { exceptedUserIds, type Rules } from './privacyRules';
 import { useRules } from './useRules';
-
-const DEFAULT_PAID_MESSAGE_STAR_COUNT = 10;
 
 const NEW_CHAT_PRIVACY_OPTIONS = [
   { value: 'everybody', label: 'Everybody' },
@@ -29,10 +30,14 @@ export function MessagesPrivacyRow() {
   const [isOpen, setIsOpen] = useState(false);
   const isKnown = !privacy.error && !unpaid.error;
 
-  async function save(state: MessagesPrivacyState, allowed: number[], stored: Rules): Promise<void> {
+  function open(): void {
+    void privacy.refresh(); // Telegram does not tell of changes that were made on another device
+    setIsOpen(true);
+  }
+
+  async function save(edits: MessagesPrivacyEdits): Promise<void> {
     try {
-      await logged('MessagesPrivacyDialog: save failed', () => saveMessagesPrivacy(state, allowed, stored));
-      privacy.push(state);
+      privacy.push(await logged('MessagesPrivacyDialog: save failed', () => saveMessagesPrivacy(edits)));
     } catch (error) {
       await privacy.refresh(); // the first of the two settings may have been changed
       throw error;
@@ -46,11 +51,11 @@ export function MessagesPrivacyRow() {
         label="Messages"
         value={showKnown(isKnown ? privacy.value : undefined, messagesPrivacySummary)}
         disabled={!isKnown || !privacy.value || !unpaid.value}
-        onClick={() => setIsOpen(true)}
+        onClick={open}
       />
       {isOpen && privacy.value && unpaid.value && (
         <MessagesPrivacyDialog
-          initialState={privacy.value}
+          state={privacy.value}
           unpaidRules={unpaid.value}
           onSave={save}
           onClose={() => setIsOpen(false)}
@@ -61,27 +66,25 @@ export function MessagesPrivacyRow() {
 }
 
 interface MessagesPrivacyDialogProps {
-  initialState: MessagesPrivacyState;
+  state: MessagesPrivacyState;
   /** Who can write without paying. */
   unpaidRules: Rules;
-  onSave(state: MessagesPrivacyState, allowedUserIds: number[], unpaidRules: Rules): Promise<void>;
+  onSave(edits: MessagesPrivacyEdits): Promise<void>;
   onClose(): void;
 }
 
-function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: MessagesPrivacyDialogProps) {
-  const { starMax, eligibility } = initialState;
-  const [choice, setChoice] = useState(initialState.choice);
-  const [stars, setStars] = useState(
-    Math.min(starMax, Math.max(1, initialState.starCount || DEFAULT_PAID_MESSAGE_STAR_COUNT)),
-  );
-  const [allowed, setAllowed] = useState(() => exceptedUserIds(unpaidRules, 'Allow'));
-  const save = useAsyncAction(
-    () =>
-      onSave({ ...initialState, choice, starCount: choice === 'charge' ? stars : 0 }, allowed, unpaidRules),
-    { describeError: SAVE_FAILED, onSuccess: onClose },
-  );
+function MessagesPrivacyDialog({ state, unpaidRules, onSave, onClose }: MessagesPrivacyDialogProps) {
+  const { starMax, eligibility } = state;
+  const [edits, setEdits] = useState<MessagesPrivacyEdits>({});
+  const edit = (change: MessagesPrivacyEdits) => setEdits((held) => ({ ...held, ...change }));
+  const choice = edits.choice ?? state.choice;
+  const stars = starsPerMessage(state, edits);
+  const allowed = allowedUserIds(unpaidRules, edits);
+  const save = useAsyncAction(() => onSave(edits), { describeError: SAVE_FAILED, onSuccess: onClose });
   const submit = () =>
-    eligibility[choice] ? save.run() : usePremiumPromptStore.getState().show('messagePrivacy');
+    choice === state.choice || eligibility[choice]
+      ? save.run()
+      : usePremiumPromptStore.getState().show('messagePrivacy');
 
   return (
     <Dialog
@@ -99,7 +102,7 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: M
         options={NEW_CHAT_PRIVACY_OPTIONS}
         value={choice}
         disabled={save.busy}
-        onChange={setChoice}
+        onChange={(choice) => edit({ choice })}
       />
       {choice !== 'everybody' && (
         <SettingsCard footnote="These users can always message you for free, ignoring the setting above.">
@@ -110,7 +113,7 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: M
                 variant="solid"
                 aria-label="Decrease stars"
                 disabled={save.busy || stars <= 1}
-                onClick={() => setStars(stars - 1)}
+                onClick={() => edit({ starCount: stars - 1 })}
               >
                 <Minus />
               </IconButton>
@@ -120,7 +123,7 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: M
                 variant="solid"
                 aria-label="Increase stars"
                 disabled={save.busy || stars >= starMax}
-                onClick={() => setStars(stars + 1)}
+                onClick={() => edit({ starCount: stars + 1 })}
               >
                 <Add />
               </IconButton>
@@ -130,7 +133,7 @@ function MessagesPrivacyDialog({ initialState, unpaidRules, onSave, onClose }: M
             title="Always Allow"
             selectedIds={allowed}
             disabled={save.busy}
-            onSaved={setAllowed}
+            onSaved={(after) => edit({ allowed: { before: exceptedUserIds(unpaidRules, 'Allow'), after } })}
           />
         </SettingsCard>
       )}

@@ -161,6 +161,25 @@ describe('who may write', () => {
     ]);
   });
 
+  it('leaves alone what another device has changed since, and shows it', async () => {
+    await openMessages(0);
+    await press('Cancel');
+    const { promise, resolve } = deferred<Td.newChatPrivacySettings>();
+    bridge.answerTelegram('getNewChatPrivacySettings', () => promise);
+    await open('Messages');
+    screen.getByRole('radio', { name: 'Everybody', checked: true });
+    await act(async () =>
+      resolve({
+        _: 'newChatPrivacySettings',
+        allow_new_chats_from_unknown_users: false,
+        incoming_paid_message_star_count: 0,
+      }),
+    );
+    await press('Save');
+    await shows('Messages', 'My Contacts & Premium');
+    expect(bridge.calls('telegram:workflow')).toEqual([]);
+  });
+
   it('shows what Telegram has taken of a change that it refused in part', async () => {
     await openMessages(0);
     await choose('Charge for Messages');

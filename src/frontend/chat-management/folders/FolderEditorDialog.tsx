@@ -1,9 +1,12 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
+import { changeOver } from '../../../shared/concurrency';
+import { mergeEdits } from '../../../shared/merge-edits';
 import { Badge, Button, Dialog, FieldInput, Text, useHold } from '../../foundation/ui';
 import {
   invokeCreateChatFolder,
   invokeEditChatFolder,
+  invokeGetChatFolder,
   refusalSentence,
   TelegramRefusal,
 } from '../../telegram/data';
@@ -78,13 +81,22 @@ export function FolderEditorDialog({
 
   const save = useTelegramAction(
     async () => {
-      const [folder, folderName] = [folderOfForm(form, read), form.name.trim()];
+      const folderName = form.name.trim();
       if (mode === 'create') {
-        await invokeCreateChatFolder(folder);
+        await invokeCreateChatFolder(folderOfForm(form));
         return onFolderCreated?.({ folderName });
       }
       if (typeof folderId !== 'number') throw new Error('There is no folder to edit');
-      await invokeEditChatFolder(folderId, folder);
+      // Another device may have added chats since the folder was read.
+      await changeOver(
+        `folder ${folderId}`,
+        () => invokeGetChatFolder(folderId),
+        (now) =>
+          invokeEditChatFolder(
+            folderId,
+            folderOfForm(mergeEdits(formOfFolder(read), form, formOfFolder(now)), now),
+          ),
+      );
       onFolderEdited?.({ folderId, folderName });
     },
     {

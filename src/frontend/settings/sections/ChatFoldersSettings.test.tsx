@@ -41,3 +41,20 @@ it('says that a folder could not be read, and reads it again', async () => {
   await userEvent.click(retry);
   expect(await screen.findByLabelText('Folder name')).toHaveProperty('value', 'Work');
 });
+
+it('keeps the chats that another device adds while the folder is being edited', async () => {
+  const folder = { name: { text: { text: 'Work' } }, pinned_chat_ids: [], included_chat_ids: [7, 9] };
+  bridge.answer('td:listFolders', { items: [{ title: 'Work', folderId: 3 }] });
+  bridge.answerTelegram('getChatFolder', () => ({ ...folder }));
+  bridge.answerTelegram('editChatFolder', { _: 'chatFolderInfo' });
+  renderInPage(<ChatFoldersSettings />);
+  await userEvent.click(await screen.findByRole('button', { name: /^Work/ }));
+  await userEvent.type(await screen.findByDisplayValue('Work'), 'shop');
+  folder.included_chat_ids = [7, 8];
+  await userEvent.click(screen.getByRole('button', { name: 'Save Changes' }));
+  await waitFor(() =>
+    expect(bridge.telegramCalls('editChatFolder')).toMatchObject([
+      { folder: { name: { text: { text: 'Workshop' } }, included_chat_ids: [7, 8] } },
+    ]),
+  );
+});

@@ -4,7 +4,7 @@ import { ArrowDown, Message, Warning } from '../../foundation/icons';
 import { Button, classNames, EmptyState, IconButton, Spinner } from '../../foundation/ui';
 import type { ChatMessagesState } from '../../messages/history';
 import { MessageList } from '../../messages/list';
-import { useTelegramUpdate } from '../../telegram/data';
+import { messageForumTopicId, useTelegramUpdate } from '../../telegram/data';
 import type { ReplyMarkupController } from '../bots';
 import { type Forum, topicName } from '../topics';
 import styles from './pane.module.css';
@@ -27,13 +27,17 @@ export function MessageArea({ history, forum, resetKey, inlineKeyboard, ...click
   const [isAtBottom, setIsAtBottom] = useScopedState(resetKey, true);
   const scrollToBottomRef = useRef<(() => void) | null>(null);
   const retry = () => void history.retry();
-  const showNewest = () =>
-    history.isJumpedRef.current ? void history.goToLatest() : scrollToBottomRef.current?.();
+  const showNewest = () => {
+    void history.goToLatest();
+    if (!history.isJumpedRef.current) scrollToBottomRef.current?.();
+  };
 
   useTelegramUpdate('updateNewMessage', { chatId: forum.chatId }, ({ message }) => {
     const isJustSent = message.is_outgoing && message.sending_state?._ === 'messageSendingStatePending';
+    const isListed =
+      forum.selectedThreadId === null || messageForumTopicId(message) === forum.selectedThreadId;
     // The list contains the new row in the next frame.
-    if (isJustSent) requestAnimationFrame(showNewest);
+    if (isJustSent && isListed) requestAnimationFrame(showNewest);
   });
 
   const isAllView = forum.isForum && forum.selectedThreadId === null;

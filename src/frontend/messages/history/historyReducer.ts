@@ -16,8 +16,13 @@ export interface History {
   chatId: number;
   /** Newest first. */
   messages: Messages;
-  /** The part surrounds a message that was jumped to, and does not reach the newest message. */
+  /** The part does not reach the newest message, as after a jump to an older one. */
   isJumped: boolean;
+  /**
+   * Between this message of the chat and the newer ones, some may be missing until the newest page has
+   * landed. Null if the list has no gap.
+   */
+  gapAfter: number | null;
   /** The message from which older pages continue; 0 for the newest. */
   cursor: number;
   /** Older messages may exist. */
@@ -29,8 +34,12 @@ export interface History {
 }
 
 export type Landing =
-  | { type: 'progress'; page: ChatHistoryPage }
-  | { type: 'newest'; page: ChatHistoryPage }
+  /** The first messages of the newest page, which is still loading. */
+  | { type: 'part'; page: ChatHistoryPage }
+  /** `keepsPlace`: the user is reading older messages, which must stay. */
+  | { type: 'newest'; page: ChatHistoryPage; keepsPlace: boolean }
+  /** The history of the basic group that the chat was upgraded from. */
+  | { type: 'predecessor'; page: ChatHistoryPage }
   | { type: 'older'; page: ChatHistoryPage }
   /** An empty list means that the newest message has been reached. */
   | { type: 'newer'; messages: Messages }
@@ -38,17 +47,35 @@ export type Landing =
 
 type HistoryEvent =
   | { type: 'update'; update: HistoryUpdate }
-  /** `missed` are the updates received while the page was loading, which it may not include yet. */
-  | (Landing & { missed: readonly HistoryUpdate[] });
+  /** Messages that follow the shown ones may not have been reported. */
+  | { type: 'gap' }
+  | (Landing & Meanwhile);
+
+/** What happened while a page was loading. */
+export interface Meanwhile {
+  /** The updates received, which the page may not include yet. */
+  missed: HistoryUpdate[];
+  /** Newer messages may not have been reported. */
+  hadGap: boolean;
+}
 
 export const presentMessages = (slots: readonly (Td.message | null)[]): Messages =>
   slots.filter((slot) => slot !== null && slot !== undefined);
 
+const newestId = (chatId: number, messages: Messages) =>
+  messages.find((message) => message.chat_id === chatId)?.id ?? 0;
+
+const gapAbove = (chatId: number, newest: Messages, { hadGap }: Meanwhile) =>
+  hadGap ? newestId(chatId, newest) : null;
+
+/** A cached history may lack what came while the chat was closed. */
 export function initialHistory(chatId: number, cached?: HistoryCacheEntry): History {
+  const messages = presentMessages(cached?.messages.messages ?? []);
   return {
     chatId,
-    messages: presentMessages(cached?.messages.messages ?? []),
+    messages,
     isJumped: false,
+    gapAfter: newestId(chatId, messages),
     cursor: cached?.cursor ?? 0,
     hasMore: cached?.hasMore ?? true,
     migratedFromChatId: cached?.migratedFromChatId ?? null,
@@ -74,38 +101,73 @@ function positionAfter(page: ChatHistoryPage) {
   return { cursor, migratedFromChatId, fetchingFromMigrated, hasMore };
 }
 
-export function reduceHistory(history: History, event: HistoryEvent): History {
-  const { chatId, messages: shown, isJumped } = history;
-  if (event.type === 'update') {
-    const messages = applyUpdate(shown, event.update, !isJumped);
-    return messages === shown ? history : { ...history, messages };
-  }
+/** The shown messages up to the gap. */
+export function messagesBelowGap({ chatId, messages, gapAfter }: History): Messages {
+  if (gapAfter === null) return messages;
+  return messages.filter(({ chat_id, id }) => chat_id !== chatId || id <= gapAfter);
+}
 
+/**
+ * `whole`, a list that starts at the newest message, continued by the shown messages that it reaches. Null if
+ * messages between the two may be missing.
+ */
+function joined(history: History, whole: History): History | null {
+  const shown = messagesBelowGap(history);
+  if (shown.length === 0) return whole;
+  const indexInShown = ({ chat_id, id }: Td.message) => indexOfMessage(shown, chat_id, id);
+  const shared = whole.messages.findLast((message) => indexInShown(message) >= 0);
+  if (!shared) return null;
+  const older = messagesNotIn(whole.messages, shown.slice(indexInShown(shared) + 1));
+  if (older.length === 0) return whole;
+  return { ...history, gapAfter: whole.gapAfter, messages: [...whole.messages, ...older] };
+}
+
+function withNewest(history: History, whole: History, keepsPlace: boolean): History {
+  if (history.isJumped || !whole.hasMore) return whole;
+  const older = { ...history, isJumped: true, gapAfter: null, messages: messagesBelowGap(history) };
+  return joined(history, whole) ?? (keepsPlace ? older : whole);
+}
+
+export function reduceHistory(history: History, event: HistoryEvent): History {
+  const { chatId, messages, isJumped } = history;
+  switch (event.type) {
+    case 'update': {
+      const updated = applyUpdate(messages, event.update, !isJumped);
+      return updated === messages ? history : { ...history, messages: updated };
+    }
+    case 'gap':
+      if (isJumped || history.gapAfter !== null) return history;
+      return { ...history, gapAfter: newestId(chatId, messages) };
+    default:
+      return land(history, event);
+  }
+}
+
+function land(history: History, event: Landing & Meanwhile): History {
+  const { chatId, messages: shown, isJumped } = history;
   const caughtUp = (list: Messages, reachesNewestEnd: boolean) =>
     event.missed.reduce((held, update) => applyUpdate(held, update, reachesNewestEnd), list);
+  const startingWith = (page: ChatHistoryPage): History => ({
+    ...history,
+    ...positionAfter(page),
+    isJumped: false,
+    gapAfter: gapAbove(chatId, page.messages, event),
+    messages: reusing(shown, caughtUp(page.messages, true)),
+  });
 
   switch (event.type) {
-    case 'progress':
+    case 'part': {
+      if (isJumped || event.page.messages.length === 0) return history;
+      // A part that would leave a gap changes nothing, since the whole page follows.
+      return joined(history, { ...startingWith(event.page), hasMore: true }) ?? history;
+    }
     case 'newest': {
-      const isPart = event.type === 'progress';
-      const answered = event.page.messages;
-      const last = answered.at(-1);
-      // A partial newest page can't be joined to a part of the history that may be far away.
-      if (isPart ? isJumped || !last : !last && !event.page.identityReady) return history;
-
-      const position = positionAfter(event.page);
-      // If the page overlaps the older messages shown, these are kept: the user may be reading them.
-      const meetsAt = last && !isJumped ? indexOfMessage(shown, last.chat_id, last.id) : -1;
-      let older: Messages = [];
-      if (meetsAt >= 0 && (isPart || position.hasMore)) older = shown.slice(meetsAt + 1);
-      else if (isPart && last) older = shown.filter(({ chat_id, id }) => chat_id !== chatId || id < last.id);
-      return {
-        ...history,
-        ...(older.length === 0 && position),
-        hasMore: older.length > 0 ? history.hasMore : isPart || position.hasMore,
-        isJumped: false,
-        messages: reusing(shown, [...caughtUp(answered, true), ...older]),
-      };
+      if (event.page.messages.length === 0 && !event.page.identityReady) return history;
+      return withNewest(history, startingWith(event.page), event.keepsPlace);
+    }
+    case 'predecessor': {
+      const messages = caughtUp(event.page.messages, true);
+      return { ...history, ...positionAfter(event.page), hasMore: true, gapAfter: 0, messages };
     }
     case 'older': {
       const messages = appendUniqueMessages(shown, caughtUp(event.page.messages, false));
@@ -114,20 +176,22 @@ export function reduceHistory(history: History, event: HistoryEvent): History {
     case 'newer': {
       const isAtEnd = event.messages.length === 0;
       const newer = messagesNotIn(shown, caughtUp(event.messages, isAtEnd));
-      return { ...history, isJumped: !isAtEnd, messages: [...newer, ...shown] };
+      const gapAfter = isAtEnd ? gapAbove(chatId, shown, event) : null;
+      return { ...history, isJumped: !isAtEnd, gapAfter, messages: [...newer, ...shown] };
     }
     case 'window': {
       const oldest = event.messages.at(-1);
       if (!oldest) return history;
-      const isMigrated = oldest.chat_id !== chatId;
+      const migratedFromChatId = oldest.chat_id === chatId ? null : oldest.chat_id;
       return {
         chatId,
         messages: caughtUp(event.messages, false),
         isJumped: true,
+        gapAfter: null,
         cursor: oldest.id,
         hasMore: true,
-        migratedFromChatId: isMigrated ? oldest.chat_id : null,
-        fetchingFromMigrated: isMigrated,
+        migratedFromChatId,
+        fetchingFromMigrated: migratedFromChatId !== null,
       };
     }
   }

@@ -6,6 +6,8 @@ import { HISTORY_PAGE_SIZE, historyCacheKey, takeHistoryEntry } from '../../tele
 import { initialHistory, reduceHistory } from './historyReducer';
 import { HistorySession } from './historySession';
 
+/** Each has its own seed; `HISTORY_ORDERS` runs more of them. */
+const ORDERS = Number(process.env.HISTORY_ORDERS ?? 200);
 const CHAT = -7;
 const BASIC_GROUP = -3;
 const bridge = scriptBridge();
@@ -15,32 +17,51 @@ const made = (id: number, text = `${id}`, chat_id = CHAT) =>
   ({ id, chat_id, content: contentOf(text) }) as Td.message;
 const lines = (messages: readonly Td.message[]) =>
   messages.map(({ id, content }) => `${id} ${(content as Td.messageText).text.text}`);
-const turn = () => new Promise((resolve) => setTimeout(resolve));
+const turn = () => new Promise((resolve) => setImmediate(resolve));
 
 /** A simulated chat. The test decides when a request is read and when its result is delivered. */
-function playTelegram(count: number) {
+function playTelegram(count: number, random = createRandom(0)) {
   const server = {
     messages: Array.from({ length: count }, (_, index) => made(count - index)),
     /** The first request at a position returns only the message there. */
     hasPagesAtHand: true,
+    failureRate: 0,
+    /** Telegram does not know the chat's last message, and reports no new ones. */
+    isOutOfSight: false,
   };
   const placesAskedFor = new Set<number>();
   const underWay: Array<() => void> = [];
   const answerLater = <Answer>(read: () => Answer) =>
-    new Promise<Answer>((resolve) => {
+    new Promise<Answer>((resolve, reject) => {
       underWay.push(() => {
         const answer = read();
-        underWay.push(() => resolve(answer));
+        const fails = random.chance(server.failureRate);
+        underWay.push(() => (fails ? reject(new Error('No network')) : resolve(answer)));
       });
     });
-  bridge.answer('entity:historyPage', ({ fromMessageId = 0 }) =>
-    answerLater(() => {
-      const older = server.messages.filter(({ id }) => fromMessageId === 0 || id < fromMessageId);
-      const messages = older.slice(0, HISTORY_PAGE_SIZE);
-      const cursor = messages.at(-1)?.id ?? fromMessageId;
-      return { messages, cursor, migratedFromChatId: null, fetchingFromMigrated: false, identityReady: true };
-    }),
-  );
+  bridge.answer('entity:historyPage', async ({ fromMessageId = 0, progressId }) => {
+    const messages: Td.message[] = [];
+    const page = () => ({
+      messages: [...messages],
+      cursor: messages.at(-1)?.id ?? fromMessageId,
+      migratedFromChatId: null,
+      fetchingFromMigrated: false,
+      identityReady: true,
+    });
+    while (messages.length < HISTORY_PAGE_SIZE) {
+      const wanted = HISTORY_PAGE_SIZE - messages.length;
+      const batch = await answerLater(() => {
+        const from = page().cursor;
+        const older = server.messages.filter(({ id }) => from === 0 || id < from);
+        return older.slice(0, server.hasPagesAtHand ? wanted : random.between(1, wanted));
+      });
+      if (batch.length === 0) break;
+      messages.push(...batch);
+      if (progressId && batch.length < wanted)
+        bridge.emit('entity:historyProgress', { progressId, page: page() });
+    }
+    return page();
+  });
   bridge.answerTelegram('getChatHistory', ({ from_message_id = 0, offset = 0, limit = 0 }) =>
     answerLater(() => {
       if (from_message_id === 0) return { _: 'messages', messages: server.messages.slice(0, limit) };
@@ -62,41 +83,62 @@ function playTelegram(count: number) {
     await turn();
     while (underWay.length > 0) await advance();
   };
+  const chat = () =>
+    ({ id: CHAT, last_message: server.isOutOfSight ? undefined : server.messages[0] }) as Td.chat;
   const reopen = () => {
-    const session = new HistorySession({ chatId: CHAT, threadId: null }, () => null);
+    const session = new HistorySession({ chatId: CHAT, threadId: null }, chat);
     const history = () => session.view.getState().history;
     return { session, history, close: session.open() };
   };
-  return { server, underWay, advance, settle, reopen, ...reopen() };
+  const tellLast = (last_message?: Td.message) =>
+    bridge.emitUpdate({ _: 'updateChatLastMessage', chat_id: CHAT, last_message, positions: [] });
+  return { server, underWay, advance, settle, reopen, tellLast, ...reopen() };
 }
 
 it('keeps the messages that the newest page only confirms, so that their rows are not drawn again', () => {
   const shown = { ...initialHistory(CHAT), messages: [made(2), made(1)] };
   const position = { cursor: 1, migratedFromChatId: null, fetchingFromMigrated: false, identityReady: true };
   const page = { ...position, messages: [made(2, 'edited'), made(1)] };
-  const { messages } = reduceHistory(shown, { type: 'newest', page, missed: [] });
+  const { messages } = reduceHistory(shown, {
+    type: 'newest',
+    page,
+    keepsPlace: false,
+    missed: [],
+    hadGap: false,
+  });
   expect(lines(messages)).toEqual(['2 edited', '1 1']);
   expect(messages[1]).toBe(shown.messages[1]);
 });
 
-it.each(Array.from({ length: 25 }, (_, seed) => seed))(
-  'shows one unbroken, current stretch of the chat in any order of pages, jumps and updates (seed %i)',
+it.each(Array.from({ length: ORDERS }, (_, seed) => seed))(
+  'knows of every hole in what it shows, in any order of pages, jumps, updates, gaps and visits (seed %i)',
   async (seed) => {
     const random = createRandom(seed);
-    const { server, underWay, advance, settle, session, history, close } = playTelegram(400);
+    const { server, underWay, advance, settle, reopen, tellLast, ...first } = playTelegram(400, random);
+    let { session, history, close } = first;
     let lastId = 400;
     const nearTheView = () =>
       random.pick(random.chance(0.7) && history().messages[0] ? history().messages : server.messages);
+    const receive = () => {
+      const message = made(++lastId);
+      server.messages = [message, ...server.messages];
+      if (!server.isOutOfSight) bridge.emitUpdate({ _: 'updateNewMessage', message });
+    };
+    const receiveMany = () => {
+      for (let left = random.between(1, 130); left > 0; left--) receive();
+    };
+    const comeBack = () => {
+      server.isOutOfSight = false;
+      if (random.chance(0.5)) receive();
+      tellLast(server.messages[0]);
+    };
     const deeds = [
       () => void session.loadOlder(),
       () => void session.loadNewer(),
       () => void session.jumpTo(random.pick(server.messages)),
       () => void (random.chance(0.4) && session.goToLatest()),
-      () => {
-        const message = made(++lastId);
-        server.messages = [message, ...server.messages];
-        bridge.emitUpdate({ _: 'updateNewMessage', message });
-      },
+      () => session.followReader(random.chance(0.5)),
+      receive,
       () => {
         const { id } = nearTheView();
         server.messages = server.messages.filter((message) => message.id !== id);
@@ -117,20 +159,46 @@ it.each(Array.from({ length: 25 }, (_, seed) => seed))(
           new_content: edited.content,
         });
       },
+      () => {
+        if (random.chance(0.6)) return;
+        close();
+        if (random.chance(0.5)) receiveMany();
+        ({ session, history, close } = reopen());
+      },
+      () => {
+        if (server.isOutOfSight) return comeBack();
+        server.isOutOfSight = true;
+        tellLast();
+        if (random.chance(0.5)) receiveMany();
+      },
     ];
     for (let step = 0; step < 80; step++) {
       server.hasPagesAtHand = random.chance(0.5);
+      server.failureRate = random.chance(0.2) ? 0.5 : 0;
       if (underWay.length > 0 && random.chance(0.5)) await advance(random.between(0, underWay.length - 1));
       else random.pick(deeds)();
-      const { messages, isJumped } = history();
-      const start = isJumped ? server.messages.findIndex(({ id }) => id === messages[0]?.id) : 0;
-      expect(lines(messages)).toEqual(lines(server.messages.slice(start, start + messages.length)));
+
+      const { messages, isJumped, gapAfter } = history();
+      const sound = messages.filter(({ id }) => gapAfter === null || id <= gapAfter);
+      const isAtEnd = !isJumped && gapAfter === null;
+      const start = isAtEnd ? 0 : server.messages.findIndex(({ id }) => id === sound[0]?.id);
+      expect(lines(sound).join()).toBe(lines(server.messages.slice(start, start + sound.length)).join());
     }
 
-    // Whatever the state after that, paging in both directions reaches the whole chat.
+    // Whatever the state after that, scrolling to either end brings the whole chat.
+    server.failureRate = 0;
+    if (server.isOutOfSight) comeBack();
     await settle();
-    while (history().isJumped || history().hasMore) {
-      void (history().isJumped ? session.loadNewer() : session.loadOlder());
+    for (
+      let { isJumped, gapAfter } = history();
+      isJumped || gapAfter !== null;
+      { isJumped, gapAfter } = history()
+    ) {
+      void session.loadNewer();
+      await settle();
+    }
+    while (history().hasMore) {
+      void session.loadOlder();
       await settle();
     }
     expect(lines(history().messages)).toEqual(lines(server.messages));
@@ -163,10 +231,8 @@ it('shows a reopened chat as it is now, and keeps the older messages that were l
 });
 
 it('finds what came while Telegram did not know the last message of the chat', async () => {
-  const { server, settle, history, close } = playTelegram(400);
+  const { server, settle, tellLast, history, close } = playTelegram(400);
   await settle();
-  const tellLast = (last_message?: Td.message) =>
-    bridge.emitUpdate({ _: 'updateChatLastMessage', chat_id: CHAT, last_message, positions: [] });
   tellLast();
   server.messages = [made(403), made(402), made(401), ...server.messages];
   bridge.emitUpdate({ _: 'updateNewMessage', message: made(403) });

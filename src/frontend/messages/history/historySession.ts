@@ -15,7 +15,14 @@ import {
   takeHistoryEntry,
 } from '../../telegram/data';
 import { followClosedHistories } from './closedHistories';
-import { type History, initialHistory, type Landing, reduceHistory } from './historyReducer';
+import {
+  type History,
+  initialHistory,
+  type Landing,
+  type Meanwhile,
+  messagesBelowGap,
+  reduceHistory,
+} from './historyReducer';
 import {
   type HistorySubject,
   joinFirstPage,
@@ -41,7 +48,7 @@ export interface JumpTarget extends MessageRef, Required<JumpOptions> {}
 
 interface HistoryView {
   history: History;
-  /** The newest page is loading, and there is no cached one to show. */
+  /** The user waits for the first page, for the messages of a jump, or for the return to the newest. */
   isLoading: boolean;
   /** The text of the last failed request. */
   error: string | null;
@@ -52,6 +59,10 @@ interface HistoryView {
 
 /** Only the latest request of each kind counts. */
 type RequestKind = 'newest' | 'older' | 'newer' | 'jump';
+interface RequestInFlight extends Meanwhile {
+  /** `isLoading` until it ends. */
+  isAwaited: boolean;
+}
 /** Adds a page to the history; returns false if the request is outdated. */
 type Land = (landing: Landing) => boolean;
 
@@ -67,8 +78,7 @@ let lastListKey = 0;
 export class HistorySession {
   readonly view;
   private readonly cacheKey: string;
-  /** The requests in flight, each with the updates received since it began. */
-  private readonly requests = new Map<RequestKind, HistoryUpdate[]>();
+  private readonly requests = new Map<RequestKind, RequestInFlight>();
   private isSameAccount = historyEpoch.begin();
   private batch: HistoryUpdate[] = [];
   private batchTimer?: ReturnType<typeof setTimeout>;
@@ -76,8 +86,9 @@ export class HistorySession {
   /** Repeats the request that failed last. */
   private repeatFailed?: () => Promise<void>;
   /** Telegram does not know the chat's last message, and reports no new ones in that state. */
-  private hasGap = false;
-  /** Only a history that was loaded from Telegram may be cached. */
+  private isBlind = false;
+  private isReaderAtEnd = true;
+  /** Something was loaded, now or when the chat was open before. */
   private hasPage: boolean;
 
   constructor(
@@ -101,27 +112,29 @@ export class HistorySession {
   open(): () => void {
     this.isSameAccount = historyEpoch.begin();
     const { chatId } = this.subject;
+    const chat = this.currentChat();
+    this.isBlind = chat !== null && !chat.last_message;
     const listeners = [
       onTelegramUpdate(HISTORY_UPDATES, 'all', (update) => this.hear(update)),
-      onTelegramUpdate('updateChatLastMessage', { chatId }, ({ last_message }) => this.mindGap(last_message)),
+      onTelegramUpdate('updateChatLastMessage', { chatId }, ({ last_message }) =>
+        this.reloadAfterGap(last_message),
+      ),
     ];
     let leaveFirstPage = () => {};
 
     void this.request('newest', async (land) => {
       let hasAnswer = false;
-      const showEarly = (page: ChatHistoryPage) => land({ type: 'progress', page });
       const first = joinFirstPage(this.subject, (page) => {
         hasAnswer = true;
-        showEarly(page);
+        land({ type: 'part', page });
       });
       leaveFirstPage = first.leave;
       if (this.history.messages.length === 0) {
         void readPredecessorPage(this.subject, this.currentChat()).then(
-          (page) => page && !hasAnswer && showEarly(page),
+          (page) => page && !hasAnswer && land({ type: 'predecessor', page }),
         );
       }
-      const page = await first.request.finally(first.leave);
-      land({ type: 'newest', page });
+      this.landNewest(land, await first.request.finally(first.leave));
     });
 
     return () => {
@@ -142,17 +155,21 @@ export class HistorySession {
   };
 
   readonly loadNewer = async (): Promise<void> => {
-    const [anchor] = this.history.messages;
-    if (!this.history.isJumped || !anchor || this.requests.has('newer')) return;
-    await this.request('newer', async (land) => {
-      land({ type: 'newer', messages: await readNewer(this.subject, anchor) });
-    });
+    const { isJumped, gapAfter, messages } = this.history;
+    const [anchor] = messages;
+    if (isJumped && anchor && !this.requests.has('newer')) {
+      await this.request('newer', async (land) => {
+        land({ type: 'newer', messages: await readNewer(this.subject, anchor) });
+      });
+    } else if (gapAfter !== null && !this.isBlind && !this.requests.has('newest')) {
+      await this.loadNewest();
+    }
   };
 
   readonly jumpTo = async ({ chat_id, id }: MessageRef, options: JumpOptions = {}): Promise<void> => {
     const target = { chat_id, id, align: options.align ?? 'center', highlight: options.highlight ?? true };
     const { messages } = this.history;
-    this.requests.delete('jump');
+    this.drop('jump');
     if (messages.length <= MAX_MESSAGES_FOR_SCROLL_JUMP && indexOfMessage(messages, chat_id, id) >= 0) {
       return this.aimAt(target);
     }
@@ -162,16 +179,15 @@ export class HistorySession {
     });
   };
 
+  /** Returns to the newest messages if others are shown or on their way. */
   readonly goToLatest = async (): Promise<void> => {
-    this.requests.delete('jump');
-    this.view.setState({ isLoading: true });
-    await this.request('newest', async (land) => {
-      const page = await readNewestPage(this.subject, (part) => land({ type: 'progress', page: part }));
-      const before = this.history;
-      if (!land({ type: 'newest', page }) || this.history === before) return;
-      this.requests.delete('older');
-      if (before.isJumped) this.startAfresh(null);
-    });
+    this.drop('jump');
+    if (this.history.isJumped) await this.loadNewest();
+  };
+
+  /** Called when the user reaches or leaves the end of the list. */
+  readonly followReader = (isAtEnd: boolean): void => {
+    this.isReaderAtEnd = isAtEnd;
   };
 
   /** Repeats the request that failed. */
@@ -181,16 +197,31 @@ export class HistorySession {
     return this.view.getState().history;
   }
 
+  private loadNewest(): Promise<void> {
+    return this.request('newest', async (land) => {
+      this.landNewest(land, await readNewestPage(this.subject, (page) => land({ type: 'part', page })));
+    });
+  }
+
+  private landNewest(land: Land, page: ChatHistoryPage): void {
+    const wasJumped = this.history.isJumped;
+    const hasLanded = land({ type: 'newest', page, keepsPlace: !this.isReaderAtEnd });
+    if (hasLanded && wasJumped && !this.history.isJumped) this.startAfresh(null);
+  }
+
   private async request(kind: RequestKind, run: (land: Land) => Promise<void>): Promise<void> {
-    const missed: HistoryUpdate[] = [];
-    const isCurrent = () => this.requests.get(kind) === missed && this.isSameAccount();
-    this.requests.set(kind, missed);
-    this.view.setState({ error: null });
+    const isAwaited = kind === 'jump' || (kind === 'newest' && (this.history.isJumped || !this.hasPage));
+    const inFlight: RequestInFlight = { missed: [], hadGap: this.isBlind, isAwaited };
+    const isCurrent = () => this.requests.get(kind) === inFlight && this.isSameAccount();
+    this.requests.set(kind, inFlight);
+    this.view.setState({ error: null, isLoading: this.isAwaited() });
     try {
       await run((landing) => {
         if (!isCurrent()) return false;
         this.applyBatch();
-        const next = reduceHistory(this.history, { ...landing, missed });
+        const next = reduceHistory(this.history, { ...landing, ...inFlight });
+        // An older page that was requested from another place would leave a gap.
+        if (kind !== 'older' && next.cursor !== this.history.cursor) this.requests.delete('older');
         this.hasPage ||= next !== this.history;
         this.show(next);
         return true;
@@ -201,9 +232,15 @@ export class HistorySession {
         this.view.setState({ error: historyErrorText(error) });
       }
     }
-    if (!isCurrent()) return;
-    this.requests.delete(kind);
-    if (kind === 'newest') this.view.setState({ isLoading: false });
+    if (isCurrent()) this.drop(kind);
+  }
+
+  private drop(kind: RequestKind): void {
+    if (this.requests.delete(kind)) this.view.setState({ isLoading: this.isAwaited() });
+  }
+
+  private isAwaited(): boolean {
+    return [...this.requests.values()].some((request) => request.isAwaited);
   }
 
   /** Another part of the history is shown now, so pages requested for the previous one no longer fit. */
@@ -229,7 +266,7 @@ export class HistorySession {
       if ('old_message_id' in update) recordSentMessageId(chatId, message.id, update.old_message_id);
     }
     // A page in flight may contain messages of a basic group that is not known yet.
-    for (const missed of this.requests.values()) missed.push(update);
+    for (const { missed } of this.requests.values()) missed.push(update);
     if (
       'chat_id' in update &&
       update.chat_id !== chatId &&
@@ -243,14 +280,14 @@ export class HistorySession {
     else this.batchTimer ??= setTimeout(() => this.applyBatch(), INTERACTION_BATCH_MS);
   }
 
-  /** Messages received while the last one was unknown are only in the newest page. */
-  private mindGap(lastMessage: Td.message | null | undefined): void {
-    const mayHideMessages = this.hasGap && Boolean(lastMessage);
-    this.hasGap = !lastMessage;
-    if (!mayHideMessages || this.history.isJumped) return;
-    void this.request('newest', async (land) => {
-      land({ type: 'newest', page: await readNewestPage(this.subject, () => {}) });
-    });
+  private reloadAfterGap(lastMessage: Td.message | null | undefined): void {
+    const wasBlind = this.isBlind;
+    this.isBlind = !lastMessage;
+    if (!this.isBlind && !wasBlind) return;
+    for (const request of this.requests.values()) request.hadGap = true;
+    this.applyBatch();
+    this.show(reduceHistory(this.history, { type: 'gap' }));
+    if (!this.isBlind && !this.history.isJumped) void this.loadNewest();
   }
 
   private applyBatch(): void {
@@ -269,7 +306,7 @@ export class HistorySession {
     // A chat opens at its newest messages, so only these are worth caching.
     if (history.isJumped || !this.hasPage) return;
     storeHistoryEntry(this.cacheKey, {
-      messages: messagesObject([...history.messages]),
+      messages: messagesObject([...messagesBelowGap(history)]),
       cursor: history.cursor,
       oldestMessageId: history.cursor,
       hasMore: history.hasMore,

@@ -40,12 +40,12 @@ export function indexOfMessage(list: Messages, chatId: number, messageId: number
   return list.findIndex((message) => message.id === messageId && message.chat_id === chatId);
 }
 
-/** Replaces a pending message by the sent one, or, with `mayInsert`, inserts it at the start. */
+/** Replaces a pending message by the sent one, or, with `mayInsert`, inserts it. */
 function replaceSentMessage(list: Messages, oldId: number, sent: Td.message, mayInsert: boolean): Messages {
   const pendingAt = indexOfMessage(list, sent.chat_id, oldId);
   const sentAt = indexOfMessage(list, sent.chat_id, sent.id);
   const previous = list[pendingAt] ?? list[sentAt];
-  if (!previous) return mayInsert ? [sent, ...list] : list;
+  if (!previous) return mayInsert ? upsertNewMessage(list, sent) : list;
 
   const merged = { ...sent, reply_to: sent.reply_to ?? previous.reply_to };
   if (sentAt < 0) return list.with(pendingAt, merged);

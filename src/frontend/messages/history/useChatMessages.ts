@@ -15,7 +15,7 @@ export interface ChatMessagesState {
   user: Td.user | null;
   /** Newest first; empty while `chat` is null. */
   messages: Messages;
-  /** The first page is loading and nothing is cached, or `goToLatest` is running. */
+  /** The first page is loading and nothing is cached, or a jump or `goToLatest` is running. */
   isMessageHistoryLoading: boolean;
   /** The text of the last failed request. */
   messageHistoryError: string | null;
@@ -29,8 +29,10 @@ export interface ChatMessagesState {
   jumpToMessage(message: MessageRef, options?: JumpOptions): Promise<void>;
   /** Repeats the request that `messageHistoryError` reports. */
   retry(): Promise<void>;
-  /** Reloads the newest page and leaves the jumped state. */
+  /** Reloads the newest page and leaves the jumped state; also cancels a jump that is still loading. */
   goToLatest(): Promise<void>;
+  /** Must be called when the user reaches or leaves the end of the list. */
+  followReader(isAtEnd: boolean): void;
   /** The message to scroll to and to highlight, for two seconds after a jump. */
   jumpTarget: JumpTarget | null;
   /** The list shows messages around a jumped-to message instead of the newest ones. */
@@ -71,6 +73,7 @@ export function useChatMessages(
     jumpToMessage: session.jumpTo,
     retry: session.retry,
     goToLatest: session.goToLatest,
+    followReader: session.followReader,
     jumpTarget: target,
     isJumped: history.isJumped,
     isJumpedRef: useLatest(history.isJumped),

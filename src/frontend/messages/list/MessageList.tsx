@@ -62,7 +62,10 @@ function Stretch(props: MessageListProps) {
         : null,
     onNearStart: () => void history.handleLoadMore(),
     onNearEnd: () => void history.handleLoadNewer(),
-    onAtBottomChange: props.onAtBottomChange,
+    onAtBottomChange(isAtBottom) {
+      history.followReader(isAtBottom);
+      props.onAtBottomChange?.(isAtBottom);
+    },
   });
   // Rows with the current sound or the focus stay mounted, however far they are scrolled away.
   const [focusedKey, setFocusedKey] = useState<string>();

@@ -28,10 +28,14 @@ export function appendUniqueMessages(list: Messages, candidates: Messages): Mess
   return added.length > 0 ? [...list, ...added] : list;
 }
 
-/** Replaces the message if it is in the list, or else inserts it at the start. */
+/**
+ * Replaces the message if it is in the list, or else inserts it, mostly at the start. One that is older than the
+ * whole list belongs to a page that is not loaded.
+ */
 export function upsertNewMessage(list: Messages, message: Td.message): Messages {
-  const index = list.findIndex(({ id, chat_id }) => id === message.id && chat_id === message.chat_id);
-  return index < 0 ? [message, ...list] : list.with(index, message);
+  const index = list.findIndex(({ id, chat_id }) => id <= message.id || chat_id !== message.chat_id);
+  if (index < 0) return list.length > 0 ? list : [message];
+  return list.toSpliced(index, messageKey(list[index]) === messageKey(message) ? 1 : 0, message);
 }
 
 export function historyErrorText(error: unknown): string {

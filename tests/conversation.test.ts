@@ -118,6 +118,31 @@ it('sends a mention of a member and a link under its own words', async () => {
   });
 });
 
+it('goes on writing whatever was pressed', async () => {
+  const { keyboard } = app.page;
+  const { landmarks, userId } = outside.world;
+  const someone = outside.world.chats
+    .find(({ id }) => id === landmarks.showcase)!
+    .memberIds.find((id) => id !== userId)!;
+  app.telegram.as(someone).send(landmarks.showcase, 'Who comes?');
+  await message('Who comes?').click({ button: 'right' });
+  await menuItem('👍').click();
+  await keyboard.type('I');
+  await pane().getByRole('button', { name: /^👍 1/ }).click();
+  await keyboard.type(' do,');
+  await button('Search').click();
+  await keyboard.type('projector');
+  await button('Close search').click();
+  await keyboard.type(' with');
+  await button('More options').first().click();
+  await keyboard.press('Escape');
+  await keyboard.type(' the');
+  await message('Who comes?').click();
+  await keyboard.type(' projector');
+  await draft().toBe('I do, with the projector');
+  await editor().fill('');
+});
+
 it('sends a poll and a sticker', async () => {
   const { keyboard } = app.page;
   await button('More options').last().click();

@@ -11,8 +11,13 @@ import {
   invokeSendBotStartMessage,
 } from '../../telegram/data';
 import { openLink } from '../../telegram/media';
-import { appendToDraft, type SendTarget, sendBesideDraft, textContent } from '../composer';
-import type { ReplyKeyboard } from './replyKeyboard';
+import {
+  appendToDraft,
+  type ReplyKeyboard,
+  type SendTarget,
+  sendBesideDraft,
+  textContent,
+} from '../composer';
 import { SHARED_CONTENT, type ShareKind } from './sharing';
 
 /** What a button has opened, waiting for the user's response. */

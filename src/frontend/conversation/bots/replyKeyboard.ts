@@ -1,10 +1,5 @@
 import type * as Td from 'tdlib-types';
-
-export interface ReplyKeyboard {
-  /** The message that contains the keyboard. */
-  messageId: number;
-  markup: Td.replyMarkupShowKeyboard;
-}
+import type { ReplyKeyboard } from '../composer';
 
 /**
  * The keyboard of the newest message from someone else that shows or removes one. `messages` is newest first.

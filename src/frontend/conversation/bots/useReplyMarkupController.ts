@@ -54,7 +54,7 @@ export function useReplyMarkupController(input: ReplyMarkupInput): ReplyMarkupCo
   const buttons = useMemo(() => new BotButtons(() => context.current), [draftKey]);
   const pendingButtonId = useStore(buttons.state, (state) => state.pendingButtonId);
   const hiddenKeyboardId = useStore(buttons.state, (state) => state.hiddenKeyboardId);
-  const activeReplyKeyboard = keyboard && keyboard.messageId !== hiddenKeyboardId ? keyboard.markup : null;
+  const activeReplyKeyboard = keyboard && keyboard.messageId !== hiddenKeyboardId ? keyboard : null;
   const botCommands = useBotCommands(chat, botUserId);
 
   const inlineKeyboard = useMemo<ReplyMarkupController['inlineKeyboard']>(

@@ -7,6 +7,7 @@ import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
 import { Alert, FieldInput, IconButton, returnFocus, useFocusWhen } from '../../foundation/ui';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
+import { useMessageField } from '../composer';
 import { isInThread } from './comments';
 import styles from './DiscussionView.module.css';
 import type { ChannelPost } from './useDiscussion';
@@ -50,6 +51,7 @@ export function CommentField({ post, thread }: CommentFieldProps) {
 
   const field = useRef<HTMLInputElement>(null);
   useFocusWhen(!sending.busy, () => field.current && returnFocus([field.current]));
+  useMessageField(field, () => field.current?.focus());
 
   const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
   const send = () => canSend && sending.run(thread);

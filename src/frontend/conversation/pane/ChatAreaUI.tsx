@@ -8,7 +8,7 @@ import type { ChatMessagesState } from '../../messages/history';
 import { PinnedMessages } from '../../messages/pinned';
 import { isChatMuted } from '../../telegram/data';
 import { BotPromptDialogs, useReplyMarkupController } from '../bots';
-import { ChatFooter, useConversationDraft, usePasteAndDrop } from '../composer';
+import { ChatFooter, useConversationDraft, usePasteAndDrop, useWritingFocus } from '../composer';
 import { type ChannelPost, DiscussionView } from '../discussion';
 import { ChatHeaderAndInfoPopups } from '../header';
 import { PinBar } from '../pins';
@@ -57,6 +57,7 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
     onOpenUser: profile.openUserProfileById,
   });
   const rootRef = useRef<HTMLDivElement>(null);
+  useWritingFocus(rootRef);
   // A discussion covers the composer, so files must not be added to it unseen.
   const isDragging = usePasteAndDrop(
     rootRef,

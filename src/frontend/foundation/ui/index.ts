@@ -25,6 +25,7 @@ export { useHold } from './dialogs/useHold';
 export { ExternalLink } from './ExternalLink';
 export { findReturnPath, returnFocus } from './focus/returnPath';
 export { focusRow, rowStepOf } from './focus/rows';
+export { TEXT_FIELD } from './focus/tabStops';
 export { useFocusSuccession } from './focus/useFocusSuccession';
 export { useFocusWhen } from './focus/useFocusWhen';
 export { EmptyState, type EmptyStateProps } from './frames/EmptyState';

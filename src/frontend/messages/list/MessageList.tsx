@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useMemo, useState } from 'react';
+import { type Ref, type SyntheticEvent, useImperativeHandle, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Virtualizer } from 'virtua';
 import { fromUnixTime } from '../../foundation/format';
@@ -67,9 +67,14 @@ function Stretch(props: MessageListProps) {
       props.onAtBottomChange?.(isAtBottom);
     },
   });
-  // Rows with the current sound or the focus stay mounted, however far they are scrolled away.
-  const [focusedKey, setFocusedKey] = useState<string>();
-  const lastingKeys = [rowKeyOf(useCurrentSound()), focusedKey].filter((key) => key !== undefined);
+  // Rows with the current sound, and the one used last with all that it has opened, stay mounted, however far they
+  // are scrolled away. A press leaves the focus where the user writes, so the row is not known by its focus alone.
+  const [usedKey, setUsedKey] = useState<string>();
+  const noteUse = ({ target, currentTarget }: SyntheticEvent) => {
+    // React also bubbles the events of menus and dialogs that a row has opened.
+    if (currentTarget.contains(target as Element)) setUsedKey(rowKeyOf(target as Element));
+  };
+  const lastingKeys = [rowKeyOf(useCurrentSound()), usedKey].filter((key) => key !== undefined);
   const lasting = lastingKeys.map((key) => items.findIndex((item) => item.key === key));
   const keepMounted = [...new Set([...lasting, ...(scroll.keepMounted ?? [])])].filter((index) => index >= 0);
   useImperativeHandle(props.scrollToBottomRef, () => scroll.scrollToEnd);
@@ -139,8 +144,8 @@ function Stretch(props: MessageListProps) {
       aria-live="off"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls the list once it has the focus.
       tabIndex={0}
-      onFocus={({ target }) => setFocusedKey(rowKeyOf(target))}
-      onBlur={() => setFocusedKey(undefined)}
+      onFocus={noteUse}
+      onPointerDown={noteUse}
       onKeyDown={(event) =>
         moveFocusByKey(
           event,

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { createStore, useStore } from 'zustand';
 import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import { cacheMessage, messageForumTopicId, useQuotedMessage } from '../../../telegram/data';
+import { focusMessageFieldSoon } from '../editor';
 import type { Draft } from './draft';
 import { draftOf, restoreDrafts } from './draftBook';
 import { EMPTY_DRAFT, type MessageEdit } from './draftMachine';
@@ -43,9 +44,12 @@ export function useConversationDraft(chat: Td.chat | null, topicThreadId: number
         cacheMessage(message);
         const reply = { messageId: message.id, topicId: messageForumTopicId(message) };
         draft?.dispatch({ type: 'replied', reply });
+        focusMessageFieldSoon();
       },
       startEdit(message: Td.message) {
-        if (message.chat_id === chatId) draft?.dispatch({ type: 'editStarted', edit: editOf(message) });
+        if (message.chat_id !== chatId) return;
+        draft?.dispatch({ type: 'editStarted', edit: editOf(message) });
+        focusMessageFieldSoon();
       },
     }),
     [draft, chatId],

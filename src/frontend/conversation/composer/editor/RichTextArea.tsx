@@ -2,6 +2,7 @@ import { type Ref, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { classNames } from '../../../foundation/ui';
 import { Editor, type EditorOwner, type RichTextAreaHandle } from './editor';
+import { useMessageField } from './messageField';
 import styles from './RichTextArea.module.css';
 
 interface RichTextAreaProps extends EditorOwner {
@@ -49,6 +50,7 @@ export function RichTextArea(props: RichTextAreaProps) {
   }, [placeholder, spellCheck, autoCorrect]);
 
   useImperativeHandle(ref, () => editor.current!, []);
+  useMessageField(frame, () => editor.current?.focus());
 
   return <div ref={frame} className={classNames(styles.frame, className)} />;
 }

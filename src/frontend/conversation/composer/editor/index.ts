@@ -2,6 +2,6 @@
 export { type ActiveFormats, type CustomEmojiChoice, NO_FORMATS } from './commands';
 export { findEmojiShortcode, findMention, isSameQuery, type TypedQuery } from './completions';
 export { hasPastedText, type RichTextAreaHandle } from './editor';
-export { keepEditorFocus } from './keepEditorFocus';
+export { focusMessageFieldSoon, useMessageField, useWritingFocus } from './messageField';
 export { RichTextArea } from './RichTextArea';
 export type { Format } from './schema';

@@ -10,13 +10,20 @@ import { draftOf, shownEdit } from '../drafts';
 import type { BotCommand } from '../view/botCommands';
 import { ComposerContainer } from '../view/ComposerContainer';
 import type { ComposerInput } from '../view/useComposerController';
-import { BlockedNotice, CannotSendNotice, JoinOrMuteBar, ReplyKeyboardToggle, StartBotButton } from './bars';
+import {
+  BlockedNotice,
+  CannotSendNotice,
+  JoinOrMuteBar,
+  type ReplyKeyboard,
+  ReplyKeyboardToggle,
+  StartBotButton,
+} from './bars';
 import styles from './ChatFooter.module.css';
 import { useChatMembership } from './useChatMembership';
 
 /** The bot keyboards and commands shown at the bottom. */
 export interface FooterBots {
-  activeReplyKeyboard: Td.replyMarkupShowKeyboard | null;
+  activeReplyKeyboard: ReplyKeyboard | null;
   onReplyKeyboardButtonTap(button: Td.keyboardButton): void;
   hideReplyKeyboard(): void;
   botCommands: readonly BotCommand[];
@@ -73,7 +80,7 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
       <SubjectBars chat={chat} draftTopicThreadId={draftTopicThreadId} />
       {bots?.activeReplyKeyboard && (
         <ReplyKeyboardToggle
-          markup={bots.activeReplyKeyboard}
+          keyboard={bots.activeReplyKeyboard}
           onButtonTap={bots.onReplyKeyboardButtonTap}
           onHide={bots.hideReplyKeyboard}
         />

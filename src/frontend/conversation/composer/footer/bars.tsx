@@ -80,14 +80,20 @@ export function CannotSendNotice() {
   );
 }
 
-interface ReplyKeyboardToggleProps {
+export interface ReplyKeyboard {
+  /** The message that contains the keyboard. */
+  messageId: number;
   markup: Td.replyMarkupShowKeyboard;
+}
+
+interface ReplyKeyboardToggleProps {
+  keyboard: ReplyKeyboard;
   onButtonTap(button: Td.keyboardButton): void;
   onHide(): void;
 }
 
 /** A bot's own keyboard, which can be collapsed or closed. */
-export function ReplyKeyboardToggle({ markup, onButtonTap, onHide }: ReplyKeyboardToggleProps) {
+export function ReplyKeyboardToggle({ keyboard, onButtonTap, onHide }: ReplyKeyboardToggleProps) {
   const [isCollapsed, setIsCollapsed] = useState(false);
   return (
     <div className={styles.keyboard}>
@@ -100,8 +106,9 @@ export function ReplyKeyboardToggle({ markup, onButtonTap, onHide }: ReplyKeyboa
         </button>
       </div>
       {!isCollapsed && (
-        <div className={styles.keyRows}>
-          {markup.rows.map((row, rowIndex) => (
+        // Keyed by the message, so that a key does not take the place and the focus of another keyboard's.
+        <div key={keyboard.messageId} className={styles.keyRows}>
+          {keyboard.markup.rows.map((row, rowIndex) => (
             // biome-ignore lint/suspicious/noArrayIndexKey: a key is known by its place alone.
             <div key={rowIndex} className={styles.keyRow}>
               {row.map((button, column) => (

@@ -1,5 +1,4 @@
 import type { CustomEmojiChoice } from '../editor';
-import { keepEditorFocus } from '../editor';
 import styles from './picker.module.css';
 import type { EmojiSuggestion } from './pickerData';
 import { StickerThumb } from './StickerThumb';
@@ -30,12 +29,7 @@ export function EmojiSuggestionStrip({
 }: EmojiSuggestionStripProps) {
   if (suggestions.length === 0) return null;
   return (
-    <div
-      role="listbox"
-      aria-label={`Emoji matching :${query}`}
-      className={styles.strip}
-      onMouseDown={keepEditorFocus}
-    >
+    <div role="listbox" aria-label={`Emoji matching :${query}`} className={styles.strip}>
       {suggestions.map((suggestion, index) => {
         const option = {
           role: 'option',

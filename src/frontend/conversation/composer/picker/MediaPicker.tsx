@@ -1,6 +1,5 @@
 import { memo, type Ref, useState } from 'react';
 import { Tabs } from '../../../foundation/ui';
-import { keepEditorFocus } from '../editor';
 import { EmojiTab, type EmojiTabProps } from './EmojiTab';
 import { GifsTab, type GifsTabProps } from './GifsTab';
 import styles from './picker.module.css';
@@ -29,13 +28,7 @@ export default memo(function MediaPicker({
   const [chosenTab, setChosenTab] = useState<string>(initialTab);
   const tab = canSendMedia ? chosenTab : 'emoji';
   return (
-    <div
-      ref={ref}
-      role="dialog"
-      aria-label="Emoji, stickers and GIFs"
-      className={styles.picker}
-      onMouseDown={keepEditorFocus}
-    >
+    <div ref={ref} role="dialog" aria-label="Emoji, stickers and GIFs" className={styles.picker}>
       <Tabs
         aria-label="Picker sections"
         className={styles.tabs}

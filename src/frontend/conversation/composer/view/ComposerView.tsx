@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
+import { useCallback, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import type { GeneralPreferences } from '../../../../shared/preferences';
 import { Emoji } from '../../../foundation/icons';
@@ -6,7 +6,13 @@ import { classNames } from '../../../foundation/ui';
 import { botCommandText, plainFormattedText } from '../../../telegram/content';
 import { AttachmentTray } from '../attachments';
 import { isBlank } from '../drafts';
-import { type Format, keepEditorFocus, NO_FORMATS, RichTextArea, type RichTextAreaHandle } from '../editor';
+import {
+  type Format,
+  focusMessageFieldSoon,
+  NO_FORMATS,
+  RichTextArea,
+  type RichTextAreaHandle,
+} from '../editor';
 import { loadCustomEmojiPreview } from '../picker';
 import { AttachMenu } from './AttachMenu';
 import { type BotCommand, matchBotCommands } from './botCommands';
@@ -20,7 +26,7 @@ import { PickerPopup } from './PickerPopup';
 import { RecordingRow } from './RecordingRow';
 import { BotCommandList } from './suggestionLists';
 import type { ComposerController } from './useComposerController';
-import { useEditorFocus } from './useEditorFocus';
+import { useFocusOnOpening } from './useFocusOnOpening';
 import { useNotice } from './useNotice';
 import { usePopup } from './usePopup';
 import { useSuggestions } from './useSuggestions';
@@ -47,10 +53,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   const slowModeNotice = useNotice<true>(SLOW_MODE_NOTICE_MS);
   const popup = usePopup(editor);
   const suggestions = useSuggestions({ chat, text: content.text, editor, sender });
-  const focusSoon = useEditorFocus(editor, composer.draftKey, composer.subject);
-
-  // The recording row takes the focus with it when it goes.
-  useEffect(() => (voice.isRecording ? () => void focusSoon() : undefined), [voice.isRecording, focusSoon]);
+  useFocusOnOpening(composer.draftKey);
 
   // Attachments, commands and slow mode do not apply to edits.
   const isEditMode = edit !== null;
@@ -150,7 +153,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                   canAttachFiles={composer.canAttachFiles}
                   pollAvailability={composer.pollAvailability}
                   sender={sender}
-                  onFileChosen={focusSoon}
+                  onFileChosen={focusMessageFieldSoon}
                 />
               )}
               <RichTextArea
@@ -181,7 +184,6 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                 className={styles.button}
                 aria-label="Toggle emoji picker"
                 aria-expanded={popup.open === 'picker'}
-                onMouseDown={keepEditorFocus}
                 onClick={() => popup.toggle('picker')}
               >
                 <Emoji size={20} />

@@ -10,7 +10,6 @@ import {
   Underline,
 } from '../../../foundation/icons';
 import type { ActiveFormats, Format } from '../editor';
-import { keepEditorFocus } from '../editor';
 import styles from './ComposerView.module.css';
 
 const TOOLS: ReadonlyArray<{ format: Format; label: string; keys?: string; Icon: IconComponent }> = [
@@ -35,7 +34,7 @@ export const FormattingToolbar = memo(function FormattingToolbar({
   onApply,
 }: FormattingToolbarProps) {
   return (
-    <div role="toolbar" aria-label="Text formatting" className={styles.toolbar} onMouseDown={keepEditorFocus}>
+    <div role="toolbar" aria-label="Text formatting" className={styles.toolbar}>
       {TOOLS.map(({ format, label, keys, Icon }) => (
         <Fragment key={format}>
           {format === 'link' && <span className={styles.separator} />}

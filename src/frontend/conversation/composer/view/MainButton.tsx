@@ -1,7 +1,6 @@
 import { formatCountdown } from '../../../foundation/format';
 import { Mic, Send } from '../../../foundation/icons';
 import { Spinner } from '../../../foundation/ui';
-import { keepEditorFocus } from '../editor';
 import styles from './ComposerView.module.css';
 
 interface MainButtonProps {
@@ -19,7 +18,7 @@ interface MainButtonProps {
 export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
   if (countdown > 0) {
     return (
-      <button type="button" className={styles.pill} onMouseDown={keepEditorFocus} onClick={onSend}>
+      <button type="button" className={styles.pill} onClick={onSend}>
         {formatCountdown(countdown)}
       </button>
     );
@@ -33,7 +32,6 @@ export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, 
         aria-label="Send message"
         aria-busy={isBusy}
         disabled={!hasContent || isBusy}
-        onMouseDown={keepEditorFocus}
         onClick={onSend}
       >
         {isBusy ? <Spinner size={20} /> : <Send size={20} />}

@@ -2,7 +2,6 @@ import type * as Td from 'tdlib-types';
 import { AvatarTelegram } from '../../../foundation/avatars';
 import { fullName, usernameOf } from '../../../foundation/format';
 import { botCommandText } from '../../../telegram/content';
-import { keepEditorFocus } from '../editor';
 import type { BotCommand } from './botCommands';
 import styles from './popups.module.css';
 import type { Completion } from './useCompletions';
@@ -23,7 +22,7 @@ export function MentionList({
   onPick(index: number): void;
 }) {
   return (
-    <div role="listbox" aria-label="Members" className={styles.list} onMouseDown={keepEditorFocus}>
+    <div role="listbox" aria-label="Members" className={styles.list}>
       {mentions.items.map((user, index) => (
         <button
           key={user.id}
@@ -52,7 +51,7 @@ export function BotCommandList({
 }) {
   if (commands.length === 0) return null;
   return (
-    <div role="listbox" aria-label="Bot commands" className={styles.list} onMouseDown={keepEditorFocus}>
+    <div role="listbox" aria-label="Bot commands" className={styles.list}>
       {commands.map((command) => (
         <button
           key={`${command.bot_user_id}:${command.command}`}

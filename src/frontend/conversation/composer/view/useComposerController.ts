@@ -44,7 +44,6 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
   useShownDraft(draft);
   const content = useStore(draft.state, shownContent);
   const edit = useStore(draft.state, shownEdit);
-  const replyToMessageId = useStore(draft.state, ({ reply }) => reply?.messageId);
 
   const sendError = useNotice(ERROR_NOTICE_MS);
   const attachedFiles = useAttachedFiles(draft, rights, sendError.show);
@@ -84,8 +83,6 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
     content,
     edit,
     attachedFiles,
-    /** Identifies the message that the text replies to or edits; null if there is none. */
-    subject: edit ? `edit ${edit.messageId}` : replyToMessageId ? `reply ${replyToMessageId}` : null,
     canAttachFiles: canSendAnyMedia(rights),
     canSendOtherMedia: rights.canSendOther,
     pollAvailability,

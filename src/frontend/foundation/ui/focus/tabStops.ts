@@ -1,3 +1,7 @@
+/** What the user can type into. */
+export const TEXT_FIELD =
+  'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
+
 const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
 
 /** The elements inside an element that Tab reaches, in order. */

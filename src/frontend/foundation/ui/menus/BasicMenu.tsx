@@ -141,7 +141,7 @@ export function BasicMenu({
             if (isLeftToOpenMenu(event.detail.originalEvent)) event.preventDefault();
           }}
           onCloseAutoFocus={(event) => {
-            if (!isAnchored && !isAnyMenuOpen()) return;
+            // Not always to the trigger: a press on it may have left the focus elsewhere.
             event.preventDefault();
             // Taking the focus from a menu that has opened meanwhile would close it at once.
             if (!isAnyMenuOpen()) returnFocus();

@@ -2,7 +2,7 @@ import { Dialog, VisuallyHidden } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { classNames } from '../classNames';
 import { findReturnPath, returnFocus, setReturnPath } from '../focus/returnPath';
-import { tabStops } from '../focus/tabStops';
+import { TEXT_FIELD, tabStops } from '../focus/tabStops';
 import styles from './DialogLayer.module.css';
 
 export interface DialogLayerProps {
@@ -26,9 +26,6 @@ export interface DialogLayerProps {
  */
 const BELONGS_TO_DIALOG =
   '[data-basic-menu-content="true"], [data-radix-popper-content-wrapper], [data-notice]';
-
-const TEXT_FIELD =
-  'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
 /** Pop-ups that a click outside closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';

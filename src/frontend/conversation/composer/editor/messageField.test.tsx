@@ -1,0 +1,79 @@
+import { cleanup, render, screen } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { useRef, useState } from 'react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { useMessageField, useWritingFocus } from './messageField';
+
+function Conversation() {
+  const area = useRef<HTMLElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [hasSearch, setHasSearch] = useState(true);
+  const [presses, setPresses] = useState(0);
+  useWritingFocus(area);
+  useMessageField(field, () => field.current?.focus());
+  return (
+    <>
+      <section ref={area}>
+        <p tabIndex={-1}>Text</p>
+        <button type="button" onClick={() => setPresses(presses + 1)}>
+          Like
+        </button>
+        {hasSearch && (
+          <>
+            <input aria-label="Search" />
+            <button type="button" onClick={() => setHasSearch(false)}>
+              Close
+            </button>
+          </>
+        )}
+        <input type="range" aria-label="Place" />
+        <textarea ref={field} aria-label="Message" />
+        <output>{presses}</output>
+      </section>
+      <input aria-label="Elsewhere" />
+    </>
+  );
+}
+
+const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
+const button = (name: string) => screen.getByRole('button', { name });
+const user = userEvent.setup();
+
+beforeEach(() => void render(<Conversation />));
+afterEach(cleanup);
+
+it.each([
+  ['a button', () => user.click(button('Like'))],
+  ['a button, from outside', () => user.click(field('Elsewhere')).then(() => user.click(button('Like')))],
+  ['a message', () => user.click(screen.getByText('Text'))],
+  ['the menu of a message', () => user.pointer({ keys: '[MouseRight]', target: screen.getByText('Text') })],
+  ['a slider', () => user.click(screen.getByRole('slider'))],
+  ['a button that goes', () => user.click(field('Search')).then(() => user.click(button('Close')))],
+  [
+    'a key on a button that goes',
+    () => {
+      button('Close').focus();
+      return user.keyboard('{Enter}');
+    },
+  ],
+])('writes the next letters into the message after a press on %s', async (_what, press) => {
+  await user.type(field('Message'), 'See you');
+  await press();
+  const presses = screen.getByRole('status').textContent;
+  await user.keyboard('at six');
+  expect(field('Message').value).toBe('See youat six');
+  expect(screen.getByRole('status').textContent).toBe(presses);
+});
+
+it('leaves letters to other text fields, and keys to a control that was reached by keyboard', async () => {
+  await user.click(field('Search'));
+  await user.click(button('Like'));
+  await user.keyboard('who');
+  expect(field('Search').value).toBe('who');
+  await user.tab();
+  await user.tab({ shift: true });
+  await user.tab({ shift: true });
+  expect(document.activeElement).toBe(button('Like'));
+  await user.keyboard(' ');
+  expect(screen.getByRole('status').textContent).toBe('2');
+});

@@ -1,0 +1,99 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react';
+import { TEXT_FIELD } from '../../../foundation/ui';
+
+interface MessageField {
+  element: Element;
+  focus(): void;
+}
+
+/** The mounted fields in which a message is written: a composer's, and that for comments which may cover it. */
+const fields = new Set<MessageField>();
+
+const PRESSABLE = 'button, summary, a[href], [role="button"]';
+const RIGHT_BUTTON = 2;
+
+/** Makes an element the place where the next letter typed in the conversation belongs, while it is on screen. */
+export function useMessageField(element: RefObject<Element | null>, focus: () => void): void {
+  const takeFocus = useEffectEvent(focus);
+  useEffect(() => {
+    const field = { element: element.current!, focus: () => takeFocus() };
+    fields.add(field);
+    return () => void fields.delete(field);
+  }, [element]);
+}
+
+/** Focuses the message field on screen; returns false if there is none, or a dialog covers it. */
+function focusMessageField(): boolean {
+  const field = [...fields].find(({ element }) => !element.closest('[inert], [aria-hidden="true"]'));
+  field?.focus();
+  return field !== undefined;
+}
+
+/** Focuses it once the menu or dialog that led here has restored the previous focus. The returned function cancels it. */
+export function focusMessageFieldSoon(onFocus = () => {}): () => void {
+  const timer = setTimeout(() => {
+    onFocus();
+    focusMessageField();
+  });
+  return () => clearTimeout(timer);
+}
+
+/**
+ * Lets the user go on writing whatever was pressed in the conversation: a mouse press on a control leaves the focus
+ * in the text field that has it, or else moves it to the message field. That field also gets the focus when the
+ * focused control is removed, and what is typed while something without a use for letters has the focus.
+ */
+export function useWritingFocus(conversation: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const area = conversation.current!;
+    const listeners = new AbortController();
+    const { signal } = listeners;
+    let hadFocus = false;
+
+    area.addEventListener(
+      'mousedown',
+      (event) => {
+        const target = event.target as Element;
+        const isPress = event.button === RIGHT_BUTTON || target.closest(PRESSABLE);
+        if (!isPress || target.closest(TEXT_FIELD)) return;
+        const { activeElement } = document;
+        const isWriting = area.contains(activeElement) && activeElement!.matches(TEXT_FIELD);
+        // Focusing a field would clear the selected text of a message.
+        const isSelecting = getSelection()?.type === 'Range';
+        if (isWriting || isSelecting || focusMessageField()) event.preventDefault();
+      },
+      { signal },
+    );
+
+    document.addEventListener(
+      'keydown',
+      (event) => {
+        const target = event.target as Element;
+        if (event.defaultPrevented || (target !== document.body && !area.contains(target))) return;
+        const isShortcut = event.ctrlKey || event.metaKey || event.altKey;
+        const isLetter = event.key.length === 1 && !isShortcut;
+        const isUsed = target.closest(event.key === ' ' ? `${TEXT_FIELD}, ${PRESSABLE}` : TEXT_FIELD);
+        // The browser types the letter into what has the focus after this event.
+        if (isLetter && !isUsed) focusMessageField();
+      },
+      { signal },
+    );
+
+    document.addEventListener(
+      'focusin',
+      ({ target }) => {
+        hadFocus = area.contains(target as Node);
+      },
+      { signal },
+    );
+    const observer = new MutationObserver(() => {
+      if (hadFocus && document.activeElement === document.body) focusMessageField();
+    });
+    observer.observe(area, { childList: true, subtree: true });
+
+    return () => {
+      listeners.abort();
+      observer.disconnect();
+    };
+  }, [conversation]);
+}

@@ -9,6 +9,7 @@ import {
 } from './foundation/observability';
 import { PageRouter } from './foundation/routes';
 import { configureIdentityProvider, readHeldSession } from './foundation/session';
+import { guardRestingPointer } from './foundation/ui';
 import {
   AppRoot,
   loadTypefacesLater,
@@ -21,6 +22,7 @@ configureIdentityProvider();
 void readHeldSession(); // the page's copy of the tokens is then there when the start-up checks need it
 removeLegacyContactsEvents();
 trackWindowResizing();
+guardRestingPointer();
 await initRendererCrashReporting();
 initObservabilityContext();
 createRoot(document.getElementById('root') as HTMLElement).render(

@@ -119,6 +119,7 @@ function ChatMenu({
     return {
       label: folder.name.text.text || `Folder ${folderId}`,
       icon: isInside ? <Check size={ICON_PX} role="img" aria-label="Included" /> : <Folder size={ICON_PX} />,
+      action: isInside ? 'exclude' : 'include',
       onClick: () =>
         attempt(
           isInside ? excludeChatFromFolder(folderId, chat) : includeChatInFolder(chat.id, folderId),

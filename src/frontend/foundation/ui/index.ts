@@ -23,6 +23,7 @@ export { PasswordPromptDialog, type PasswordPromptDialogProps } from './dialogs/
 export { useHold } from './dialogs/useHold';
 
 export { ExternalLink } from './ExternalLink';
+export { guardRestingPointer } from './focus/restingPointer';
 export { findReturnPath, returnFocus } from './focus/returnPath';
 export { focusRow, rowStepOf } from './focus/rows';
 export { TEXT_FIELD } from './focus/tabStops';
@@ -66,10 +67,10 @@ export {
   containedEvents,
   MENU_EDGE_CLEARANCE_PX,
   menuLayerClass,
-  renderMenuItems,
 } from './menus/menuItems';
 export { OverflowMenu, type OverflowMenuProps } from './menus/OverflowMenu';
 export { type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './menus/openMenu';
+export { useSteadyEntries } from './menus/useSteadyEntries';
 
 export { Alert, type AlertProps } from './notices/Alert';
 export { Snackbar, type SnackbarProps } from './notices/Snackbar';

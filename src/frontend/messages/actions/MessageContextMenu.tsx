@@ -1,5 +1,5 @@
 import { ContextMenu } from 'radix-ui';
-import { useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import {
   CaretDown,
@@ -21,7 +21,14 @@ import {
   Topic,
 } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
-import { classNames, menuStyles } from '../../foundation/ui';
+import {
+  classNames,
+  containedEvents,
+  MENU_EDGE_CLEARANCE_PX,
+  menuLayerClass,
+  menuStyles,
+  useSteadyEntries,
+} from '../../foundation/ui';
 import { describeSendError } from '../../telegram/content';
 import { messageKey, useOwnChatStatus } from '../../telegram/data';
 import { failedSendingState, type ResendState, useResendMessage } from '../../telegram/sending';
@@ -35,6 +42,7 @@ import {
   messageActionList,
 } from './messageActionList';
 import { readProperties } from './messageRequests';
+import { type MessageReadInfo, useMessageReadInfo } from './readInfo';
 
 const QUICK_REACTION_BAR_SIZE = 6;
 
@@ -57,16 +65,21 @@ const MESSAGE_ACTION_ICONS: Record<MessageActionId, IconComponent> = {
   delete: Delete,
 };
 
+/** How long a menu waits for what it shows before it opens with what is known. */
+const MAX_WAIT_MS = 150;
+
 interface MessageContextMenuProps {
   message: Td.message;
   chat: RowChat;
-  /** The emoji offered as quick reactions. */
-  reactions: readonly string[];
+  /** Reads the emoji offered as quick reactions, or returns the last ones if that fails. */
+  readReactions(): Promise<readonly string[]>;
+  /** The last known quick reactions. */
+  lastReactions: readonly string[];
   entityTarget?: EntityTarget;
   /** The album that `message` represents, and the message in it that was clicked. */
   album?: { messages: readonly Td.message[]; pressed: Td.message };
-  /** Called when the chosen action moves the focus to the composer, where it must stay. */
-  onComposerTakesFocus: () => void;
+  /** Whether the focus must stay where the chosen action has put it. */
+  leavesFocus: RefObject<boolean>;
 }
 
 function retryLabel({ isRetrying, retrySeconds }: ResendState): string {
@@ -74,21 +87,75 @@ function retryLabel({ isRetrying, retrySeconds }: ResendState): string {
   return retrySeconds > 0 ? `Retry in ${retrySeconds}s` : 'Retry';
 }
 
-/** The items of a message's menu, mounted only while the menu is open. */
+/** A message's menu, mounted only while it is open. Its entries stay in place, whatever happens to the message. */
 export function MessageContextMenu(props: MessageContextMenuProps) {
-  const { message, chat, reactions, entityTarget, album } = props;
+  const [opened] = useState(props.message);
+  const key = messageKey(opened);
+  const properties = useFollow(key, { read: () => readProperties(opened) });
+  const reactions = useFollow(props.album ? null : key, { read: props.readReactions });
+  const ownStatus = useOwnChatStatus(props.chat);
+  const readInfo = useMessageReadInfo(opened.chat_id, opened.id, {
+    enabled: opened.is_outgoing,
+    canGetViewers: properties.value?.can_get_viewers ?? false,
+    canGetReadDate: properties.value?.can_get_read_date ?? false,
+  });
+  const isReadInfoPending = opened.is_outgoing && (properties.loading || readInfo.loading);
+  const isShown = useOnceReady(
+    !(properties.loading || reactions.loading || ownStatus.loading || isReadInfoPending),
+  );
+  if (!isShown) return null;
+
+  return (
+    <ContextMenu.Portal>
+      <ContextMenu.Content
+        className={classNames(menuLayerClass, styles.menu)}
+        collisionPadding={MENU_EDGE_CLEARANCE_PX}
+        data-basic-menu-content="true"
+        onCloseAutoFocus={(event) => props.leavesFocus.current && event.preventDefault()}
+        {...containedEvents}
+      >
+        <Entries
+          {...props}
+          opened={opened}
+          reactions={props.album ? [] : (reactions.value ?? props.lastReactions)}
+          properties={properties.value}
+          ownStatus={ownStatus.status}
+          readInfo={{ ...readInfo, loading: isReadInfoPending }}
+        />
+      </ContextMenu.Content>
+    </ContextMenu.Portal>
+  );
+}
+
+/** Returns true for good once everything is ready, or has taken too long. */
+function useOnceReady(isReady: boolean): boolean {
+  const [isShown, setShown] = useState(isReady);
+  useEffect(() => {
+    const timer = setTimeout(() => setShown(true), MAX_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  if (isReady && !isShown) setShown(true);
+  return isShown || isReady;
+}
+
+interface EntriesProps extends MessageContextMenuProps {
+  /** The message as it was when the menu opened. Whatever can be switched goes by it, so that nothing is undone. */
+  opened: Td.message;
+  reactions: readonly string[];
+  properties: Td.messageProperties | undefined;
+  ownStatus: Td.ChatMemberStatus | null;
+  readInfo: MessageReadInfo;
+}
+
+function Entries({ message, opened, chat, entityTarget, album, leavesFocus, ...facts }: EntriesProps) {
   const messages = album?.messages ?? [message];
   const pressed = album?.pressed ?? message;
   const handlers = useMessageActions();
-  const { value: properties } = useFollow(messageKey(message), { read: () => readProperties(message) });
-  const { status: ownStatus } = useOwnChatStatus(chat);
   const resend = useResendMessage(messages);
-
-  const { isForumAllView, isBotChat } = handlers;
-  const facts = { message, pressed, chat, ownStatus, properties, entityTarget, isForumAllView, isBotChat };
+  const [reactions] = useState(facts.reactions);
   const refusal = resend.retryError ?? failedSendingState(message)?.error?.message;
   const note = refusal && describeSendError({ message: refusal });
-  const offersReactions = !message.sending_state && reactions.length > 0;
+  const offersReactions = !opened.sending_state && reactions.length > 0;
 
   /** Actions without a handler are left out of the menu. */
   const perform: Record<MessageActionId, ((message: Td.message) => void) | undefined> = {
@@ -103,19 +170,30 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
     copy_link: () => handlers.onCopyMessageLink(pressed),
     edit:
       handlers.onEdit && (() => handlers.onEdit?.(albumCaptionMessage(messages) ?? messages[0] ?? message)),
-    pin: handlers.onPin,
+    pin: () => handlers.onPin(opened),
     stop_poll: handlers.onStopPoll,
     forward: () => handlers.onForward(messages),
     select: () => handlers.onSelect(messages),
     report: handlers.onReport,
     delete: () => handlers.onDelete(messages),
   };
-  const actions = messageActionList(facts).filter(({ id, enabled }) => enabled && perform[id]);
+  const { isForumAllView, isBotChat } = handlers;
+  const offered = messageActionList({
+    ...facts,
+    message: opened,
+    pressed,
+    chat,
+    entityTarget,
+    isForumAllView,
+    isBotChat,
+  }).filter(({ id, enabled }) => enabled && perform[id]);
+  const actions = useSteadyEntries<MessageAction>(offered, ({ id }) => id);
 
-  function renderAction({ id, label, destructive }: MessageAction) {
+  function renderAction({ id, label, destructive, disabled }: MessageAction) {
     const Icon = MESSAGE_ACTION_ICONS[id];
     const isRetry = id === 'retry';
-    const isDisabled = isRetry && (!resend.canRetry || resend.isRetrying || resend.retrySeconds > 0);
+    const isDisabled =
+      disabled || (isRetry && (!resend.canRetry || resend.isRetrying || resend.retrySeconds > 0));
     return (
       <ContextMenu.Item
         key={id}
@@ -128,7 +206,7 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
         onSelect={(event) => {
           // The menu stays open to show the state of the retry.
           if (isRetry) event.preventDefault();
-          if (id === 'reply' || id === 'edit') props.onComposerTakesFocus();
+          if (id === 'reply' || id === 'edit') leavesFocus.current = true;
           perform[id]?.(message);
         }}
       >
@@ -151,18 +229,19 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
           </p>
         </ContextMenu.Item>
       )}
-      {offersReactions && <QuickReactions message={message} reactions={reactions} />}
+      {offersReactions && <QuickReactions message={opened} reactions={reactions} />}
       {(note || offersReactions) && <ContextMenu.Separator className={menuStyles.menuSeparator} />}
       {actions.filter(({ destructive }) => !destructive).map(renderAction)}
-      {message.is_outgoing && properties && (
-        <MessageReadInfoMenuEntry message={message} properties={properties} />
-      )}
+      <MessageReadInfoMenuEntry
+        info={facts.readInfo}
+        hasViewers={facts.properties?.can_get_viewers === true}
+      />
       {actions.filter(({ destructive }) => destructive).map(renderAction)}
     </div>
   );
 }
 
-function QuickReactions({ message, reactions }: Pick<MessageContextMenuProps, 'message' | 'reactions'>) {
+function QuickReactions({ message, reactions }: { message: Td.message; reactions: readonly string[] }) {
   const { onReaction } = useMessageActions();
   const [isExpanded, setExpanded] = useState(false);
   const chosen = chosenEmojiReactions(message);

@@ -1,10 +1,8 @@
 import { ContextMenu } from 'radix-ui';
 import { type ReactNode, type Ref, useRef, useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { classNames, containedEvents, MENU_EDGE_CLEARANCE_PX, menuLayerClass } from '../../foundation/ui';
 import { albumPartAt, type RowChat } from '../bubble';
 import { MessageContextMenu } from './MessageContextMenu';
-import styles from './MessageContextMenu.module.css';
 import { entityTargetAt } from './messageActionList';
 import { readQuickReactions } from './messageRequests';
 import { useSelectionModeProps } from './selection';
@@ -23,7 +21,7 @@ interface MessageMenuTriggerProps {
 
 /** The element of a row: it opens the message's menu and makes the row selectable. */
 export function MessageMenuTrigger({ ref, message, chat, album, children }: MessageMenuTriggerProps) {
-  const [reactions, setReactions] = useState(DEFAULT_QUICK_REACTIONS);
+  const reactions = useRef<readonly string[]>(DEFAULT_QUICK_REACTIONS);
   const [target, setTarget] = useState<EventTarget | null>(null);
   const [isOpen, setOpen] = useState(false);
   const leavesFocus = useRef(false);
@@ -31,9 +29,12 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
 
   function onOpenChange(open: boolean) {
     setOpen(open);
-    if (!open) return;
     leavesFocus.current = false;
-    if (!album) void readQuickReactions(message).then((emoji) => emoji && setReactions(emoji));
+  }
+
+  async function readReactions() {
+    reactions.current = (await readQuickReactions(message)) ?? reactions.current;
+    return reactions.current;
   }
 
   return (
@@ -51,26 +52,15 @@ export function MessageMenuTrigger({ ref, message, chat, album, children }: Mess
         </div>
       </ContextMenu.Trigger>
       {isOpen && (
-        <ContextMenu.Portal>
-          <ContextMenu.Content
-            className={classNames(menuLayerClass, styles.menu)}
-            collisionPadding={MENU_EDGE_CLEARANCE_PX}
-            data-basic-menu-content="true"
-            onCloseAutoFocus={(event) => leavesFocus.current && event.preventDefault()}
-            {...containedEvents}
-          >
-            <MessageContextMenu
-              message={message}
-              chat={chat}
-              reactions={album ? [] : reactions}
-              entityTarget={entityTargetAt(target)}
-              album={album && { messages: album, pressed: albumPartAt(target, album) }}
-              onComposerTakesFocus={() => {
-                leavesFocus.current = true;
-              }}
-            />
-          </ContextMenu.Content>
-        </ContextMenu.Portal>
+        <MessageContextMenu
+          message={message}
+          chat={chat}
+          readReactions={readReactions}
+          lastReactions={reactions.current}
+          entityTarget={entityTargetAt(target)}
+          album={album && { messages: album, pressed: albumPartAt(target, album) }}
+          leavesFocus={leavesFocus}
+        />
       )}
     </ContextMenu.Root>
   );

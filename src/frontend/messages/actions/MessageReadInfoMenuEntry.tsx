@@ -1,28 +1,29 @@
 import { ContextMenu } from 'radix-ui';
-import type * as Td from 'tdlib-types';
+import { useState } from 'react';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { ChevronRight, MessageBubbleDeliveredIcons } from '../../foundation/icons';
 import { classNames, MENU_EDGE_CLEARANCE_PX, menuLayerClass, menuStyles } from '../../foundation/ui';
 import { useMessageActions } from '../bubble';
 import styles from './MessageContextMenu.module.css';
-import { formatReadDate, type MessageReadInfo, useMessageReadInfo } from './readInfo';
+import { formatReadDate, type MessageReadInfo } from './readInfo';
 
 const PREVIEWED_VIEWERS = 3;
 
 interface EntryProps {
-  message: Td.message;
-  properties: Td.messageProperties;
+  info: MessageReadInfo;
+  /** Lists who has read the message, instead of telling when. */
+  hasViewers: boolean;
 }
 
-/** Shows who has read a message, or when. The item is hidden if nobody has, or if it is not known. */
-export function MessageReadInfoMenuEntry({ message, properties }: EntryProps) {
-  const info = useMessageReadInfo(message.chat_id, message.id, {
-    canGetViewers: properties.can_get_viewers,
-    canGetReadDate: properties.can_get_read_date,
-  });
-  if (info.unavailableReason) return null;
-  if (properties.can_get_viewers) return <SeenByMenuItem {...info} />;
-  return info.readDate ? <ReadDateMenuItem readDate={info.readDate} /> : null;
+/**
+ * Shows who has read a message, or when; nothing if nobody has, or if it is not known. An entry that was still
+ * loading when the menu opened keeps its place.
+ */
+export function MessageReadInfoMenuEntry({ info, hasViewers }: EntryProps) {
+  const [keepsPlace] = useState(info.loading);
+  if (hasViewers && (info.loading || info.entries.length > 0)) return <SeenByMenuItem {...info} />;
+  if (info.readDate) return <ReadDateMenuItem readDate={info.readDate} />;
+  return keepsPlace && <div className={styles.vacant} />;
 }
 
 const readTicks = (

@@ -144,6 +144,8 @@ export interface MessageAction {
   label: string;
   enabled: boolean;
   destructive: boolean;
+  /** Shown, but no longer possible. */
+  disabled?: boolean;
 }
 
 export function messageActionList(facts: ActionFacts): MessageAction[] {

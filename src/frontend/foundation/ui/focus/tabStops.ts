@@ -2,7 +2,8 @@
 export const TEXT_FIELD =
   'input:not([type="checkbox"], [type="radio"], [type="range"]), textarea, [contenteditable="true"]';
 
-const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
+/** Matches everything that a click can focus. */
+export const FOCUSABLE = 'a[href], button, input, select, textarea, summary, [tabindex], [contenteditable]';
 
 /** The elements inside an element that Tab reaches, in order. */
 export function tabStops(container: Element): HTMLElement[] {

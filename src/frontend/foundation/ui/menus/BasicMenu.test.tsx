@@ -116,4 +116,39 @@ describe('BasicMenu', () => {
     expect(chosen.mock.calls.flat()).toEqual(['Plain', 'second twin', 'Inner']);
     expect(screen.queryByRole('menu')).toBeNull();
   });
+
+  it('keeps its entries in place while it is open', async () => {
+    const user = userEvent.setup();
+    const chosen = vi.fn();
+    const entry = (label: string, action = label) => ({ label, action, onClick: () => chosen(action) });
+    const { rerender } = render(
+      menu('More', { menuItems: [entry('Roles'), entry('Friends', 'add'), entry('Leave')] }),
+    );
+    await user.click(trigger('More'));
+    const labels = () => screen.getAllByRole('menuitem').map(({ textContent }) => textContent);
+    const later = [entry('New'), entry('Friends', 'remove'), entry('Leave')];
+    rerender(menu('More', { menuItems: later }));
+    rerender(menu('More', { menuItems: [...later] }));
+    expect(labels()).toEqual(['Roles', 'Friends', 'Leave', 'New', 'Friends']);
+    const [roles, friends] = screen.getAllByRole('menuitem');
+    await user.click(roles!).catch(() => {});
+    await user.click(friends!).catch(() => {});
+    expect(chosen).not.toHaveBeenCalled();
+    await user.click(screen.getByRole('menuitem', { name: 'Leave' }));
+    expect(chosen.mock.calls).toEqual([['Leave']]);
+
+    await user.click(trigger('More'));
+    expect(labels()).toEqual(['New', 'Friends', 'Leave']);
+  });
+
+  it('lets no typed text press an entry', async () => {
+    const user = userEvent.setup();
+    const onClick = vi.fn();
+    render(menu('More', { menuItems: [{ label: 'Reply' }, { label: 'Delete', onClick }] }));
+    await user.click(trigger('More'));
+    await user.keyboard('{End}Dinner at six?{Enter} ');
+    expect(onClick).not.toHaveBeenCalled();
+    await user.keyboard('{End}{Enter}');
+    expect(onClick).toHaveBeenCalledOnce();
+  });
 });

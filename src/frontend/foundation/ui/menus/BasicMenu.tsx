@@ -16,9 +16,9 @@ import {
   type BasicMenuItem,
   containedEvents,
   MENU_EDGE_CLEARANCE_PX,
+  MenuItems,
   menuLayerClass,
   menuSurfaceClass,
-  renderMenuItems,
 } from './menuItems';
 import { isAnyMenuOpen, type OpenMenuEntry, registerOpenMenu, unregisterOpenMenu } from './openMenu';
 
@@ -150,7 +150,7 @@ export function BasicMenu({
         >
           <div className={menuSurfaceClass}>
             {header}
-            {renderMenuItems(menuItems)}
+            <MenuItems items={menuItems} />
           </div>
         </DropdownMenu.Content>
       </DropdownMenu.Portal>

@@ -5,9 +5,9 @@ import {
   containedEvents,
   contextMenuKit,
   MENU_EDGE_CLEARANCE_PX,
+  MenuItems,
   menuLayerClass,
   menuSurfaceClass,
-  renderMenuItems,
 } from './menuItems';
 
 export interface ContextMenuProps {
@@ -32,7 +32,9 @@ export function ContextMenu({ menuItems, header, onOpenChange, children }: Conte
           {...containedEvents}
         >
           {header}
-          <div className={menuSurfaceClass}>{renderMenuItems(menuItems, contextMenuKit)}</div>
+          <div className={menuSurfaceClass}>
+            <MenuItems items={menuItems} kit={contextMenuKit} />
+          </div>
         </Kit.Content>
       </Kit.Portal>
     </Kit.Root>

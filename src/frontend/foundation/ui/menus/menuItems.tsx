@@ -1,9 +1,10 @@
 import { ContextMenu as ContextKit, DropdownMenu as DropdownKit } from 'radix-ui';
-import { Fragment, type ReactElement, type SyntheticEvent } from 'react';
+import { Fragment, type KeyboardEvent, type ReactElement, type SyntheticEvent } from 'react';
 import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
+import { useSteadyEntries } from './useSteadyEntries';
 
 export interface BasicMenuItem {
   label: string;
@@ -20,6 +21,8 @@ export interface BasicMenuItem {
   /** Opens a sub-menu in place of an action, if not empty. */
   children?: readonly BasicMenuItem[];
   onClick?: () => void;
+  /** Names what `onClick` does, where the label stays the same when that changes. */
+  action?: string;
 }
 
 /** The components that both kinds of menu of the library provide. */
@@ -36,17 +39,46 @@ export const MENU_EDGE_CLEARANCE_PX = 12;
 
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
+/** The menus over which a text is being typed, in the belief that it goes elsewhere. */
+const typedOver = new WeakSet<Element>();
+
+/** No typed text presses an entry: letters select none, and Enter and Space count again after an arrow key. */
+function ignoreText(event: KeyboardEvent): void {
+  const { key, ctrlKey, metaKey, altKey } = event;
+  const menu = (event.target as Element).closest('[role="menu"]');
+  if (!menu || ctrlKey || metaKey || altKey) return;
+  if (key.length === 1 && key !== ' ') typedOver.add(menu);
+  else if (/^(Arrow|Home|End|Page)/.test(key)) typedOver.delete(menu);
+  if (!typedOver.has(menu) || (key.length > 1 && key !== 'Enter')) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
+
 /**
  * Keeps clicks and keys inside a menu from the row, card or dialog that declares the menu. `pointerdown` goes on:
  * open dialogs and pop-overs listen for it on the document, and get out of step if one is missing.
  */
-export const containedEvents = { onClick: stopPropagation, onKeyDown: stopPropagation };
+export const containedEvents = {
+  onClick: stopPropagation,
+  onKeyDown: stopPropagation,
+  onKeyDownCapture: ignoreText,
+};
 
 /** The class names of a menu's and a sub-menu's floating layer. */
 export const menuLayerClass = classNames(floating.surface, styles.menu);
 export const menuSurfaceClass = styles.menuSurface;
 
-export function renderMenuItems(items: readonly BasicMenuItem[], kit: MenuKit = dropdownMenuKit) {
+const keyOfItem = ({ label, action }: BasicMenuItem) => `${label}:${action}`;
+
+/** The entries of an open menu. */
+export function MenuItems({
+  items: current,
+  kit = dropdownMenuKit,
+}: {
+  items: readonly BasicMenuItem[];
+  kit?: MenuKit;
+}) {
+  const items = useSteadyEntries(current, keyOfItem);
   return items.map((item, position) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: two items of a menu may have the same label.
     <Fragment key={`${item.label}-${position}`}>
@@ -94,7 +126,9 @@ function SubMenu({
           data-basic-menu-content="true"
           {...containedEvents}
         >
-          <div className={menuSurfaceClass}>{renderMenuItems(entries, kit)}</div>
+          <div className={menuSurfaceClass}>
+            <MenuItems items={entries} kit={kit} />
+          </div>
         </kit.SubContent>
       </kit.Portal>
     </kit.Sub>

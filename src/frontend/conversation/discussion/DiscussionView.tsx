@@ -5,7 +5,7 @@ import { ArrowLeft } from '../../foundation/icons';
 import { useUserStore } from '../../foundation/stores';
 import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
-import { ReaderPlace } from '../../messages/list';
+import { ReaderPlace, useHeldView } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
 import { formatMessageTime } from '../../telegram/media';
 import { CommentField } from './CommentField';
@@ -47,6 +47,7 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
   const last = comments.at(-1);
   const scroll = useReadingPlace(
     onNearStart,
+    last?.id,
     last?.sending_state?._ === 'messageSendingStatePending' ? last.id : null,
   );
 
@@ -76,17 +77,23 @@ function Comments({ thread, chat, comments, onNearStart }: Discussion & { onNear
 /**
  * Starts at the end, and stays there until the reader scrolls up; sending a comment scrolls back to the end.
  */
-function useReadingPlace(onNearStart: () => void, sendingId: number | null) {
+function useReadingPlace(onNearStart: () => void, lastId: number | undefined, sendingId: number | null) {
   const scrollerRef = useRef<HTMLDivElement>(null);
   const contentRef = useRef<HTMLDivElement>(null);
   const [place] = useState(() => new ReaderPlace(true));
+  const isHeld = useHeldView(scrollerRef, lastId);
 
-  const keepAtEnd = useEffectEvent(() => {
+  const moveToEnd = useEffectEvent(() => {
     const scroller = scrollerRef.current!;
-    if (!place.isPinned) return;
     scroller.scrollTop = scroller.scrollHeight;
     place.broughtToEnd(scroller);
   });
+  const keepAtEnd = useEffectEvent(() => {
+    if (place.isPinned && !isHeld) moveToEnd();
+  });
+  useLayoutEffect(() => {
+    if (!isHeld) keepAtEnd();
+  }, [isHeld]);
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => keepAtEnd());
     for (const element of [scrollerRef.current!, contentRef.current!]) observer.observe(element);
@@ -95,7 +102,7 @@ function useReadingPlace(onNearStart: () => void, sendingId: number | null) {
   useEffect(() => {
     if (sendingId === null) return;
     place.isPinned = true;
-    keepAtEnd();
+    moveToEnd();
   }, [place, sendingId]);
 
   function onScroll() {

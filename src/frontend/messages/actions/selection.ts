@@ -21,6 +21,7 @@ export function useSelectionModeProps(messages: readonly Td.message[]) {
   if (!isSelecting) return {};
   return {
     className: classNames(styles.selectable, isSelected && styles.selected),
+    'data-selectable': true,
     'data-selected': isSelected || undefined,
     onClickCapture(event: MouseEvent) {
       event.preventDefault();

@@ -1,3 +1,4 @@
 /** The scrolling list of a chat's messages. */
 export { MessageList } from './MessageList';
 export { ReaderPlace } from './readerPlace';
+export { useHeldView } from './useHeldView';

@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import type { VirtualizerHandle } from 'virtua';
 import type { JumpAlign } from '../history';
 import { ReaderPlace } from './readerPlace';
+import { useHeldView } from './useHeldView';
 
 interface Row {
   key: string;
@@ -46,6 +47,7 @@ export function useSteadyScroll({
   const listRef = useRef<VirtualizerHandle>(null);
   const drawn = useRef(rows);
   const [place] = useState(() => new ReaderPlace(!target));
+  const isHeld = useHeldView(scrollerRef, rows.at(-1)?.key);
 
   const before = drawn.current;
   const anchor = rows !== before && listRef.current ? findAnchor(listRef.current, before, rows) : null;
@@ -55,11 +57,15 @@ export function useSteadyScroll({
   // they are already in place in the first frame.
   const keepMounted = place.isPinned ? lastIndexes(rows.length, lastScreenRows) : undefined;
 
-  function keepAtEnd() {
+  function moveToEnd() {
     const scroller = scrollerRef.current;
-    if (!scroller || !place.isPinned) return;
+    if (!scroller) return;
     scroller.scrollTop = scroller.scrollHeight;
     place.broughtToEnd(scroller);
+  }
+
+  function keepAtEnd() {
+    if (place.isPinned && !isHeld) moveToEnd();
   }
 
   function reportPlace() {
@@ -85,7 +91,7 @@ export function useSteadyScroll({
     drawn.current = rows;
     if (target && place.jumps(target.jump)) {
       list?.scrollToIndex(target.index, { align: target.align });
-    } else if (place.isPinned) {
+    } else if (place.isPinned && !isHeld) {
       if (hasChanged || place.isNew) keepAtEnd();
     } else if (shift && anchor.moved !== rows.length - before.length) {
       // Rows changed above and below the view, and the virtualiser corrects for only one side.
@@ -94,6 +100,9 @@ export function useSteadyScroll({
   });
 
   const onResize = useEffectEvent(keepAtEnd);
+  useLayoutEffect(() => {
+    if (!isHeld) onResize();
+  }, [isHeld]);
   useLayoutEffect(() => {
     const observer = new ResizeObserver(() => onResize());
     for (const element of [scrollerRef.current, contentRef.current]) if (element) observer.observe(element);
@@ -110,7 +119,7 @@ export function useSteadyScroll({
 
   function scrollToEnd() {
     place.isPinned = true;
-    keepAtEnd();
+    moveToEnd();
   }
 
   return { scrollerRef, contentRef, listRef, shift, keepMounted, onScroll, keepAtEnd, scrollToEnd };

@@ -1,0 +1,45 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+
+/** For so long after a move of the pointer, its next press is taken to be aimed at what it saw then. */
+const AIMING_MS = 700;
+const CHECK_INTERVAL_MS = 100;
+/** Matches rows while messages are selected, and the row whose menu is open. */
+const ROW_IN_USE = '[data-message-id]:is([data-selectable], [data-state="open"])';
+
+/**
+ * Tells when a list must not follow its new rows: while messages are selected, a row's menu is open or the pointer
+ * has just moved over the list, from the first row that comes then until nothing of this is the case.
+ */
+export function useHeldView(scrollerRef: RefObject<HTMLElement | null>, lastRow: unknown): boolean {
+  const movedAt = useRef(Number.NEGATIVE_INFINITY);
+  const [known, setKnown] = useState(lastRow);
+  const [isHeld, setHeld] = useState(false);
+
+  const isInUse = () =>
+    performance.now() - movedAt.current < AIMING_MS || scrollerRef.current?.querySelector(ROW_IN_USE) != null;
+
+  if (lastRow !== known) {
+    setKnown(lastRow);
+    if (known !== undefined && !isHeld && isInUse()) setHeld(true);
+  }
+
+  useEffect(() => {
+    const scroller = scrollerRef.current;
+    const onMove = () => {
+      movedAt.current = performance.now();
+    };
+    scroller?.addEventListener('pointermove', onMove);
+    return () => scroller?.removeEventListener('pointermove', onMove);
+  }, [scrollerRef]);
+
+  const release = useEffectEvent(() => {
+    if (!isInUse()) setHeld(false);
+  });
+  useEffect(() => {
+    if (!isHeld) return;
+    const timer = setInterval(() => release(), CHECK_INTERVAL_MS);
+    return () => clearInterval(timer);
+  }, [isHeld]);
+
+  return isHeld;
+}

@@ -29,15 +29,18 @@ const rules: readonly FailureRule[] = [
   { failure: 'join_requested', words: /INVITE_REQUEST_SENT/i },
   { failure: 'privacy_restricted', words: /PRIVACY/i },
   { failure: 'insufficient_rights', words: /RIGHT|ADMIN|FORBIDDEN/i },
-  { failure: 'chat_unavailable', words: /^(?=.*CHAT).*(NOT FOUND|INVALID|ACCESS|DEACTIVATED)/is },
+  {
+    failure: 'chat_unavailable',
+    words: /CHANNEL_PRIVATE|^(?=.*CHAT).*(NOT FOUND|INVALID|ACCESS|DEACTIVATED)/is,
+  },
   { failure: 'user_unavailable', words: /^(?=.*USER).*(NOT FOUND|INVALID)/is },
   { failure: 'unknown', words: /TIMEOUT|TEMPORAR|NETWORK|CONNECTION| 500/i, isTransient: true },
   { failure: 'rate_limited', words: /RETRY\s+AFTER\W*\d/i },
 ];
 
 const ruleFor = (error: unknown): FailureRule | undefined => {
-  const text = telegramErrorText(error);
-  return rules.find(({ words }) => words.test(text));
+  const code = refusalCode(error);
+  return rules.find(({ words }) => words.test(code));
 };
 
 export const telegramFailure = (error: unknown): TelegramFailure => ruleFor(error)?.failure ?? 'unknown';
@@ -47,14 +50,32 @@ export const isTransientTelegramError = (error: unknown): boolean => ruleFor(err
 export const ACCOUNT_RESTRICTED_TEXT = 'Telegram has restricted this account for spam.';
 
 /** Whether the refusal is about somebody whom the request named. It does not say whom. */
-export const concernsUser = (error: unknown): boolean => /USER|PRIVACY/i.test(telegramErrorText(error));
+export const concernsUser = (error: unknown): boolean => /USER|PRIVACY/i.test(refusalCode(error));
 
 /** How long Telegram wants no further requests, in milliseconds; null when it does not say. */
 export function floodWaitDelayMs(error: unknown): number | null {
-  const text = telegramErrorText(error);
+  const text = refusalCode(error);
   const seconds =
     /FLOOD_WAIT[_\s:=-]*(\d+)/i.exec(text)?.[1] ?? /RETRY\s+AFTER[_\s:=-]*(\d+)/i.exec(text)?.[1];
   return seconds === undefined ? null : Math.max(1, Number(seconds)) * 1_000;
+}
+
+/** An error whose message is Telegram's explanation for the user, beside the code that it explains. */
+export class ExplainedRefusal extends Error {
+  override readonly name = 'ExplainedRefusal';
+
+  constructor(
+    explanation: string,
+    readonly refusal: string,
+  ) {
+    super(explanation);
+  }
+}
+
+/** What rules go by: Telegram's code, also where the message explains it. */
+function refusalCode(error: unknown): string {
+  const { refusal } = (error ?? {}) as Partial<ExplainedRefusal>;
+  return refusal ?? telegramErrorText(error);
 }
 
 /** The words of a refusal, which may be an error, a plain record or text; empty when there are none. */

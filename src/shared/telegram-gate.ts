@@ -16,6 +16,8 @@ export type TdlibRefusalCode =
 export interface TdlibFailure {
   error: string;
   code?: TdlibRefusalCode;
+  /** Telegram's code, if `error` is its explanation for the user. */
+  refusal?: string;
 }
 
 /** Telegram's unchanged response, or why there is none. */

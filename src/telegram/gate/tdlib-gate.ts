@@ -3,6 +3,7 @@ import type { FileAccessGuard } from '../../core/files';
 import { prepareGroupPhoto } from '../../services/images';
 import { errorMessage } from '../../shared/error-text';
 import { isRecord } from '../../shared/records';
+import { ExplainedRefusal } from '../../shared/telegram-failures';
 import type { TdlibAnswer, TdlibFailure, TdlibRefusalCode, TdlibRequest } from '../../shared/telegram-gate';
 import type { MessagingService } from '../messaging';
 import type { TelegramObject } from '../port';
@@ -117,7 +118,10 @@ export class TdlibGate {
     } catch (error) {
       const isExpected = (error as { code?: unknown })?.code === 404 && searchingMethods.has(method);
       if (!isExpected) logInvokeFailure(method, error);
-      return { error: errorMessage(error) };
+      return {
+        error: errorMessage(error),
+        ...(error instanceof ExplainedRefusal && { refusal: error.refusal }),
+      };
     }
   }
 

@@ -1,18 +1,20 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../shared/concurrency';
+import { telegramFailure } from '../../shared/telegram-failures';
 import type { TelegramClient, TelegramObject } from '../port';
 import { explainRefusals } from './explained-refusals';
 
-it('gives the text of the service notification, before or after the refusal, and never the code', async () => {
+it('gives the text of the service notification, before or after the refusal, beside the code', async () => {
   const clock = new ManualClock();
   const listeners: ((update: TelegramObject) => void)[] = [];
   const tell = (update: TelegramObject) => {
     for (const listener of listeners) listener(update);
   };
   let code = 406;
+  let refusal = 'FROZEN_METHOD_INVALID';
   const client = explainRefusals(
     {
-      invoke: () => Promise.reject(Object.assign(new Error('FROZEN_METHOD_INVALID'), { code })),
+      invoke: () => Promise.reject(Object.assign(new Error(refusal), { code })),
       onUpdate(listener) {
         listeners.push(listener);
         return () => {};
@@ -42,6 +44,15 @@ it('gives the text of the service notification, before or after the refusal, and
   const unexplained = ask();
   await clock.advance(2_000);
   expect(await unexplained).toBe('Telegram has refused this.');
+
+  refusal = 'CHAT_ADMIN_REQUIRED'; // has a sentence of the program's own, and need not wait
+  expect(await ask()).toBe(refusal);
+  notify('Only administrators may do this.');
+  const explained = await client.invoke({ _: 'getMe' }).catch((error) => error);
+  expect(explained).toMatchObject({ message: 'Only administrators may do this.', code, refusal });
+  expect(telegramFailure(explained)).toBe('insufficient_rights');
+
+  refusal = 'FROZEN_METHOD_INVALID';
   code = 400;
-  expect(await ask()).toBe('FROZEN_METHOD_INVALID');
+  expect(await ask()).toBe(refusal);
 });

@@ -1,5 +1,6 @@
 /** Converts errors of Telegram, the user pool and the sign-in functions to messages for the user. */
 import { errorName } from '../../../shared/error-text';
+import type { TdlibFailure } from '../../../shared/telegram-gate';
 import { passwordAttemptsMessage } from '../../foundation/session';
 
 const SESSION_EXPIRED_MESSAGE = 'Your session has expired. Please sign in again.';
@@ -96,7 +97,7 @@ export function authErrorText(error: unknown): string {
   if (error instanceof Error) return error.message;
   if (typeof error !== 'object' || error === null) return '';
   const fields = error as Record<string, unknown>;
-  const texts = [fields.error, fields.message, fields.code, fields.name].filter(
+  const texts = [fields.refusal, fields.error, fields.message, fields.code, fields.name].filter(
     (field) => typeof field === 'string',
   );
   return texts.find(codeWithin) ?? texts[0] ?? '';
@@ -113,6 +114,8 @@ export function authErrorMessage(
   error: unknown,
   fallback = 'Something went wrong. Please try again.',
 ): string {
+  const { error: explanation, refusal } = (error ?? {}) as Partial<TdlibFailure>;
+  if (explanation && refusal) return explanation; // written by Telegram for the user
   const code = toAuthErrorCode(error);
   if (code) return AUTH_ERROR_MESSAGES[code];
   const text = authErrorText(error);

@@ -52,6 +52,7 @@ it.each([
 it.each([
   [{ _: 'error', code: 400, message: 'PHONE_CODE_INVALID' }, 'That Telegram code is incorrect.'],
   [{ error: 'too many requests: retry after 45' }, 'Too many Telegram login attempts.'],
+  [{ error: 'Please wait 24 hours.', refusal: 'PHONE_PASSWORD_FLOOD' }, 'Please wait 24 hours.'],
   [{ error: 'x', message: 'PHONE_NUMBER_FLOOD' }, 'Too many code requests'],
   [new Error('Refused: telegram_mismatch'), 'does not match your Zulvo account'],
   [new Error('Password attempts exceeded'), passwordAttemptsMessage],

@@ -15,10 +15,14 @@ export type TelegramResult<Method extends TelegramMethod> = Td.$FunctionResultBy
 export class TelegramRefusal extends Error {
   override readonly name = 'TelegramRefusal';
 
-  /** `code` is present when the main process refused, not Telegram. */
+  /**
+   * `code` is present when the main process refused, not Telegram; `refusal` is Telegram's code when the message
+   * explains it.
+   */
   constructor(
     message: string,
     readonly code?: TdlibRefusalCode,
+    readonly refusal?: string,
   ) {
     super(message);
   }
@@ -36,7 +40,7 @@ export function throwIfRefused<Method extends TelegramMethod>(
 ): TelegramResult<Method> {
   if (!isRefusal(answer)) return answer as TelegramResult<Method>;
   const hasText = typeof answer.error === 'string' && answer.error !== '';
-  throw new TelegramRefusal(hasText ? answer.error : `${method} failed`, answer.code);
+  throw new TelegramRefusal(hasText ? answer.error : `${method} failed`, answer.code, answer.refusal);
 }
 
 /** Sends a request and returns a refusal as a value, for callers that handle refusals with `isRefusal`. */

@@ -24,7 +24,10 @@ export interface ForumTopicsRepository {
   /** Changes the fields of a known topic that a partial update contains. */
   applyForumTopicUpdate(chatId: string, update: ForumTopicUpdate, now: number): void;
   replaceAllForChat(chatId: string, topics: readonly ForumTopic[], now: number): void;
-  /** Updates the stored topic of a new message, unless the topic is unknown or newer. */
+  /**
+   * Updates the stored topic of a new message, unless the topic is unknown or newer. To be called before the chat takes
+   * the message as its last: topics that lack an earlier one stay as they are, or they would seem complete.
+   */
   addMessage(chatId: string, topicId: string, message: Loose<Td.message>, now: number): void;
   /** Pinned topics first in their own order, then the others by their last message. */
   listByChatId(chatId: string): ForumTopicRow[];
@@ -103,6 +106,11 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
      FROM td_forum_topics t JOIN td_chat_positions p ON p.chat_id = t.chat_id
      WHERE t.unread_count > 0 AND p.list_kind = @listKind AND p.folder_id = @folderId`,
   );
+  const readGap = prepared(
+    db,
+    `SELECT 1 FROM td_chats c WHERE c.chat_id = ? AND c.last_message_date >
+       (SELECT MAX(t.last_message_date) FROM td_forum_topics t WHERE t.chat_id = c.chat_id)`,
+  );
   const removeOne = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ? AND message_thread_id = ?');
   const removeChat = prepared(db, 'DELETE FROM td_forum_topics WHERE chat_id = ?');
 
@@ -158,7 +166,7 @@ export function createForumTopicsRepository(db: Db): ForumTopicsRepository {
     addMessage(chatId, topicId, message, now) {
       const topic = readStored(chatId, topicId);
       const last = topic?.last_message;
-      if (!last || last.id >= (message.id ?? 0)) return;
+      if (!last || last.id >= (message.id ?? 0) || readGap.get(chatId)) return;
       const unread_count = (topic.unread_count ?? 0) + (message.is_outgoing ? 0 : 1);
       const last_message = message as Td.message;
       repository.upsertFromForumTopic(chatId, { ...topic, last_message, unread_count }, now);

@@ -143,12 +143,13 @@ const projections: Projections = {
     if (!message || !chatId) return;
     // A scheduled message is not in the history yet, so no later update would put the true last message back.
     if (message.scheduling_state) return;
+    const topicId = forumTopicIdOfMessage(message);
+    if (topicId) {
+      forumTopicsRepo.addMessage(chatId, topicId, message, now);
+      changeBus?.markForumTopicsChanged(chatId);
+    }
     chatsRepo.updateFields(chatId, { last_message: message as Td.message }, now);
     changeBus?.markChatChanged(chatId);
-    const topicId = forumTopicIdOfMessage(message);
-    if (!topicId) return;
-    forumTopicsRepo.addMessage(chatId, topicId, message, now);
-    changeBus?.markForumTopicsChanged(chatId);
   },
 
   updateChatDraftMessage: ofChat((chatId, { positions, draft_message }, context) => {

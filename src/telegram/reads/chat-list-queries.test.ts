@@ -134,6 +134,19 @@ describe('a chat list', () => {
     expect(shown()).toBe(7);
     project(db, [topic(5, 20)]);
     expect(shown()).toBe(5);
+
+    const message = (id: number, topicId: number) => ({
+      _: 'updateNewMessage',
+      message: textMessage(forum, id, 'hi', {
+        date: id * 10,
+        topic_id: { _: 'messageTopicForum', forum_topic_id: topicId },
+      }),
+    });
+    project(db, [message(3, 1)]);
+    expect(shown()).toBe(6);
+    const count = { _: 'updateChatReadInbox', chat_id: forum, unread_count: 9 };
+    project(db, [message(4, 2), message(5, 1), count]); // topic 2 is not known yet
+    expect(shown()).toBe(9);
   });
 
   test('is read by its indexes, whatever narrows it and wherever the page begins', () => {

@@ -209,7 +209,9 @@ export class MirrorBinding {
       db,
       changeBus,
       onForumTopicActivity: (activity) => {
-        if (this.isForumShown(activity.chatId) || isReadFurther(db, activity)) refresher.schedule(activity);
+        // New messages are counted here; what a deletion or further reading leaves unread, only Telegram knows.
+        const isLess = activity.source === 'updateDeleteMessages' || isReadFurther(db, activity);
+        if (isLess || this.isForumShown(activity.chatId)) refresher.schedule(activity);
       },
       hydrationGenerationForList: (list) => primer.getHydrationGeneration(list),
       // Shutting down, the account is no longer active, and what Telegram still sends is written all the same.

@@ -285,7 +285,7 @@ describe('the projection', () => {
     expect(telegram.sent('loadChats')).not.toEqual([]);
   });
 
-  it('fetches a topic that no window shows only after the account has read on in it elsewhere', async () => {
+  it('fetches a topic that no window shows only after it was read elsewhere, or has lost its last message', async () => {
     const { clock, db, telegram } = test;
     test.establish();
     await clock.advance(1_000);
@@ -305,6 +305,8 @@ describe('the projection', () => {
     expect(await changed({ last_read_inbox_message_id: 4, unread_mention_count: 1 })).toBe(5);
     expect(telegram.sent('getForumTopic')).toEqual([]);
     expect(await changed({ last_read_inbox_message_id: 6 })).toBe(3);
+    telegram.answers.getForumTopic = () => topic(2, 6);
+    expect(await changed({ _: 'updateDeleteMessages', message_ids: [9], is_permanent: true })).toBe(2);
   });
 
   it('makes the stored list equal to Telegram’s: lacking chats are fetched, others taken out', async () => {

@@ -69,6 +69,8 @@ it('a power cut in the middle of a reset leaves the rest to the next start', asy
   expect(existsSync(join(first.profile, 'tdlib-db', 'td.binlog'))).toBe(true);
   await first.kill();
   release();
+  // Its presence has the next start erase what the browser still holds.
+  expect(existsSync(join(first.profile, 'browser', 'carried-storage.json'))).toBe(true);
 
   const second = await launch(profile);
   expect(holdsAccountData(second)).toBe(false);

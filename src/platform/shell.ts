@@ -72,8 +72,11 @@ export interface ShellApp {
   quit(): void;
   /** Starts the program again once this process has ended. */
   relaunch(): void;
-  /** At the next quit, wipes what the page has removed from web storage, and its history, off the disk. */
-  eraseTracesAtQuit(): void;
+  /**
+   * At the next quit, wipes what the page has removed from web storage, and its history, off the disk. With
+   * `withStorage` all of web storage goes too, and the next start completes what a power cut prevents.
+   */
+  eraseTracesAtQuit(options?: { withStorage?: boolean }): void;
   /** Ends the process at once, without the events of a quit. */
   exit(code: number): void;
 }

@@ -6,7 +6,7 @@ import {
   AccountFiles,
   markRendererResetPending,
   pendingResetRecovery,
-  purgeLocalAccountTables,
+  purgeLocalAccount,
 } from '../core/session';
 import { DataStorageSettingsService, GeneralSettingsService } from '../core/settings';
 import { TokenBroker } from '../core/token-broker';
@@ -85,8 +85,8 @@ async function createServices(
     telegramKey.invalidateTelegramDatabaseKey(),
   );
   await pendingResetRecovery(getDb(), accountFiles);
-  await telegramKey.initTelegramDatabaseKey(accountFolders(profileFolder).telegramDatabase, () => {
-    purgeLocalAccountTables(getDb());
+  await telegramKey.initTelegramDatabaseKey(accountFolders(profileFolder).telegramDatabase, async () => {
+    await purgeLocalAccount(getDb(), accountFiles);
     markRendererResetPending(getDb());
   });
   // The steps above may wait for the user to unlock a store, and the program may be shut down meanwhile. That

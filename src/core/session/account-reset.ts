@@ -96,6 +96,8 @@ export class AccountReset {
     } catch (error) {
       return failed('LOCAL_PURGE_FAILED', false, error);
     }
+    // At once, since the window may be closed, or the power cut, before the page has removed what it keeps.
+    this.options.app.eraseTracesAtQuit({ withStorage: true });
     account.accountLifecycle.beginReset();
     await account.taskDrain.stopAndDrain();
     const result = await this.emptyProfile(telegram);

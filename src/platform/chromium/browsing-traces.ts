@@ -23,6 +23,11 @@ export class BrowsingTraces {
     writeFileAtomicSync(this.carriedPath, entries, { mode: 0o600 });
   }
 
+  /** Has the next start erase everything, unless this run still does. */
+  requestErasure(): void {
+    this.carry('{}');
+  }
+
   /** Completes an erasure that was left to this start. */
   finishErasing(): void {
     if (existsSync(this.carriedPath)) this.erase();

@@ -65,7 +65,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   let lastWindowId = 0;
   let releaseProfile: Undo | null = null;
   let relaunches = false;
-  let erasesTraces = false;
+  let erasure: { withStorage: boolean } | null = null;
 
   // --------------------------------------------------------------------------------------------- the browser
 
@@ -168,7 +168,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
   const quitting = new QuitSequence(events, {
     closeWindows(done) {
       const overdue = setTimeout(() => pages.kill(), CLOSE_TIMEOUT_MS);
-      const carried = erasesTraces ? carryWebStorage() : Promise.resolve();
+      const carried = erasure && !erasure.withStorage ? carryWebStorage() : Promise.resolve();
       const closing = windows.map(
         ({ window }) =>
           new Promise<void>((resolve) => {
@@ -183,7 +183,7 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     },
     end: (exitCode) =>
       void pages.close().then(() => {
-        if (erasesTraces) traces.erase();
+        if (erasure) traces.erase();
         leave(exitCode);
       }),
   });
@@ -229,8 +229,9 @@ export function createChromiumShell(options: ChromiumShellOptions = {}): Chromiu
     relaunch: () => {
       relaunches = true;
     },
-    eraseTracesAtQuit: () => {
-      erasesTraces = true;
+    eraseTracesAtQuit({ withStorage = false } = {}) {
+      erasure = { withStorage };
+      if (withStorage) traces.requestErasure();
     },
     exit(exitCode) {
       pages.kill();

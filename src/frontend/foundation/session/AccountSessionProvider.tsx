@@ -1,7 +1,7 @@
 import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import type { AccountLifecycleState } from '../../../shared/account-records';
 import { follow, retryWithBackoff } from '../kit';
-import { logFailureAs } from '../observability';
+import { logFailure, logFailureAs } from '../observability';
 import { ACCOUNT_SWITCH_BLOCKED_MESSAGE, setAccountSwitchBlock } from '../stores';
 import { useAuth } from './AuthProvider';
 import { establishAccountSession } from './accountSession';
@@ -12,6 +12,8 @@ export interface AccountLifecycle {
   lifecycle: AccountLifecycleState;
   /** Whether requests for the account may be sent. */
   active: boolean;
+  /** Set after a failed attempt to open the account: tries again at once, which it otherwise does after a pause. */
+  retryOpening?(): void;
 }
 
 const LOCKED: AccountLifecycleState = { state: 'locked', reason: 'identity-pending' };
@@ -25,13 +27,20 @@ export function AccountSessionProvider({ children }: { children: ReactNode }) {
   const auth = useAuth();
   const { recheckIdentity } = auth;
   const [lifecycle, setLifecycle] = useState(LOCKED);
+  const [retry, setRetry] = useState<{ now(): void } | null>(null);
   const isClosing = lifecycle.state === 'resetting' || lifecycle.state === 'shutting-down';
   const ready = isFullySignedIn(auth) && !isClosing;
 
   useEffect(() => followLifecycle(setLifecycle), []);
-  useEffect(() => (ready ? keepSessionEstablished(recheckIdentity) : undefined), [ready, recheckIdentity]);
+  useEffect(
+    () => (ready ? keepSessionEstablished(recheckIdentity, setRetry) : undefined),
+    [ready, recheckIdentity],
+  );
 
-  const value = useMemo(() => ({ lifecycle, active: lifecycle.state === 'active' }), [lifecycle]);
+  const value = useMemo(
+    () => ({ lifecycle, active: lifecycle.state === 'active', retryOpening: retry?.now }),
+    [lifecycle, retry],
+  );
   return <AccountLifecycleContext value={value}>{children}</AccountLifecycleContext>;
 }
 
@@ -57,26 +66,35 @@ function followLifecycle(onState: (lifecycle: AccountLifecycleState) => void): (
 }
 
 /**
- * Opens the session with the current token and again with every new one, and detects when it has ended.
- * Returns a function that stops that.
+ * Opens the session with the current token and again with every new one, and detects when it has ended. Reports a way
+ * to try again at once after each failure, and null when an attempt was called for. Returns a function that stops that.
  */
-function keepSessionEstablished(recheckIdentity: () => Promise<void>): () => void {
-  const establish = () =>
-    retryWithBackoff(async (signal) => {
+function keepSessionEstablished(
+  recheckIdentity: () => Promise<void>,
+  onRetryChanged: (retry: { now(): void } | null) => void,
+): () => void {
+  const establish = () => {
+    onRetryChanged(null);
+    return retryWithBackoff(async (signal) => {
       const token = await getIdToken();
       if (signal.aborted) return;
       if (token) return establishAccountSession(token);
       // A revoked session yields no token and no error: return to the sign-in screen.
       await recheckIdentity();
       throw new Error('There is no ID token');
-    }, logFailureAs('[account-session] establishment failed'));
-
-  let stop = establish();
-  const unsubscribe = onIdTokenChanged((token) => {
-    if (!token) return void recheckIdentity();
+    }, onFailure);
+  };
+  const onFailure = (error: unknown) => {
+    logFailure('[account-session] establishment failed', error);
+    onRetryChanged({ now: restart });
+  };
+  const restart = () => {
     stop();
     stop = establish();
-  });
+  };
+
+  let stop = establish();
+  const unsubscribe = onIdTokenChanged((token) => (token ? restart() : void recheckIdentity()));
   return () => {
     unsubscribe();
     stop();

@@ -10,8 +10,10 @@ import {
   clearIdTokenCache,
   getIdToken,
   resetRendererSession,
+  useAccountLifecycle,
   useAuth,
 } from '.';
+import type { AccountLifecycle } from './AccountSessionProvider';
 
 const pool = vi.hoisted(() => ({
   hasSession: false,
@@ -63,7 +65,7 @@ function Providers({ children }: { children: ReactNode }) {
 }
 
 function openPage() {
-  const { result } = renderHook(useAuth, { wrapper: Providers });
+  const { result } = renderHook(() => ({ ...useAuth(), ...useAccountLifecycle() }), { wrapper: Providers });
   const reaches = (state: object) => expect.poll(() => result.current).toMatchObject(state);
   return { auth: () => result.current, reaches };
 }
@@ -109,14 +111,18 @@ describe('signing in', () => {
 });
 
 describe('opening the account’s session', () => {
-  it('tries again after a failure', async () => {
+  it.each([
+    ['the network returns', () => window.dispatchEvent(new Event('online'))],
+    ['the user asks for it', ({ retryOpening }: AccountLifecycle) => retryOpening?.()],
+  ])('tries again after a failure when %s', async (_case, callForRetry) => {
     bridge.fail('account:establish', 'backend away');
     const logged = vi.spyOn(console, 'error');
-    await openVerifiedPage();
+    const { auth, reaches } = await openVerifiedPage();
     await expect.poll(() => logged.mock.calls.length).toBeGreaterThan(0);
+    await reaches({ retryOpening: expect.any(Function) });
     const failures = bridge.calls('account:establish').length;
     bridge.answer('account:establish', { state: 'active' });
-    window.dispatchEvent(new Event('online'));
+    act(() => void callForRetry(auth()));
     await expect.poll(() => bridge.calls('account:establish')[failures]).toEqual({ idToken: 'id-token' });
   });
 

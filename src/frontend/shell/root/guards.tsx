@@ -4,7 +4,7 @@ import { Navigate, Outlet } from 'react-router';
 import type * as Td from 'tdlib-types';
 import { paths } from '../../foundation/routes';
 import { type AccountCleanup, useAccountLifecycle, useAuth } from '../../foundation/session';
-import { Button, FullPageSpinner } from '../../foundation/ui';
+import { Button, FullPageSpinner, Text } from '../../foundation/ui';
 import { useTelegramUpdate } from '../../telegram/data';
 import { SignInFlow } from '../sign-in';
 import { TelegramSessionEnded } from './TelegramSessionEnded';
@@ -34,7 +34,7 @@ export function GuestRoute() {
 /** Renders its routes only for a fully signed-in user with an active account. */
 export function ProtectedRoute() {
   const { isAuthenticated, isVerified, isTelegramAuthenticated, verificationPath } = useAuth();
-  const { lifecycle, active } = useAccountLifecycle();
+  const { lifecycle, active, retryOpening } = useAccountLifecycle();
   const hasTelegramLeft = useHasTelegramLeft(lifecycle.state === 'active' || lifecycle.state === 'locked');
 
   if (isAuthenticated && !isVerified) return <Navigate to={verificationPath} replace />;
@@ -42,7 +42,18 @@ export function ProtectedRoute() {
     return <Navigate to={paths.telegramSignIn} replace />;
   }
   if (hasTelegramLeft) return <TelegramSessionEnded />;
-  return active ? <Outlet /> : <FullPageSpinner />;
+  if (active) return <Outlet />;
+  if (lifecycle.state === 'resetting') return <WindowNotice busy title="Signing out…" />;
+  return retryOpening ? <NotOpened onRetry={retryOpening} /> : <FullPageSpinner />;
+}
+
+function NotOpened({ onRetry }: { onRetry(): void }) {
+  return (
+    <WindowNotice title="Zulvo could not verify your account">
+      <Text color="secondary">Your login has been preserved.</Text>
+      <Button onClick={onRetry}>Retry</Button>
+    </WindowNotice>
+  );
 }
 
 const signedOutStates: ReadonlyArray<Td.AuthorizationState['_']> = [

@@ -1,0 +1,56 @@
+import { cleanup, render, screen, waitFor } from '@testing-library/react';
+import userEvent from '@testing-library/user-event';
+import { useRef } from 'react';
+import { afterEach, expect, it } from 'vitest';
+import { useFocusSuccession } from './useFocusSuccession';
+
+afterEach(cleanup);
+
+function List({ names }: { names: readonly string[] }) {
+  const list = useRef<HTMLDivElement>(null);
+  useFocusSuccession(list);
+  return (
+    <div ref={list}>
+      {names.map((name) => (
+        <button key={name} type="button">
+          {name}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+const view = (names: readonly string[]) => (
+  <>
+    <List names={names} />
+    <textarea />
+    <div role="dialog">
+      <button type="button">Archive</button>
+    </div>
+  </>
+);
+const press = (name: string) => userEvent.click(screen.getByRole('button', { name }));
+
+it('gives the focus to the next row when the used one goes, also by a dialog that it has opened', async () => {
+  const { rerender } = render(view(['Ada', 'Ben', 'Cem']));
+  await press('Ada');
+  rerender(view(['Ben', 'Cem']));
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Ben'));
+
+  await press('Ben');
+  await press('Archive');
+  (document.activeElement as HTMLElement).blur();
+  rerender(view(['Cem']));
+  await waitFor(() => expect(document.activeElement?.textContent).toBe('Cem'));
+});
+
+it('leaves the focus alone once the user has written somewhere else', async () => {
+  const { rerender } = render(view(['Ada', 'Ben']));
+  await press('Ada');
+  await userEvent.click(screen.getByRole('textbox'));
+  screen.getByRole('textbox').blur();
+  rerender(view(['Ben']));
+  // The list looks at its rows before this.
+  await Promise.resolve();
+  expect(document.activeElement).toBe(document.body);
+});

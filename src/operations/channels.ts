@@ -82,7 +82,7 @@ export function registerOrganizationIpc(options: OrganizationIpcOptions): Undo {
     jobs,
     rules,
     members,
-    isCurrent: jobWorkspaces.isCurrent,
+    isGone: jobWorkspaces.isGone,
     prepare: repair.prepareMembershipChats,
     getDb,
     clock,
@@ -203,7 +203,6 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
   });
 
   const jobWorkspaces = createJobWorkspaces({
-    getDb,
     rules,
     supervisor,
     isUpgradedGroup: repository.isUpgradedGroup,

@@ -55,8 +55,8 @@ class UnsteadyProgram {
   cuts = 0;
   /** Makes the backend refuse the next request. */
   isRefusing = false;
-  /** The requests that have got an answer other than a flood wait. */
-  readonly answered: string[] = [];
+  /** The requests that have taken effect, whether or not the program got the answer. */
+  readonly done: string[] = [];
   private readonly profile = stage.newProfile();
   /** The database as the last cut left it, until the program is started again. */
   private remains: { path: string; bytes: Buffer } | null = null;
@@ -75,26 +75,21 @@ class UnsteadyProgram {
       this.isRefusing = false;
       throw new Error('Not now');
     }
-    if (!this.random.chance(risk)) {
-      this.answered.push(request);
-      return proceed();
-    }
-    if (this.random.chance(0.5)) await proceed().catch(() => {}); // the program never gets the answer
-    this.cutPower(request);
-    throw new Error('The power is cut');
+    const isCut = this.random.chance(risk);
+    if (isCut && this.random.chance(0.5)) return this.cutPower();
+    const answer = proceed();
+    await answer.then(
+      () => this.done.push(request),
+      () => {}, // the program gets the refusal
+    );
+    return isCut ? this.cutPower() : answer;
   }
 
-  private cutPower(unanswered: string): void {
+  private cutPower(): never {
     const db = getDb();
     this.cuts += 1;
     this.remains ??= { path: db.name, bytes: db.serialize() };
-    // The answer to another chat's request may still be outstanding, and is lost as well.
-    const running = db.prepare("SELECT chat_id FROM td_bulk_membership_tasks WHERE status = 'running'");
-    for (const chatId of running.pluck().all()) {
-      const isInChat = (request: string) => request.includes(` ${chatId} `);
-      const index = this.answered.findLastIndex(isInChat);
-      if (index >= 0 && !isInChat(unanswered)) this.answered.splice(index, 1);
-    }
+    throw new Error('The power is cut');
   }
 
   /**
@@ -288,9 +283,9 @@ it.each(seeds)(
         job.totalAssignments,
       );
     }
-    // The person who came back is part of two decisions.
-    const timesOf = (request: string) => program.answered.filter((other) => other === request).length;
-    const repeated = program.answered.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
+    // The person who came back is part of two decisions. A basic group itself refuses to remove somebody twice.
+    const timesOf = (request: string) => program.done.filter((other) => other === request).length;
+    const repeated = program.done.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
     expect(repeated).toEqual([]);
     expect(program.cuts).toBeGreaterThan(0);
   },

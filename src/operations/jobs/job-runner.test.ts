@@ -21,6 +21,8 @@ interface Change {
 /** Workspaces without any later decisions. */
 const workspaces: JobWorkspaces = {
   isCurrent: () => true,
+  isGone: () => false,
+  refresh: async () => true,
   findOverruled: () => new Set(),
   findReplacement: async () => null,
 };
@@ -36,6 +38,10 @@ let changes: Change[];
 let react: (change: Change) => void | number[] | Promise<void>;
 /** The users whom Telegram's library may still get to see. */
 let unseen: number[];
+/** Everybody's status in every chat. */
+let standing: string;
+/** The chats' log; null for a user who may not read it. */
+let log: object[] | null;
 
 async function invoke(request: TelegramObject): Promise<object> {
   if (request._ === 'getMe') return { id: signedInAs };
@@ -44,6 +50,14 @@ async function invoke(request: TelegramObject): Promise<object> {
   }
   if (request._ === 'getBasicGroup') return { upgraded_to_supergroup_id: 3 };
   if (request._ === 'createSupergroupChat') return { id: supergroup };
+  if (request._ === 'getChatMember') return { status: { _: standing } };
+  if (request._ === 'getOption') {
+    return { _: 'optionValueInteger', value: String(Math.floor(core.clock.now() / 1000)) };
+  }
+  if (request._ === 'getChatEventLog') {
+    if (!log) throw new Error('CHAT_ADMIN_REQUIRED');
+    return { events: log };
+  }
   const { user_id, user_ids } = (request.member_id ?? request) as { user_id: number; user_ids?: number[] };
   const change: Change = {
     action: request.member_id ? 'remove' : 'add',
@@ -63,6 +77,7 @@ function startRunner(): void {
     getDb: () => core.db,
     random: () => 0,
   });
+  jobs.setWorkspaces(workspaces);
   jobs.start();
 }
 
@@ -71,6 +86,7 @@ beforeEach(async () => {
   core.activate('1000');
   core.account.taskDrain.start();
   [signedInAs, changes, react, unseen] = [1000, [], () => {}, []];
+  [standing, log] = ['chatMemberStatusMember', null];
   startRunner();
 });
 afterEach(() => core.dispose());
@@ -201,8 +217,8 @@ describe('pacing', () => {
     expect(outcome(jobId)).toEqual(['completed', 2, 0, 0]);
   });
 
-  it('stops every job, new ones too, once the account is restricted, until the user lets one go on', async () => {
-    react = () => refuse('PEER_FLOOD');
+  it('stops every addition, new ones too, once the account is restricted, until the user lets one go on', async () => {
+    react = ({ action }) => (action === 'add' ? refuse('PEER_FLOOD') : undefined);
     const earlier = [await create({ userIds: users(30), chatIds: [chat, otherChat] }), await create({})];
     await run();
     const later = await create({ chatIds: [-4] });
@@ -211,6 +227,9 @@ describe('pacing', () => {
     startRunner();
     await run();
     expect(changes).toHaveLength(1);
+    const removal = await create({ action: 'remove' });
+    await run();
+    expect(outcome(removal)).toEqual(['completed', 1, 0, 0]);
     for (const jobId of [...earlier, later]) {
       expect(jobs.get(jobId)).toMatchObject({ status: 'paused', holdReason: 'account_restricted' });
     }
@@ -231,6 +250,7 @@ describe('pacing', () => {
 
   it('gives a transient failure three attempts', async () => {
     react = () => refuse('Request timeout');
+    standing = 'chatMemberStatusLeft';
     const jobId = await create({});
     await run();
     expect(changes[2]!.atMs - changes[1]!.atMs).toBeGreaterThanOrEqual(1_000);
@@ -371,51 +391,13 @@ describe('refusals', () => {
   });
 });
 
-describe('the later of two opposite decisions holds', () => {
-  const remove = (userId: number, chatIds = [chat]) =>
-    create({ action: 'remove', userIds: [userId], chatIds });
+describe('the workspaces decide before every request', () => {
+  /** From now on the workspaces want these users neither added nor removed. */
+  const overrule = (...userIds: number[]) =>
+    jobs.setWorkspaces({ ...workspaces, findOverruled: () => new Set(userIds) });
 
-  it('over an addition that is paused, in the chats concerned', async () => {
-    const addition = await create({ userIds: users(25), chatIds: [chat, otherChat] });
-    jobs.pause(addition);
-    await remove(25);
-    await run();
-    jobs.resume(addition);
-    await run();
-    expect([added(chat), added(otherChat)]).toEqual([users(24), users(25)]);
-    expect(outcome(addition)).toEqual(['completed', 49, 0, 1]);
-  });
-
-  it('over a removal that failed and is retried', async () => {
-    react = ({ action }) => (action === 'remove' ? refuse('CHAT_ADMIN_REQUIRED') : undefined);
-    const removal = await remove(1);
-    await run();
-    await create({});
-    jobs.retryFailures(removal);
-    await run();
-    expect(changes.map(({ action }) => action)).toEqual(['remove', 'add']);
-    expect(outcome(removal)).toEqual(['completed', 0, 0, 1]);
-  });
-
-  it.each([
-    [undefined, ['add 1,2', 'remove 1'], ['completed', 2, 0, 0]],
-    ['TIMEOUT', ['add 1,2', 'remove 1', 'add 2'], ['completed', 1, 0, 1]],
-    ['CHAT_WRITE_FORBIDDEN', ['add 1,2', 'remove 1'], ['completed', 0, 1, 1]],
-  ])('over a request that is under way and ends with %s', async (failure, requests, expected) => {
-    const release = holdNext();
-    const addition = await create({ userIds: [1, 2] });
-    await run(0);
-    await remove(1);
-    await run();
-    release(failure);
-    await run();
-    expect(changes.map((it) => `${it.action} ${it.userIds}`)).toEqual(requests);
-    expect(outcome(addition)).toEqual(expected);
-  });
-
-  it('over a job about which the workspace has changed its mind, once it can tell', async () => {
-    const view = { ...workspaces, isCurrent: () => false };
-    jobs.setWorkspaces(view);
+  it('and a job waits until their decisions are known', async () => {
+    jobs.setWorkspaces({ ...workspaces, isCurrent: () => false });
     const addition = await create({ userIds: users(3), chatIds: [chat, otherChat] });
     await run();
     expect([changes, jobs.get(addition)?.holdReason]).toEqual([[], 'workspace_unknown']);
@@ -427,18 +409,65 @@ describe('the later of two opposite decisions holds', () => {
     expect(outcome(addition)).toEqual(['completed', 2, 0, 4]);
   });
 
+  it('also when a decision comes while they are being asked', async () => {
+    let overruled = new Set<number>();
+    const refresh = async () => {
+      overruled = new Set([1]);
+      return true;
+    };
+    jobs.setWorkspaces({ ...workspaces, refresh, findOverruled: () => overruled });
+    const removal = await create({ action: 'remove' });
+    await run();
+    expect([changes, outcome(removal)]).toEqual([[], ['completed', 0, 0, 1]]);
+  });
+
   it.each([
-    [basicGroup, supergroup],
-    [supergroup, basicGroup],
-  ])('when one names the chat %i and the other %i, which turn out to be the same', async (first, second) => {
-    react = ({ chatId }) => (chatId === basicGroup ? refuse('Chat is deactivated') : undefined);
-    const addition = await create({ userIds: [1, 2], chatIds: [first] });
-    jobs.pause(addition);
-    await remove(1, [second]);
+    [undefined, ['add 1,2'], ['completed', 2, 0, 0]],
+    ['TIMEOUT', ['add 1,2', 'add 2'], ['completed', 1, 0, 1]],
+    ['CHAT_WRITE_FORBIDDEN', ['add 1,2', 'add 2'], ['completed', 1, 0, 1]],
+  ])('and again after a request that has ended with %s', async (failure, requests, expected) => {
+    const release = holdNext();
+    standing = 'chatMemberStatusLeft';
+    const addition = await create({ userIds: [1, 2] });
+    await run(0);
+    overrule(1);
+    release(failure);
     await run();
-    jobs.resume(addition);
+    jobs.retryFailures(addition);
     await run();
-    expect(added(supergroup)).toEqual([2]);
+    expect(changes.map((it) => `${it.action} ${it.userIds}`)).toEqual(requests);
+    expect(outcome(addition)).toEqual(expected);
+  });
+});
+
+describe('nothing is done twice, or for nothing', () => {
+  it.each(['chatMemberStatusBanned', 'chatMemberStatusLeft'])(
+    'and nobody is "removed" whose status is %s: that would lift a ban',
+    async (status) => {
+      standing = status;
+      const removal = await create({ action: 'remove', chatIds: [supergroup * 1e10] });
+      await run();
+      expect([changes, outcome(removal)]).toEqual([[], ['completed', 1, 0, 0]]);
+    },
+  );
+
+  const invited = (user_id: number, ageS: number) => ({
+    date: Math.floor(core.clock.now() / 1000) - ageS,
+    action: { _: 'chatEventMemberInvited', user_id },
+  });
+  it.each([
+    ['the log has one of them, who may have left again', () => [invited(1, 10), invited(2, 900)], [2]],
+    ['there is no log, and both are members', () => null, []],
+  ])('after a lost answer, when %s', async (_case, readLog, repeated) => {
+    holdNext();
+    const addition = await create({ userIds: [1, 2] });
+    await run(10_000);
+    jobs.stop();
+    log = readLog();
+    startRunner();
+    await run();
+    expect(changes.slice(1).flatMap(({ userIds }) => userIds)).toEqual(repeated);
+    expect(outcome(addition)).toEqual(['completed', 2, 0, 0]);
   });
 });
 

@@ -32,7 +32,6 @@ import {
   switchAccount,
   workspacesWithWork,
 } from './queue';
-import { supersedeOlderJobs } from './supersession';
 import { TaskExecutor } from './task-executor';
 import type { JobWorkspaces } from './workspaces';
 
@@ -93,7 +92,7 @@ export class BulkMembershipJobRunner {
     this.knownAccount = null;
   }
 
-  /** Sets the source of what the workspaces have decided since a job was made; null removes it. */
+  /** Sets the source of what the workspaces want now. Without one nothing is sent; null removes it. */
   setWorkspaces(workspaces: JobWorkspaces | null): void {
     this.workspaces = workspaces;
   }
@@ -111,12 +110,11 @@ export class BulkMembershipJobRunner {
     const existing = this.get(jobId);
     if (existing) return existing;
 
-    const superseded = this.commitDurably((db) => {
+    this.commitDurably((db) => {
       if (workflowId) markWorkflowQueued(db, workflowId, accountId, jobId, now);
       insertJob(db, jobId, accountId, plan, now);
-      return supersedeOlderJobs(db, jobId, plan.chatIds, now);
     });
-    this.emit([...superseded, jobId]);
+    this.emit([jobId]);
     this.schedule(0);
     const job = this.get(jobId);
     if (!job) throw new Error('The membership job could not be persisted.');
@@ -223,9 +221,7 @@ export class BulkMembershipJobRunner {
         : [];
       if (isPruningDue) pruneJobs(db, accountId, now);
       const switched = switchAccount(db, accountId, now);
-      const unknown = workspacesWithWork(db, accountId).filter(
-        (id) => this.workspaces?.isCurrent(id) === false,
-      );
+      const unknown = workspacesWithWork(db, accountId).filter((id) => !this.workspaces?.isCurrent(id));
       return [...recovered, ...switched, ...holdForWorkspaces(db, accountId, unknown)];
     });
     this.recoveredAccountId = accountId;

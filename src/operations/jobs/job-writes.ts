@@ -13,18 +13,21 @@ type PlannedTask = MembershipTaskPlan & Partial<JobPlan['failedTasks'][number]>;
 export const makeBulkJobId = (prefix: string, now: number, suffix = randomSuffix(ID_SUFFIX_LENGTH)): string =>
   `${prefix}_${now}_${suffix}`;
 
-/** Whether Telegram has stopped the account's jobs, and the user has not resumed any since. */
+/** Whether Telegram has stopped the account's additions, and the user has not resumed any since. */
 const isRestricted = (accountId: string) => `EXISTS (SELECT 1 FROM td_bulk_membership_jobs AS halted
   WHERE halted.account_user_id = ${accountId} AND halted.hold_reason = 'account_restricted')`;
 
-/** While the account is restricted, a job that starts or restarts waits for the user to resume it. */
-const beginning = (accountId: string) => ({
-  status: `iif(${isRestricted(accountId)}, 'paused', 'queued')`,
-  holdReason: `iif(${isRestricted(accountId)}, 'account_restricted', NULL)`,
-});
+/** While the account may not add anybody, an addition that starts or restarts waits for the user to resume it. */
+const beginning = (accountId: string, action: string) => {
+  const waits = `${action} = 'add' AND ${isRestricted(accountId)}`;
+  return {
+    status: `iif(${waits}, 'paused', 'queued')`,
+    holdReason: `iif(${waits}, 'account_restricted', NULL)`,
+  };
+};
 
 export function insertJob(db: Db, jobId: string, accountId: string, plan: JobPlan, now: number): void {
-  const { status, holdReason } = beginning('@accountId');
+  const { status, holdReason } = beginning('@accountId', '@action');
   prepared(
     db,
     `INSERT INTO td_bulk_membership_jobs (job_id, account_user_id, organization_id, subgroup_id, action, status,
@@ -135,7 +138,7 @@ export function cancelJob(db: Db, jobId: string, now: number): void {
 export function retryJobFailures(db: Db, jobId: string, now: number): boolean {
   const tasks = readTasks(db, `job_id = ? AND ${RETRYABLE}`, jobId);
   if (tasks.length === 0) return false;
-  const { status, holdReason } = beginning('td_bulk_membership_jobs.account_user_id');
+  const { status, holdReason } = beginning('td_bulk_membership_jobs.account_user_id', 'action');
   updateJob(db, jobId, now, `status = ${status}, hold_reason = ${holdReason}, completed_at_ms = NULL`);
   for (const task of tasks) writeTask(db, retried(task), now);
   return true;

@@ -3,7 +3,6 @@ import { type Db, prepared } from '../../services/sqlite';
 import { DAY_MS } from '../../shared/time-units';
 import type { WorkspacePeople } from '../../telegram/runtime';
 import type { MembershipAction } from './plan';
-import { supersedeOlderJobs, yieldToNewerJobs } from './supersession';
 import { OPEN, readTask, readTasks, writeTask } from './tables';
 import {
   type AttemptResult,
@@ -97,14 +96,14 @@ export function nextTask(db: Db, accountId: string, busyChatIds: string[], now: 
 export function startTask(
   db: Db,
   queued: QueuedTask,
-  decisions: DecisionView | null,
+  decisions: DecisionView,
   unseen: ReadonlySet<number>,
   now: number,
 ): Task | null {
   const { taskId, jobId } = queued;
   const planned = readTask(db, taskId);
   if (planned?.status !== 'pending') return null;
-  const overruled = decisions ? decisions.findOverruled(queued, planned) : new Set<number>();
+  const overruled = decisions.findOverruled(queued, planned);
   if (!overruled) return null;
   const task = withdrawn(planned, overruled, now);
   if (task.status !== 'pending' || nextUsers(task, unseen).length === 0) {
@@ -150,13 +149,13 @@ export function finishAttempt(
   if (task) writeTask(db, afterAttempt(task, sent, result, now), now);
 }
 
-/** Stops all unfinished jobs of the job's account until the user resumes them. Returns their ids. */
+/** Stops all unfinished additions of the job's account until the user resumes them. Returns their ids. */
 export function haltJobs(db: Db, jobId: string, now: number): string[] {
   return prepared<{ id: string }>(
     db,
     `UPDATE td_bulk_membership_jobs SET status = 'paused', hold_reason = 'account_restricted', updated_at_ms = ?
      WHERE account_user_id = (SELECT account_user_id FROM td_bulk_membership_jobs WHERE job_id = ?)
-       AND status IN ('queued', 'running', 'paused') RETURNING job_id AS id`,
+       AND action = 'add' AND status IN ('queued', 'running', 'paused') RETURNING job_id AS id`,
   )
     .all(now, jobId)
     .map(({ id }) => id);
@@ -170,8 +169,8 @@ export function holdJobUntil(db: Db, jobId: string, untilMs: number, now: number
   ).run(untilMs, now, jobId);
 }
 
-/** Moves the job's open tasks from a basic group to its supergroup. Returns the ids of the other jobs that changed. */
-export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: string, now: number): string[] {
+/** Moves the job's open tasks from a basic group to its supergroup. */
+export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: string, now: number): void {
   const covered = new Set(
     readTasks(db, 'job_id = ? AND chat_id = ?', jobId, toChatId).map((it) => it.chunkIndex),
   );
@@ -183,9 +182,6 @@ export function moveTasks(db: Db, { jobId, chatId }: QueuedTask, toChatId: strin
     const isCovered = covered.has(task.chunkIndex);
     writeTask(db, isCovered ? cancelled({ ...task, ...duplicate }, now) : moved(task, toChatId, now), now);
   }
-  // Only now is it known that jobs for the two chat ids concern the same chat.
-  yieldToNewerJobs(db, jobId, toChatId, now);
-  return supersedeOlderJobs(db, jobId, [toChatId], now);
 }
 
 /**
@@ -204,7 +200,7 @@ export function recoverTasks(
      AND ${OPEN} AND status = 'running'`,
     accountId,
   ).filter(({ taskId }) => !underWay.has(taskId));
-  for (const task of abandoned) writeTask(db, waiting({ ...task, startedAtMs: null }, now), now);
+  for (const task of abandoned) writeTask(db, waiting(task, now), now);
   const requeued = changeStatus(
     db,
     'queued',

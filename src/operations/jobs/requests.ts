@@ -2,11 +2,69 @@
 import type { FailedMembershipUser } from '../../shared/membership-jobs';
 import type { Td } from '../../telegram/mirror';
 import type { SendRequest } from '../../telegram/requests';
+import { SMALLEST_BASIC_GROUP_ID } from '../chats';
 import type { MembershipAction } from './plan';
 import type { Task } from './task';
 
 /** How many earlier messages a user who is added to a basic group can see. */
 const FORWARD_LIMIT = 100;
+
+/** Telegram's dates are whole seconds. */
+const DATE_PRECISION_S = 2;
+/** More than one request can add. */
+const LOG_PAGE = 100;
+
+/**
+ * Returns those of the users for whom nothing is left to do. Whoever is not in the chat must not be "removed" from
+ * it, which would lift a ban. An addition of unknown outcome is looked up, since the people may have left again.
+ */
+export async function findSettled(
+  send: SendRequest,
+  action: MembershipAction,
+  { chatId, startedAtMs }: Task,
+  userIds: readonly number[],
+  now: number,
+): Promise<ReadonlySet<number>> {
+  const chat_id = Number(chatId);
+  const findMembers = async () => {
+    const members: number[] = [];
+    for (const user_id of userIds) {
+      const member_id = { _: 'messageSenderUser', user_id } as const;
+      const { status } = await send('getChatMember', { chat_id, member_id });
+      if (isInside(status)) members.push(user_id);
+    }
+    return members;
+  };
+  if (action === 'remove') {
+    if (isBasicGroup(chatId)) return new Set(); // it has no bans, and refuses to remove an outsider
+    const members = await findMembers();
+    return new Set(userIds.filter((id) => !members.includes(id)));
+  }
+  if (startedAtMs === null) return new Set();
+  const added = await findInvited(send, chat_id, now - startedAtMs).catch(findMembers);
+  return new Set(added);
+}
+
+const isBasicGroup = (chatId: string) => Number(chatId) >= SMALLEST_BASIC_GROUP_ID;
+
+/** Only a supergroup has such a log, and only for its administrators. */
+async function findInvited(send: SendRequest, chat_id: number, withinMs: number): Promise<number[]> {
+  const time = await send('getOption', { name: 'unix_time' });
+  if (time._ !== 'optionValueInteger') throw new Error("Telegram's time is unknown");
+  const since = Number(time.value) - withinMs / 1_000 - DATE_PRECISION_S;
+  const filters = { _: 'chatEventLogFilters', member_invites: true } as const;
+  const { events } = await send('getChatEventLog', { chat_id, limit: LOG_PAGE, filters });
+  return events.flatMap(({ date, action }) =>
+    action._ === 'chatEventMemberInvited' && date >= since ? [action.user_id] : [],
+  );
+}
+
+function isInside(status: Td.ChatMemberStatus): boolean {
+  if (status._ === 'chatMemberStatusRestricted' || status._ === 'chatMemberStatusCreator') {
+    return status.is_member;
+  }
+  return status._ !== 'chatMemberStatusLeft' && status._ !== 'chatMemberStatusBanned';
+}
 
 /** Adds or removes the users, and returns those whom Telegram would not add. */
 export async function sendMembershipChange(

@@ -21,7 +21,8 @@ import {
   setAsideUnseen,
   startTask,
 } from './queue';
-import { resolveUpgradedChatId, sendMembershipChange } from './requests';
+import { findSettled, resolveUpgradedChatId, sendMembershipChange } from './requests';
+import { readTask } from './tables';
 import { type AttemptResult, nextUsers, type Task } from './task';
 import type { JobWorkspaces } from './workspaces';
 
@@ -63,21 +64,37 @@ export class TaskExecutor {
     const waitMs = this.reserveTurn(queued);
     if (waitMs > 0) await delay(clock, waitMs, signal);
     if (signal?.aborted || !this.isActive()) return [];
-    const task = commit((db) => startTask(db, queued, this.options.workspaces(), unseen, clock.now()));
+    const planned = commit((db) => readTask(db, queued.taskId));
+    const workspaces = this.options.workspaces();
+    if (planned?.status !== 'pending' || !workspaces) return [queued.jobId];
+    const candidates = nextUsers(planned, unseen);
+    const [settled] = await Promise.allSettled([
+      findSettled(send, queued.action, planned, candidates, clock.now()),
+    ]);
+    // Last, so that nobody's decision comes between this and the request.
+    const isKnown = await workspaces.refresh(queued, planned);
+    if (!this.isActive()) return [];
+    const task = isKnown && commit((db) => startTask(db, queued, workspaces, unseen, clock.now()));
     if (!task) return [queued.jobId];
 
     const sent = nextUsers(task, unseen);
     let result: AttemptResult;
     try {
-      result = { kind: 'done', refused: await sendMembershipChange(send, queued.action, task, sent) };
+      if (settled.status === 'rejected') throw settled.reason;
+      const unsettled = sent.filter((userId) => !settled.value.has(userId));
+      const refused =
+        unsettled.length > 0 ? await sendMembershipChange(send, queued.action, task, unsettled) : [];
+      result = { kind: 'done', refused };
     } catch (error) {
       const failure = telegramFailure(error);
-      if (failure === 'account_restricted') return this.halt(queued, sent);
+      if (failure === 'account_restricted' && queued.action === 'add') return this.halt(queued, sent);
       const replacement =
         this.isActive() && failure === 'chat_unavailable' ? await this.findReplacement(queued) : null;
       if (!this.isActive()) return [];
-      if (replacement)
-        return [queued.jobId, ...commit((db) => moveTasks(db, queued, replacement, clock.now()))];
+      if (replacement) {
+        commit((db) => moveTasks(db, queued, replacement, clock.now()));
+        return [queued.jobId];
+      }
       const floodWaitMs = floodWaitDelayMs(error);
       if (floodWaitMs) commit((db) => holdJobUntil(db, queued.jobId, clock.now() + floodWaitMs, clock.now()));
       result = this.judgeFailure(error, queued, task, sent);
@@ -110,16 +127,18 @@ export class TaskExecutor {
 
   private judgeFailure(error: unknown, { action }: QueuedTask, task: Task, sent: number[]): AttemptResult {
     const isTransient = isTransientTelegramError(error);
+    const floodWaitMs = floodWaitDelayMs(error);
+    const isUncertain = isTransient && floodWaitMs === null;
     // An answer that concerns one person, even that they are a member already, says nothing about the others.
     if (sent.length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
       const backoffMs = Math.min(LONGEST_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (task.attemptCount - 1));
-      const retryAtMs = this.options.clock.now() + (floodWaitDelayMs(error) ?? backoffMs);
-      return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs };
+      const retryAtMs = this.options.clock.now() + (floodWaitMs ?? backoffMs);
+      return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs, isUncertain };
     }
     const { code, message } = classifyMembershipError(error);
-    return { kind: 'failed', errorCode: code, errorMessage: message };
+    return { kind: 'failed', errorCode: code, errorMessage: message, isUncertain };
   }
 
   private async findReplacement({ organizationId, chatId }: QueuedTask): Promise<string | null> {

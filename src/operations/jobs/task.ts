@@ -23,6 +23,7 @@ export interface Task {
   nextAttemptAtMs: number;
   errorCode: string | null;
   errorMessage: string | null;
+  /** When the last request was sent, unless its outcome is on record. */
   startedAtMs: number | null;
   completedAtMs: number | null;
   /**
@@ -39,8 +40,9 @@ type Failure = Pick<FailedMembershipUser, 'errorCode' | 'errorMessage'>;
 export type AttemptResult =
   /** Telegram made the change for all but the refused users. */
   | { kind: 'done'; refused: FailedMembershipUser[] }
-  | ({ kind: 'failed' } & Failure)
-  | { kind: 'transient'; errorMessage: string; retryAtMs: number }
+  | ({ kind: 'failed'; isUncertain: boolean } & Failure)
+  /** `isUncertain`: Telegram may have made the change nevertheless. */
+  | { kind: 'transient'; errorMessage: string; retryAtMs: number; isUncertain: boolean }
   /** Telegram was not asked, or has restricted the account: this doesn't count as an attempt. */
   | { kind: 'halted' }
   /** Telegram refused a slice because of one of its users. */
@@ -66,7 +68,9 @@ export function cancelled(task: Task, now: number): Task {
 }
 
 /** The task after a request for the users `sent`. Users may have been removed or added during the request. */
-export function afterAttempt(task: Task, sent: number[], result: AttemptResult, now: number): Task {
+export function afterAttempt(before: Task, sent: number[], result: AttemptResult, now: number): Task {
+  const isUncertain = 'isUncertain' in result && result.isUncertain;
+  const task = isUncertain ? before : { ...before, startedAtMs: null };
   if (result.kind === 'split') return waiting({ ...task, executionMode: 'single', attemptCount: 0 }, now);
   if (result.kind === 'halted') return waiting({ ...task, attemptCount: task.attemptCount - 1 }, now);
   if (result.kind === 'transient') {

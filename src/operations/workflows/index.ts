@@ -31,8 +31,8 @@ export interface MembershipWorkflowServices {
   jobs: Pick<BulkMembershipJobRunner, 'create'>;
   rules: MembershipRules;
   members: MemberCommands;
-  /** Whether the workspace's latest decisions are known here. */
-  isCurrent(organizationId: string): boolean;
+  /** Whether the user no longer has the workspace. */
+  isGone(organizationId: string): boolean;
   prepare: MembershipWorkflowDeps['prepare'];
   getDb: () => Db;
   clock: Clock;
@@ -45,7 +45,7 @@ export interface MembershipWorkflows {
 
 /** Serves the `membershipWorkflow:*` channels, and resumes interrupted workflows as soon as possible. */
 export function registerMembershipWorkflows(services: MembershipWorkflowServices): MembershipWorkflows {
-  const { broadcasts, clock, getDb, isCurrent, jobs, members, rules, supervisor } = services;
+  const { broadcasts, clock, getDb, jobs, members, rules, supervisor } = services;
   const { accountLifecycle, taskDrain } = services.account;
   const viewer = () => accountLifecycle.getActiveTelegramUserId();
   const store = new WorkflowStore({
@@ -65,22 +65,13 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
 
   const isOpen = (organizationId: string) => supervisor.getActiveOrganizationId() === organizationId;
 
-  const reconcile: MembershipWorkflowDeps['reconcile'] = async (input, onCaughtUp) => {
-    const { organizationId, subgroupId, userIds } = input;
+  const reconcile: MembershipWorkflowDeps['reconcile'] = async ({ organizationId, subgroupId, userIds }) => {
+    // A workspace that the viewer has left cannot be loaded; the
+    // list of workspaces shows whether they have.
     if (!subgroupId && userIds.includes(viewer())) {
-      // A workspace that the viewer has left cannot be loaded; the
-      // list of workspaces shows whether they have.
-      return supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
-    }
-    if (!isOpen(organizationId)) throw new Error('Open this workspace before recovering the operation');
-    if (!isCurrent(organizationId)) await supervisor.refreshOrganization(organizationId);
-    accountLifecycle.assertActive();
-    onCaughtUp();
-    await supervisor.repairOrganizationProjectionIfActive(organizationId, RECOVERY_REASON);
-    accountLifecycle.assertActive();
-    // After a reload from scratch the copy contains the outcome, even while the next pass is running.
-    if (!rules.isReady(organizationId)) {
-      throw new Error('Workspace reconciliation is incomplete. Retry after synchronization.');
+      await supervisor.reconcileWorkspaceList(RECOVERY_REASON, true, true);
+    } else if (!isOpen(organizationId)) {
+      throw new Error('Open this workspace before recovering the operation');
     }
   };
 
@@ -91,7 +82,8 @@ export function registerMembershipWorkflows(services: MembershipWorkflowServices
     mutate,
     describe: ({ subgroupId, userIds }) => describeDecision(getDb(), subgroupId, userIds),
     now: () => clock.now(),
-    canReconcile: (organizationId) => isOpen(organizationId) && isCurrent(organizationId),
+    canReconcile: isOpen,
+    isGone: services.isGone,
     refresh: (organizationId) => supervisor.refreshOrganization(organizationId),
     reconcile,
     prepare: services.prepare,

@@ -1,17 +1,13 @@
-import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
-import { readOrgSyncState, type SyncSupervisor } from '../../sync';
+import type { SyncSupervisor } from '../../sync';
 import type { JobWorkspaces } from '../jobs';
 import type { MembershipRules } from './rules';
 
-/** Somewhat longer than the interval at which an open workspace is compared with the backend. */
-const MAX_AGE_MS = 2 * 60_000;
-const REFRESH_SPACING_MS = 5_000;
+/** Until workspaces that could not be read are asked for again. */
 const RETRY_MS = 30_000;
 
 export interface JobWorkspacesOptions {
-  getDb: () => Db;
   rules: MembershipRules;
   supervisor: Pick<SyncSupervisor, 'hasAuthenticatedSession' | 'hasWorkspaceList' | 'refreshOrganization'>;
   findReplacement: JobWorkspaces['findReplacement'];
@@ -24,52 +20,61 @@ export interface JobWorkspacesOptions {
 }
 
 /**
- * Tells the jobs what has been decided since they were made, on this device or elsewhere. A local copy that
- * was not updated in this run, or not recently, counts as unknown.
+ * The one place that says whether a person may be added to, or taken out of, a chat now. It asks the backend before
+ * every request, since others decide at the same time; while there is no answer, the jobs wait.
  */
 export function createJobWorkspaces(options: JobWorkspacesOptions): JobWorkspaces {
-  const { getDb, rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
-  const startedAt = clock.now();
-  const nextRefreshAt = new Map<string, number>();
+  const { rules, supervisor, findReplacement, isUpgradedGroup, clock } = options;
+  /** The workspaces whose changes could be read when they were last asked for. */
+  const current = new Set<string>();
+  const nextTryAt = new Map<string, number>();
 
-  /** The workspace was left or deleted: there is nothing left to refresh, and it counts as empty. */
   const isGone = (organizationId: string) =>
-    supervisor.hasWorkspaceList() &&
-    !prepared(getDb(), "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'").get(organizationId);
+    supervisor.hasWorkspaceList() && !rules.hasWorkspace(organizationId);
 
-  function refresh(organizationId: string): void {
-    if (!supervisor.hasAuthenticatedSession() || clock.now() < (nextRefreshAt.get(organizationId) ?? 0))
-      return;
-    nextRefreshAt.set(organizationId, Number.POSITIVE_INFINITY);
-    const pause = (ms: number) => nextRefreshAt.set(organizationId, clock.now() + ms);
-    supervisor.refreshOrganization(organizationId).then(
-      () => pause(REFRESH_SPACING_MS),
-      (error) => {
-        logEvent('warn', 'membership_job.workspace_not_refreshed', { error });
-        pause(RETRY_MS);
-      },
-    );
+  async function refreshAll(organizationId: string, others: readonly string[]): Promise<boolean> {
+    const wanted = [...new Set([organizationId, ...others])].filter((id) => !isGone(id));
+    try {
+      await Promise.all(wanted.map((id) => supervisor.refreshOrganization(id)));
+      current.add(organizationId);
+      return true;
+    } catch (error) {
+      logEvent('warn', 'membership_job.workspace_not_refreshed', { error });
+      current.delete(organizationId);
+      nextTryAt.set(organizationId, clock.now() + RETRY_MS);
+      return isGone(organizationId);
+    }
   }
 
   return {
     findReplacement,
+    isGone,
 
     isCurrent(organizationId) {
-      if (isGone(organizationId)) return true;
-      const state = readOrgSyncState(getDb(), organizationId);
-      const isCurrent =
-        Boolean(state?.cursor) && (state?.last_ok_ms ?? 0) >= Math.max(startedAt, clock.now() - MAX_AGE_MS);
-      if (!isCurrent) refresh(organizationId);
-      return isCurrent;
+      if (current.has(organizationId) || isGone(organizationId)) return true;
+      const isDue = clock.now() >= (nextTryAt.get(organizationId) ?? 0);
+      if (supervisor.hasAuthenticatedSession() && isDue) {
+        nextTryAt.set(organizationId, Number.POSITIVE_INFINITY);
+        void refreshAll(organizationId, []);
+      }
+      return false;
+    },
+
+    /** A removal also depends on the other workspaces that have the chat: the person may belong there. */
+    refresh({ organizationId, action }, { chatId, managedChatId }) {
+      const chatIds = [chatId, managedChatId ?? chatId];
+      return refreshAll(organizationId, action === 'remove' ? rules.workspacesOf(chatIds) : []);
     },
 
     findOverruled({ organizationId, subgroupId, action }, { chatId, managedChatId, userIds }) {
-      // Without a cursor the copy is still being loaded, and incomplete.
-      if (!isGone(organizationId) && !readOrgSyncState(getDb(), organizationId)?.cursor) return null;
-      const scope = { organizationId, action, ...(subgroupId && { subgroupId }) };
+      const decision = { organizationId, action, ...(subgroupId && { subgroupId }) };
       const chatIds = [chatId, managedChatId ?? chatId];
+      const concerned = [organizationId, ...rules.workspacesOf(chatIds)].filter((id) => !isGone(id));
+      if (!concerned.every((id) => rules.isLoaded(id))) return null;
       const holds = (userId: string) =>
-        isUpgradedGroup(chatId) ? rules.holdsFor(scope, userId) : rules.holdsInChat(scope, userId, chatIds);
+        isUpgradedGroup(chatId)
+          ? rules.holdsFor(decision, userId)
+          : rules.holdsInChat(decision, userId, chatIds);
       return new Set(userIds.filter((userId) => !holds(String(userId))));
     },
   };

@@ -2,6 +2,7 @@ import { type Db, prepared } from '../../services/sqlite';
 import type { MembershipWorkflow, MembershipWorkflowInput } from '../../shared/membership-workflows';
 import {
   getChatActionRules,
+  isWorkspaceManagerRole,
   memberRoleAssignmentRules,
   subgroupCapabilities,
   subgroupMemberActions,
@@ -13,14 +14,31 @@ const readyStatuses: ReadonlySet<string> = new Set(['SYNCED', 'CATCHING_UP', 'BA
 /** The part of a decision that says what should happen where, without the people. */
 export type Decision = Pick<MembershipWorkflowInput, 'organizationId' | 'subgroupId' | 'action'>;
 
-/** What the local copy of a workspace says about a membership decision. */
+/** Where a workspace has a chat; without a subgroup, in the workspace as a whole. */
+interface ChatPlace {
+  organizationId: string;
+  subgroupId: string | null;
+}
+
+/** What the local copies of the workspaces say about membership decisions. */
 export class MembershipRules {
   constructor(
     private readonly getDb: () => Db,
     private readonly viewer: () => string,
   ) {}
 
-  /** Whether the copy holds all of the workspace's chats and members. */
+  /** Whether the user has the workspace, as far as the stored list knows. */
+  hasWorkspace(organizationId: string): boolean {
+    const sql = "SELECT 1 FROM organizations WHERE id = ? AND status = 'active'";
+    return prepared(this.getDb(), sql).get(organizationId) !== undefined;
+  }
+
+  /** Whether the copy is whole: while the workspace is being loaded, whoever is missing may still come. */
+  isLoaded(organizationId: string): boolean {
+    return Boolean(readOrgSyncState(this.getDb(), organizationId)?.cursor);
+  }
+
+  /** Whether the copy is whole and follows the backend, so that new decisions can be based on it. */
   isReady(organizationId: string): boolean {
     const state = readOrgSyncState(this.getDb(), organizationId);
     return state !== null && Boolean(state.cursor) && readyStatuses.has(state.status);
@@ -36,9 +54,10 @@ export class MembershipRules {
     if (!this.isPermitted(input, actorRole)) throw new Error('Membership operation is not permitted');
   }
 
-  /** Fails unless the backend has already made the change that only Telegram is to follow. */
-  assertConfirmed(input: MembershipWorkflowInput): void {
-    if (!input.telegramOnly || input.userIds.every((userId) => this.subgroupRole(input, userId))) return;
+  /** The people whom only Telegram is to follow: those who are in the subgroup already. Fails when nobody is. */
+  confirmedUsers(input: MembershipWorkflowInput): string[] {
+    const confirmed = input.userIds.filter((userId) => this.subgroupRole(input, userId));
+    if (confirmed.length > 0) return confirmed;
     throw new Error('Subgroup membership must be confirmed before adding Telegram access');
   }
 
@@ -49,7 +68,7 @@ export class MembershipRules {
     throw new Error('Workspace data is being prepared. Please try again shortly.');
   }
 
-  /** The chats that the input names, or else all of its subgroup or workspace. */
+  /** All chats of the input's subgroup or workspace, or those among them that it names. */
   captureChats({ organizationId, subgroupId, chatIds }: MembershipWorkflowInput): string[] {
     const scope = prepared<{ chatId: string }>(
       this.getDb(),
@@ -59,11 +78,7 @@ export class MembershipRules {
     )
       .all({ organizationId, subgroupId: subgroupId ?? null })
       .map(({ chatId }) => String(chatId));
-    const inScope = new Set(scope);
-    if (chatIds?.some((chatId) => !inScope.has(chatId))) {
-      throw new Error('Chat target is no longer in this scope');
-    }
-    return chatIds ?? scope;
+    return chatIds ? scope.filter((chatId) => chatIds.includes(chatId)) : scope;
   }
 
   /** Whether the user's membership matches the decision: in after an addition, out after a removal. */
@@ -103,18 +118,35 @@ export class MembershipRules {
   }
 
   /**
-   * Whether the decision still applies to the user in this chat, which the workspace may know by either id.
+   * Whether the person may be added to, or taken out of, the chat now, by the newest decisions in all workspaces that
+   * have it. Each may know the chat by any of the ids.
    */
   holdsInChat(decision: Decision, userId: string, chatIds: readonly string[]): boolean {
-    if (!this.holdsFor(decision, userId)) return false;
     const { organizationId, subgroupId, action } = decision;
-    const places = this.subgroupsOf(organizationId, chatIds);
-    if (action === 'add') {
-      if (!subgroupId) return places.length > 0;
-      return places.includes(subgroupId) && this.hasSubgroup(organizationId, subgroupId);
-    }
-    // The chat may have moved to another subgroup, to which the user may belong.
-    return !places.some((place) => place && this.subgroupRole({ organizationId, subgroupId: place }, userId));
+    const places = this.placesOf(chatIds);
+    const own = places.filter((place) => place.organizationId === organizationId);
+    // Whoever is back in the workspace need not be back in all of its subgroups.
+    if ((action === 'add' || subgroupId) && !this.holdsFor(decision, userId)) return false;
+    if (action === 'add') return own.some((place) => !subgroupId || place.subgroupId === subgroupId);
+    const isOwnDeparture = userId === this.viewer() && !this.workspaceRole(organizationId, userId);
+    return (own.length > 0 || isOwnDeparture) && !places.some((place) => this.keeps(place, decision, userId));
+  }
+
+  /** The workspaces that have the chat. */
+  workspacesOf(chatIds: readonly string[]): string[] {
+    return this.placesOf(chatIds).map(({ organizationId }) => organizationId);
+  }
+
+  /**
+   * Whether somebody belongs in a chat of that place although the decision removes them: as a member of its subgroup,
+   * or as an administrator, who need not be in the subgroup.
+   */
+  private keeps(place: ChatPlace, removal: Decision, userId: string): boolean {
+    if (place.subgroupId && this.subgroupRole(place, userId)) return true;
+    const isOwn = place.organizationId === removal.organizationId;
+    if (isOwn && removal.subgroupId) return false; // the person's role in the workspace did not change
+    const role = this.workspaceRole(place.organizationId, userId);
+    return isWorkspaceManagerRole(role) || (isOwn && !place.subgroupId && role !== null);
   }
 
   /** Whether the viewer may remove the chat from its workspace, or replace it. */
@@ -159,19 +191,20 @@ export class MembershipRules {
     return row?.invitationStatus === 'accepted' ? row.role : null;
   }
 
-  /** One entry for each of the chats that the workspace has; null or "uncategorized" for one in no subgroup. */
-  private subgroupsOf(organizationId: string, chatIds: readonly string[]): Array<string | null> {
-    return prepared<{ subgroupId: string | null }>(
+  private placesOf(chatIds: readonly string[]): ChatPlace[] {
+    return prepared<ChatPlace>(
       this.getDb(),
-      `SELECT subgroupId FROM group_chats WHERE organizationId = ? AND status = 'active'
-         AND telegramChatId IN (SELECT value FROM json_each(?))`,
-    )
-      .all(organizationId, JSON.stringify(chatIds))
-      .map(({ subgroupId }) => subgroupId);
+      `SELECT record.organizationId, subgroup.id AS subgroupId
+       FROM organizations AS workspace
+       JOIN group_chats AS record ON record.organizationId = workspace.id AND record.status = 'active'
+         AND record.telegramChatId IN (SELECT value FROM json_each(?))
+       LEFT JOIN subgroups AS subgroup ON subgroup.id = record.subgroupId AND subgroup.status = 'active'
+       WHERE workspace.status = 'active'`,
+    ).all(JSON.stringify(chatIds));
   }
 
   private subgroupRole(
-    { organizationId, subgroupId }: Pick<Decision, 'organizationId' | 'subgroupId'>,
+    { organizationId, subgroupId }: { organizationId: string; subgroupId?: string | null },
     userId: string,
   ): string | null {
     return subgroupId

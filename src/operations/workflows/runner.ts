@@ -18,13 +18,13 @@ import { normalizeWorkflowInput } from './input';
 import type { MembershipRules } from './rules';
 import type { WorkflowStore } from './store';
 
-const PACING = { minDelayMs: 500, maxDelayMs: 1_500 };
-
 /** The error that the job reports for people who were left out, by action. */
 const LEFT_OUT = {
   add: 'No longer belongs here, so nothing was changed in Telegram.',
   remove: 'Belongs here again, so nothing was changed in Telegram.',
 };
+
+const CHAT_LEFT = 'This chat is no longer there, so nothing was changed in it.';
 
 const restingStages: ReadonlySet<MembershipWorkflowStage> = new Set([
   'job_queued',
@@ -42,23 +42,23 @@ export interface MembershipWorkflowDeps {
   /** Returns the names of a decision's subgroup and people. */
   describe(input: MembershipWorkflowInput): Pick<MembershipWorkflow, 'subgroupName' | 'people'>;
   now(): number;
-  /**
-   * Whether the workspace is open and up to date, which is required to find out whether a change was made.
-   */
+  /** Whether the workspace is open, which is required to find out whether a change was made. */
   canReconcile(organizationId: string): boolean;
-  /** Brings the latest changes of a workspace into the local copy. */
+  /** Whether the user no longer has the workspace. */
+  isGone(organizationId: string): boolean;
+  /** Brings the latest changes of a workspace into the local copy, or fails. */
   refresh(organizationId: string): Promise<void>;
-  /**
-   * Updates the local copy so that it shows whether a change of unknown outcome was made. `onCaughtUp` is
-   * called while the copy still has the records of people who were removed.
-   */
-  reconcile(input: MembershipWorkflowInput, onCaughtUp: () => void): Promise<void>;
+  /** Fails unless the local copy, once refreshed, shows whether a change of unknown outcome was made. */
+  reconcile(input: MembershipWorkflowInput): Promise<void>;
   prepare(organizationId: string, chatIds: string[]): Promise<MembershipChatPlan>;
   /** Queues the workflow's job, or returns the existing one. */
   enqueue(input: BulkMembershipJobInput, workflowId: string): Promise<{ jobId: string }>;
   /** Makes sign-out wait for a launch. */
   track(launch: Promise<void>): void;
 }
+
+/** A decision is new only at its start: afterwards somebody else may have decided otherwise. */
+type Cause = 'start' | 'resume' | 'retry';
 
 /** Waits for a step of a launch, and fails when the launch has been stopped meanwhile. */
 type Step = <Answer>(work: Promise<Answer>) => Promise<Answer>;
@@ -104,7 +104,7 @@ export class MembershipWorkflowRunner {
     if (known) return known;
     rules.assertLoaded(input.organizationId);
     rules.authorize(input);
-    rules.assertConfirmed(input);
+    const confirmed = input.telegramOnly ? rules.confirmedUsers(input) : [];
     const workflow: MembershipWorkflow = {
       id: randomUUID(),
       viewerId: viewer(),
@@ -121,9 +121,10 @@ export class MembershipWorkflowRunner {
       updatedAt: 0,
       revision: 0,
     };
-    mark(workflow, input.userIds, input.telegramOnly ? 'confirmed' : 'pending');
+    mark(workflow, input.userIds, input.telegramOnly ? 'withdrawn' : 'pending');
+    mark(workflow, confirmed, 'confirmed');
     store.save(workflow);
-    this.launch(structuredClone(workflow));
+    this.launch(structuredClone(workflow), 'start');
     return workflow;
   }
 
@@ -132,9 +133,10 @@ export class MembershipWorkflowRunner {
     const workflow = this.deps.store.get(id);
     if (!workflow) throw new Error('Operation not found');
     if (workflow.stage !== 'needs_attention') return workflow;
-    this.authorize(workflow);
-    this.deps.store.save(workflow, { stage: 'queued', error: null });
-    this.launch(structuredClone(workflow), true);
+    const { store, rules } = this.deps;
+    if (rules.isLoaded(workflow.input.organizationId) && !hasLeft(workflow)) rules.authorize(workflow.input);
+    store.save(workflow, { stage: 'queued', error: null });
+    this.launch(structuredClone(workflow), 'retry');
     return workflow;
   }
 
@@ -150,12 +152,13 @@ export class MembershipWorkflowRunner {
    * outcome is unknown, the workspace must also be open.
    */
   resume(): void {
-    const { store, rules, canReconcile } = this.deps;
+    const { store, rules, canReconcile, isGone } = this.deps;
     for (const workflow of store.listUnfinished()) {
       const { organizationId } = workflow.input;
       const isCertain = usersIn(workflow, 'inflight').length === 0;
       const canGoOn = rules.isReady(organizationId) && (isCertain || canReconcile(organizationId));
-      if (canGoOn || hasLeft(workflow)) this.launch(workflow);
+      // In a workspace that is gone it fails, so that it can be dismissed.
+      if (canGoOn || hasLeft(workflow) || isGone(organizationId)) this.launch(workflow, 'resume');
     }
   }
 
@@ -164,13 +167,13 @@ export class MembershipWorkflowRunner {
     this.generation.raise();
   }
 
-  private launch(workflow: MembershipWorkflow, isRetry = false): void {
+  private launch(workflow: MembershipWorkflow, cause: Cause): void {
     if (this.running.has(workflow.id)) return;
     this.running.add(workflow.id);
-    this.deps.track(this.run(workflow, isRetry));
+    this.deps.track(this.run(workflow, cause));
   }
 
-  private async run(workflow: MembershipWorkflow, isRetry: boolean): Promise<void> {
+  private async run(workflow: MembershipWorkflow, cause: Cause): Promise<void> {
     const isAlive = this.generation.begin();
     const step: Step = async (work) => {
       const answer = await work;
@@ -178,8 +181,9 @@ export class MembershipWorkflowRunner {
       return answer;
     };
     try {
-      this.authorize(workflow);
-      await this.settleUncertain(workflow, isRetry, step);
+      if (cause !== 'start' && !(await this.refresh(workflow, cause, step))) return;
+      await this.authorize(workflow, step);
+      await this.settleUncertain(workflow, cause === 'retry', step);
       await this.changeBackend(workflow, step);
       await this.queueJob(workflow, step);
     } catch (error) {
@@ -189,15 +193,34 @@ export class MembershipWorkflowRunner {
     }
   }
 
+  /** Learns what has been decided since. Returns false when the workflow has to wait for a connection. */
+  private async refresh({ input }: MembershipWorkflow, cause: Cause, step: Step): Promise<boolean> {
+    const { isGone, refresh, viewer } = this.deps;
+    const isDeparture = !input.subgroupId && input.userIds.includes(viewer());
+    if (isDeparture || isGone(input.organizationId)) return true;
+    const refreshed = refresh(input.organizationId).then(
+      () => true,
+      (error) => {
+        if (cause === 'retry') throw error;
+        return false; // the next event resumes it
+      },
+    );
+    return step(refreshed);
+  }
+
   /**
    * Finds out whether a chunk without a recorded answer was applied. Only the user's retry sends it again.
    */
   private async settleUncertain(workflow: MembershipWorkflow, isRetry: boolean, step: Step): Promise<void> {
     const { store, rules, reconcile } = this.deps;
+    const { input } = workflow;
     if (usersIn(workflow, 'inflight').length === 0) return;
-    await step(reconcile(workflow.input, () => this.yieldToLaterDecisions(workflow, workflow.input.userIds)));
-    const isDone = (userId: string) => rules.holdsFor(workflow.input, userId);
+    await step(reconcile(input));
+    // Who is back in the workspace had left it.
+    const isDone = (userId: string) =>
+      rules.holdsFor(input, userId) || (!input.subgroupId && rules.wasReversed(workflow, userId));
     mark(workflow, usersIn(workflow, 'inflight').filter(isDone), 'confirmed');
+    this.yieldToLaterDecisions(workflow, usersIn(workflow, 'inflight'));
     const undone = usersIn(workflow, 'inflight');
     if (undone.length > 0 && !isRetry) {
       throw new Error('Remote outcome is uncertain. Review and retry this operation.');
@@ -223,10 +246,10 @@ export class MembershipWorkflowRunner {
     for (;;) {
       const next = usersIn(workflow, 'pending').slice(0, CHUNK_SIZE);
       if (next.length === 0) return;
+      await this.authorize(workflow, step);
       this.yieldToLaterDecisions(workflow, next);
       const chunk = next.filter((userId) => workflow.targets[userId] === 'pending');
       if (chunk.length === 0) continue;
-      this.authorize(workflow);
       mark(workflow, chunk, 'inflight');
       store.save(workflow, { stage: 'membership' });
       const isDone = await this.changeChunk(workflow, chunk, step);
@@ -259,22 +282,26 @@ export class MembershipWorkflowRunner {
   private async queueJob(workflow: MembershipWorkflow, step: Step): Promise<void> {
     const { store, rules, enqueue } = this.deps;
     const { input } = workflow;
-    const preflightFailures = input.preflightFailures ?? [];
-    if (workflow.chatIds.length + preflightFailures.length === 0) {
+    const departed = (input.chatIds ?? []).filter((chatId) => !workflow.chatIds.includes(chatId));
+    const knownFailures = [
+      ...(input.preflightFailures ?? []),
+      ...departed.map((chatId) => ({ chatId, errorCode: 'membership_changed', errorMessage: CHAT_LEFT })),
+    ];
+    if (workflow.chatIds.length + knownFailures.length === 0) {
       store.save(workflow, { stage: 'completed' });
       return;
     }
-    this.authorize(workflow);
+    await this.authorize(workflow, step);
     store.save(workflow, { stage: 'repair' });
     const { chatIds, chatTargets, failures, deferred } = await step(this.planChats(workflow));
     if (deferred) throw new Error('Telegram is unavailable. Retry when connected.');
-    this.authorize(workflow);
-    const overruled = this.yieldToLaterDecisions(workflow, input.userIds);
-    mark(
-      workflow,
-      usersIn(workflow, 'confirmed').filter((userId) => !rules.holdsFor(input, userId)),
-      'withdrawn',
-    );
+    await this.authorize(workflow, step);
+    // Who was removed from the workspace may be back without belonging to each chat: there the job decides.
+    const overruled = input.subgroupId
+      ? this.yieldToLaterDecisions(workflow, input.userIds)
+      : new Set<string>();
+    const hasChanged = (userId: string) => Boolean(input.subgroupId) && !rules.holdsFor(input, userId);
+    mark(workflow, usersIn(workflow, 'confirmed').filter(hasChanged), 'withdrawn');
     const userIds = usersIn(workflow, 'confirmed');
     if (userIds.length === 0) {
       store.save(workflow, { stage: 'completed', error: null });
@@ -288,13 +315,12 @@ export class MembershipWorkflowRunner {
       userIds,
       chatIds,
       chatTargets,
-      chatFailures: [...failures, ...preflightFailures],
+      chatFailures: [...failures, ...knownFailures],
       userFailures: leftOut.map((userId) => ({
         userId,
         errorCode: 'membership_changed',
         errorMessage: LEFT_OUT[input.action],
       })),
-      ...PACING,
     };
     const { jobId } = await step(enqueue(job, workflow.id));
     store.save(workflow, { jobId, stage: 'job_queued', error: null });
@@ -307,8 +333,13 @@ export class MembershipWorkflowRunner {
     return { chatIds, chatTargets: [], failures: [], deferred: false };
   }
 
-  private authorize(workflow: MembershipWorkflow): void {
-    if (!hasLeft(workflow)) this.deps.rules.authorize(workflow.input);
+  /** Fails unless the viewer may make the change. Afterwards the copy of the workspace is whole. */
+  private async authorize(workflow: MembershipWorkflow, step: Step): Promise<void> {
+    const { isGone, refresh, rules } = this.deps;
+    const { organizationId } = workflow.input;
+    if (hasLeft(workflow)) return;
+    while (!rules.isLoaded(organizationId) && !isGone(organizationId)) await step(refresh(organizationId));
+    rules.authorize(workflow.input);
   }
 
   private askForAttention(workflow: MembershipWorkflow, cause: unknown): void {

@@ -69,7 +69,6 @@ it.each([
     'Membership operation is not permitted',
   ],
   [{ telegramOnly: true }, 'Subgroup membership must be confirmed before adding Telegram access'],
-  [{ chatIds: ['-5'] }, 'Chat target is no longer in this scope'],
 ])('refuses %j and saves nothing', async (input, message) => {
   const subgroupId = world.workspaces[0]!.subgroups.at(-1)!.id; // it has no members
   await expect(start({ subgroupId, ...input } as never)).rejects.toThrow(message);
@@ -100,6 +99,24 @@ it('saves before and after every chunk, and does nothing twice for a repeated re
 
   const backendOnly = await rest(start({ subgroupId, action: 'remove', chatIds: [] }));
   expect(backendOnly).toMatchObject({ stage: 'completed', jobId: null });
+});
+
+it('goes on with those chats and people that are still there', async () => {
+  const subgroupId = await session.createSubgroup(groups);
+  const [present, departed] = members as [string, string];
+  const { jobId } = await rest(start({ subgroupId, userIds: [present], chatIds: [...groups, '-5'] }));
+  const { items } = await session.ask('td:bulkMembershipJobs:report', { jobId: String(jobId) });
+  const failures = items.map(({ chatId, failedUsers }) => [chatId, failedUsers[0]?.errorMessage]);
+  expect(new Map(failures as Array<[string, string | undefined]>)).toEqual(
+    new Map([
+      [groups[0], undefined],
+      ['-5', 'This chat is no longer there, so nothing was changed in it.'],
+    ]),
+  );
+  expect(await rest(start({ subgroupId, userIds: [present, departed], telegramOnly: true }))).toMatchObject({
+    stage: 'job_queued',
+    targets: { [present]: 'confirmed', [departed]: 'withdrawn' },
+  });
 });
 
 it.each([

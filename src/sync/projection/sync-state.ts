@@ -2,7 +2,7 @@ import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import type { OrgSyncStatus } from '../../shared/events';
 import type { AccountDatabase } from '../account-database';
-import { clearOrgStructure } from './tables';
+import { clearOrgForReload } from './tables';
 
 /** How far the local copy of a workspace is in step with the backend. */
 export interface OrgSyncStateRow {
@@ -130,7 +130,7 @@ export class SyncStateRepository {
   /** Empties the workspace for a repair, and notes it for the integrity audit. */
   resetForRepair(orgId: string): OrgSyncStateRow {
     return this.change(orgId, (_row, db) => {
-      clearOrgStructure(db, orgId);
+      clearOrgForReload(db, orgId);
       prepared(
         db,
         `UPDATE org_integrity_state
@@ -142,7 +142,7 @@ export class SyncStateRepository {
 
   beginBaseline(orgId: string): OrgSyncStateRow {
     return this.change(orgId, (_row, db) => {
-      clearOrgStructure(db, orgId);
+      clearOrgForReload(db, orgId);
       return { status: 'BASELINE_LOADING', cursor: null, ...settled };
     });
   }

@@ -83,9 +83,26 @@ export function clearContactProjection(db: Db, orgId: string): void {
 
 /** Forgets what a workspace is made up of, but neither the workspace itself nor its contacts. */
 export function clearOrgStructure(db: Db, orgId: string): void {
-  db.prepare('DELETE FROM organization_quick_links WHERE organization_id = ?').run(orgId);
-  for (const table of ['subgroups', 'group_chats', 'memberships']) {
-    db.prepare(`DELETE FROM ${table} WHERE organizationId = ?`).run(orgId);
+  clearOrgRecords(db, orgId);
+  db.prepare('DELETE FROM memberships WHERE organizationId = ?').run(orgId);
+}
+
+/**
+ * The same before the workspace is loaded again. Who was removed stays on record: a load names only the present
+ * members, and an earlier decision to add somebody gives way to their removal.
+ */
+export function clearOrgForReload(db: Db, orgId: string): void {
+  clearOrgRecords(db, orgId);
+  db.prepare("DELETE FROM memberships WHERE organizationId = ? AND status IS NOT 'removed'").run(orgId);
+}
+
+function clearOrgRecords(db: Db, orgId: string): void {
+  for (const [table, column] of [
+    ['organization_quick_links', 'organization_id'],
+    ['subgroups', 'organizationId'],
+    ['group_chats', 'organizationId'],
+  ]) {
+    db.prepare(`DELETE FROM ${table} WHERE ${column} = ?`).run(orgId);
   }
 }
 

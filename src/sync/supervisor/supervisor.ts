@@ -34,7 +34,7 @@ import { combineSubscriptionStates } from './subscription-states';
 import { KeyedThrottle } from './throttle';
 import { WorkspaceList } from './workspace-list';
 import { WorkspaceStreams } from './workspace-streams';
-import { WorkspaceTicks } from './workspace-ticks';
+import { type PassOutcome, WorkspaceTicks } from './workspace-ticks';
 
 /** How long the end of a session waits for work on the workspaces, unless the account is being locked. */
 const DRAIN_TIMEOUT_MS = 5_000;
@@ -305,13 +305,22 @@ export class SyncSupervisor {
     if (activation) await this.ticks.tick(activation);
   }
 
-  /** Brings a workspace of the user's up to date, be it open or not. Fails when the backend does not answer. */
+  /**
+   * Applies everything that the backend knows of a workspace at the time of the call, be the workspace open or not.
+   * Fails when that is not possible, so that nobody decides by an old copy.
+   */
   async refreshOrganization(orgId: string): Promise<void> {
     const { active, lock, session, stateMachine } = this;
-    if (active.isActiveOrg(orgId)) return this.reconcileOrganizationIfActive(orgId);
+    const activation = active.activationOf(orgId);
     const isSameSession = session.begin();
-    const isActiveOrg = () => isSameSession() && session.isOnline && !active.isActiveOrg(orgId);
-    await lock.run(() => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg }));
+    const isWanted = () => isSameSession() && session.isOnline && active.activationOf(orgId) === activation;
+    if (!isWanted()) throw new Error('The workspace cannot be refreshed without a connection');
+    this.syncStateRepo.endPause(orgId);
+    const pass = () => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg: isWanted });
+    const outcome: PassOutcome = activation ? await this.ticks.pass(activation) : await lock.run(pass);
+    if (outcome.didSync) return;
+    if (isSameSession() && !isWanted()) return this.refreshOrganization(orgId); // it was opened or closed meanwhile
+    throw outcome.error ?? new Error('The latest changes of the workspace could not be read');
   }
 
   /** Loads the workspace again if it is open; requests that come up meanwhile share the repair. */

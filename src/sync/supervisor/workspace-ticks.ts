@@ -39,6 +39,12 @@ const SHORTEST_RETRY_DELAY_MS = 250;
 /** A timer may fire a moment early; the pass would find that its time has not come, and do nothing. */
 const TIMER_SLACK_MS = 50;
 
+export interface PassOutcome {
+  /** Whether everything that the backend knew is applied. */
+  didSync: boolean;
+  error?: unknown;
+}
+
 export interface WorkspaceTickServices extends WorkspaceAuditServices {
   session: SyncSession;
   /** Held while contacts are written. */
@@ -186,22 +192,27 @@ export class WorkspaceTicks {
     });
   }
 
-  private async runTick(activation: Activation): Promise<void> {
-    const { reporter, lock, session, stateMachine, active, syncStateRepo } = this.services;
-    const { orgId } = activation;
-    if (!session.isOnline) return;
-    const { isActiveOrg } = active;
-    const didSync = await lock.run(async () => {
+  /** Takes the open workspace to the backend's newest change. A failure is stored in the workspace's state, and returned. */
+  pass(activation: Activation): Promise<PassOutcome> {
+    const { reporter, lock, stateMachine, active } = this.services;
+    return lock.run(async () => {
       try {
-        const pass = () => stateMachine.tickOnce({ ...activation, isActiveOrg });
-        return (await reporter.span('sync_tick', 'sync.tick', pass)).didSync;
+        const pass = () => stateMachine.tickOnce({ ...activation, isActiveOrg: active.isActiveOrg });
+        return await reporter.span('sync_tick', 'sync.tick', pass);
       } catch (error) {
         // Still under the lock: stored any later, the failure would replace a repair that waits for it.
         this.onPassFailed(activation, error);
-        return null;
+        return { didSync: false, error };
       }
     });
-    if (didSync === null) return;
+  }
+
+  private async runTick(activation: Activation): Promise<void> {
+    const { session, syncStateRepo } = this.services;
+    const { orgId } = activation;
+    if (!session.isOnline) return;
+    const { didSync, error } = await this.pass(activation);
+    if (error !== undefined) return;
     this.contactsSettled = this.contactSlot.run(activation);
     this.fetchActivity(orgId).catch((error) => logEvent('warn', 'sync.activity_failed', { error }));
     this.transientFailures.reset();

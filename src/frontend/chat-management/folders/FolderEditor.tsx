@@ -1,5 +1,6 @@
 import { useFollow } from '../../foundation/kit';
 import { logged } from '../../foundation/observability';
+import type { UserStays } from '../../foundation/routes';
 import { Dialog } from '../../foundation/ui';
 import { invokeGetChatFolder } from '../../telegram/data';
 import { ReadFailure } from '../panel';
@@ -8,7 +9,8 @@ import { FolderEditorDialog } from './FolderEditorDialog';
 interface FolderEditorProps {
   /** Null creates a folder. */
   folderId: number | null;
-  onCreated(): void;
+  /** The test is true while the user has gone on to nothing else since. */
+  onCreated(stays: UserStays): void;
   onEdited(): void;
   onClose(): void;
 }
@@ -31,7 +33,7 @@ export function FolderEditor({ folderId, onCreated, onEdited, onClose }: FolderE
       folderId={folderId}
       folderData={value}
       isLoadingFolderData={loading}
-      onFolderCreated={onCreated}
+      onFolderCreated={({ stays }) => onCreated(stays)}
       onFolderEdited={onEdited}
       onClose={onClose}
     />

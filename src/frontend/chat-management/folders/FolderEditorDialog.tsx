@@ -1,7 +1,8 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { changeOver } from '../../../shared/concurrency';
+import { changeOver, SingleFlight } from '../../../shared/concurrency';
 import { mergeEdits } from '../../../shared/merge-edits';
+import { type UserStays, whileUserStays } from '../../foundation/routes';
 import { Badge, Button, Dialog, FieldInput, Text, useHold } from '../../foundation/ui';
 import {
   invokeCreateChatFolder,
@@ -28,7 +29,7 @@ import {
 
 interface FolderEditorDialogProps {
   onClose: () => void;
-  onFolderCreated?: (folder: { folderName: string }) => void;
+  onFolderCreated?: (folder: { folderName: string; stays: UserStays }) => void;
   onFolderEdited?: (folder: { folderId: number; folderName: string }) => void;
   mode: 'create' | 'edit';
   folderId?: number | null;
@@ -36,6 +37,9 @@ interface FolderEditorDialogProps {
   folderData?: Td.chatFolder | null;
   isLoadingFolderData?: boolean;
 }
+
+/** Whoever leaves the dialog while Telegram is silent, and creates the same folder again, gets one. */
+const creations = new SingleFlight();
 
 const MODE_TEXTS = {
   create: {
@@ -83,8 +87,10 @@ export function FolderEditorDialog({
     async () => {
       const folderName = form.name.trim();
       if (mode === 'create') {
-        await invokeCreateChatFolder(folderOfForm(form));
-        return onFolderCreated?.({ folderName });
+        const stays = whileUserStays();
+        const folder = folderOfForm(form);
+        await creations.run(JSON.stringify(folder), () => invokeCreateChatFolder(folder));
+        return onFolderCreated?.({ folderName, stays });
       }
       if (typeof folderId !== 'number') throw new Error('There is no folder to edit');
       // Another device may have added chats since the folder was read.

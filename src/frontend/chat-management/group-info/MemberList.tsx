@@ -3,7 +3,7 @@ import { Virtuoso } from 'react-virtuoso';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { fullName, usernameOf } from '../../foundation/format';
 import type { PagedRows } from '../../foundation/kit';
-import { MemberRow, RoleTag, SkeletonRows } from '../../foundation/ui';
+import { MemberRow, RoleTag, SkeletonRows, Text } from '../../foundation/ui';
 import { PremiumBadge } from '../../telegram/preferences';
 import type { GroupAdministrator, GroupMember } from '../group-data';
 import { ReadFailure } from '../panel';
@@ -24,12 +24,19 @@ interface RowActions {
 interface MemberListProps extends RowActions {
   members: PagedRows<GroupMember>;
   administrators: ReadonlyMap<number, GroupAdministrator>;
+  restrictedIds: ReadonlySet<number>;
   /** The panel's body, whose scrolling the list follows. */
   scroller: HTMLElement;
 }
 
 /** The visible members; the next page loads near the end. */
-export function MemberList({ members, administrators, scroller, ...actions }: MemberListProps) {
+export function MemberList({
+  members,
+  administrators,
+  restrictedIds,
+  scroller,
+  ...actions
+}: MemberListProps) {
   const { rows, loadMore, pending } = members;
   const sentinel = useRef<HTMLDivElement>(null);
   // After a failure the end is still in view, so loading again would repeat without pause.
@@ -58,7 +65,12 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
           increaseViewportBy={LOOK_AHEAD_PX}
           computeItemKey={(_, { user }) => user.id}
           itemContent={(_, member) => (
-            <Row member={member} administrator={administrators.get(member.user.id)} {...actions} />
+            <Row
+              member={member}
+              administrator={administrators.get(member.user.id)}
+              isRestricted={restrictedIds.has(member.user.id)}
+              {...actions}
+            />
           )}
         />
       </div>
@@ -76,6 +88,7 @@ export function MemberList({ members, administrators, scroller, ...actions }: Me
 interface RowProps extends RowActions {
   member: GroupMember;
   administrator: GroupAdministrator | undefined;
+  isRestricted: boolean;
 }
 
 function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'administrator'>) {
@@ -85,7 +98,7 @@ function memberRoleTag({ member, administrator }: Pick<RowProps, 'member' | 'adm
   );
 }
 
-const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProps) {
+const Row = memo(function Row({ member, administrator, isRestricted, onOpen, onMenu }: RowProps) {
   const { user } = member;
   const username = usernameOf(user);
   return (
@@ -101,6 +114,11 @@ const Row = memo(function Row({ member, administrator, onOpen, onMenu }: RowProp
         onMenu(member, event.currentTarget);
       }}
     >
+      {isRestricted && (
+        <Text variant="details" color="secondary">
+          Restricted
+        </Text>
+      )}
       {memberRoleTag({ member, administrator })}
     </MemberRow>
   );

@@ -4,13 +4,20 @@ import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { Admin, Delete, Edit, Lock, TeamLead, User } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
-import { BasicMenu, ConfirmDialog, IconButton, ModalDialog } from '../../foundation/ui';
+import { whileUserStays } from '../../foundation/routes';
+import { BasicMenu, ConfirmDialog, IconButton, ModalDialog, Spinner } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { invokeOrThrow, invokeSearchChatMembers, lookupUser } from '../../telegram/data';
 import { useTelegramAction } from '../../telegram/dialogs';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { type GroupMember, removeMember, type ShownGroup, userIdOfSender } from '../group-data';
-import { AdminRights, canRestrictMembersOf, hasTitles, RestrictUserDialog } from '../group-settings';
+import {
+  AdminRights,
+  canRestrictMembersOf,
+  hasTitles,
+  RestrictUserDialog,
+  useMembersUnder,
+} from '../group-settings';
 import { UserProfileContainer } from '../profile';
 import { EditMemberTagView } from './EditMemberTagView';
 import styles from './groupInfo.module.css';
@@ -42,6 +49,9 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
     () => new Map(group.administrators.value?.map((admin) => [admin.user.id, admin])),
     [group.administrators.value],
   );
+  const showsRestricted = group.capabilities.canRestrict && canRestrictMembersOf(group.chat);
+  const { value: restricted } = useMembersUnder(showsRestricted ? group.chat : null, 'Restricted');
+  const restrictedIds = useMemo(() => new Set(restricted?.map(({ id }) => id)), [restricted]);
   const openProfile = useCallback((member: GroupMember) => setDialog({ kind: 'profile', member }), []);
   const openMenu = useCallback((member: GroupMember, row: HTMLElement) => {
     const { right, bottom } = row.getBoundingClientRect();
@@ -60,6 +70,7 @@ export function MemberSection({ group, scroller, onLeavePanel }: MemberSectionPr
         <MemberList
           members={group.members}
           administrators={administrators}
+          restrictedIds={restrictedIds}
           scroller={scroller}
           onOpen={openProfile}
           onMenu={openMenu}
@@ -230,7 +241,14 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
   const users = useMemo(() => members.rows.map(({ user }) => user), [members.rows]);
   /** The members whom the flow must not offer; null while it is closed. */
   const [memberIds, setMemberIds] = useState<string[] | null>(null);
-  const opening = useAsyncAction(() => readContactsIn(chat), { onSuccess: setMemberIds });
+  const opening = useAsyncAction(
+    async () => {
+      const stays = whileUserStays();
+      const ids = await readContactsIn(chat);
+      return stays() ? ids : null;
+    },
+    { onSuccess: setMemberIds },
+  );
   const isReloadDue = useRef(false);
   const report = useFailureReport();
 
@@ -256,10 +274,10 @@ function AddMemberButton({ group: { chat, members } }: Pick<MemberSectionProps, 
         type="button"
         size="sm"
         aria-label="Add member"
-        disabled={opening.busy}
+        aria-busy={opening.busy}
         onClick={() => opening.run()}
       >
-        <TeamLead />
+        {opening.busy ? <Spinner size={16} /> : <TeamLead />}
       </IconButton>
       {memberIds && (
         <AddMembersFlow

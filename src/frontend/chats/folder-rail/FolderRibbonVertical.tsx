@@ -2,6 +2,7 @@ import { lazy, memo, Suspense, useEffect, useRef, useState } from 'react';
 import { CircleCheck, Delete, Edit } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure, logFailureAs, logged } from '../../foundation/observability';
+import type { UserStays } from '../../foundation/routes';
 import { useChatFoldersStore } from '../../foundation/stores';
 import { BasicMenu, type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
 import {
@@ -48,7 +49,7 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   const { menu, open: openMenu, close: closeMenu } = usePointMenu<RailFolder>();
   const [editor, setEditor] = useState<{ folderId: number | null } | null>(null);
   const [pendingDelete, setPendingDelete] = useState<RailFolder | null>(null);
-  const [awaitsCreated, setAwaitsCreated] = useState(false);
+  const [created, setCreated] = useState<{ stays: UserStays } | null>(null);
   const foldersBeforeCreation = useRef(folders);
 
   // The folder may have been deleted here or on another device.
@@ -58,14 +59,14 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
   }, [isSelectionGone, onFolderSelect]);
 
   // Telegram responds before the local mirror has the new folder, so it is selected once it appears.
-  const createdId = awaitsCreated
+  const createdId = created
     ? [...folders.keys()].find((id) => !foldersBeforeCreation.current.has(id))
     : undefined;
   useEffect(() => {
     if (createdId === undefined) return;
-    setAwaitsCreated(false);
-    onFolderSelect(createdId);
-  }, [createdId, onFolderSelect]);
+    setCreated(null);
+    if (created?.stays()) onFolderSelect(createdId);
+  }, [created, createdId, onFolderSelect]);
 
   const marking = useAsyncAction((folderId: number) =>
     markChatListRead({ chatList: { _: 'chatListFolder', chat_folder_id: folderId } }).catch((error) => {
@@ -148,8 +149,8 @@ export const FolderRibbonVertical = memo(function FolderRibbonVertical({
         <Suspense>
           <FolderEditor
             folderId={editor.folderId}
-            onCreated={() => {
-              setAwaitsCreated(true);
+            onCreated={(stays) => {
+              setCreated({ stays });
               reloadFolders().catch(logFailureAs('Failed to refresh folders after create:'));
             }}
             onEdited={() => void reloadFolders().catch(logFailureAs('Failed to refresh folders after edit:'))}

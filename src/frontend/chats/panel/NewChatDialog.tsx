@@ -1,3 +1,4 @@
+import { whileUserStays } from '../../foundation/routes';
 import { invokeOrThrow, readDefaultAutoDeleteTime } from '../../telegram/data';
 import { CreateGroupChatDialog } from '../../workspace-kit/create-chat';
 import type { NewChatKind } from './ChatListControls';
@@ -27,6 +28,7 @@ const KINDS = {
 
 interface NewChatDialogProps {
   kind: NewChatKind;
+  /** Not called for a user who has left the dialog and gone on. */
   onCreated(): void;
   onClose(): void;
 }
@@ -41,9 +43,10 @@ export function NewChatDialog({ kind, onCreated, onClose }: NewChatDialogProps) 
       description={description}
       memberSelectionDescription={`Search and select members to add to this new ${kind}.`}
       onCreate={async (name, about) => {
+        const stays = whileUserStays();
         const chatId = await create(name, about);
         if (!chatId) throw new Error('Chat creation returned no identity');
-        onCreated();
+        if (stays()) onCreated();
         return { chatId };
       }}
       onClose={onClose}

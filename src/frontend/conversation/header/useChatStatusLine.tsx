@@ -40,7 +40,7 @@ function useMembersText(chat: Td.chat): string | null {
 
   if (!group) return null;
   if (!count) return '';
-  const members = `${count.toLocaleString()} members`;
+  const members = `${count.toLocaleString()} ${count === 1 ? 'member' : 'members'}`;
   return onlineCount > 0 ? `${members}, ${onlineCount.toLocaleString()} online` : members;
 }
 

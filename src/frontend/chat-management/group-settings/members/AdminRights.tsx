@@ -104,13 +104,12 @@ function AddAdministratorView({
   const storyLabels = rightLabels(chat, 'stories');
   return (
     <>
+      {hasFixedRights(chat) && (
+        <Alert severity="info">In a basic group, all administrators have the same rights.</Alert>
+      )}
       <SettingsCard
         title="What can this admin do?"
-        footnote={
-          hasFixedRights(chat)
-            ? 'In a basic group, all administrators have the same rights.'
-            : !rights.can_promote_members && 'This admin will not be able to add new admins.'
-        }
+        footnote={!rights.can_promote_members && 'This admin will not be able to add new admins.'}
       >
         <Switches {...switches} labels={rightLabels(chat, 'general')} />
         {Object.keys(storyLabels).length > 0 && (

@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { Add } from '../../../foundation/icons';
-import { useFollow } from '../../../foundation/kit';
 import { Button, LoadMoreButton } from '../../../foundation/ui';
 import type { ShownGroup } from '../../group-data';
 import { ReadFailure } from '../../panel';
@@ -9,7 +8,7 @@ import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { readingOf } from '../frame/settingsView';
 import { RestrictUserDialog } from './RestrictUserDialog';
-import { readMembersUnder } from './restrictions';
+import { useMembersUnder } from './restrictions';
 import { UserList } from './userRows';
 
 /** The props of the two member lists that the permissions view opens. */
@@ -25,7 +24,7 @@ export function ExceptionsView({ group, onBack, onCancel }: MemberListViewProps)
   const { chat, members, administrators } = group;
   const [isPicking, setPicking] = useState(false);
   const [chosen, setChosen] = useState<Td.user | null>(null);
-  const restricted = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Restricted') });
+  const restricted = useMembersUnder(chat, 'Restricted');
 
   if (chosen) {
     const showList = () => {

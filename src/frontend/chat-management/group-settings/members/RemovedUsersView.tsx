@@ -1,6 +1,5 @@
 import { useState } from 'react';
 import type * as Td from 'tdlib-types';
-import { useFollow } from '../../../foundation/kit';
 import { Button } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
 import { unbanUser } from '../../group-data';
@@ -8,12 +7,12 @@ import { ReadFailure } from '../../panel';
 import { Quiet } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import type { MemberListViewProps } from './ExceptionsView';
-import { readMembersUnder } from './restrictions';
+import { useMembersUnder } from './restrictions';
 import { UserList } from './userRows';
 
 export function RemovedUsersView({ group: { chat }, onBack, onCancel }: MemberListViewProps) {
   const report = useFailureReport();
-  const banned = useFollow(chat.id, { read: () => readMembersUnder(chat, 'Banned') });
+  const banned = useMembersUnder(chat, 'Banned');
   const [unbanned, setUnbanned] = useState<readonly number[]>([]);
 
   function unban(user: Td.user) {

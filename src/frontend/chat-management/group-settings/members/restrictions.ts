@@ -1,9 +1,15 @@
 import type * as Td from 'tdlib-types';
 import { sameJson } from '../../../../shared/equality';
 import { DAY_SECONDS } from '../../../../shared/time-units';
+import { type Followed, useFollow } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import type { Segment } from '../../../foundation/ui';
-import { invokeSearchChatMembers, isChannelChat } from '../../../telegram/data';
+import {
+  groupIdsOf,
+  invokeSearchChatMembers,
+  isChannelChat,
+  onProjectionChange,
+} from '../../../telegram/data';
 import { changeMember, readKnownUsers, userIdOfSender } from '../../group-data';
 
 /** The permissions that a restriction can remove, in display order. */
@@ -23,6 +29,10 @@ export const CHAT_PERMISSION_ITEMS = {
   can_change_info: 'Change Group Info',
   can_create_topics: 'Create Topics',
 };
+
+export const NOTHING_ALLOWED: Partial<Td.chatPermissions> = Object.fromEntries(
+  Object.keys(CHAT_PERMISSION_ITEMS).map((key) => [key, false]),
+);
 
 /** The type requires every permission, so that one added by Telegram cannot be removed unnoticed. */
 const ALL_ALLOWED: Td.chatPermissions = {
@@ -103,13 +113,23 @@ export function restrictMember(chat: Td.chat, user: Td.user, edits: RestrictionE
   });
 }
 
-/** The restricted or the banned users of a group. */
-export async function readMembersUnder(chat: Td.chat, kind: 'Restricted' | 'Banned'): Promise<Td.user[]> {
-  return logged(`[EditGroup] get${kind}Members error:`, async () => {
-    const { members } = await invokeSearchChatMembers({
-      chat_id: chat.id,
-      filter: { _: `chatMembersFilter${kind}` },
-    });
-    return [...(await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)))).values()];
+/** The restricted or the banned users of a group; null follows none. */
+export function useMembersUnder(chat: Td.chat | null, kind: 'Restricted' | 'Banned'): Followed<Td.user[]> {
+  const supergroupId = chat ? groupIdsOf(chat).supergroupId : undefined;
+  return useFollow(chat?.id, {
+    subscribe: ({ refresh }) =>
+      onProjectionChange(
+        { supergroupsChanged: supergroupId, supergroupFullInfoChanged: supergroupId },
+        refresh,
+      ),
+    read: () =>
+      logged(`[EditGroup] get${kind}Members error:`, async () => {
+        const { members } = await invokeSearchChatMembers({
+          chat_id: Number(chat?.id),
+          filter: { _: `chatMembersFilter${kind}` },
+        });
+        const users = await readKnownUsers(members.map((member) => userIdOfSender(member.member_id)));
+        return [...users.values()];
+      }),
   });
 }

@@ -2,7 +2,7 @@ import { changeOver } from '../../../../shared/concurrency';
 import { Info, Star } from '../../../foundation/icons';
 import { SegmentedControl, SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
 import { useFailureReport } from '../../../telegram/content';
-import { invokeOrThrow, workflow } from '../../../telegram/data';
+import { invokeOrThrow, WorkflowError, workflow } from '../../../telegram/data';
 import { Quiet, Switches, SwitchGroup } from '../frame/controls';
 import { SettingsFrame } from '../frame/SettingsFrame';
 import { type SettingsViewProps, useDraft } from '../frame/settingsView';
@@ -26,18 +26,24 @@ export function GroupPermissionsView({ group, isShown, onOpen, onClose }: GroupP
   function save() {
     if (changed) {
       const { slowMode, ...switched } = changed;
+      const isSwitched = Object.keys(switched).length > 0;
       const request = changeOver(
         `permissions of ${chat.id}`,
         () => invokeOrThrow('getChat', { chat_id: chat.id }),
         ({ permissions }) =>
           workflow('groupPermissions', {
             chatId: chat.id,
-            permissions: Object.keys(switched).length > 0 ? { ...permissions, ...switched } : undefined,
+            permissions: isSwitched ? { ...permissions, ...switched } : undefined,
             slowMode,
           }),
       );
       sent(request);
-      request.catch(report('[EditGroup] permissions save failed', "Couldn't save the permissions"));
+      request.catch((error) => {
+        const isDone =
+          error instanceof WorkflowError && error.result.completed.includes('setChatPermissions');
+        const refused = isSwitched && !isDone ? 'permissions' : 'slow mode';
+        report('[EditGroup] permissions save failed', `Couldn't save the ${refused}`)(error);
+      });
     }
     onClose();
   }

@@ -5,6 +5,7 @@ import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { type ShownGroup, useGroupMembers } from '../group-data';
 import { EditMemberTagView } from './EditMemberTagView';
 import { GroupDialogs } from './GroupDialogs';
+import { GroupInfo } from './GroupInfo';
 import { linkifyDescription } from './GroupInfoView';
 
 const bridge = scriptBridge();
@@ -60,6 +61,20 @@ it('sends no tag that was not touched', () => {
   fireEvent.click(saveButton());
   expect(onCancel).toHaveBeenCalledOnce();
   expect(bridge.telegramCalls('setChatMemberTag')).toEqual([]);
+});
+
+it('keeps a half-written description when another chat is opened, until it is cancelled', async () => {
+  const typed = () => screen.getByLabelText<HTMLTextAreaElement>('Description (Optional)');
+  const open = () => renderInPage(<GroupInfo initialManageView chat={chat} />);
+  const first = open();
+  fireEvent.change(typed(), { target: { value: 'Every Mon' } });
+  first.unmount(); // as when the user follows a notification
+  const second = open();
+  expect(typed().value).toBe('Every Mon');
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  second.unmount();
+  open();
+  expect(typed().value).toBe('');
 });
 
 it('cannot switch the auto-delete timer off before the real chat was read', () => {

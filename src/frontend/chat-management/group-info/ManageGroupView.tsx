@@ -1,7 +1,7 @@
-import { useState } from 'react';
 import { Delete } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { whileUserStays } from '../../foundation/routes';
+import { createStore } from '../../foundation/stores';
 import { Button, FieldInput, SettingsCard, SettingsRow, TextArea } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { workflow } from '../../telegram/data';
@@ -10,6 +10,18 @@ import type { GroupSettingsViewKey } from '../group-settings';
 import { Panel, PanelButtons, SAMPLE_NAME_PLACEHOLDER } from '../panel';
 import { GroupPhotoEditor } from './GroupPhoto';
 import { MANAGE_ROWS } from './manageRows';
+
+interface GroupTexts {
+  title?: string;
+  description?: string;
+}
+
+/**
+ * What was typed and not saved yet, by chat. It outlives the panel, which closes when a notification opens another
+ * chat. An absent text follows Telegram and is never sent.
+ */
+const useTypedTexts = createStore<Record<number, GroupTexts | undefined>>('account', () => ({}));
+const UNTOUCHED: GroupTexts = {};
 
 interface ManageGroupViewProps {
   group: ShownGroup;
@@ -24,9 +36,10 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   const { chat, fullInfo, capabilities } = group;
   const { canChangeInfo } = capabilities;
   const report = useFailureReport();
-  // Undefined until the user types, so that the field follows Telegram and an untouched one is never sent.
-  const [title, setTitle] = useState<string>();
-  const [description, setDescription] = useState<string>();
+  const typed = useTypedTexts((texts) => texts[chat.id]) ?? UNTOUCHED;
+  const { title, description } = typed;
+  const type = (texts: GroupTexts) => useTypedTexts.setState({ [chat.id]: { ...typed, ...texts } });
+  const forget = () => useTypedTexts.setState({ [chat.id]: undefined });
   const savedDescription = fullInfo?.description ?? '';
 
   // If Telegram refuses, the view stays open with the entered text.
@@ -38,14 +51,24 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         title: title === chat.title ? undefined : title,
         description: description === savedDescription ? undefined : description,
       });
-      return saving.then(stays, report('[ManageGroupView] save error:', "Couldn't save the group"));
+      return saving.then(
+        () => {
+          if (useTypedTexts.getState()[chat.id] === typed) forget();
+          return stays();
+        },
+        report('[ManageGroupView] save error:', "Couldn't save the group"),
+      );
     },
     { onSuccess: (mayClose) => mayClose && onClose() },
   );
 
+  const leave = () => {
+    forget();
+    onClose();
+  };
   const footer = (
     <PanelButtons>
-      <Button variant="secondary" onClick={onClose}>
+      <Button variant="secondary" onClick={leave}>
         Cancel
       </Button>
       <Button busy={save.busy} disabled={!canChangeInfo} onClick={() => save.run()}>
@@ -55,7 +78,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
   );
 
   return (
-    <Panel tall name={chat.title} footer={footer} onClose={onClose}>
+    <Panel tall name={chat.title} footer={footer} onClose={leave}>
       <GroupPhotoEditor chat={chat} canChange={canChangeInfo} />
       <FieldInput
         fullWidth
@@ -64,7 +87,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         disabled={!canChangeInfo}
         value={title ?? chat.title}
         data-unsaved={title !== undefined && title !== chat.title}
-        onChange={(event) => setTitle(event.target.value)}
+        onChange={(event) => type({ title: event.target.value })}
       />
       {/* Not a one-line field, which would drop the line breaks of a description. */}
       <TextArea
@@ -75,7 +98,7 @@ export function ManageGroupView({ group, onOpenSettings, onDelete, onClose }: Ma
         disabled={!canChangeInfo || !fullInfo}
         value={description ?? savedDescription}
         data-unsaved={description !== undefined && description !== savedDescription}
-        onChange={(event) => setDescription(event.target.value)}
+        onChange={(event) => type({ description: event.target.value })}
       />
       {Object.entries(MANAGE_ROWS).map(([card, rows]) => {
         const shown = rows.filter((row) => row.when(group));

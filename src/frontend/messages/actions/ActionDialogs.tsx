@@ -1,10 +1,13 @@
-import { lazy, Suspense } from 'react';
+import { Fragment, lazy, Suspense } from 'react';
+import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { ForwardDialog } from '../../chat-management/forward';
 import { ReportChatDialog } from '../../chat-management/report';
 import { ConfirmDialog, ModalDialog } from '../../foundation/ui';
 import { NoticeSnackbar, selectedMessagesText } from '../../telegram/content';
 import { useTelegramUpdate } from '../../telegram/data';
+import { useResolvedSenderName } from '../../telegram/media';
+import { senderKey } from '../bubble';
 import { HISTORY_UPDATES } from '../history';
 import type { ActionDialog, ActionsController } from './actionsController';
 import { SelectionToolbar } from './SelectionToolbar';
@@ -19,6 +22,30 @@ function deletionQuestion(deletable: number, asked: number): string {
   }
   return deletable === 1 ? 'This message will be deleted.' : `These ${deletable} messages will be deleted.`;
 }
+
+/** Such as "From Ada Byron (3), Ben Oak (1)": a selection may reach far beyond the messages in view. */
+function Authors({ messages }: { messages: readonly Td.message[] }) {
+  const counts = new Map<string, { sender: Td.MessageSender; count: number }>();
+  for (const { sender_id: sender } of messages) {
+    const key = senderKey(sender);
+    counts.set(key, { sender, count: (counts.get(key)?.count ?? 0) + 1 });
+  }
+  return (
+    <p>
+      From{' '}
+      {[...counts].map(([key, { sender, count }], index) => (
+        <Fragment key={key}>
+          {index > 0 && ', '}
+          <AuthorName sender={sender} /> ({count})
+        </Fragment>
+      ))}
+    </p>
+  );
+}
+
+const AuthorName = ({ sender }: { sender: Td.MessageSender }) => (
+  <bdi>{useResolvedSenderName(sender) ?? '…'}</bdi>
+);
 
 /** The dialogs and notices for the controller's state. */
 export function ActionDialogs({ controller }: { controller: ActionsController }) {
@@ -63,7 +90,12 @@ function OpenDialog({ controller, dialog, isConfirming }: OpenDialogProps) {
         <ConfirmDialog
           isOpen
           title="Delete messages"
-          message={deletionQuestion(dialog.deletions.length, dialog.messages.length)}
+          message={
+            <>
+              {deletionQuestion(dialog.deletions.length, dialog.messages.length)}
+              <Authors messages={dialog.messages} />
+            </>
+          }
           confirmLabel="Delete"
           confirmVariant="danger"
           isConfirming={isConfirming}

@@ -157,20 +157,25 @@ describe('nothing follows the user', () => {
   });
 
   it('sends a picture that is no photo for Telegram as a file, and a video with its measures', async () => {
-    bridge.answer('files:allowDroppedFile', (path) => path);
-    bridge.answer('media:measure', ({ kind }) =>
-      kind === 'photo'
-        ? { size: 5, width: 9_000, height: 400, duration: 0 }
-        : { size: 5, width: 640, height: 360, duration: 8 },
-    );
     renderFooter(bridge, { chat: ann });
-    drop('panorama.png', 'film.mp4');
-    await expect.poll(attached).toEqual(['panorama.png', 'film.mp4']);
+    bridge.answer('media:measure', ({ path, kind }) => {
+      if (path.includes('broken')) throw new Error('Not a picture');
+      return kind === 'photo'
+        ? { size: 5, width: 9_000, height: 400, duration: 0 }
+        : { size: 5, width: 640, height: 360, duration: 8 };
+    });
+    drop('panorama.png', 'film.mp4', 'broken.png');
+    await expect.poll(attached).toEqual(['panorama.png', 'film.mp4', 'broken.png']);
     press('Enter');
     await expect.poll(() => bridge.calls('messaging:send')).toHaveLength(2);
-    expect(bridge.calls('messaging:send').map(({ params }) => params.input_message_content)).toMatchObject([
-      { _: 'inputMessageVideo', width: 640, height: 360, duration: 8 },
-      { _: 'inputMessageDocument', document: { path: '/picked/panorama.png' } },
+    expect(bridge.calls('messaging:send').map(({ params }) => params)).toMatchObject([
+      { input_message_content: { _: 'inputMessageVideo', width: 640, height: 360, duration: 8 } },
+      {
+        input_message_contents: ['/picked/panorama.png', '/picked/broken.png'].map((path) => ({
+          _: 'inputMessageDocument',
+          document: { path },
+        })),
+      },
     ]);
   });
 });
@@ -262,7 +267,7 @@ describe('sending', () => {
     ]);
   });
 
-  it('copies a pasted picture, and drops stored files that are unreadable or forbidden', async () => {
+  it('copies a pasted picture only if it is no file yet, and drops stored files that are unreadable or forbidden', async () => {
     standAs({ _: 'chatMemberStatusMember' });
     bridge.answer('files:isAllowed', (path) => path !== '/gone.pdf');
     bridge.answer('save-pasted-file', '/copies/1');
@@ -273,9 +278,16 @@ describe('sending', () => {
     await expect.poll(() => useComposerDraftsStore.getState().drafts['-5']?.attachments).toEqual([stored[0]]);
 
     show({ chat: ann });
-    const files = [new File(['bytes'], 'shot', { type: 'image/png' })];
-    fireEvent.paste(editor(), { clipboardData: { files, items: [], getData: () => 'shot' } });
-    await screen.findByLabelText('Preview shot');
+    const paste = (name: string) => {
+      const files = [new File(['bytes'], name, { type: 'image/png' })];
+      fireEvent.paste(editor(), { clipboardData: { files, items: [], getData: () => name } });
+      return screen.findByLabelText(`Preview ${name}`);
+    };
+    await paste('copied file');
+    expect(bridge.calls('save-pasted-file')).toHaveLength(0);
+    bridge.answer('files:allowDroppedFile', null);
+    await paste('shot');
+    expect(bridge.calls('save-pasted-file')).toHaveLength(1);
     expect(editor().textContent).toBe('');
   });
 

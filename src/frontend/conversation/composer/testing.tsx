@@ -55,6 +55,7 @@ export function renderFooter(bridge: ScriptedBridge, first: Partial<ChatFooterPr
   standInForLayout();
   bridge.answer('messaging:send', SENT);
   bridge.answer('files:allowDroppedFile', (path) => path);
+  bridge.answer('media:measure', { size: 1000, width: 40, height: 30, duration: 0 });
   bridge.answerTelegram('setChatDraftMessage', { _: 'ok' });
 
   const screenState = createStore<ChatFooterProps>(() => ({ chat: null, ...first }));

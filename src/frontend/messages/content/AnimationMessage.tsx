@@ -21,7 +21,6 @@ registerReset('cache', () => seenAnimations.clear());
 export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
   const { animation, caption } = props.content;
   const file = animation.animation;
-  const { autoplayGifs } = useDataStoragePrefs();
   const media = useVideoFile(file, 'animation');
   const layout = fitMediaBox(animation, VIDEO_FALLBACK_SIZE);
 
@@ -30,14 +29,7 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
       <Quote {...props} />
       <div className={styles.frame} style={layout.style}>
         {!media.isLoaded && <Placeholder of={animation.minithumbnail} />}
-        {media.element &&
-          (autoplayGifs ? (
-            <video {...media.element} ref={playWhileInView} className={styles.fill} autoPlay loop muted>
-              {NO_VIDEO_SUPPORT}
-            </video>
-          ) : (
-            <PlayedOnce key={file.id} fileId={file.id} media={media} />
-          ))}
+        {media.element && <Player media={media} fileId={file.id} mimeType={animation.mime_type} />}
         <VideoStatus
           media={media}
           file={file}
@@ -47,6 +39,34 @@ export function AnimationMessage(props: ContentProps<'messageAnimation'>) {
       </div>
       <BodyText {...props} text={caption} />
     </MessageBubble>
+  );
+}
+
+interface PlayerProps {
+  media: VideoFile;
+  fileId: number;
+  mimeType: string;
+}
+
+function Player({ media, fileId, mimeType }: PlayerProps) {
+  const { autoplayGifs } = useDataStoragePrefs();
+  // Telegram's animations are videos, but the user's own may still be a GIF file.
+  if (mimeType?.startsWith('image/')) {
+    return (
+      <img
+        src={media.element?.src}
+        className={styles.fill}
+        alt="GIF"
+        onLoad={media.handleLoadedData}
+        onError={media.handleError}
+      />
+    );
+  }
+  if (!autoplayGifs) return <PlayedOnce key={fileId} fileId={fileId} media={media} />;
+  return (
+    <video {...media.element} ref={playWhileInView} className={styles.fill} autoPlay loop muted>
+      {NO_VIDEO_SUPPORT}
+    </video>
   );
 }
 

@@ -17,7 +17,8 @@ const STUB_PROGRESS_PERCENT = 8;
 /** Saves a copy of a file to a location that the user chooses. */
 function useExport(fileId: number, name: string) {
   const { defaultDownloadFolder } = useDataStoragePrefs();
-  const [exported, setExported] = useState<{ fileId: number; path: string }>();
+  /** The last attempt; without a path, it failed. */
+  const [exported, setExported] = useState<{ fileId: number; path: string | null }>();
   const [isExporting, setExporting] = useState(false);
 
   async function saveAs() {
@@ -32,19 +33,21 @@ function useExport(fileId: number, name: string) {
       setExported({ fileId, path: await window.zulvo.chats.media.exportFile({ fileId, destination }) });
     } catch (error) {
       logFailure('DocumentMessage: save failed', error);
+      setExported({ fileId, path: null });
     } finally {
       setExporting(false);
     }
   }
 
-  return { exportedPath: exported?.fileId === fileId ? exported.path : null, isExporting, saveAs };
+  const last = exported?.fileId === fileId ? exported : null;
+  return { exportedPath: last?.path ?? null, hasFailed: last?.path === null, isExporting, saveAs };
 }
 
 export function DocumentMessage(props: ContentProps<'messageDocument'>) {
   const { document, caption } = props.content;
   const name = plainFileName(document.file_name) || 'Document';
   const file = useMessageFile(document.document, 'other');
-  const { exportedPath, isExporting, saveAs } = useExport(document.document.id, name);
+  const { exportedPath, hasFailed, isExporting, saveAs } = useExport(document.document.id, name);
   const isBusy = isExporting || file.isDownloading;
   const path = exportedPath ?? (file.isDownloadComplete ? file.localPath : null);
 
@@ -59,6 +62,11 @@ export function DocumentMessage(props: ContentProps<'messageDocument'>) {
             {name}
           </span>
           <span className={styles.cardDetail}>{formatDocumentSize(document.document.size)}</span>
+          {hasFailed && (
+            <span className={styles.cardFailure} role="alert">
+              Couldn't save the file
+            </span>
+          )}
           <div className={styles.links}>
             {path && (
               <button

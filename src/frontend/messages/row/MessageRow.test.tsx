@@ -76,6 +76,27 @@ it('takes away the buttons that a bot has removed', async () => {
   await waitFor(() => expect(screen.queryByRole('button', { name: 'Book' })).toBeNull());
 });
 
+it('says so when a document could not be saved, until the next attempt', async () => {
+  bridge.answer('dialog:saveFile', '/card/plan.pdf');
+  bridge.fail('media:export', 'ENOENT');
+  show({
+    _: 'messageDocument',
+    document: { file_name: 'plan.pdf', document: { id: 3, size: 9, local: {} } },
+  });
+  fireEvent.click(screen.getByRole('button', { name: 'DOWNLOAD' }));
+  expect((await screen.findByRole('alert')).textContent).toBe("Couldn't save the file");
+  bridge.answer('media:export', '/card/plan.pdf');
+  fireEvent.click(screen.getByRole('button', { name: 'DOWNLOAD' }));
+  await screen.findByRole('button', { name: 'OPEN' });
+  expect(screen.queryByRole('alert')).toBeNull();
+});
+
+it("shows the user's own GIF file as a picture, which no video element can play", () => {
+  const animation = { id: 4, local: { path: '/home/cat.gif', is_downloading_completed: true } };
+  show({ _: 'messageAnimation', animation: { mime_type: 'image/gif', animation } });
+  expect(screen.getByAltText('GIF').getAttribute('src')).toContain('cat.gif');
+});
+
 it('does not go on loading a quoted message that is gone', async () => {
   bridge.answerTelegram('getMessage', () => Promise.reject(new Error('Not Found')));
   show(words('Agreed'), { reply_to: { _: 'messageReplyToMessage', message_id: 77 } });

@@ -72,7 +72,10 @@ export function openMessages(
       for (let i = 0; i < bytes.length; i += CHARACTERS_AT_ONCE) {
         text += apply(fromCharCode, null, apply(subarray, bytes, [i, i + CHARACTERS_AT_ONCE]) as never);
       }
-      return toBase64(text);
+      const encoded = toBase64(text);
+      // The browser returns an empty text instead of one that would be too long.
+      if (!encoded && text) throw new Failure('The content is too long');
+      return encoded;
     },
     decode(text) {
       const binary = fromBase64(text);

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { localFileUrl } from '../../../foundation/avatars';
 import { Close } from '../../../foundation/icons';
 import { ModalDialog } from '../../../foundation/ui';
@@ -9,8 +10,13 @@ export function isPicture({ fileType }: ComposerAttachment): boolean {
   return fileType !== 'video';
 }
 
+/** The URL of the file as it is now, whatever was attached from the same path before. */
+export function useFreshFileUrl(path: string): string {
+  return useMemo(() => localFileUrl(path, crypto.randomUUID()), [path]);
+}
+
 export function AttachmentPreviewOverlay({ file, onClose }: { file: ComposerAttachment; onClose(): void }) {
-  const url = localFileUrl(file.path);
+  const url = useFreshFileUrl(file.path);
   return (
     <ModalDialog isOpen onClose={onClose} title={file.fileName} description="Preview of the attached file">
       <figure className={styles.preview}>

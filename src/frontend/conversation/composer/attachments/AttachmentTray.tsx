@@ -1,10 +1,9 @@
 import { type ReactNode, useState } from 'react';
-import { localFileUrl } from '../../../foundation/avatars';
 import { Close, Document, Play } from '../../../foundation/icons';
 import { Spinner } from '../../../foundation/ui';
 import type { ComposerAttachment } from '../../../telegram/content';
 import { type DraftFile, isAwaited } from '../drafts';
-import { AttachmentPreviewOverlay, isPicture } from './AttachmentPreviewOverlay';
+import { AttachmentPreviewOverlay, isPicture, useFreshFileUrl } from './AttachmentPreviewOverlay';
 import styles from './AttachmentTray.module.css';
 import { AudioAttachmentChip } from './AudioAttachmentChip';
 
@@ -46,12 +45,12 @@ export function AttachmentTray({ files, onRemoveFile }: AttachmentTrayProps) {
 
 function Attachment({ file, onPreview }: { file: ComposerAttachment; onPreview(): void }) {
   const { fileName, fileType } = file;
+  const url = useFreshFileUrl(file.path);
   if (fileType === 'audio') return <AudioAttachmentChip file={file} />;
   if (fileType === 'document') {
     const note = fileName.split('.').at(-1)?.toUpperCase() || 'FILE';
     return <Chip file={file} note={note} glyph={<Document size={20} />} />;
   }
-  const url = localFileUrl(file.path);
   return (
     <button type="button" className={styles.thumbnail} aria-label={`Preview ${fileName}`} onClick={onPreview}>
       {isPicture(file) ? (

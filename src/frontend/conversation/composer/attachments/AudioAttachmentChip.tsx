@@ -1,13 +1,14 @@
 import { useRef, useState } from 'react';
-import { localFileUrl } from '../../../foundation/avatars';
 import { formatMediaDuration } from '../../../foundation/format';
 import { Pause, Play } from '../../../foundation/icons';
 import { Slider } from '../../../foundation/ui';
 import type { ComposerAttachment } from '../../../telegram/content';
+import { useFreshFileUrl } from './AttachmentPreviewOverlay';
 import styles from './AttachmentTray.module.css';
 
 /** An attached audio file, which can be played before it is sent. */
 export function AudioAttachmentChip({ file }: { file: ComposerAttachment }) {
+  const url = useFreshFileUrl(file.path);
   const audio = useRef<HTMLAudioElement>(null);
   const [duration, setDuration] = useState(0);
   const [played, setPlayed] = useState(0);
@@ -29,7 +30,7 @@ export function AudioAttachmentChip({ file }: { file: ComposerAttachment }) {
       {/* biome-ignore lint/a11y/useMediaCaption: the user's own file, which comes without captions. */}
       <audio
         ref={audio}
-        src={localFileUrl(file.path)}
+        src={url}
         preload="metadata"
         onLoadedMetadata={({ currentTarget }) =>
           setDuration(Number.isFinite(currentTarget.duration) ? currentTarget.duration : 0)

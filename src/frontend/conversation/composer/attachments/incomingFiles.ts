@@ -65,8 +65,15 @@ export function attachClipboardMedia(draft: Draft, data: DataTransfer): boolean 
 }
 
 function attachCopy(draft: Draft, failure: string, file: File, fileName: string): void {
-  attach(draft, failure, file, fileName, async () =>
-    storePastedFile(new Uint8Array(await file.arrayBuffer()), fileName),
+  attach(
+    draft,
+    failure,
+    file,
+    fileName,
+    async () =>
+      // A file that was copied in a file manager stays where it is, however large.
+      (await window.zulvo.files.allowDroppedFile(file)) ??
+      storePastedFile(new Uint8Array(await file.arrayBuffer()), fileName),
   );
 }
 
@@ -97,15 +104,18 @@ function attach(
 }
 
 /**
- * Sends a picture that Telegram would refuse as a photo as a file instead; adds a video's duration and size.
+ * Sends a picture that Telegram would refuse as a photo, or that can't be read, as a file instead; adds a video's
+ * duration and size.
  */
 async function measured(file: ComposerAttachment): Promise<ComposerAttachment> {
   const { path, fileType } = file;
   if (fileType !== 'photo' && fileType !== 'video') return file;
-  // what cannot be measured is left to Telegram's judgement
   const measures = await window.zulvo.chats.media.measure({ path, kind: fileType }).catch(() => null);
+  if (fileType === 'photo') {
+    return measures && isWithinPhotoLimits(measures) ? file : { ...file, fileType: 'document' };
+  }
+  // What can't be measured is left to Telegram's judgement.
   if (!measures) return file;
-  if (fileType === 'photo') return isWithinPhotoLimits(measures) ? file : { ...file, fileType: 'document' };
   const { size: _size, ...video } = measures;
   return { ...file, video };
 }

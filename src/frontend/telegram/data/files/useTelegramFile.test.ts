@@ -24,7 +24,10 @@ it('shows the newest snapshot, and a file that must be complete only once it is'
   expect(result.current.canDownload).toBe(true);
 
   publish(0, { revision: 11, localPath: '/whole', complete: true, progress: 100 });
-  expect(result.current).toMatchObject({ url: 'local-file://file?path=%2Fwhole', canDownload: false });
+  expect(result.current).toMatchObject({
+    url: 'local-file://file?path=%2Fwhole&version=7',
+    canDownload: false,
+  });
 });
 
 it('never shows the previous file, and ends its watch', () => {

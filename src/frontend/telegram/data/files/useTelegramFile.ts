@@ -66,7 +66,8 @@ export function useTelegramFile(
   const knownPath = snapshot ? snapshot.localPath : initialPath || null;
   const localPath = requireComplete && !isDownloadComplete ? null : knownPath;
   return {
-    url: toLocalFileUrl(localPath),
+    // A file that the user has sent lies where it was, and may have been changed and sent again since.
+    url: toLocalFileUrl(localPath, fileId ?? undefined),
     localPath,
     download,
     isDownloading: snapshot?.downloading ?? false,

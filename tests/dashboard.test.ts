@@ -75,10 +75,15 @@ async function choose(from: Locator, item: string): Promise<void> {
 }
 
 async function expectMenu(of: Locator, items: string[]): Promise<void> {
-  await of.getByRole('button', { name: 'More options' }).click();
-  await expect.poll(() => app.page.getByRole('menuitem').allInnerTexts(), PATIENCE).toEqual(items);
-  await of.getByRole('button', { name: 'More options' }).click();
-  await app.page.getByRole('menu').waitFor({ state: 'detached' });
+  // An open menu keeps its entries, so it is opened again until the roles have arrived.
+  const readMenu = async () => {
+    await of.getByRole('button', { name: 'More options' }).click();
+    const texts = await app.page.getByRole('menuitem').allInnerTexts();
+    await of.getByRole('button', { name: 'More options' }).click();
+    await app.page.getByRole('menu').waitFor({ state: 'detached' });
+    return texts;
+  };
+  await expect.poll(readMenu, PATIENCE).toEqual(items);
 }
 
 async function chooseRole(name: string, role: RegExp): Promise<void> {

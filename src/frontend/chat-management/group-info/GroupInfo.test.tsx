@@ -65,7 +65,7 @@ it('sends no tag that was not touched', () => {
 
 it('keeps a half-written description when another chat is opened, until it is cancelled', async () => {
   const typed = () => screen.getByLabelText<HTMLTextAreaElement>('Description (Optional)');
-  const open = () => renderInPage(<GroupInfo initialManageView chat={chat} />);
+  const open = () => renderInPage(<GroupInfo initialManageView chat={chat} hasAccess={false} />);
   const first = open();
   fireEvent.change(typed(), { target: { value: 'Every Mon' } });
   first.unmount(); // as when the user follows a notification

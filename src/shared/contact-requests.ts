@@ -170,6 +170,12 @@ interface NoteInput extends ContactScope {
   visibility: ContactNoteVisibility;
 }
 
+/**
+ * Fields that the backend replaces whole. `seen` holds them as the user saw them: with it, only what differs is
+ * changed in what the backend has now.
+ */
+type Replacing<Fields> = Fields & { seen?: Fields };
+
 interface OptionScope extends WorkspaceScope {
   optionId: string;
   type: ContactAttributeType;
@@ -186,13 +192,13 @@ export interface AttributeOptionChange extends OptionScope {
 /** The changes by their key, each with its input and its answer. */
 export interface ContactMutations {
   import: { input: WorkspaceScope & { contacts: ContactImportEntry[] }; answer: ContactChangeResult };
-  update: { input: ContactScope & ContactName; answer: ContactChangeResult };
+  update: { input: ContactScope & Replacing<ContactName>; answer: ContactChangeResult };
   setAttributeOptions: {
-    input: ContactScope & { type: ContactAttributeType; optionIds: string[] };
+    input: ContactScope & { type: ContactAttributeType } & Replacing<{ optionIds: string[] }>;
     answer: ContactChangeResult;
   };
   updateAccess: {
-    input: ContactScope & { mode: ContactVisibility; grantedUserIds: string[] };
+    input: ContactScope & Replacing<{ mode: ContactVisibility; grantedUserIds: string[] }>;
     answer: ContactAccessResult;
   };
   removeMyAccess: { input: ContactScope; answer: ContactChangeResult };
@@ -219,21 +225,32 @@ export interface ContactName {
   lastName: string;
 }
 
-/** The edits of one contact; what is absent stays as it is. */
-export interface ContactChanges {
+interface ReplacedFields {
   name?: ContactName;
   /** Label ids. */
   company?: string[];
   position?: string[];
+}
+
+/** The edits of one contact; what is absent stays as it is. */
+export interface ContactChanges extends ReplacedFields {
   /** Null takes the contact out of its subgroup. */
   subgroupId?: string | null;
+  /** The changed fields as the user saw them, so that a colleague's change beside them stays. */
+  seen?: ReplacedFields;
 }
 
 /** A command of several mutations; a repeated `requestId` gets the first outcome. */
 export type ContactWorkflowRequest = WorkspaceScope & { requestId: string } & (
     | { kind: 'import'; contacts: ContactImportEntry[] }
     | { kind: 'save'; contactId: string; changes: ContactChanges }
-    | { kind: 'assign'; contactIds: string[]; subgroupId: string | null }
+    | {
+        kind: 'assign';
+        contactIds: string[];
+        subgroupId: string | null;
+        /** The subgroups that the user saw the contacts in. Whoever is in another one by now is not moved. */
+        seenIn?: Record<string, string | null>;
+      }
   );
 
 export interface ContactWorkflowProgress extends WorkspaceScope {

@@ -5,6 +5,7 @@
 
 export const contactChannels = {
   runWorkflow: 'contacts:runWorkflow',
+  abandonWorkflow: 'contacts:abandonWorkflow',
   workflowProgress: 'contacts:workflowProgress',
   watchImport: 'contacts:watchImport',
   unwatchImport: 'contacts:unwatchImport',

@@ -160,6 +160,41 @@ describe('mutations', () => {
     expect(await ask('contacts:get', input)).toBeNull();
   });
 
+  it('leave what a colleague has changed in the same lists since the user saw them', async () => {
+    supervisor.reconcileOrganizationIfActive.mockImplementation(runSync);
+    const [ann, bob, cem] = (await ask('contacts:transferCandidates', scope))!;
+    const act = (operation: string, input: object) =>
+      backend.act(userId, operation, { input: { ...scope, ...input } });
+    const limited = (...grantedUserIds: string[]) => ({ mode: 'limited' as const, grantedUserIds });
+    const granted = async () => {
+      const { accessRev } = (await ask('contacts:get', scope))!;
+      const people = await ask('contacts:includedPeople', { ...scope, accessRevision: accessRev });
+      return people.filter((person) => person.hasGrantedAccess).map((person) => person.telegramUserId);
+    };
+    await ask('contacts:updateAccess', { ...scope, ...limited(ann!) });
+    await act('updateContactAccess', limited(bob!));
+    await ask('contacts:updateAccess', { ...scope, ...limited(ann!, cem!), seen: limited(ann!) });
+    expect((await granted()).sort()).toEqual([bob, cem].sort());
+
+    const { items } = await ask('contacts:attributeOptions', { organizationId, type: 'company' });
+    const [mine, theirs, old] = items.map(({ id }) => id);
+    await ask('contacts:setAttributeOptions', { ...scope, type: 'company', optionIds: [old!] });
+    await act('setContactAttributeOptions', { type: 'company', optionIds: [theirs] });
+    await act('updateContact', { firstName: 'Theirs', lastName: 'Old' });
+    const result = await ask('contacts:runWorkflow', {
+      requestId: 'r',
+      kind: 'save',
+      ...scope,
+      changes: {
+        name: { firstName: 'Old', lastName: 'Mine' },
+        company: [old!, mine!],
+        seen: { name: { firstName: 'Old', lastName: 'Old' }, company: [old!] },
+      },
+    });
+    const [saved] = result.contacts;
+    expect([saved?.name, saved?.companyOptionIds.toSorted()]).toEqual(['Theirs Mine', [mine, theirs].sort()]);
+  });
+
   it('have the copy repaired when a refusal shows it to be out of date', async () => {
     await expect(
       ask('contacts:updateAccess', { ...scope, mode: 'limited', grantedUserIds: ['1'] }),
@@ -263,6 +298,18 @@ describe('mutations', () => {
   it('assign many contacts one by one, past those whose rights do not allow it', async () => {
     const subgroupId = contact.viewerCapabilities.assignableSubgroupIds[0]!;
     const contactIds = ['unknown', contact.id, contact.id];
+    const elsewhere = contact.viewerCapabilities.assignableSubgroupIds[1]!;
+    await ask('contacts:setSubgroup', { ...scope, subgroupId: elsewhere });
+    expect(
+      await ask('contacts:runWorkflow', {
+        requestId: 'seen elsewhere',
+        kind: 'assign',
+        organizationId,
+        contactIds: [contact.id],
+        subgroupId,
+        seenIn: { [contact.id]: null },
+      }),
+    ).toMatchObject({ failures: [{ key: contact.id, error: 'CONTACT_MOVED_MEANWHILE' }] });
     expect(
       await ask('contacts:runWorkflow', {
         requestId: 'r',

@@ -41,13 +41,18 @@ export function registerContactsIpc(services: ContactChannelServices): () => voi
       registry.registerIpcHandler(`contacts:${key}`, (_event, args) => service.query(viewer(), key, args)),
     ),
     ...contactMutationKeys.map((key) =>
-      registry.registerIpcHandler(`contacts:${key}`, (_event, input) => service.mutate(viewer(), key, input)),
+      registry.registerIpcHandler(`contacts:${key}`, async (_event, input) => {
+        const viewerId = viewer();
+        if ('seen' in input) await supervisor.reconcileOrganizationIfActive(input.organizationId);
+        return service.mutate(viewerId, key, input);
+      }),
     ),
   ]);
 }
 
 /** The rights are being reloaded, so they can't be checked yet. */
 const RIGHTS_UNSETTLED = 'CONTACT_PERMISSIONS_REFRESHING';
+const MOVED_MEANWHILE = 'CONTACT_MOVED_MEANWHILE';
 
 function registerWorkflows(services: ContactChannelServices, service: ContactsService): () => void {
   const { registry, broadcasts, repositories, supervisor, clock } = services;
@@ -56,24 +61,37 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   const runner = new ContactWorkflowRunner(clock);
 
   /** A large assignment takes long, so each contact is checked just before it is sent. */
-  function assertAssignable(viewerId: string, { organizationId, contactId, subgroupId }: SubgroupChoice) {
+  function assertAssignable(
+    viewerId: string,
+    { organizationId, contactId, subgroupId }: SubgroupChoice,
+    seenIn: Record<string, string | null> | undefined,
+  ) {
     const contact = contacts.get(viewerId, organizationId, contactId);
     if (contact?.capabilityFreshness === 'refreshing') throw codedError(RIGHTS_UNSETTLED);
     const isAllowed =
       contact?.capabilityFreshness === 'fresh' &&
       (subgroupId === null || contact.viewerCapabilities.assignableSubgroupIds.includes(subgroupId));
     if (!isAllowed) throw new Error('Contact assignment permissions changed');
+    if (seenIn && contact.subgroupId && ![subgroupId, seenIn[contactId]].includes(contact.subgroupId))
+      throw codedError(MOVED_MEANWHILE);
   }
 
   function hostFor(viewerId: string, request: ContactWorkflowRequest): WorkflowHost {
+    let caughtUp: Promise<void> | undefined;
     return {
-      mutate({ operation, args }, assertCurrent) {
+      async mutate({ operation, args }, assertCurrent) {
         const check = () => {
           assertCurrent();
           accountLifecycle.assertActive();
         };
         check();
-        if (request.kind === 'assign' && operation === 'setSubgroup') assertAssignable(viewerId, args);
+        // Live events can be late by most of a minute, and a save must undo nothing that a colleague has changed.
+        if (request.kind === 'save' && request.changes.seen) {
+          caughtUp ??= supervisor.reconcileOrganizationIfActive(request.organizationId);
+          await caughtUp;
+        }
+        if (request.kind === 'assign' && operation === 'setSubgroup')
+          assertAssignable(viewerId, args, request.seenIn);
         return service.mutate(viewerId, operation, args, check);
       },
       isPassing: (error) => hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
@@ -88,6 +106,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
   return undoAll([
     whenAccountLeaves(accountLifecycle, () => runner.reset()),
     () => runner.reset(),
+    registry.registerIpcHandler('contacts:abandonWorkflow', (_event, requestId) => runner.abandon(requestId)),
     registry.registerIpcHandler('contacts:runWorkflow', (_event, request) =>
       runner.run(request, hostFor(accountLifecycle.getActiveTelegramUserId(), request)),
     ),

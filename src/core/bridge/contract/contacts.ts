@@ -38,10 +38,14 @@ interface Subscribed {
   subscriptionId: string;
 }
 
-/** What the channels of the workspace contacts and the people directory carry. A bare text is a subscription id. */
+/**
+ * What the channels of the workspace contacts and the people directory carry. A bare text is the id of a subscription
+ * or of a workflow's request.
+ */
 export interface ContactsInvokes extends QueryInvokes, MutationInvokes {
   'td:listPeople': Channel<PeopleDirectoryQuery | undefined, PeopleDirectoryPage>;
   'contacts:runWorkflow': Channel<ContactWorkflowRequest, ContactWorkflowResult>;
+  'contacts:abandonWorkflow': Channel<string, void>;
   'contacts:watchImport': Channel<Subscribed & WorkspaceScope, ContactImportAvailability>;
   'contacts:unwatchImport': Channel<string, void>;
   'contacts:retryImport': Channel<WorkspaceScope, void>;

@@ -10,6 +10,7 @@ import type {
 import type { MutationResults } from '../backend/gateway';
 import { type ContactsServiceOptions, ServiceContext } from './context';
 import { fetchIncludedPeople } from './included-people';
+import { overLatest } from './latest-fields';
 import { sendChange } from './lost-changes';
 import { applyResult } from './mutation-results';
 import { ContactNotes } from './notes';
@@ -36,8 +37,9 @@ export class ContactsService {
   }
 
   /**
-   * Sends a change and applies its answer to the local copy, unless a new baseline has begun meanwhile. The
-   * checkpoint may throw to abandon the mutation.
+   * Sends a change and applies its answer to the local copy, unless a new baseline has begun meanwhile. A change of
+   * what the user has `seen` is laid over the copy, which should be up to date. The checkpoint may throw to abandon the
+   * mutation.
    */
   async mutate<Key extends ContactMutationKey>(
     viewerId: string,
@@ -47,10 +49,14 @@ export class ContactsService {
   ): Promise<ContactMutations[Key]['answer']> {
     const { context, notes } = this;
     checkpoint();
+    const sent = await overLatest(context, viewerId, key, input, (scope) =>
+      this.includedPeople(viewerId, scope),
+    );
+    checkpoint();
     const epoch = context.epochOf(viewerId, input.organizationId);
     let result: MutationResults[Key];
     try {
-      result = await sendChange({ context, notes, viewerId, input }, key);
+      result = await sendChange({ context, notes, viewerId, input: sent }, key);
     } catch (refusal) {
       checkpoint();
       result = await handleRefusal(context, viewerId, key, input, refusal);

@@ -61,11 +61,11 @@ function importSteps(organizationId: string, entries: ContactImportEntry[]): Con
 
 function saveSteps(scope: ContactScope, changes: ContactChanges): ContactWorkflowStep[] {
   demand(isFilledText(scope.contactId) && isRecord(changes), 'INVALID_CONTACT_SAVE');
-  const { name, subgroupId } = changes;
+  const { name, subgroupId, seen } = changes;
   const steps: ContactWorkflowStep[] = [];
   if (name !== undefined) {
     demand(isName(name), 'INVALID_CONTACT_NAME');
-    const args = { ...scope, firstName: name.firstName, lastName: name.lastName };
+    const args = { ...scope, firstName: name.firstName, lastName: name.lastName, seen: seen?.name };
     steps.push({ operation: 'update', args, keys: ['name'] });
   }
   for (const type of labelTypes) {
@@ -75,7 +75,9 @@ function saveSteps(scope: ContactScope, changes: ContactChanges): ContactWorkflo
       Array.isArray(optionIds) && optionIds.length <= MAX_LABELS_PER_TYPE && optionIds.every(isFilledText),
       'INVALID_CONTACT_ATTRIBUTES',
     );
-    steps.push({ operation: 'setAttributeOptions', args: { ...scope, type, optionIds }, keys: [type] });
+    const seenIds = seen?.[type];
+    const args = { ...scope, type, optionIds, seen: seenIds && { optionIds: seenIds } };
+    steps.push({ operation: 'setAttributeOptions', args, keys: [type] });
   }
   if (subgroupId !== undefined) {
     demand(isSubgroupChoice(subgroupId), 'INVALID_SUBGROUP');

@@ -90,6 +90,26 @@ it('sends a step again after an interruption, and gives up one that lasts too lo
   expect(await long).toMatchObject({ succeeded: [], failures: contactIds.map((key) => ({ key })) });
 });
 
+it('lets others go first while it is interrupted, and ends there once nobody waits for it', async () => {
+  const assign = { kind: 'assign', contactIds: ['a', 'b'], subgroupId: null };
+  mutate.mockResolvedValueOnce(done).mockRejectedValueOnce(offline);
+  const interrupted = run({ ...assign, requestId: 'interrupted' });
+  const next = run({ ...save({ subgroupId: null }), requestId: 'next' });
+  await clock.advance(0);
+  expect(await next).toMatchObject({ succeeded: ['subgroup'] });
+  runner.abandon('interrupted');
+  const dropped = { key: 'b', error: 'CONTACT_WORKFLOW_ABANDONED' };
+  expect(await interrupted).toMatchObject({ succeeded: ['a'], failures: [dropped] });
+
+  const unhindered = run({ ...assign, requestId: 'unhindered' });
+  mutate.mockImplementationOnce(async () => {
+    runner.abandon('unhindered');
+    return done;
+  });
+  expect(await unhindered).toMatchObject({ succeeded: ['a', 'b'] });
+  expect(mutate).toHaveBeenCalledTimes(5);
+});
+
 it('imports a person named twice once, and reports nobody as imported who did not come back', async () => {
   const result = await run({
     kind: 'import',

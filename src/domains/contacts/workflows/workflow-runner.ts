@@ -12,6 +12,8 @@ import { logEvent } from '../../../shared/log-record';
 import { retryDelayMs } from '../../../sync';
 import { type ContactWorkflowStep, planSteps } from './steps';
 
+/** The error of the steps that were left out because nobody waits for them any more. */
+const ABANDONED = 'CONTACT_WORKFLOW_ABANDONED';
 const NOT_CONFIRMED = 'The imported record could not be refreshed. Confirm its state before retrying.';
 /** How long one interruption may delay a workflow: the user waits in front of a form that is being saved. */
 const LONGEST_INTERRUPTION_MS = { import: 5 * 60_000, assign: 5 * 60_000, save: 1_000 };
@@ -28,9 +30,13 @@ export interface WorkflowHost {
   progress(progress: ContactWorkflowProgress): void;
 }
 
-/** Runs the commands that take several mutations: each once, and those of one workspace one after another. */
+/**
+ * Runs the commands that take several mutations: each once, and those of one workspace one after another. One that is
+ * interrupted lets the others go first.
+ */
 export class ContactWorkflowRunner {
   private readonly commands = new IdempotentCommandRegistry();
+  private readonly runs = new Map<string, Run>();
   private lanes = new KeyedLanes();
 
   constructor(private readonly clock: Clock) {}
@@ -38,9 +44,21 @@ export class ContactWorkflowRunner {
   /** A step that fails is listed in the result; only a malformed request or a change of account fails the run. */
   run(request: ContactWorkflowRequest, host: WorkflowHost): Promise<ContactWorkflowResult> {
     const steps = planSteps(request);
-    return this.commands.run(request.requestId, request, (check) =>
-      this.lanes.run(request.organizationId, () => new Run(request, steps, host, check, this.clock).finish()),
-    );
+    return this.commands.run(request.requestId, request, async (check) => {
+      const run = new Run(request, steps, host, check, this.clock);
+      this.runs.set(request.requestId, run);
+      try {
+        while (!(await this.lanes.run(request.organizationId, () => run.goOn()))) await run.pause();
+        return run.result;
+      } finally {
+        this.runs.delete(request.requestId);
+      }
+    });
+  }
+
+  /** The user has left the dialog: the workflow ends where it would have to wait. What it has done stays. */
+  abandon(requestId: string): void {
+    this.runs.get(requestId)?.abandon();
   }
 
   /** Makes running workflows fail at their next check; new ones do not wait for them. */
@@ -50,14 +68,18 @@ export class ContactWorkflowRunner {
   }
 }
 
-/** One running workflow. */
+/** One workflow, which is taken up again after each interruption. */
 class Run {
   private readonly contacts = new Map<string, ContactRecord>();
   private readonly succeeded: string[] = [];
   private readonly failures: ContactWorkflowResult['failures'] = [];
   private completed = 0;
+  private isCopyBehind = false;
   /** When the current interruption began; null without one. */
   private interruptedMs: number | null = null;
+  /** How often the present step was interrupted. */
+  private interruptions = 0;
+  private readonly abandonment = new AbortController();
 
   constructor(
     private readonly request: ContactWorkflowRequest,
@@ -67,54 +89,77 @@ class Run {
     private readonly clock: Clock,
   ) {}
 
-  async finish(): Promise<ContactWorkflowResult> {
-    const { request, contacts, succeeded, failures } = this;
-    let isCopyBehind = false;
-    this.report('running');
-    for (const step of this.steps) {
-      try {
-        const result = await this.mutate(step);
-        this.check();
-        isCopyBehind ||= result.discarded === true;
-        for (const contact of result.contacts ?? []) contacts.set(contact.id, contact);
-        this.settle(step, result);
-      } catch (error) {
-        this.check();
-        for (const key of step.keys) failures.push({ key, error: errorMessage(error) });
-      }
-      this.completed += 1;
-      this.report('running');
-      if (request.kind === 'save' && failures.length > 0) break;
-    }
-    if (request.kind === 'save' && isCopyBehind) {
-      const contact = await this.host.readAgain(request.contactId);
-      this.check();
-      if (contact) contacts.set(contact.id, contact);
-    }
-    this.report(failures.length > 0 ? 'needs_attention' : 'completed');
+  get result(): ContactWorkflowResult {
+    const { contacts, succeeded, failures } = this;
     return { contacts: [...contacts.values()], succeeded, failures };
   }
 
-  /** Steps are idempotent, so an interrupted one is repeated until the interruption is over. */
-  private async mutate(step: ContactWorkflowStep): Promise<ContactChangeResult> {
-    for (let attempt = 0; ; attempt++) {
-      try {
-        const result = await this.host.mutate(step, this.check);
-        this.interruptedMs = null;
-        return result;
-      } catch (error) {
-        this.check();
-        if (!this.host.isPassing(error)) {
-          this.interruptedMs = null;
-          throw error;
-        }
-        this.interruptedMs ??= this.clock.now();
-        if (this.clock.now() - this.interruptedMs >= LONGEST_INTERRUPTION_MS[this.request.kind]) throw error;
-        this.report('running');
-        await delay(this.clock, retryDelayMs(attempt));
-        this.check();
-      }
+  abandon(): void {
+    this.abandonment.abort();
+  }
+
+  /** Waits until the interrupted step can be sent again. */
+  pause(): Promise<void> {
+    return delay(this.clock, retryDelayMs(this.interruptions - 1), this.abandonment.signal);
+  }
+
+  /** Takes the remaining steps. Returns false if one was interrupted; it is idempotent and can be sent again. */
+  async goOn(): Promise<boolean> {
+    const { request, steps, failures } = this;
+    this.check();
+    if (this.abandonment.signal.aborted) this.dropRemaining();
+    if (this.interruptedMs === null) this.report('running');
+    while (this.completed < steps.length) {
+      const isSettled = await this.take(steps[this.completed]!);
+      if (isSettled) this.completed += 1;
+      this.report('running');
+      if (!isSettled) return false;
+      this.interruptions = 0;
+      if (request.kind === 'save' && failures.length > 0) break;
     }
+    if (request.kind === 'save' && this.isCopyBehind) {
+      const contact = await this.host.readAgain(request.contactId);
+      this.check();
+      if (contact) this.contacts.set(contact.id, contact);
+    }
+    this.report(failures.length > 0 ? 'needs_attention' : 'completed');
+    return true;
+  }
+
+  private dropRemaining(): void {
+    for (const step of this.steps.slice(this.completed)) this.fail(step, ABANDONED);
+    this.completed = this.steps.length;
+  }
+
+  /** Returns false if the step was interrupted. */
+  private async take(step: ContactWorkflowStep): Promise<boolean> {
+    try {
+      const result = await this.host.mutate(step, this.check);
+      this.check();
+      this.interruptedMs = null;
+      this.isCopyBehind ||= result.discarded === true;
+      for (const contact of result.contacts ?? []) this.contacts.set(contact.id, contact);
+      this.settle(step, result);
+    } catch (error) {
+      this.check();
+      if (this.isInterruptedBy(error)) return false;
+      this.fail(step, errorMessage(error));
+    }
+    return true;
+  }
+
+  private isInterruptedBy(error: unknown): boolean {
+    if (!this.host.isPassing(error)) {
+      this.interruptedMs = null;
+      return false;
+    }
+    this.interruptions += 1;
+    this.interruptedMs ??= this.clock.now();
+    return this.clock.now() - this.interruptedMs < LONGEST_INTERRUPTION_MS[this.request.kind];
+  }
+
+  private fail({ keys }: ContactWorkflowStep, error: string): void {
+    for (const key of keys) this.failures.push({ key, error });
   }
 
   private settle({ keys }: ContactWorkflowStep, { events }: ContactChangeResult): void {

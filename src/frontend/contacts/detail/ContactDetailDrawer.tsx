@@ -4,6 +4,7 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Close, Comment, Edit, Message } from '../../foundation/icons';
 import {
   Alert,
+  Badge,
   Button,
   ConfirmDialog,
   Drawer,
@@ -75,7 +76,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         notes={notes}
         capabilities={capabilities}
         busy={busy}
-        onDelete={(noteId) => setDialog({ kind: 'delete_note', noteId })}
+        onDelete={(note) => setDialog({ kind: 'delete_note', note })}
       />
     </>
   );
@@ -114,6 +115,7 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
         <Button size="sm" variant="secondary" icon={<Comment />} onClick={() => detail.setActiveTab('notes')}>
           {notes.items.length > 0 ? `Notes (${notes.items.length})` : 'Notes'}
         </Button>
+        {notes.hasUnsent && <Badge size="sm">Unsent note</Badge>}
       </div>
       <section>
         <h3 className={styles.sectionTitle}>Info</h3>
@@ -144,7 +146,13 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
   );
 
   return (
-    <Drawer isOpen onClose={close} title={`${contact.name} contact details`} className={styles.drawer}>
+    <Drawer
+      isOpen
+      onClose={close}
+      onEscape={detail.activeTab === 'notes' ? () => detail.setActiveTab('profile') : undefined}
+      title={`${contact.name} contact details`}
+      className={styles.drawer}
+    >
       {detail.activeTab === 'notes' ? renderNotes() : renderProfile()}
       <LabelQuestion labels={labels} operations={operations} />
       <DrawerDialogs

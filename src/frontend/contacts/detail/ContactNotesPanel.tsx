@@ -2,6 +2,7 @@ import { type ReactNode, useRef } from 'react';
 import type { ContactNote } from '../../../shared/contact-records';
 import { AvatarTelegram } from '../../foundation/avatars';
 import { Delete, Document, Edit } from '../../foundation/icons';
+import { type NoteDraft, useUserStore } from '../../foundation/stores';
 import {
   Alert,
   Badge,
@@ -26,7 +27,6 @@ import {
   isValidNote,
   MAX_NOTE_CODE_POINTS,
   MAX_NOTES_PER_VISIBILITY,
-  type NoteDraft,
 } from './useContactNotes';
 
 /** From this many notes on, the composer shows the count against the limit. */
@@ -40,7 +40,7 @@ interface NotesProps {
   notes: ContactNotes;
   capabilities: ContactCapabilityState;
   busy: boolean;
-  onDelete(noteId: string): void;
+  onDelete(note: ContactNote): void;
 }
 
 export function ContactNotesPanel(props: NotesProps) {
@@ -123,6 +123,7 @@ function Note({ note, author, notes, capabilities: rights, busy, onDelete }: Not
     edited.visibility !== visibility &&
     notes.countOf(edited.visibility) >= MAX_NOTES_PER_VISIBILITY;
   const lock = permissionLock(rights);
+  const isOwn = useUserStore((state) => String(state.user_id) === note.authorTelegramUserId);
   return (
     <article className={styles.note}>
       <AvatarTelegram user_id={Number(note.authorTelegramUserId) || 0} size={48} />
@@ -144,23 +145,27 @@ function Note({ note, author, notes, capabilities: rights, busy, onDelete }: Not
                 size="sm"
                 {...lock}
                 aria-label="Edit"
-                onClick={() => notes.setEdited({ noteId, body, visibility })}
+                onClick={() => notes.setEdited({ noteId, body, visibility, seen: body })}
               >
                 <Edit />
               </IconButton>
             )}
             {!edited && capabilities.canDelete && (
-              <IconButton size="sm" {...lock} aria-label="Delete" onClick={() => onDelete(noteId)}>
+              <IconButton size="sm" {...lock} aria-label="Delete" onClick={() => onDelete(note)}>
                 <Delete />
               </IconButton>
             )}
           </span>
         </header>
+        {edited && notes.rewrittenText !== null && (
+          <Alert severity="warning">Changed meanwhile: “{notes.rewrittenText}”</Alert>
+        )}
         {edited ? (
           <NoteEditor
             draft={edited}
-            onChange={(draft) => notes.setEdited({ ...draft, noteId })}
+            onChange={(draft) => notes.setEdited({ ...edited, ...draft })}
             field={{ 'aria-label': 'Edit note', autoFocus: true }}
+            mayBePrivate={isOwn}
           >
             <Button size="sm" variant="secondary" onClick={() => notes.setEdited(null)}>
               Cancel
@@ -187,11 +192,13 @@ interface NoteEditorProps {
   draft: NoteDraft;
   onChange(draft: NoteDraft): void;
   field: TextAreaProps;
+  /** Only its author can keep a note to themselves. */
+  mayBePrivate?: boolean;
   /** The buttons. */
   children: ReactNode;
 }
 
-function NoteEditor({ draft, onChange, field, children }: NoteEditorProps) {
+function NoteEditor({ draft, onChange, field, mayBePrivate = true, children }: NoteEditorProps) {
   return (
     <div className={styles.editor}>
       <TextArea
@@ -205,7 +212,10 @@ function NoteEditor({ draft, onChange, field, children }: NoteEditorProps) {
       <div className={styles.byline}>
         <Select
           aria-label="Note visibility"
-          options={VISIBILITIES}
+          options={VISIBILITIES.map((option) => ({
+            ...option,
+            disabled: option.value === 'only_me' && !mayBePrivate && draft.visibility !== 'only_me',
+          }))}
           value={draft.visibility}
           onChange={(visibility) => onChange({ ...draft, visibility })}
         />

@@ -1,7 +1,8 @@
+import { useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { ConfirmDialog, type ConfirmDialogProps } from '../../foundation/ui';
 import { contactsClient, useUserDisplayNames } from '../model';
-import { buildContactAccessMembers, type ContactPeople } from './accessMembers';
+import { buildContactAccessMembers, type ContactPeople, holdersOf } from './accessMembers';
 import { deleteContactQuestion } from './DeleteContactDialog';
 import type { DrawerDialog } from './intents';
 import { ManageContactAccessDialog } from './ManageContactAccessDialog';
@@ -59,11 +60,14 @@ interface AccessDialogProps {
 function AccessDialog({ contact, people, currentUserId, ...callbacks }: AccessDialogProps) {
   const ids = [...people.included, ...people.members].map((person) => person.telegramUserId);
   const names = useUserDisplayNames(ids, 'Unknown member');
+  // Nobody changes places under the mouse while a colleague gives or takes access.
+  const [firstHolders, setFirstHolders] = useState<ReadonlySet<string> | null>(null);
+  if (people.areReady && !firstHolders) setFirstHolders(holdersOf(people));
   return (
     <ManageContactAccessDialog
       {...callbacks}
       contact={{ ...contact, includedPeople: people.included }}
-      members={buildContactAccessMembers(people, names, currentUserId)}
+      members={buildContactAccessMembers(people, names, currentUserId, firstHolders ?? holdersOf(people))}
       membersReady={people.areReady}
     />
   );
@@ -92,9 +96,15 @@ export function DrawerDialogs({ dialog, operations, deleteNote, giveUp, ...acces
         <Question
           {...question}
           title="Delete note?"
-          message="This note will be removed from the contact timeline."
+          message={
+            <>
+              “{dialog.note.body}”
+              <br />
+              This note will be removed from the contact timeline.
+            </>
+          }
           confirmLabel="Delete note"
-          onConfirm={() => deleteNote(dialog.noteId, onClose)}
+          onConfirm={() => deleteNote(dialog.note.id, onClose)}
         />
       );
     case 'delete_workspace_contact':

@@ -41,9 +41,10 @@ export function ManageContactAccessDialog({
   const [chosenMode, setMode] = useState<ContactVisibility | null>(null);
   const mode = chosenMode ?? contact.visibilityMode;
   const others = contact.includedPeople.filter((person) => !person.isRecordOwner);
-  const [picked, choose] = useChosenPeople(
-    others.filter((person) => person.hasGrantedAccess).map((person) => ({ id: person.telegramUserId })),
-  );
+  const granted = others
+    .filter((person) => person.hasGrantedAccess)
+    .map((person) => ({ id: person.telegramUserId }));
+  const [picked, choose] = useChosenPeople(granted);
   const grantable = new Set(
     members.filter((member) => member.membershipState === 'accepted').map((member) => member.telegramUserId),
   );
@@ -57,11 +58,13 @@ export function ManageContactAccessDialog({
 
   const save = useAsyncAction(
     () =>
-      contactsClient.updateAccess(
-        contact,
-        staysLimited ? 'limited' : mode,
-        mode === 'private' ? [] : [...chosen],
-      ),
+      mode === 'private'
+        ? contactsClient.updateAccess(contact, { mode: staysLimited ? 'limited' : mode, grantedUserIds: [] })
+        : contactsClient.updateAccess(
+            contact,
+            { mode, grantedUserIds: [...chosen] },
+            { mode: contact.visibilityMode, grantedUserIds: granted.map(({ id }) => id) },
+          ),
     {
       describeError: describeContactError,
       onSuccess(changed) {
@@ -77,10 +80,11 @@ export function ManageContactAccessDialog({
     return (
       <MemberRow
         avatar={/^\d+$/.test(id) && <AvatarTelegram user_id={Number(id)} size={48} />}
-        name={member.entry?.isRecordOwner ? `${name} 👑` : name}
-        detail={status}
+        name={<label htmlFor={`${modeId}${id}`}>{member.entry?.isRecordOwner ? `${name} 👑` : name}</label>}
+        detail={<label htmlFor={`${modeId}${id}`}>{status}</label>}
       >
         <Checkbox
+          id={`${modeId}${id}`}
           aria-label={name}
           checked={checked}
           disabled={!membersReady || locked || save.busy}

@@ -20,11 +20,19 @@ export interface ContactPeople {
   areReady: boolean;
 }
 
-/** The viewer first, then those who have access, then everybody else. */
+export function holdersOf({ included }: ContactPeople): ReadonlySet<string> {
+  const holders = included.filter(
+    (entry) => entry.isRecordOwner || entry.hasImportedAccess || entry.hasGrantedAccess,
+  );
+  return new Set(holders.map((entry) => entry.telegramUserId));
+}
+
+/** The viewer first, then `first`, who had access when the dialog opened, then everybody else. */
 export function buildContactAccessMembers(
   { members, included }: ContactPeople,
   names: NameMap,
   currentUserId: string | null,
+  first: ReadonlySet<string>,
 ): AccessMember[] {
   const entries = new Map(included.map((entry) => [entry.telegramUserId, entry]));
   const states = new Map<string, AccessMember['membershipState']>(
@@ -34,9 +42,9 @@ export function buildContactAccessMembers(
     if (status === 'active' && (invitationStatus === 'accepted' || invitationStatus === 'pending'))
       states.set(telegramUserId, invitationStatus);
 
-  const rank = ({ telegramUserId, entry }: AccessMember) => {
+  const rank = ({ telegramUserId }: AccessMember) => {
     if (telegramUserId === currentUserId) return 0;
-    return entry?.isRecordOwner || entry?.hasImportedAccess || entry?.hasGrantedAccess ? 1 : 2;
+    return first.has(telegramUserId) ? 1 : 2;
   };
   return [...states]
     .map(([id, membershipState]) => ({

@@ -1,3 +1,4 @@
+import { namesOf } from '../../../shared/contact-names';
 import type {
   ContactAttributeOption,
   ContactAttributeType,
@@ -60,16 +61,21 @@ export type ContactEdit = Partial<
 >;
 
 export function draftOf(contact: ContactRecord, edit: ContactEdit = {}): ContactDraft {
-  const [first = '', ...rest] = contact.name.trim().split(/\s+/);
   return {
-    firstName: contact.firstName ?? first,
-    lastName: contact.lastName ?? rest.join(' '),
+    ...namesOf(contact),
     subgroupId: contact.subgroupId,
     ...edit,
     company: withEdits<DraftLabel>(contact.companies, edit.company),
     position: withEdits<DraftLabel>(contact.positions, edit.position),
   };
 }
+
+/** What `changesOf` has compared the draft with. */
+export const seenIn = (contact: ContactRecord): ContactChanges['seen'] => ({
+  name: namesOf(contact),
+  company: contact.companyOptionIds,
+  position: contact.positionOptionIds,
+});
 
 /** Returns only the fields that differ from the contact. */
 export function changesOf(draft: ContactDraft, contact: ContactRecord): ContactChanges {

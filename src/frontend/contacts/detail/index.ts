@@ -4,4 +4,5 @@ export { ContactDetailDrawer } from './ContactDetailDrawer';
 export { ContactStatePill } from './ContactStatePill';
 export { DeleteContactDialog } from './DeleteContactDialog';
 export type { ContactIntent } from './intents';
+export { dropNoteDrafts, unsentWordsAbout } from './noteDrafts';
 export { contactRowMenuItems } from './rowMenu';

@@ -1,7 +1,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { defaultContactCapabilities } from '../../../shared/contact-records';
-import { useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
+import { useNoteDraftsStore, useSelectedWorkspaceStore, useUserStore } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
 import { contactsClient } from '../model';
 import { sampleContact } from '../model/testing';
@@ -25,6 +25,7 @@ const SNAPSHOT = {
 };
 
 beforeEach(() => {
+  useNoteDraftsStore.setState({ drafts: {} });
   useUserStore.setState({ user_id: '1' });
   useSelectedWorkspaceStore.setState({ myRole: 'admin' });
   bridge.answer('td:getUsers', []);
@@ -89,7 +90,11 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   });
   await act(() => result.current.edits.saveEdits());
   expect(bridge.calls('contacts:runWorkflow').map((call) => 'changes' in call && call.changes)).toEqual([
-    { name: { firstName: 'Augusta', lastName: 'Byron' }, company: ['colleague', 'o1'] },
+    {
+      name: { firstName: 'Augusta', lastName: 'Byron' },
+      company: ['colleague', 'o1'],
+      seen: { name: { firstName: 'Ada', lastName: 'Byron' }, company: ['colleague'], position: [] },
+    },
   ]);
   expect([result.current.operations.message, result.current.edits.editing]).toEqual([
     'Saved: name. The company could not be saved. No',
@@ -107,14 +112,16 @@ it('keeps what is typed while the rights are refreshed, and drops it when they a
   ]);
   rerender({ ...props, contact: sampleContact({ viewerCapabilities: defaultContactCapabilities }) });
   expect(result.current.edits.editing).toBe(false);
+  expect(result.current.operations.message).toContain('“Augusta Byron”');
 });
 
 it('loses no words when another note is saved, when theirs is deleted, or when the drawer closes', async () => {
-  const { result, props } = await open();
+  const { result, props, unmount } = await open();
+  bridge.fail('contacts:refreshNotes', 'Offline');
   const saved = deferred<object>();
   bridge.answer('contacts:updateNote', () => saved.promise);
   const edit = (noteId: string, body: string) =>
-    act(() => result.current.notes.setEdited({ noteId, body, visibility: 'shared' }));
+    act(() => result.current.notes.setEdited({ noteId, body, seen: 'Old', visibility: 'only_me' }));
   edit('a', 'First');
   act(() => void result.current.notes.saveEditedNote());
   edit('b', 'Second');
@@ -125,18 +132,58 @@ it('loses no words when another note is saved, when theirs is deleted, or when t
   const { subscriptionId } = bridge.calls('contacts:watchDetail').at(-1)!;
   const notes = { payload: { items: [{ id: 'a' }] } };
   bridge.emit('contacts:detailChanged', { subscriptionId, snapshot: { ...SNAPSHOT, revision: 6, notes } });
-  await waitFor(() => expect(result.current.notes.composed.body).toBe('Second'));
+  await waitFor(() =>
+    expect(result.current.notes.composed).toEqual({ body: 'Second', visibility: 'only_me' }),
+  );
 
   act(() => result.current.leaving.leave(props.onClose));
-  expect(result.current.leaving.isAsking).toBe(true);
-  expect(props.onClose).not.toHaveBeenCalled();
-  act(() => result.current.leaving.confirm());
   expect(props.onClose).toHaveBeenCalled();
+  unmount();
+  const reopened = await open();
+  expect(reopened.result.current.notes.composed.body).toBe('Second');
+});
+
+it('takes a posted note out of what was typed on meanwhile, and leaves another contact open', async () => {
+  const { result, props, unmount } = await open();
+  const posted = deferred<object>();
+  bridge.answer('contacts:addNote', () => posted.promise);
+  const type = (body: string) => act(() => result.current.notes.setComposed({ body, visibility: 'shared' }));
+  type('Has her own lights.');
+  act(() => void result.current.notes.addNote());
+  type('Has her own lights. Wants 200 a day.');
+  unmount();
+  await act(async () => posted.resolve({ events: [], notes: { items: [] }, contact: sampleContact() }));
+  expect(props.onChanged).not.toHaveBeenCalled();
+  const reopened = await open();
+  expect(reopened.result.current.notes.composed.body).toBe('Wants 200 a day.');
+});
+
+it('saves a note over that of a colleague only once it was shown', async () => {
+  const { result } = await open();
+  const { subscriptionId } = bridge.calls('contacts:watchDetail').at(-1)!;
+  const notesOf = (body: string) => ({ payload: { items: [{ id: 'a', body }] } });
+  const snapshot = { ...SNAPSHOT, revision: 6, notes: notesOf('In May') };
+  act(() => bridge.emit('contacts:detailChanged', { subscriptionId, snapshot }));
+  act(() =>
+    result.current.notes.setEdited({
+      noteId: 'a',
+      body: 'In May (until Friday)',
+      seen: 'In May',
+      visibility: 'shared',
+    }),
+  );
+  bridge.answer('contacts:refreshNotes', notesOf('In June'));
+  bridge.answer('contacts:updateNote', { events: [], notes: { items: [] } });
+  await act(() => result.current.notes.saveEditedNote());
+  expect(bridge.calls('contacts:updateNote')).toEqual([]);
+  expect(result.current.notes.rewrittenText).toBe('In June');
+  await act(() => result.current.notes.saveEditedNote());
+  expect(bridge.calls('contacts:updateNote')).toHaveLength(1);
 });
 
 it('searches again for what is typed when a label changes, so that it is not made twice', async () => {
   const { result } = await open();
-  act(() => result.current.labels.loadAttributeOptions('company', 'Zeta'));
+  act(() => void result.current.labels.loadAttributeOptions('company', 'Zeta'));
   bridge.emit('db:changed', { orgId: 'w', tables: ['contact_attribute_options'] });
   await waitFor(() => expect(bridge.calls('contacts:attributeOptions')).toHaveLength(5));
   const searches = bridge.calls('contacts:attributeOptions').map(({ type, search }) => [type, search]);

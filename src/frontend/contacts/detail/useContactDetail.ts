@@ -36,7 +36,7 @@ function useIncludedPeople(contact: ContactRecord, canReadAll: boolean) {
   return { included: value ?? contact.includedPeople, isComplete: !canReadAll || value !== undefined };
 }
 
-/** Asks for confirmation before unsaved or unsent text is discarded. */
+/** Asks for confirmation before unsaved edits are discarded. */
 function useLeaving(hasUnsaved: boolean) {
   const [held, setHeld] = useState<(() => void) | null>(null);
   const ask = (action: () => void) => setHeld(() => action);
@@ -68,7 +68,7 @@ export function useContactDetail({
   const watch = useContactDetailWatch(contact.organizationId, contact.id, activeTab === 'notes');
   const edits = useContactEdits(contact, capabilities, operations, onChanged);
   const notes = useContactNotes(contact, watch, operations, onChanged);
-  const leaving = useLeaving(edits.editsDirty || notes.hasUnsent);
+  const leaving = useLeaving(edits.editsDirty);
   const labels = useLabelOptions(
     contact,
     workspaceRoleCapabilities(role).canManageContactVocabulary,

@@ -2,7 +2,13 @@ import { useState } from 'react';
 import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
 import { joinNames } from '../../foundation/format';
 import { useLatest } from '../../foundation/kit';
-import { type ContactCapabilityState, contactsClient, countCodePoints, describeContactError } from '../model';
+import {
+  type ContactCapabilityState,
+  countCodePoints,
+  describeContactError,
+  scopeOf,
+  useContactWorkflows,
+} from '../model';
 import {
   type ContactDraft,
   type ContactEdit,
@@ -10,6 +16,7 @@ import {
   type DraftLabel,
   draftOf,
   editsBetween,
+  seenIn,
 } from './drafts';
 import type { Operations } from './useOperations';
 
@@ -25,11 +32,18 @@ export function useContactEdits(
   onChanged: (contact: ContactRecord) => void,
 ) {
   const [touched, setTouched] = useState<ContactEdit | null>(null);
-  // Edits are dropped only once the loss of the permission is confirmed, not while it is being refreshed.
-  if (touched && freshness === 'fresh' && !canEditFields) setTouched(null);
+  const workflows = useContactWorkflows();
   const latestContact = useLatest(contact);
   const draft = draftOf(contact, touched ?? {});
   const changes = changesOf(draft, contact);
+  // Edits are dropped only once the loss of the permission is confirmed, not while it is being refreshed.
+  if (touched && freshness === 'fresh' && !canEditFields) {
+    setTouched(null);
+    if (changes.name)
+      operations.setMessage(
+        `You can no longer edit this contact. Not saved: “${joinNames(draft.firstName, draft.lastName)}”`,
+      );
+  }
 
   return {
     editing: touched !== null,
@@ -61,7 +75,11 @@ export function useContactEdits(
           contacts: [saved],
           succeeded,
           failures: [failure],
-        } = await contactsClient.save(contact, changes);
+        } = await workflows.run({
+          kind: 'save',
+          ...scopeOf(contact),
+          changes: { ...changes, seen: seenIn(contact) },
+        });
         if (!isOpen()) return;
         if (saved) onChanged(saved);
         if (failure)

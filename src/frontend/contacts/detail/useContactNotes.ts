@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useContext, useEffect, useState } from 'react';
 import type {
   ContactNotesPayload,
   ContactNoteVisibility,
@@ -6,18 +6,23 @@ import type {
 } from '../../../shared/contact-records';
 import type { ContactDetailSnapshot, ContactNoteResult } from '../../../shared/contact-requests';
 import { useLatest } from '../../foundation/kit';
+import type { NoteDraft, NoteDrafts } from '../../foundation/stores';
+import { ToastContext } from '../../foundation/ui';
 import { countCodePoints, describeContactError, scopeOf } from '../model';
+import {
+  asNewNote,
+  changeNoteDrafts,
+  dropUntouchedEdit,
+  unsentWords,
+  useNoteDrafts,
+  withoutPosted,
+} from './noteDrafts';
 import type { Operations } from './useOperations';
 
 export const MAX_NOTE_CODE_POINTS = 240;
 export const MAX_NOTES_PER_VISIBILITY = 20;
 
-export interface NoteDraft {
-  body: string;
-  visibility: ContactNoteVisibility;
-}
-
-const EMPTY_NOTE: NoteDraft = { body: '', visibility: 'shared' };
+const REWRITTEN_MEANWHILE = 'This note has been changed meanwhile. Compare it with yours, and save again.';
 
 export function isValidNote({ body }: NoteDraft): boolean {
   const length = countCodePoints(body.trim());
@@ -26,7 +31,7 @@ export function isValidNote({ body }: NoteDraft): boolean {
 
 export type ContactNotes = ReturnType<typeof useContactNotes>;
 
-/** The notes, the composer and the note being edited. When a note is refused, its text is kept. */
+/** The notes, the composer and the note being edited. */
 export function useContactNotes(
   contact: ContactRecord,
   watch: { snapshot: ContactDetailSnapshot | null; retry(): void },
@@ -34,9 +39,13 @@ export function useContactNotes(
   onChanged: (contact: ContactRecord | null) => void,
 ) {
   const { snapshot } = watch;
+  const { contacts } = window.zulvo;
+  const toasts = useContext(ToastContext);
   const latestSnapshot = useLatest(snapshot);
-  const [composed, setComposed] = useState(EMPTY_NOTE);
-  const [edited, setEdited] = useState<(NoteDraft & { noteId: string }) | null>(null);
+  const drafts = useNoteDrafts(contact.id);
+  const { composed, edited } = drafts;
+  const changeDrafts = (change: (held: NoteDrafts) => Partial<NoteDrafts>) =>
+    changeNoteDrafts(contact.id, change);
   // The notes returned by a command, or kept by a retry, are shown until the next snapshot arrives.
   const [interim, setInterim] = useState<{
     over: ContactDetailSnapshot | null;
@@ -44,28 +53,56 @@ export function useContactNotes(
   }>();
   const hasInterim = interim !== undefined && interim.over === snapshot;
   const payload = hasInterim ? interim.payload : (snapshot?.notes.payload ?? null);
+  const showNotes = (notes: ContactNotesPayload | null) =>
+    setInterim({ over: latestSnapshot.current, payload: notes });
 
   const original = payload?.items.find(({ id }) => id === edited?.noteId);
-  // A colleague has deleted the note being edited: its text moves to the composer, as a new note.
-  if (edited && payload && !original) {
-    const body = [composed.body, edited.body].filter((text) => text.trim()).join('\n');
-    setComposed({ body, visibility: edited.visibility });
-    setEdited(null);
-  }
-  const isRewritten = edited !== null && edited.body.trim() !== original?.body;
+  const isEditedGone = edited !== null && payload !== null && !original;
+  useEffect(() => {
+    if (isEditedGone) changeNoteDrafts(contact.id, asNewNote);
+  }, [isEditedGone, contact.id]);
+
+  useEffect(() => () => dropUntouchedEdit(contact.id), [contact.id]);
+
+  /** The notes as the backend has them now; null if it does not answer. */
+  const readNotes = () =>
+    contacts.refreshNotes(scopeOf(contact)).then(
+      (state) => state.payload,
+      () => null,
+    );
 
   const send = (request: () => Promise<ContactNoteResult>, onDone: () => void) =>
-    operations.perform(async () => {
-      const answer = await request();
-      setInterim({ over: latestSnapshot.current, payload: answer.notes ?? payload });
-      onDone();
-      if (answer.contact !== undefined) onChanged(answer.contact);
+    operations.perform(async (isOpen) => {
+      try {
+        const answer = await request();
+        showNotes(answer.notes ?? payload);
+        onDone();
+        if (answer.contact !== undefined && isOpen()) onChanged(answer.contact);
+      } catch (error) {
+        if (!isOpen())
+          toasts?.show({
+            variant: 'error',
+            title: `The note about ${contact.name} was not saved`,
+            body: describeContactError(error),
+          });
+        throw error;
+      }
     });
-  const inputOf = <Draft extends NoteDraft>(draft: Draft) => ({
+  const inputOf = ({ body, visibility }: NoteDraft) => ({
     ...scopeOf(contact),
-    ...draft,
-    body: draft.body.trim(),
+    body: body.trim(),
+    visibility,
   });
+
+  async function rewrite(note: NonNullable<NoteDrafts['edited']>): Promise<ContactNoteResult> {
+    const latest = await readNotes();
+    const present = latest?.items.find(({ id }) => id === note.noteId);
+    if (present && present.body !== original?.body) {
+      showNotes(latest);
+      throw new Error(REWRITTEN_MEANWHILE);
+    }
+    return contacts.updateNote({ ...inputOf(note), noteId: note.noteId });
+  }
 
   return {
     items: payload?.items ?? [],
@@ -74,32 +111,32 @@ export function useContactNotes(
     refreshing: snapshot?.refreshing ?? false,
     /** Why the notes could not be loaded. */
     failure: snapshot?.recoveryError && !hasInterim ? describeContactError(snapshot.recoveryError) : null,
-    /** Whether closing the drawer would lose text. */
-    hasUnsent: composed.body.trim() !== '' || isRewritten,
     retry() {
       setInterim({ over: snapshot, payload });
       watch.retry();
     },
+    hasUnsent: unsentWords(drafts) !== '',
     composed,
-    setComposed,
+    setComposed: (next: NoteDraft) => changeDrafts(() => ({ composed: next })),
     edited,
-    setEdited,
+    /** What others have made of the edited note since the editing began. */
+    rewrittenText: edited && original && original.body !== edited.seen ? original.body : null,
+    setEdited: (next: NoteDrafts['edited']) => changeDrafts(() => ({ edited: next })),
     async addNote() {
-      if (!isValidNote(composed)) return;
-      // Text typed while the note was being sent is not part of it, and stays in the composer.
-      await send(
-        () => window.zulvo.contacts.addNote(inputOf(composed)),
-        () => setComposed((now) => (now === composed ? EMPTY_NOTE : now)),
-      );
+      if (isValidNote(composed))
+        await send(
+          () => contacts.addNote(inputOf(composed)),
+          () => changeDrafts((held) => ({ composed: withoutPosted(held.composed, composed) })),
+        );
     },
     async saveEditedNote() {
       if (edited && isValidNote(edited))
         await send(
-          () => window.zulvo.contacts.updateNote(inputOf(edited)),
-          () => setEdited((now) => (now === edited ? null : now)),
+          () => rewrite(edited),
+          () => changeDrafts((held) => (held.edited === edited ? { edited: null } : {})),
         );
     },
     deleteNote: (noteId: string, onDone: () => void) =>
-      send(() => window.zulvo.contacts.deleteNote({ ...scopeOf(contact), noteId }), onDone),
+      send(() => contacts.deleteNote({ ...scopeOf(contact), noteId }), onDone),
   };
 }

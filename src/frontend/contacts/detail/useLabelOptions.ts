@@ -53,13 +53,20 @@ export function useLabelOptions(
   const [offers, setOffers] = useState({ company: NO_OFFER, position: NO_OFFER });
   const [optionAction, setOptionAction] = useState<OptionAction | null>(null);
   const [reads] = useState(() => ({ company: new ScopeGuard(), position: new ScopeGuard() }));
+  const latestReads = useRef<{ [Type in ContactAttributeType]?: Promise<void> }>({});
   const isActionRunning = useRef(false);
 
   const changeOptions = (type: ContactAttributeType, change: (held: Offer['options']) => Offer['options']) =>
     setOffers((held) => ({ ...held, [type]: { ...held[type], options: change(held[type].options) } }));
 
   /** Loads the next page of the search, or reloads as many options as were loaded before. */
-  async function readOffer(type: ContactAttributeType, append = false): Promise<void> {
+  function readOffer(type: ContactAttributeType, append = false): Promise<void> {
+    const read = fetchOffer(type, append);
+    latestReads.current[type] = read;
+    return read;
+  }
+
+  async function fetchOffer(type: ContactAttributeType, append: boolean): Promise<void> {
     const isLatest = reads[type].beginLatest();
     const search = searches.current[type];
     const held = offers[type];
@@ -155,18 +162,27 @@ export function useLabelOptions(
       const option = offers[type].options.find(({ id }) => id === optionId);
       return option ? runAction({ option, name, requestId: crypto.randomUUID() }, false) : false;
     },
-    loadAttributeOptions(type: ContactAttributeType, search: string, append = false): void {
+    /** Resolves when the offer is that of the latest search. When one fails, the previous options stay. */
+    async loadAttributeOptions(type: ContactAttributeType, search: string, append = false): Promise<void> {
       searches.current[type] = search;
-      // When a search fails, the previous options stay.
-      readOffer(type, append).catch(() => {});
+      void readOffer(type, append);
+      let read: Promise<void> | undefined;
+      while (read !== latestReads.current[type]) {
+        read = latestReads.current[type];
+        await read?.catch(() => {});
+      }
     },
-    createAttribute: (type: ContactAttributeType, name: string) =>
-      operations.perform(async () => {
+    /** Rejects if it was not created, after the reason is shown. */
+    async createAttribute(type: ContactAttributeType, name: string): Promise<void> {
+      const isCreated = await operations.perform(async () => {
         const option = await window.zulvo.contacts.createAttributeOption({ organizationId, type, name });
         changeOptions(type, (options) => withOption(options, option));
         const chosen = latest.current.draft[type];
         if (chosen.length < MAX_LABELS && !chosen.some(({ id }) => id === option.id))
           edits.edit({ [type]: [...chosen, option] });
-      }),
+        return true;
+      });
+      if (!isCreated) throw new Error('The label was not created');
+    },
   };
 }

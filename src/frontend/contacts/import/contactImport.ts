@@ -6,7 +6,8 @@ import type {
   PeopleReadiness,
 } from '../../../shared/people-directory';
 import { ScopeGuard } from '../../foundation/kit';
-import { describeContactError, describeFailures } from '../model';
+import { guardSession } from '../../foundation/stores';
+import { ContactWorkflows, describeContactError, describeFailures } from '../model';
 import {
   ADD_ALL_FAILURES,
   fetchImportCandidates,
@@ -92,10 +93,15 @@ export class ContactImport {
   private readonly loads = new ScopeGuard();
   private readonly addAllRuns = new ScopeGuard();
   private readonly commands = new ScopeGuard();
+  private readonly workflows = new ContactWorkflows();
   private availability: ContactImportAvailability | null = null;
   private search = '';
 
-  constructor(private readonly organizationId: string) {}
+  constructor(
+    private readonly organizationId: string,
+    /** Tells who was not imported after the dialog was closed. */
+    private readonly reportLate: (reasons: string) => void = () => {},
+  ) {}
 
   private get state(): ImportState {
     return this.store.getState();
@@ -122,8 +128,9 @@ export class ContactImport {
     await this.load();
   }
 
-  /** Discards the results of all requests in flight. */
+  /** Discards the results of all requests in flight. An import goes on, but does not wait for the connection. */
   stop(): void {
+    this.workflows.abandon();
     for (const guard of [this.loads, this.addAllRuns, this.commands]) guard.leave();
   }
 
@@ -257,6 +264,7 @@ export class ContactImport {
   async submit(onDone: () => void): Promise<void> {
     if (!this.canImport) return;
     const isCurrent = this.commands.begin();
+    const inSession = guardSession();
     this.loads.leave();
     this.set({ saving: true, reading: null, progress: null, error: null, importError: null });
     try {
@@ -264,7 +272,10 @@ export class ContactImport {
         [...this.state.selection.values()].map((person) => [person.telegramUserId, person.name]),
       );
       const { succeeded, failures } = await this.runImport(isCurrent);
-      if (!isCurrent()) return;
+      if (!isCurrent()) {
+        if (failures.length > 0 && inSession()) this.reportLate(describeFailures(failures, names));
+        return;
+      }
       this.markImported(new Set(succeeded));
       if (failures.length === 0) {
         this.set({ saving: false });
@@ -280,21 +291,16 @@ export class ContactImport {
   }
 
   private async runImport(isCurrent: () => boolean): Promise<ContactWorkflowResult> {
-    const service = window.zulvo.contacts;
     const requestId = crypto.randomUUID();
-    const unsubscribe = service.onWorkflowProgress((event) => {
+    const unsubscribe = window.zulvo.contacts.onWorkflowProgress((event) => {
       if (event.requestId !== requestId || !isCurrent()) return;
       const { isInterrupted, completed, total } = event;
       this.set({ progress: isInterrupted ? WAITING : `Importing ${completed} of ${total} batches…` });
     });
     const contacts = [...this.state.selection.values()].map(toEntry);
     try {
-      return await service.runWorkflow({
-        requestId,
-        kind: 'import',
-        organizationId: this.organizationId,
-        contacts,
-      });
+      const { organizationId } = this;
+      return await this.workflows.run({ kind: 'import', organizationId, contacts }, requestId);
     } finally {
       unsubscribe();
     }

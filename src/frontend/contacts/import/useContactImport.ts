@@ -1,14 +1,26 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useContext, useEffect, useMemo, useState } from 'react';
 import { useStore } from 'zustand';
 import type { ContactImportAvailability } from '../../../shared/people-directory';
 import { useDebouncedValue, useLatest, usePageOnline } from '../../foundation/kit';
+import { ToastContext } from '../../foundation/ui';
 import { allowsImport, ContactImport, isSettled } from './contactImport';
 
 const SEARCH_DELAY_MS = 250;
 
 /** Connects an import to its dialog. The dialog must be keyed by workspace and user. */
 export function useContactImport(organizationId: string, presentation: ContactImportAvailability | null) {
-  const [flow] = useState(() => new ContactImport(organizationId));
+  const toasts = useContext(ToastContext);
+  const [flow] = useState(
+    () =>
+      new ContactImport(organizationId, (reasons) =>
+        toasts?.show({
+          variant: 'error',
+          title: 'Some contacts were not imported',
+          body: reasons,
+          duration: 0,
+        }),
+      ),
+  );
   const state = useStore(flow.store);
   const online = usePageOnline();
   const [search, setSearch] = useState('');

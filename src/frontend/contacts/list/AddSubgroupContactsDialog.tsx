@@ -13,7 +13,7 @@ interface AddSubgroupContactsDialogProps {
   subgroupName: string;
   candidates: readonly ContactRecord[];
   subgroupNames: NameMap;
-  adding: AsyncAction<[contactIds: string[]]>;
+  adding: AsyncAction<[contacts: readonly ContactRecord[]]>;
   onClose(): void;
 }
 
@@ -51,7 +51,7 @@ export function AddSubgroupContactsDialog({
 
   function add(): void {
     setAsking(false);
-    adding.run(selected.map(({ id }) => id));
+    adding.run(selected);
   }
 
   function renderPerson(contact: ContactRecord) {

@@ -5,11 +5,22 @@ import type { ContactList } from './useContactList';
 
 /** The drawer and dialogs that a list opens for one contact, and the notice that it is gone. */
 export function ContactOverlays({ list }: { list: ContactList }) {
+  const { lost, forgetLost } = list;
+  const words = lost?.words;
   return (
     <>
       <OpenedContact list={list} />
-      <Snackbar key={list.lostName} isOpen={list.lostName !== null} onClose={list.forgetLost}>
-        {list.lostName} is no longer among your contacts.
+      <Snackbar
+        key={lost?.contactId}
+        isOpen={lost !== null}
+        duration={words ? 0 : undefined}
+        action={
+          words ? { label: 'Copy', onClick: () => void navigator.clipboard.writeText(words) } : undefined
+        }
+        onClose={forgetLost}
+      >
+        {lost?.name} is no longer among your contacts.
+        {words && ` Your note was not posted: “${words}”`}
       </Snackbar>
     </>
   );

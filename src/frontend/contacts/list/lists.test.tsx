@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { useNoteDraftsStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
 import { sampleContact } from '../model/testing';
 import { useContactsPage } from './useContactsPage';
@@ -66,7 +67,47 @@ it('follows the opened contact, and closes it when it is gone', async () => {
   bridge.answer('contacts:get', null);
   announceChange();
   await waitFor(() => expect(result.current.opened).toBeNull());
-  expect(result.current.lostName).toBe('Ada Byron');
+  expect(result.current.lost?.name).toBe('Ada Byron');
+});
+
+it('shows where the candidates for a subgroup are by now, and adds none to the choice', async () => {
+  let items = [sampleContact({ id: 'a' }), sampleContact({ id: 'hidden' })];
+  bridge.answer('contacts:list', () => ({ items, nextToken: null }));
+  const { result, unmount } = renderHook(() => useSubgroupContacts(SUBGROUP, true, () => {}));
+  await waitFor(() => expect(idsOf(result.current.addCandidates)).toEqual(['a', 'hidden']));
+  items = [sampleContact({ id: 'a', subgroupId: 's2' }), sampleContact({ id: 'new' })];
+  announceChange();
+  await waitFor(() => expect(idsOf(result.current.addCandidates)).toEqual(['a']));
+
+  bridge.answer('contacts:runWorkflow', () => new Promise(() => {}));
+  bridge.answer('contacts:abandonWorkflow', undefined);
+  act(() => result.current.adding.run(result.current.addCandidates!));
+  const [request] = bridge.calls('contacts:runWorkflow');
+  expect(request).toMatchObject({ seenIn: { a: 's2' } });
+  unmount();
+  expect(bridge.calls('contacts:abandonWorkflow')).toEqual([request!.requestId]);
+});
+
+it('keeps a contact open that leaves the list while a note about it is being written', async () => {
+  bridge.answer('contacts:list', { items: [sampleContact({ subgroupId: 's1' })], nextToken: null });
+  bridge.answer('contacts:get', sampleContact({ subgroupId: 's1' }));
+  const { result } = renderHook(() => useSubgroupContacts(SUBGROUP, false, () => {}));
+  const openAndMove = async () => {
+    act(() => result.current.openContact(sampleContact()));
+    await waitFor(() => expect(result.current.opened?.contact.subgroupId).toBe('s1'));
+    act(() => result.current.changed(sampleContact({ subgroupId: 's2' })));
+  };
+  await openAndMove();
+  expect(result.current.opened).toBeNull();
+
+  const composed = { body: 'Owes me a call', visibility: 'shared' as const };
+  useNoteDraftsStore.setState({ drafts: { c1: { composed, edited: null } } });
+  await openAndMove();
+  expect(result.current.opened?.contact.subgroupId).toBe('s2');
+  act(() => result.current.changed(null));
+  expect(result.current.lost?.words).toBe('Owes me a call');
+  act(() => result.current.forgetLost());
+  expect(useNoteDraftsStore.getState().drafts).toEqual({});
 });
 
 it('offers a subgroup only those who can be added, and keeps the report of a partly failed add', async () => {
@@ -90,7 +131,7 @@ it('offers a subgroup only those who can be added, and keeps the report of a par
     expect([idsOf(result.current.addCandidates), result.current.loading]).toEqual([['a', 'b'], false]),
   );
 
-  act(() => result.current.adding.run(['a', 'b']));
+  act(() => result.current.adding.run(result.current.addCandidates!));
   await waitFor(() => expect(idsOf(result.current.contacts)).toEqual(['a', 'in']));
   expect(onAddClose).toHaveBeenCalled();
   announceChange();

@@ -2,7 +2,7 @@ import { useMemo, useRef, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { useFollow, usePageOnline } from '../../foundation/kit';
 import { useOrganizationsStore, useUserStore } from '../../foundation/stores';
-import { type ContactIntent, contactRowMenuItems } from '../detail';
+import { type ContactIntent, contactRowMenuItems, dropNoteDrafts, unsentWordsAbout } from '../detail';
 import {
   contactAccessState,
   contactsClient,
@@ -24,6 +24,13 @@ interface Opening {
   requestId: number;
 }
 
+/** The contact that was open until the viewer lost it, with what they had written about it and not posted. */
+interface LostContact {
+  contactId: string;
+  name: string;
+  words: string;
+}
+
 interface ContactListOptions {
   organizationId: string;
   rows: readonly ContactRecord[];
@@ -41,7 +48,7 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
   const online = usePageOnline();
   const [opening, setOpening] = useState<Opening | null>(null);
   const openings = useRef(0);
-  const [lostName, setLostName] = useState<string | null>(null);
+  const [lost, setLost] = useState<LostContact | null>(null);
 
   const { value: current, push: setCurrent } = useFollow<ContactRecord | null>(opening?.contactId, {
     subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
@@ -68,13 +75,13 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
   /** The viewer no longer sees the open contact: whoever caused that, it must not vanish without a word. */
   function lose({ contactId, name }: Opening): void {
     setOpening((now) => (now?.contactId === contactId ? null : now)); // another may have been opened since
-    setLostName(name);
+    setLost({ contactId, name, words: unsentWordsAbout(contactId) });
   }
 
   /** Updates the open contact after a change; null closes it. The rows reload by themselves. */
   function changed(record: ContactRecord | null): void {
     if (!record && opening) lose(opening);
-    else if (record && belongs(record)) setCurrent(record);
+    else if (record && (belongs(record) || unsentWordsAbout(record.id))) setCurrent(record);
     else setOpening(null);
   }
 
@@ -90,9 +97,11 @@ export function useContactList({ organizationId, rows, belongs = () => true }: C
     openContact,
     close: () => setOpening(null),
     changed,
-    /** The contact that was open until the viewer lost it. */
-    lostName,
-    forgetLost: () => setLostName(null),
+    lost,
+    forgetLost() {
+      if (lost) dropNoteDrafts(lost.contactId);
+      setLost(null);
+    },
     stateOf: (contact: ContactRecord) => contactAccessState(contact, currentUserId, nameByUserId),
     menuOf: (contact: ContactRecord, subgroup?: { onRemove(): void }) =>
       contactRowMenuItems({

@@ -1,7 +1,13 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ContactRecord } from '../../../shared/contact-records';
 import { useAsyncAction, useFollow } from '../../foundation/kit';
-import { contactsClient, describeContactError, describeFailures, onTablesChanged } from '../model';
+import {
+  contactsClient,
+  describeContactError,
+  describeFailures,
+  onTablesChanged,
+  useContactWorkflows,
+} from '../model';
 import { CONTACT_TABLES, useContactList } from './useContactList';
 
 const NO_ROWS: readonly ContactRecord[] = [];
@@ -32,35 +38,52 @@ export function useSubgroupContacts(
   // Separate from the load error, because every change triggers a load, which would clear the message.
   const [report, setReport] = useState<string | null>(null);
 
-  // Read once per opening, so that the candidates do not change while the user is choosing.
-  const candidates = useFollow(addOpen ? id : null, {
+  const workflows = useContactWorkflows(addOpen);
+
+  const followed = useFollow(addOpen ? id : null, {
+    subscribe: ({ refresh }) => onTablesChanged(organizationId, CONTACT_TABLES, refresh),
     async read() {
-      setReport(null);
       const all = await contactsClient.readAll(organizationId);
       return all.filter(
         (contact) =>
-          contact.subgroupId !== id &&
           contact.capabilityFreshness !== 'missing' &&
           contact.viewerCapabilities.assignableSubgroupIds.includes(id),
       );
     },
   });
+  // Nobody joins the candidates while the user is choosing, but whoever is moved or hidden shows it.
+  const [offeredIds, setOfferedIds] = useState<ReadonlySet<string> | null>(null);
+  if (!addOpen && offeredIds) setOfferedIds(null);
+  if (addOpen && followed.value && !offeredIds) {
+    const offered = followed.value.filter(({ subgroupId }) => subgroupId !== id);
+    setOfferedIds(new Set(offered.map((contact) => contact.id)));
+    setReport(null);
+  }
+  const candidates = offeredIds
+    ? followed.value?.filter((contact) => offeredIds.has(contact.id) && contact.subgroupId !== id)
+    : undefined;
   const giveUpAdding = useEffectEvent((error: unknown) => {
     setReport(describeContactError(error));
     onAddClose();
   });
   useEffect(() => {
-    if (candidates.error) giveUpAdding(candidates.error);
-  }, [candidates.error]);
+    if (followed.error && !followed.value) giveUpAdding(followed.error);
+  }, [followed.error, followed.value]);
 
   const adding = useAsyncAction(
-    async (contactIds: string[]) => {
-      const names = new Map(candidates.value?.map((contact) => [contact.id, contact.name]));
-      const { failures } = await contactsClient.assignMany(organizationId, contactIds, id);
+    async (contacts: readonly ContactRecord[]) => {
+      const names = new Map(contacts.map((contact) => [contact.id, contact.name]));
+      const { failures } = await workflows.run({
+        kind: 'assign',
+        organizationId,
+        contactIds: contacts.map((contact) => contact.id),
+        subgroupId: id,
+        seenIn: Object.fromEntries(contacts.map((contact) => [contact.id, contact.subgroupId])),
+      });
       void rows.refresh();
       if (failures.length > 0)
         setReport(
-          `${contactIds.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`,
+          `${contacts.length - failures.length} added; ${failures.length} failed and can be retried. ${describeFailures(failures, names)}`,
         );
     },
     { scope: addOpen, describeError: describeContactError, onSuccess: onAddClose },
@@ -77,7 +100,7 @@ export function useSubgroupContacts(
     loading: rows.loading,
     message: report ?? (rows.error ? describeContactError(rows.error) : null),
     /** Undefined while the add dialog is closed. */
-    addCandidates: candidates.value,
+    addCandidates: candidates,
     adding,
     removeFromSubgroup: (contact: ContactRecord) => run(contactsClient.setSubgroup(contact, null)),
     openMessage: (contact: ContactRecord) => run(contactsClient.message(contact.telegramUserId)),

@@ -1,11 +1,11 @@
 import type { ContactRecord, ContactVisibility } from '../../../shared/contact-records';
-import type {
-  ContactChangeResult,
-  ContactChanges,
-  ContactQueries,
-  ContactScope,
-} from '../../../shared/contact-requests';
+import type { ContactChangeResult, ContactQueries, ContactScope } from '../../../shared/contact-requests';
 import { openPrivateChat } from '../../telegram/data';
+
+interface ContactAccess {
+  mode: ContactVisibility;
+  grantedUserIds: string[];
+}
 
 const WHOLE_LIST_PAGE_SIZE = 100;
 
@@ -44,18 +44,6 @@ export const contactsClient = {
     return contacts;
   },
 
-  save: (contact: ContactRecord, changes: ContactChanges) =>
-    service().runWorkflow({ requestId: crypto.randomUUID(), kind: 'save', ...scopeOf(contact), changes }),
-
-  assignMany: (organizationId: string, contactIds: string[], subgroupId: string) =>
-    service().runWorkflow({
-      requestId: crypto.randomUUID(),
-      kind: 'assign',
-      organizationId,
-      contactIds,
-      subgroupId,
-    }),
-
   async setSubgroup(contact: ContactRecord, subgroupId: string | null) {
     return recordAfter(contact, await service().setSubgroup({ ...scopeOf(contact), subgroupId }));
   },
@@ -64,8 +52,9 @@ export const contactsClient = {
     return recordAfter(contact, await service().transferOwnership({ ...scopeOf(contact), targetUserId }));
   },
 
-  async updateAccess(contact: ContactRecord, mode: ContactVisibility, grantedUserIds: string[]) {
-    const answer = await service().updateAccess({ ...scopeOf(contact), mode, grantedUserIds });
+  /** `seen` is the access that the user has changed; without it, everything is replaced. */
+  async updateAccess(contact: ContactRecord, access: ContactAccess, seen?: ContactAccess) {
+    const answer = await service().updateAccess({ ...scopeOf(contact), ...access, ...(seen && { seen }) });
     if (answer.accessLost) return null;
     return answer.discarded ? readAfterDiscard(contact) : answer.contact;
   },

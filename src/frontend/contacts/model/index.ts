@@ -13,6 +13,7 @@ export {
 } from './capabilities';
 export { onTablesChanged } from './changes';
 export { contactsClient, scopeOf } from './contactsClient';
+export { ContactWorkflows, useContactWorkflows } from './contactWorkflows';
 export { describeContactError, describeFailures, nameSome } from './errors';
 export {
   readDisplayNames,

@@ -44,7 +44,9 @@ it.each([sampleContact({ recordOwnerId: '2' }), null])(
     bridge.answer('contacts:updateAccess', { discarded: true, contact: { policyRevision: '2' } });
     bridge.answer('contacts:get', stored);
     expect(await contactsClient.transferOwnership(sampleContact(), '2')).toEqual(stored);
-    expect(await contactsClient.updateAccess(sampleContact(), 'private', [])).toEqual(stored);
+    expect(
+      await contactsClient.updateAccess(sampleContact(), { mode: 'private', grantedUserIds: [] }),
+    ).toEqual(stored);
   },
 );
 

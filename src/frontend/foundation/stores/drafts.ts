@@ -2,6 +2,7 @@ import type * as Td from 'tdlib-types';
 import { create } from 'zustand';
 import { createJSONStorage, type PersistOptions, persist } from 'zustand/middleware';
 import type { AttachmentKind } from '../../../shared/attachment-kinds';
+import type { ContactNoteVisibility } from '../../../shared/contact-records';
 import { isRecord } from '../../../shared/records';
 import { logFailure } from '../observability';
 import { registerReset } from './resets';
@@ -140,6 +141,31 @@ function resetComposerDrafts(): void {
   useComposerDraftsStore.getState().reset();
 }
 registerReset('telegram', resetComposerDrafts);
+
+export interface NoteDraft {
+  body: string;
+  visibility: ContactNoteVisibility;
+}
+
+/** What is being written in the notes of one contact. */
+export interface NoteDrafts {
+  composed: NoteDraft;
+  /** `seen` is the note's text as it was when the editing began. */
+  edited: (NoteDraft & { noteId: string; seen: string }) | null;
+}
+
+/** By contact id. */
+export const useNoteDraftsStore = create<{ drafts: Record<string, NoteDrafts> }>()(
+  persist(
+    () => ({ drafts: {} }),
+    storedDrafts<{ drafts: Record<string, NoteDrafts> }>(
+      'zulvo.contact.notes',
+      'Could not save the draft of a note:',
+      (draft) => isRecord(draft) && isRecord(draft.composed),
+    ),
+  ),
+);
+registerReset('account', () => useNoteDraftsStore.setState({ drafts: {} }));
 
 interface CampaignDraftsState {
   /** Increased by every reset. */

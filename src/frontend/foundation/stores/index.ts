@@ -14,8 +14,11 @@ export {
   type ComposerAttachment,
   type ComposerDraft,
   composerDraftKey,
+  type NoteDraft,
+  type NoteDrafts,
   useComposerDraftsStore,
   useDraftAttachments,
+  useNoteDraftsStore,
 } from './drafts';
 export { useMainChatStore } from './mainChat';
 export {

@@ -9,6 +9,8 @@ export interface DialogLayerProps {
   isOpen: boolean;
   /** Called when the layer should close; its owner then sets `isOpen` to false. */
   onClose: () => void;
+  /** Replaces what Escape does, which is to close the layer. */
+  onEscape?: () => void;
   /** Clicks and focus outside the frame leave the layer open; Escape still closes it. */
   disableOutsideClose?: boolean;
   /** Accessible name; omit it when the content renders the library's `Dialog.Title` itself. */
@@ -57,6 +59,7 @@ export function DialogLayer({ isOpen, onClose, overlayClassName, ...frame }: Dia
 }
 
 function Frame({
+  onEscape,
   disableOutsideClose = false,
   title,
   description,
@@ -76,6 +79,11 @@ function Frame({
         const target = event.target as Element | null;
         const isKept = disableOutsideClose || content.current?.querySelector(UNSAVED);
         if (isKept || closesPopUp.current || target?.closest(BELONGS_TO_DIALOG)) event.preventDefault();
+      }}
+      onEscapeKeyDown={(event) => {
+        if (!onEscape) return;
+        event.preventDefault();
+        onEscape();
       }}
       onOpenAutoFocus={(event) => {
         const harmless = content.current!.querySelector<HTMLElement>('[data-harmless]:enabled');

@@ -7,6 +7,8 @@ export interface DrawerProps {
   isOpen: boolean;
   /** Called when the drawer should close; its owner then sets `isOpen` to false. */
   onClose: () => void;
+  /** Replaces what Escape does, which is to close the drawer. */
+  onEscape?: () => void;
   /** Clicks outside leave the drawer open; Escape still closes it. */
   disableOutsideClose?: boolean;
   /** Accessible name. */

@@ -22,10 +22,13 @@ export interface TagChoice {
   options: readonly TagPickerOption[];
   /** Called with the complete new list of chosen options. */
   onChange: (values: TagPickerOption[]) => void;
-  /** Creates an option with this name; the owner decides whether it is also chosen. */
+  /** Creates an option with this name, or rejects; the owner decides whether it is also chosen. */
   onCreate: (name: string) => unknown;
-  /** Called with the search text, shortly after opening and after each pause in typing. */
-  onQueryChange?: (query: string) => void;
+  /**
+   * Called with the search text, shortly after opening and after each pause in typing. Resolves when `options` holds
+   * what was found.
+   */
+  onQueryChange?: (query: string) => unknown;
   /** Requests the next page of options. */
   onLoadMore?: (query: string) => void;
   /** More options exist than `options` holds. */
@@ -45,8 +48,8 @@ export interface TagChoice {
 }
 
 const DEFAULT_MAX_VALUES = 10;
-/** No row is highlighted until the user searches or points at one, so that Enter can't choose by accident. */
-const NO_ROW = -1;
+/** The row that creates an option, beside the ids of the options. */
+const CREATE_ROW = '';
 /** The pause in typing before `onQueryChange` is called, in milliseconds. */
 const QUERY_DELAY_MS = 225;
 
@@ -70,19 +73,38 @@ export function TagChooser({
   onClose,
 }: TagChoice & { searchInput: RefObject<HTMLInputElement | null>; onClose: () => void }) {
   const [search, setSearch] = useState('');
-  const [highlight, setHighlight] = useState(NO_ROW);
+  /**
+   * The highlighted row: an option and not a place, since others change the list. Null for none, so that Enter can't
+   * choose by accident; undefined for the best match of the search, as soon as there is one.
+   */
+  const [marked, setMarked] = useState<string | null | undefined>(null);
+  /** The last search text whose matches are known. */
+  const [searched, setSearched] = useState<string | null>(null);
+  /** The text for which Enter was pressed before its matches were known. */
+  const [entered, setEntered] = useState<string | null>(null);
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const listId = useId();
-  const rowId = (index: number) => `${listId}-${index}`;
+  const rowId = (row: string) => `${listId}-${row}`;
 
   const chosen = sortTags(values);
-  const { query, matches, isAtLimit, canCreate, rowCount } = tagChoices(values, options, search, maxValues);
-  const lastRow = Math.max(0, rowCount - 1);
-  if (highlight > lastRow) setHighlight(lastRow);
+  const { query, matches, best, isAtLimit, canCreate } = tagChoices(values, options, search, maxValues);
+  const rows = matches.map(({ id }) => id);
+  if (canCreate) rows.push(CREATE_ROW);
+  if (marked === undefined && best) setMarked(best.id);
+  // An option that was deleted leaves no mark on its neighbour; a name that exists by now is chosen, not created.
+  if (typeof marked === 'string' && !rows.includes(marked))
+    setMarked(marked === CREATE_ROW ? undefined : null);
+  const highlighted = marked === undefined ? (rows[0] ?? null) : marked;
 
-  const tellQuery = useEffectEvent((text: string) => onQueryChange?.(text.trim()));
+  const askedFor = useRef<string>(null);
+  const lookUp = useEffectEvent(async (text: string) => {
+    if (askedFor.current === text) return;
+    askedFor.current = text;
+    await onQueryChange?.(text);
+    setSearched(text);
+  });
   useEffect(() => {
-    const timer = setTimeout(() => tellQuery(search), QUERY_DELAY_MS);
+    const timer = setTimeout(() => void lookUp(search.trim()), QUERY_DELAY_MS);
     return () => clearTimeout(timer);
   }, [search]);
 
@@ -91,7 +113,8 @@ export function TagChooser({
 
   const type = (text: string) => {
     setSearch(text);
-    setHighlight(text.trim() === '' ? NO_ROW : 0);
+    setMarked(text.trim() === '' ? null : undefined);
+    setEntered(null);
   };
 
   const isChosen = (option: TagPickerOption) => values.some((value) => value.id === option.id);
@@ -104,15 +127,34 @@ export function TagChooser({
   };
 
   const create = async () => {
-    if (!canCreate) return;
+    type('');
     try {
       await onCreate(query);
     } catch {
-      // The owner reports its own errors; the typed text stays for another try.
-      return;
+      // The owner reports its own errors; the text returns for another try, unless another one is being typed.
+      if (searchInput.current?.value === '') type(query);
     }
-    type('');
   };
+
+  /** The name may exist without being loaded yet, so its search is awaited. */
+  const createUnlessFound = () => {
+    if (!onQueryChange || searched === query) void create();
+    else setEntered(query);
+  };
+
+  const enter = () => {
+    const option = matches.find(({ id }) => id === highlighted);
+    if (option) {
+      toggle(option);
+      if (search !== '') type('');
+    } else if (canCreate && (highlighted === CREATE_ROW || matches.length === 0)) createUnlessFound();
+  };
+  const enterLate = useEffectEvent(enter);
+  useEffect(() => {
+    if (entered === null) return;
+    if (entered === searched) enterLate();
+    else void lookUp(entered);
+  }, [entered, searched]);
 
   const rename = async (option: TagPickerOption, text: string) => {
     if (disabled) return;
@@ -129,20 +171,18 @@ export function TagChooser({
   };
 
   const moveHighlight = (step: 1 | -1) => {
-    const from = highlight === NO_ROW && step < 0 ? 0 : highlight;
-    const next = rowCount === 0 ? NO_ROW : (from + step + rowCount) % rowCount;
-    setHighlight(next);
+    const held = highlighted === null ? -1 : rows.indexOf(highlighted);
+    const from = held < 0 && step < 0 ? 0 : held;
+    const next = rows[(from + step + rows.length) % rows.length];
+    if (next === undefined) return;
+    setMarked(next);
     document.getElementById(rowId(next))?.scrollIntoView?.({ block: 'nearest' });
   };
 
   const searchKeys: Record<string, () => void> = {
     ArrowDown: () => moveHighlight(1),
     ArrowUp: () => moveHighlight(-1),
-    Enter: () => {
-      const option = matches[highlight];
-      if (option) toggle(option);
-      else void create();
-    },
+    Enter: enter,
   };
   const onSearchKeyDown = (event: KeyboardEvent) => {
     const action = searchKeys[event.key];
@@ -178,7 +218,7 @@ export function TagChooser({
           aria-autocomplete="list"
           aria-expanded="true"
           aria-controls={listId}
-          aria-activedescendant={rowCount > 0 && highlight !== NO_ROW ? rowId(highlight) : undefined}
+          aria-activedescendant={highlighted === null ? undefined : rowId(highlighted)}
           className={styles.input}
           value={search}
           onChange={(event) => type(event.target.value)}
@@ -195,16 +235,16 @@ export function TagChooser({
         )}
         <div className={classNames(styles.list, canManage && styles.managed)}>
           <div id={listId} role="listbox" aria-label={noun} aria-multiselectable="true">
-            {matches.map((option, index) => (
+            {matches.map((option) => (
               <TagOptionRow
                 key={option.id}
-                id={rowId(index)}
+                id={rowId(option.id)}
                 option={option}
                 isChosen={isChosen(option)}
                 isUnavailable={isUnavailable(option)}
-                isHighlighted={index === highlight}
+                isHighlighted={option.id === highlighted}
                 isRenaming={canManage && option.id === renamingId}
-                onHighlight={() => setHighlight(index)}
+                onHighlight={() => setMarked(option.id)}
                 onToggle={() => toggle(option)}
               />
             ))}
@@ -217,7 +257,7 @@ export function TagChooser({
                 row={index}
                 isRenaming={option.id === renamingId}
                 disabled={disabled}
-                onHighlight={() => setHighlight(index)}
+                onHighlight={() => setMarked(option.id)}
                 onSaveName={(name) => void rename(option, name)}
                 onCancelRenaming={() => setRenamingId(null)}
                 onRename={onRename && !isArchived(option) ? () => setRenamingId(option.id) : undefined}
@@ -241,10 +281,13 @@ export function TagChooser({
       {canCreate && (
         <button
           type="button"
-          id={rowId(matches.length)}
-          className={classNames(styles.createRow, highlight === matches.length && styles.highlighted)}
-          onMouseMove={() => setHighlight(matches.length)}
-          onClick={() => void create()}
+          id={rowId(CREATE_ROW)}
+          className={classNames(styles.createRow, highlighted === CREATE_ROW && styles.highlighted)}
+          onMouseMove={() => setMarked(CREATE_ROW)}
+          onClick={() => {
+            setMarked(CREATE_ROW);
+            createUnlessFound();
+          }}
         >
           <span className={styles.createLabel}>Create:</span>
           <NewChip name={query} />

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
+import { useState } from 'react';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { TagPicker, type TagPickerProps } from './TagPicker';
 import type { TagPickerOption } from './tagOptions';
@@ -39,6 +40,16 @@ async function openPicker(props: Partial<TagPickerProps> = {}) {
   );
   await user.click(screen.getByRole('button', { name: 'Company' }));
   return { user, onChange, onCreate, escaped, input: screen.getByRole('combobox') };
+}
+
+/** Loads only what is searched for. */
+function SearchingPicker({
+  found,
+  ...props
+}: Pick<TagPickerProps, 'onChange' | 'onCreate'> & { found: Record<string, TagPickerOption[]> }) {
+  const [options, setOptions] = useState<TagPickerOption[]>([]);
+  const search = async (text: string) => setOptions(found[text] ?? []);
+  return <TagPicker values={[]} options={options} onQueryChange={search} {...props} />;
 }
 
 const isOpen = () => screen.queryByRole('combobox') !== null;
@@ -83,6 +94,44 @@ describe('TagPicker', () => {
     await user.keyboard('Delta{Enter}{Escape}');
     expect(onCreate.mock.calls).toEqual([['Delta']]);
     expect(isOpen()).toBe(false);
+  });
+
+  it('creates nothing before it is certain that the name does not exist, and empties the field', async () => {
+    const found: Record<string, TagPickerOption[]> = { Zeta: [option('Zeta Works')] };
+    const onChange = vi.fn();
+    const onCreate = vi.fn();
+    render(<SearchingPicker {...{ found, onChange, onCreate }} />);
+    const user = userEvent.setup();
+    await user.click(screen.getByRole('button'));
+    const input = screen.getByRole<HTMLInputElement>('combobox');
+    await user.keyboard('Zeta{Enter}');
+    await waitFor(() => expect(onChange.mock.calls).toEqual([[found.Zeta]]));
+    expect(input.value).toBe('');
+    await user.keyboard('Brandnew Ltd{Enter}');
+    await waitFor(() => expect(onCreate.mock.calls).toEqual([['Brandnew Ltd']]));
+  });
+
+  it('keeps its mark on an option while others are added and deleted', async () => {
+    const onChange = vi.fn();
+    const picker = (...names: string[]) => (
+      <TagPicker
+        values={[]}
+        options={names.map((name) => option(name))}
+        onChange={onChange}
+        onCreate={vi.fn()}
+      />
+    );
+    const { rerender } = render(picker('Cedar Books', 'Cedar Works'));
+    const user = userEvent.setup();
+    await user.click(screen.getByRole('button'));
+    await user.keyboard('ced{ArrowDown}');
+    rerender(picker('Cedar Apples', 'Cedar Books', 'Cedar Works'));
+    await user.keyboard('{Enter}');
+    expect(onChange.mock.calls).toEqual([[[option('Cedar Works')]]]);
+    await user.keyboard('ced{ArrowDown}');
+    rerender(picker('Cedar Apples', 'Cedar Works'));
+    await user.keyboard('{Enter}');
+    expect(onChange).toHaveBeenCalledTimes(1);
   });
 
   it('keeps the typed text when creating fails', async () => {

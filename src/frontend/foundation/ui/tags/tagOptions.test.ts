@@ -24,7 +24,6 @@ describe('tagChoices', () => {
     const choices = tagChoices([option('Beta')], options, search, limit);
     expect(choices.matches.map(({ name }) => name)).toEqual(matches);
     expect(choices.canCreate).toBe(canCreate);
-    expect(choices.rowCount).toBe(matches.length + (canCreate ? 1 : 0));
   });
 });
 

@@ -12,12 +12,12 @@ interface TagChoices {
   query: string;
   /** The options that match the query, in the order of their names. */
   matches: readonly TagPickerOption[];
+  /** The match that Enter takes: the one of exactly this name, or else the first. */
+  best: TagPickerOption | undefined;
   /** The maximum number of options is chosen. */
   isAtLimit: boolean;
   /** The query is valid as a new option. */
   canCreate: boolean;
-  /** The number of matches, plus one for the "create" row if shown. */
-  rowCount: number;
 }
 
 export function isArchived(option: TagPickerOption): boolean {
@@ -35,14 +35,13 @@ export function tagChoices(
   const wanted = foldText(query);
   const matches = sortTags(options).filter(({ name }) => foldText(name).includes(wanted));
   const isAtLimit = values.length >= maxValues;
-  const isTaken = options.some(({ name }) => foldText(name) === wanted);
-  const canCreate = !isAtLimit && query !== '' && !isTaken;
+  const exact = matches.find(({ name }) => foldText(name) === wanted);
   return {
     query,
     matches,
+    best: exact ?? matches[0],
     isAtLimit,
-    canCreate,
-    rowCount: matches.length + (canCreate ? 1 : 0),
+    canCreate: !isAtLimit && query !== '' && !exact,
   };
 }
 

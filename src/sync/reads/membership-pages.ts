@@ -8,6 +8,7 @@ import type {
   MembershipListPage,
   MembershipPageRequest,
 } from '../../shared/workspace-records';
+import { createTdUsersRepository } from '../../telegram/mirror';
 import { recordTables } from '../projection/tables';
 import { directoryOf, indexAfter, indexOfRank, type ListScope, type Member } from './member-directory';
 
@@ -161,10 +162,10 @@ function likePattern(query: string): (text: string) => boolean {
 
 function readItems(db: Db, members: readonly Member[]): MemberListItem[] {
   const membership = db.prepare(membershipByRowid);
-  const user = db.prepare('SELECT raw_json FROM td_users WHERE user_id = ?').pluck();
+  const users = createTdUsersRepository(db);
   return members.map(({ rowid, telegramUserId, elevatedRole }) => ({
     ...(membership.get(rowid) as Membership),
-    cachedUser: parseRecord(user.get(telegramUserId) as string | null | undefined),
+    cachedUser: parseRecord(users.getById(telegramUserId)?.rawJson),
     effectiveOrganizationRole: elevatedRole,
   }));
 }

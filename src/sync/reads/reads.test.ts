@@ -183,6 +183,15 @@ describe('member lists', () => {
     expect(last).toMatchObject({ nextCursor: null, undiscoveredMembers: [{ telegramUserId: '100' }] });
   });
 
+  it('tells no number of a photo that an earlier run has stored: it may be another file’s now', async () => {
+    const profile_photo = { small: { id: 44 }, big: { id: 45 } };
+    core.db
+      .prepare("UPDATE td_users SET avatar_small_file_id = 'earlier:44', raw_json = ?")
+      .run(JSON.stringify({ _: 'user', profile_photo }));
+    const { items } = await ask('db:org:memberships:listEntityCursor', page);
+    expect(items[0]?.cachedUser).toMatchObject({ profile_photo: { small: { id: 0 }, big: { id: 0 } } });
+  });
+
   it('ranks the workspace’s managers first in a subgroup, and lists strangers apart', async () => {
     teammate('100', 'team');
     const answer = await ask('db:org:memberships:listEntityCursor', {

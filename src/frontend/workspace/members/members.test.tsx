@@ -91,3 +91,24 @@ test('members appear as Telegram describes them', async () => {
   act(() => bridge.emit('td:changed', { usersChanged: ['7'] } as never));
   await waitFor(() => expect(result.current.orderedUserIds).toEqual(['2', '7']));
 });
+
+test('asks Telegram for the people whose photo was numbered by an earlier run', async () => {
+  const cachedUser = { id: 7, profile_photo: { small: { id: 0 } } } as never;
+  bridge.answer(LIST, () => ({
+    items: [{ ...row, telegramUserId: '7', cachedUser }],
+    nextCursor: null,
+    undiscoveredCount: 0,
+    undiscoveredMembers: [],
+    revision,
+  }));
+  renderHook(() =>
+    useMembershipDirectory({
+      orgId: 'x',
+      entityType: 'organization',
+      entityId: 'x',
+      searchQuery: '',
+      filter: null,
+    }),
+  );
+  await waitFor(() => expect(bridge.calls('entity:hydrateUsers')).toEqual([{ userIds: ['7'] }]));
+});

@@ -112,7 +112,9 @@ function useVisibleMemberProfiles(listedIds: readonly string[], nearbyIds: reado
   const fetching = useRef(new Set<string>());
   useEffect(() => {
     const { usersById } = useMembershipGridStore.getState();
-    const missing = nearbyIds.filter((id) => !(id in usersById) && !fetching.current.has(id));
+    // After a restart Telegram has to be asked for the photos again.
+    const hasProfile = (id: string) => id in usersById && usersById[id]?.profile_photo?.small.id !== 0;
+    const missing = nearbyIds.filter((id) => !hasProfile(id) && !fetching.current.has(id));
     if (missing.length === 0) return;
     for (const id of missing) fetching.current.add(id);
     void hydrateUsersGuarded(missing, { onCached: cacheGridUsers }).then((users) => {

@@ -101,12 +101,18 @@ describe('people', () => {
   });
 });
 
-it('answers from the mirror while Telegram leaves a dozen look-ups unanswered', async () => {
+it('reads the mirror, and soon asks for others, while Telegram leaves a dozen look-ups unanswered', async () => {
   test.telegram.answers.getUser = () => new Promise(() => {});
   for (let id = 1; id <= 12; id++) void ask('user', { userId: id }).catch(() => {});
   await test.clock.advance(0);
   store(0, { _: 'updateNewChat', chat: madeChat(5, { title: 'Known' }) });
   expect(await ask('read', { kind: 'chat', id: 5 })).toMatchObject({ title: 'Known' });
+
+  const administrators = ask('administrators', { chatId: 9 });
+  await test.clock.advance(1_999);
+  expect(sent('getChatAdministrators')).toBe(0);
+  await test.clock.advance(1);
+  await administrators;
 });
 
 describe('kept answers', () => {

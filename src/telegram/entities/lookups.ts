@@ -1,9 +1,11 @@
-import { type Clock, Epoch, Slots } from '../../shared/concurrency';
+import { type Clock, Epoch, failAfter, Slots } from '../../shared/concurrency';
 import { LruMap } from '../../shared/lru-map';
 import { accountChanged } from '../page-service';
 
 const lookupsAtOnce = 12;
 const keptAnswers = 512;
+/** How long a look-up counts as running, in milliseconds; one without an answer must not hold up the others. */
+const countedMs = 2_000;
 
 interface KeptAnswer {
   answer: unknown;
@@ -28,12 +30,21 @@ export class Lookups {
    * look-up: both would need a place among the running ones.
    */
   query<Answer>(key: string, load: () => Promise<Answer>, keepMs = 0): Promise<Answer> {
-    return this.join(key, (lookup) => this.slots.run(lookup), load, keepMs);
+    return this.join(key, (lookup) => this.runInPlace(lookup), load, keepMs);
   }
 
   /** The same for a loader that shares its request with others; none of them may delay the others. */
   queryTogether<Answer>(key: string, load: () => Promise<Answer>, keepMs: number): Promise<Answer> {
     return this.join(key, (lookup) => lookup(), load, keepMs);
+  }
+
+  private async runInPlace<Answer>(lookup: () => Promise<Answer>): Promise<Answer> {
+    const { answer } = await this.slots.run(async () => {
+      const answer = lookup();
+      await failAfter(this.clock, countedMs, answer, () => new Error('Unanswered')).catch(() => {});
+      return { answer };
+    });
+    return answer;
   }
 
   private join<Answer>(

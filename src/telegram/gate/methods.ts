@@ -41,6 +41,7 @@ export const tdlibRefusedMethods: ReadonlySet<string> = new Set([
   'setLogStream',
   'setLogVerbosityLevel',
   'setLogTagVerbosityLevel',
+  'addLogMessage', // one of level 0 ends the process
   'addProxy',
   'editProxy',
   'enableProxy',

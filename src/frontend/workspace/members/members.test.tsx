@@ -108,6 +108,7 @@ test('asks Telegram for the people whose photo was numbered by an earlier run', 
       entityId: 'x',
       searchQuery: '',
       filter: null,
+      collapseUndiscovered: false,
     }),
   );
   await waitFor(() => expect(bridge.calls('entity:hydrateUsers')).toEqual([{ userIds: ['7'] }]));

@@ -12,8 +12,6 @@ export class ChatDrafts {
   private lanes = new KeyedLanes<number>();
   /** How many drafts were saved in each chat. */
   private readonly versions = new Map<number, DraftVersion>();
-  /** Chats whose draft went with a sent message; the page saves its emptied composer a moment later. */
-  private readonly cleared = new Set<number>();
 
   /** `send` sends a request in the account's name. */
   constructor(private readonly send: SendRequest) {}
@@ -22,7 +20,6 @@ export class ChatDrafts {
   save(params: Record<string, unknown>): Promise<unknown> {
     const chatId = Number(params.chat_id);
     const isEmpty = isEmptyDraft(params.draft_message);
-    if (this.cleared.delete(chatId) && isEmpty) return Promise.resolve({ _: 'ok' });
     this.versions.set(chatId, this.versionOf(chatId) + 1); // at once: a send under way must not clear this draft
     const draft = isEmpty ? { ...params, draft_message: null } : params;
     return this.run(chatId, () => this.send('setChatDraftMessage' as string, draft));
@@ -41,7 +38,6 @@ export class ChatDrafts {
         message_thread_id: 0,
         draft_message: null,
       });
-      this.cleared.add(chatId);
     });
   }
 
@@ -50,7 +46,6 @@ export class ChatDrafts {
     this.epoch.raise();
     this.lanes = new KeyedLanes();
     this.versions.clear();
-    this.cleared.clear();
   }
 
   private run<T>(chatId: number, write: () => Promise<T>): Promise<T> {

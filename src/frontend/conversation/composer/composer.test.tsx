@@ -181,7 +181,7 @@ describe('nothing follows the user', () => {
 });
 
 describe('sending', () => {
-  it("sends Telegram's draft as it stands, and the markdown of a text pasted beside the editor as shown", async () => {
+  it("sends Telegram's draft as it stands, and a text pasted beside the editor as it is", async () => {
     const entity = { _: 'textEntity', offset: 0, length: 1, type: BOLD } as const;
     const text = { text: '2 ** 3 ** 4', entities: [entity] };
     bridge.answerTelegram('getChat', {
@@ -190,12 +190,12 @@ describe('sending', () => {
     renderFooter(bridge, { chat: ann });
     await expectShown('2 ** 3 ** 4');
     write(' __b__', screen.getByTestId('pane'));
-    await expectShown('2 ** 3 ** 4 b');
+    await expectShown('2 ** 3 ** 4 __b__');
     press('Enter');
-    expect(sentTexts()).toMatchObject([{ text: '2 ** 3 ** 4 b', entities: [{ offset: 0 }, { offset: 12 }] }]);
+    expect(sentTexts()).toMatchObject([{ text: '2 ** 3 ** 4 __b__', entities: [{ offset: 0 }] }]);
   });
 
-  it('keeps what is typed when an older draft of the phone comes late, though the clock is hours slow', async () => {
+  it('keeps what is typed when an older draft of the phone comes late, and what a newer one replaces, though the clock is hours slow', async () => {
     const telegramNow = Math.floor(Date.now() / 1000) + 3 * 3600;
     const draft = (text: string, date: number) => ({
       date,
@@ -218,6 +218,8 @@ describe('sending', () => {
     expect(editor().textContent).toBe('typed here');
     hear('on the phone after', telegramNow + 60);
     await expectShown('on the phone after');
+    press('z', { ctrlKey: true });
+    expect(editor().textContent).toBe('typed here');
   });
 
   it('puts back what was refused, and only that', async () => {
@@ -234,7 +236,7 @@ describe('sending', () => {
     await expect.poll(attached).toEqual(['a.png', 'b.png']);
   });
 
-  it('returns a refused text to its own chat, in front of a newer one, and says so elsewhere', async () => {
+  it('keeps a refused text beside a newer one until the user puts it back, and says so elsewhere', async () => {
     const { show } = renderFooter(bridge, { chat: ann });
     const answer = hold('messaging:send');
     write('for Ann');
@@ -245,7 +247,10 @@ describe('sending', () => {
     await screen.findByText('Not sent to Ann');
     expect(editor().textContent).toBe('');
     show({ chat: ann });
+    expect(editor().textContent).toBe('newer');
+    fireEvent.click(screen.getByText('for Ann'));
     await expectShown('for Ann\nnewer');
+    expect(screen.queryByText('Not sent')).toBeNull();
   });
 
   it('clears only the reply that it has sent', async () => {
@@ -320,12 +325,15 @@ describe('editing', () => {
     press('Enter');
     await screen.findByText('This message is too old to be edited.');
 
+    expect(editor().textContent).toBe('older');
+
     const answer = hold('messaging:edit');
     press('Enter');
     press('Enter');
-    expect(editor().textContent).toBe('older');
+    expect(editor().textContent).toBe('unsent');
+    write(' text');
     await answer(SENT);
-    await expectShown('unsent');
+    expect(editor().textContent).toBe('unsent text');
     const request = {
       method: 'editMessageCaption',
       preserveDraft: true,
@@ -333,6 +341,22 @@ describe('editing', () => {
     };
     expect(bridge.calls('messaging:edit')).toMatchObject([request, request]);
     expect(sends()).toEqual([]);
+  });
+
+  it('keeps a refused edit beside what is written since, and shows the unsent text for a reply', async () => {
+    const { edit, reply } = renderFooter(bridge, { chat: ann });
+    const answer = hold('messaging:edit');
+    edit(gif);
+    write('er');
+    press('Enter');
+    write('next');
+    await answer(refusal('MESSAGE_EDIT_TIME_EXPIRED'));
+    expect(editor().textContent).toBe('next');
+    fireEvent.click(screen.getByText('Unfinished edit'));
+    expect(editor().textContent).toBe('older');
+    reply(message(1, 11));
+    expect(editor().textContent).toBe('next');
+    screen.getByText('Unfinished edit');
   });
 
   it('sends no new message and takes no files, and a cancellation loses nothing', async () => {
@@ -344,6 +368,7 @@ describe('editing', () => {
     drop('b.png');
     write(' changed');
     click('Cancel editing');
+    click('Discard');
     expect([editor().textContent, attached(), sends()]).toEqual(['unsent', ['a.png'], []]);
     expect(bridge.calls('files:allowDroppedFile')).toHaveLength(1);
   });

@@ -7,7 +7,7 @@ import type { ComposerDraft } from '../../foundation/stores';
 import { deferred, scriptBridge } from '../../foundation/testing';
 import { ALL_SEND_RIGHTS, attachmentFromPath, plainFormattedText } from '../../telegram/content';
 import { Draft } from './drafts/draft';
-import { isAwaited, NO_TELEGRAM_DRAFT, shownContent, shownEdit } from './drafts/draftMachine';
+import { isAwaited, NO_TELEGRAM_DRAFT, refusedMessage, shownContent, shownEdit } from './drafts/draftMachine';
 import { ComposerSender } from './sending';
 
 const bridge = scriptBridge();
@@ -15,6 +15,8 @@ const bridge = scriptBridge();
 const ORDERS = Number(process.env.WRITING_ORDERS ?? 200);
 const STEPS = 50;
 const ORDER_TIMEOUT_MS = 500;
+/** Steps that nobody takes at the keyboard: they must not change what the editor shows to a writing user. */
+const OUTSIDE_STEPS = new Set(['pause', 'fileArrives', 'answer', 'sendOnPhone', 'repeatOldDraft']);
 
 type Words = { text: string; replyTo: number | null };
 type Answer = { place: Place; kind: 'draft' | 'send' | 'edit'; give(isTaken: boolean): void };
@@ -90,12 +92,32 @@ class World {
     },
     cancelEdit: ({ page, messages }) => {
       const edit = shownEdit(page.draft.state.getState());
-      if (!edit || edit.isSaving) return;
+      if (!edit || edit.savingOver) return;
       this.forget(edit.content.text, messages.get(edit.messageId));
       page.draft.dispatch({ type: 'editCancelled', messageId: edit.messageId });
     },
     press: ({ page }) => void page.sender.sendMessage(),
     answer: () => this.answer(this.random.chance(0.7)),
+    putBack: ({ page }) => {
+      const refused = refusedMessage(page.draft.state.getState());
+      if (refused) page.draft.dispatch({ type: 'returned', id: refused.id });
+    },
+    /** Sending from another device removes the draft there, whatever it says. */
+    sendOnPhone: (place) => {
+      if (place.isTopic) return;
+      place.messages.set(place.messages.size + 1, this.newWord());
+      place.draft = null;
+      const { isAdopted, content } = place.page.draft.state.getState();
+      if (isAdopted) this.forget(content.text); // deleted there before it was sent
+      this.tellDraft(place);
+    },
+    /** An update that was overtaken by what was typed since. */
+    repeatOldDraft: (place) => {
+      if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
+      const date = place.page.draft.state.getState().changedAt - 1000;
+      const content = plainFormattedText('something old');
+      place.page.draft.dispatch({ type: 'heard', draft: { content, reply: null, date } });
+    },
     /** The other device writes later than this one, and only while no request is running. */
     writeOnPhone: async (place) => {
       if (place.isTopic || this.answers.some((answer) => answer.place === place)) return;
@@ -292,8 +314,13 @@ it(
       const { random } = world;
       const names = Object.keys(world.steps);
       const story: string[] = [];
+      const typed = new Map<Place, string>();
+      const shownIn = ({ page }: Place) => shownContent(page.draft.state.getState()).text;
       const check = () => {
-        const misplaced = world.findMisplaced();
+        const disturbed = [...typed].find(([place, text]) => shownIn(place) !== text);
+        const misplaced = disturbed
+          ? `“${disturbed[1]}” became “${shownIn(disturbed[0])}” in ${disturbed[0].id}`
+          : world.findMisplaced();
         if (misplaced) expect.fail(`Seed ${seed}: ${misplaced} after\n${story.join('\n')}`);
       };
       for (let step = 0; step < STEPS; step++) {
@@ -303,11 +330,17 @@ it(
         story.push(`${name} in ${place.id}`);
         await world.steps[name]!(place);
         await new Promise(setImmediate);
+        if (['reload', 'killProgram'].includes(name)) typed.clear();
+        else if (name === 'type') typed.set(place, shownIn(place));
+        else if (!OUTSIDE_STEPS.has(name)) typed.delete(place);
         check();
       }
       story.push('settle');
       await world.settle();
       check();
+      // Refused messages wait for the user.
+      while (world.places.some(({ page }) => refusedMessage(page.draft.state.getState())))
+        for (const place of world.places) await world.steps.putBack!(place);
       for (const { page, id } of world.places)
         expect(page.draft.state.getState().outgoing, `Seed ${seed}, place ${id}`).toEqual([]);
     }

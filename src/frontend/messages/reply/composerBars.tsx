@@ -33,6 +33,25 @@ export function EditMessageBar({ text, onEditCancel }: { text: string; onEditCan
   );
 }
 
+interface WaitingTextBarProps {
+  heading: string;
+  text: string;
+  onContinue(): void;
+  onDiscard(): void;
+}
+
+/** An unfinished text that the composer does not show now; a click continues it. */
+export function WaitingTextBar({ heading, text, onContinue, onDiscard }: WaitingTextBarProps) {
+  return (
+    <Bar icon={<Edit size={20} />} closeTitle="Discard" onClose={onDiscard}>
+      <button type="button" className={styles.lines} onClick={() => onContinue()}>
+        <span className={styles.heading}>{heading}</span>
+        <span className={styles.text}>{text}</span>
+      </button>
+    </Bar>
+  );
+}
+
 function Bar(props: { icon: ReactNode; closeTitle: string; onClose(): void; children: ReactNode }) {
   return (
     <div className={styles.bar}>

@@ -1,3 +1,3 @@
 /** Previews of a message that another message, or the composer, refers to. */
-export { ComposerReplyBar, EditMessageBar } from './composerBars';
+export { ComposerReplyBar, EditMessageBar, WaitingTextBar } from './composerBars';
 export { ReplyPreview } from './ReplyPreview';

@@ -83,10 +83,26 @@ it('takes the newer of a text here and a text from another device', async () => 
 
   saving.resolve(true);
   await clock.advance(1000);
+  hear('mine', clock.now() - 3000); // an old copy, though everything here is saved
+  expect(shown()).toBe('mine, and more');
   hear('newer');
   expect(shown()).toBe('newer');
   hear('');
   expect(shown()).toBe('');
+});
+
+it('keeps what was written here when Telegram drops its draft, until those words are sent elsewhere', async () => {
+  const { clock, draft, type, hear, shown, device, saveRemote } = openDraft();
+  type('half a page');
+  await clock.advance(1000);
+  draft.dispatch({ type: 'sentElsewhere', text: 'ok, coming' });
+  hear('');
+  await clock.advance(1000);
+  expect(openDraft({ device, clock, runId: 'next' }).shown()).toBe('half a page');
+  expect(saveRemote).toHaveBeenCalledTimes(1);
+  draft.dispatch({ type: 'sentElsewhere', text: 'half a page' });
+  await clock.advance(1000);
+  expect([shown(), device.record]).toEqual(['', undefined]);
 });
 
 it('keeps formats and all that Telegram has not confirmed through a restart', async () => {
@@ -148,8 +164,12 @@ it('keeps the text of an edit beside that of another, until it is confirmed or c
   expect(device.record?.text).toBe('unsent');
   expect(openDraft({ device, isTopic: true }).shown()).toBe('three, corrected');
 
-  draft.dispatch({ type: 'editSaving', messageId: 3, isSaving: true });
-  draft.dispatch({ type: 'editSaved', messageId: 3, content: shownEdit(draft.state.getState())!.content });
+  const { content } = shownEdit(draft.state.getState())!;
+  draft.dispatch({ type: 'editSent', messageId: 3 });
+  expect(shown()).toBe('unsent');
+  draft.dispatch({ type: 'editSaved', messageId: 3, content });
+  expect(shown()).toBe('unsent');
+  edit(1, 'one');
   expect(shown()).toBe('one, corrected');
   draft.dispatch({ type: 'editCancelled', messageId: 1 });
   expect(shown()).toBe('unsent');

@@ -5,7 +5,7 @@ import { SECOND_MS } from '../../../../shared/time-units';
 import { follow } from '../../../foundation/kit';
 import { rendererLog } from '../../../foundation/observability';
 import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../../foundation/stores';
-import { parseComposerMarkdown, plainFormattedText } from '../../../telegram/content';
+import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import {
   invokeOrThrow,
   onTelegramUpdate,
@@ -67,7 +67,16 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
     },
     hear,
   );
-  entries.set(key, { draft, stopFollowing: dispose });
+  const stopWatchingMessages = onTelegramUpdate('updateNewMessage', { chatId: chat.id }, ({ message }) => {
+    // Messages from this device first come as pending.
+    if (!message.is_outgoing || message.sending_state) return;
+    draft.dispatch({ type: 'sentElsewhere', text: formattedTextOrCaption(message)?.text ?? '' });
+  });
+  const stopFollowing = () => {
+    dispose();
+    stopWatchingMessages();
+  };
+  entries.set(key, { draft, stopFollowing });
   return draft;
 }
 
@@ -90,10 +99,10 @@ export function writableDraft(draftKey: string): Draft | null {
   return draft?.isWritable ? draft : null;
 }
 
-/** Appends text, with its markdown, to the open draft. Returns false if no composer can accept it. */
+/** Appends text, as it is, to the open draft. Returns false if no composer can accept it. */
 export function appendToDraft(draftKey: string, text: string): boolean {
   const draft = writableDraft(draftKey);
-  draft?.dispatch({ type: 'appended', content: parseComposerMarkdown(text) });
+  draft?.dispatch({ type: 'appended', content: plainFormattedText(text) });
   return draft !== null;
 }
 

@@ -33,8 +33,8 @@ export interface MessageEdit {
   content: Td.formattedText;
   /** Set when the text is a caption. */
   caption: { isAbove: boolean } | null;
-  /** Whether the edit has been sent to Telegram. */
-  isSaving?: boolean;
+  /** Set while Telegram saves the edit: the unsent text at that time. */
+  savingOver?: Td.formattedText;
 }
 
 /** A message that has left the composer but is not yet confirmed by Telegram. */
@@ -45,6 +45,8 @@ export interface OutgoingMessage {
   files: readonly DraftFile[];
   /** Undefined until its files are ready. */
   request?: MessagingSendRequest;
+  /** Telegram refused it while the user was writing something else. It waits until they put it back. */
+  isRefused?: true;
 }
 
 /** Everything that is being written in one chat or topic. Each text is in exactly one of these fields. */
@@ -52,6 +54,10 @@ export interface DraftState {
   content: Td.formattedText;
   reply: ReplyTarget | null;
   files: readonly DraftFile[];
+  /** How many messages have left the composer: Undo must not bring back their text. */
+  takenCount: number;
+  /** Whether the text is as it came from Telegram, unchanged by the user. */
+  isAdopted: boolean;
   /** When the text or its reply last changed, in milliseconds since the epoch: the version of the draft. */
   changedAt: number;
   /** The version that Telegram has confirmed. */
@@ -60,8 +66,10 @@ export interface DraftState {
   telegram: TelegramDraft;
   /** The draft being saved to Telegram, and the one that Telegram had before. */
   saving: { draft: TelegramDraft; before: TelegramDraft } | null;
-  /** The editor shows the last of these instead of the unsent text. */
+  /** Unfinished edits, and those that Telegram has not confirmed; the last begun is last. */
   edits: readonly MessageEdit[];
+  /** The message whose edit the editor shows instead of the unsent text. Only the user's actions change it. */
+  editedMessageId: number | null;
   outgoing: readonly OutgoingMessage[];
 }
 
@@ -70,6 +78,7 @@ export type DraftEvent =
   | { type: 'typed'; content: Td.formattedText }
   /** Text was added from outside the editor. */
   | { type: 'appended'; content: Td.formattedText }
+  /** A reply is part of the unsent text, so the editor shows that. */
   | { type: 'replied'; reply: ReplyTarget | null }
   | { type: 'filesAdded'; files: readonly DraftFile[] }
   | { type: 'filesRemoved'; files: readonly DraftFile[] }
@@ -82,8 +91,12 @@ export type DraftEvent =
   /** A message is sent as several requests. */
   | { type: 'divided'; id: string; parts: readonly OutgoingMessage[] }
   | { type: 'confirmed'; id: string }
-  /** Telegram refused the message: its text is put before what was written since. */
+  /** Telegram refused the message. It returns to the composer only if that is empty. */
+  | { type: 'refused'; id: string }
+  /** The message is put back into the composer, before what was written since. */
   | { type: 'returned'; id: string }
+  /** The user has sent this text from another device. */
+  | { type: 'sentElsewhere'; text: string }
   /** Telegram's draft was loaded or has changed. */
   | { type: 'heard'; draft: TelegramDraft }
   /** The current version is being saved to Telegram. */
@@ -95,7 +108,10 @@ export type DraftEvent =
   /** The text and the files were moved to another chat's draft. */
   | { type: 'movedAway' }
   | { type: 'editStarted'; edit: MessageEdit }
-  | { type: 'editSaving'; messageId: number; isSaving: boolean }
+  /** The edit has left the editor for Telegram. */
+  | { type: 'editSent'; messageId: number }
+  /** Telegram refused the edit. It returns to the editor only if the user has written nothing since. */
+  | { type: 'editRefused'; messageId: number }
   /** Telegram has accepted this text; anything typed since is still part of the edit. */
   | { type: 'editSaved'; messageId: number; content: Td.formattedText }
   | { type: 'editCancelled'; messageId: number };
@@ -107,11 +123,14 @@ export const EMPTY_DRAFT: DraftState = {
   content: EMPTY_TEXT,
   reply: null,
   files: [],
+  takenCount: 0,
+  isAdopted: false,
   changedAt: 0,
   savedAt: 0,
   telegram: NO_TELEGRAM_DRAFT,
   saving: null,
   edits: [],
+  editedMessageId: null,
   outgoing: [],
 };
 
@@ -133,8 +152,30 @@ export function needsSaving({ changedAt, savedAt }: DraftState): boolean {
 }
 
 /** The edit that the editor shows. */
-export function shownEdit({ edits }: DraftState): MessageEdit | null {
-  return edits.at(-1) ?? null;
+export function shownEdit({ edits, editedMessageId }: DraftState): MessageEdit | null {
+  return edits.find(({ messageId }) => messageId === editedMessageId) ?? null;
+}
+
+/** The last edit that waits to be continued while the editor shows the unsent text. */
+export function waitingEdit(state: DraftState): MessageEdit | null {
+  return shownEdit(state) ? null : (state.edits.findLast((edit) => !edit.savingOver) ?? null);
+}
+
+/** Whether the edit differs from the message that Telegram has. */
+export function isChanged({ content, original }: MessageEdit): boolean {
+  return (
+    content.text !== original.text || JSON.stringify(content.entities) !== JSON.stringify(original.entities)
+  );
+}
+
+/** The last message that waits to be put back. */
+export function refusedMessage({ outgoing }: DraftState): OutgoingMessage | null {
+  return outgoing.findLast(({ isRefused }) => isRefused) ?? null;
+}
+
+/** Identifies the text in the editor, whatever happens to it. */
+export function shownTextId({ editedMessageId, takenCount }: DraftState): string {
+  return editedMessageId ? `edit ${editedMessageId}` : `message ${takenCount}`;
 }
 
 export function shownContent(state: DraftState): Td.formattedText {
@@ -142,6 +183,11 @@ export function shownContent(state: DraftState): Td.formattedText {
 }
 
 type Words = Pick<DraftState, 'content' | 'reply'>;
+
+/** Whether nothing would be lost without this device. */
+export function isOnTelegram(state: DraftState): boolean {
+  return !needsSaving(state) && (isBlank(state.content) || isSameDraft(state, state.telegram));
+}
 
 /** Formats are ignored, since Telegram adds some itself. Telegram does not store a reply without text. */
 function isSameDraft(a: Words, b: Words): boolean {
@@ -163,11 +209,18 @@ function joinTexts(first: Td.formattedText, second: Td.formattedText, between = 
   };
 }
 
+/** Shows the unsent text. An edit without changes ends. */
+function leaveEdit(state: DraftState): DraftState {
+  const edits = state.edits.filter((edit) => edit.savingOver || isChanged(edit));
+  return { ...state, edits, editedMessageId: null };
+}
+
 /** `now` is in milliseconds since the epoch. */
 export function reduceDraft(state: DraftState, event: DraftEvent, now: number): DraftState {
   const write = (words: Partial<DraftState>): DraftState => ({
     ...state,
     ...words,
+    isAdopted: false,
     changedAt: Math.max(now, state.changedAt + 1),
   });
   const changeEdit = (messageId: number, change: (edit: MessageEdit) => MessageEdit | null) => ({
@@ -184,8 +237,8 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'appended':
       return write({ content: joinTexts(state.content, event.content) });
     case 'replied':
-      if (event.reply?.messageId === state.reply?.messageId) return state;
-      return write({ reply: event.reply });
+      if (event.reply?.messageId !== state.reply?.messageId) state = write({ reply: event.reply });
+      return event.reply ? leaveEdit(state) : state;
 
     case 'filesAdded':
       return { ...state, files: [...state.files, ...event.files] };
@@ -206,13 +259,15 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       return write({
         content: EMPTY_TEXT,
         reply: null,
+        takenCount: state.takenCount + 1,
         files: state.files.filter((file) => !event.files.includes(file)),
         outgoing: [...state.outgoing, message],
       });
     }
     case 'dispatched': {
       const outgoing = [...state.outgoing, event.message];
-      return state.reply ? write({ reply: null, outgoing }) : { ...state, outgoing };
+      const isUsedUp = state.reply && isBlank(state.content) && state.files.length === 0;
+      return isUsedUp ? write({ reply: null, outgoing }) : { ...state, outgoing };
     }
     case 'divided':
       return {
@@ -221,6 +276,15 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       };
     case 'confirmed':
       return { ...state, outgoing: state.outgoing.filter(({ id }) => id !== event.id) };
+    case 'refused': {
+      const message = state.outgoing.find(({ id }) => id === event.id);
+      if (!message) return state;
+      const others = state.outgoing.filter((other) => other !== message);
+      const isIdle = isBlank(state.content) && state.files.length === 0 && !shownEdit(state);
+      if (isIdle) return reduceDraft(state, { type: 'returned', id: event.id }, now);
+      const isEmpty = isBlank(message.content) && message.files.length === 0;
+      return { ...state, outgoing: isEmpty ? others : [...others, { ...message, isRefused: true }] };
+    }
     case 'returned': {
       const message = state.outgoing.find(({ id }) => id === event.id);
       if (!message) return state;
@@ -232,16 +296,23 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
       });
     }
 
+    case 'sentElsewhere':
+      if (isBlank(state.content) || event.text.trim() !== state.content.text.trim()) return state;
+      return write({ content: EMPTY_TEXT, reply: null });
     case 'heard': {
       const { draft } = event;
-      if (isSameDraft(draft, state.telegram)) return state;
+      // Telegram may repeat an old draft in the open chat.
+      const isRepeated = !isBlank(draft.content) && draft.date < state.telegram.date;
+      if (isRepeated || isSameDraft(draft, state.telegram)) return state;
       const next = { ...state, telegram: draft };
       // The update caused by our own save contains nothing new.
       if (state.saving && isSameDraft(draft, state.saving.draft)) return next;
       if (isSameDraft(draft, state)) return { ...next, savedAt: state.changedAt };
-      if (needsSaving(state) && !isBlank(state.content) && draft.date <= state.changedAt) return next;
+      // Whatever is sent from another device also removes the draft, so what was written here stays.
+      if (isBlank(draft.content) ? !state.isAdopted : draft.date <= state.changedAt) return next;
+      const { content, reply } = draft;
       const version = Math.max(state.changedAt, draft.date);
-      return { ...next, content: draft.content, reply: draft.reply, changedAt: version, savedAt: version };
+      return { ...next, content, reply, isAdopted: true, changedAt: version, savedAt: version };
     }
     case 'saving':
       return {
@@ -268,19 +339,30 @@ export function reduceDraft(state: DraftState, event: DraftEvent, now: number): 
     case 'editStarted': {
       const { messageId } = event.edit;
       const held = state.edits.find((edit) => edit.messageId === messageId) ?? event.edit;
-      // An edit without changes ends when the next one begins.
-      const others = state.edits.filter(
-        (edit) => edit.messageId !== messageId && edit.content !== edit.original,
-      );
-      return { ...state, edits: [...others, held] };
+      const others = leaveEdit(state).edits.filter((edit) => edit.messageId !== messageId);
+      return { ...state, edits: [...others, held], editedMessageId: messageId };
     }
-    case 'editSaving':
-      return changeEdit(event.messageId, (edit) => ({ ...edit, isSaving: event.isSaving }));
-    case 'editSaved':
-      return changeEdit(event.messageId, (edit) =>
-        edit.content === event.content ? null : { ...edit, original: event.content, isSaving: false },
-      );
+    case 'editSent':
+      return {
+        ...changeEdit(event.messageId, (edit) => ({ ...edit, savingOver: state.content })),
+        editedMessageId: null,
+      };
+    case 'editRefused': {
+      const edit = state.edits.find(({ messageId }) => messageId === event.messageId);
+      const isIdle = state.editedMessageId === null && edit?.savingOver === state.content;
+      return {
+        ...changeEdit(event.messageId, (held) => ({ ...held, savingOver: undefined })),
+        editedMessageId: isIdle ? event.messageId : state.editedMessageId,
+      };
+    }
+    case 'editSaved': {
+      const isShown = state.editedMessageId === event.messageId;
+      return changeEdit(event.messageId, (edit) => {
+        const next = { ...edit, original: event.content, savingOver: undefined };
+        return isShown || isChanged(next) ? next : null;
+      });
+    }
     case 'editCancelled':
-      return changeEdit(event.messageId, () => null);
+      return { ...changeEdit(event.messageId, () => null), editedMessageId: null };
   }
 }

@@ -5,7 +5,8 @@ import {
   type DraftState,
   EMPTY_DRAFT,
   isBlank,
-  needsSaving,
+  isChanged,
+  isOnTelegram,
   type OutgoingMessage,
   readyFiles,
   reduceDraft,
@@ -15,28 +16,28 @@ interface DraftDetails {
   /** The `runId` of the program run that wrote it. */
   runId: string;
   /** The unsent text, unless Telegram's copy is complete. */
-  words?: Pick<DraftState, 'content' | 'reply' | 'changedAt' | 'telegram'>;
+  words?: Pick<DraftState, 'content' | 'reply' | 'changedAt' | 'savedAt' | 'telegram'>;
   edits?: DraftState['edits'];
+  editedMessageId?: number | null;
   outgoing?: DraftState['outgoing'];
 }
 
 export type DraftRecord = Omit<ComposerDraft, 'updatedAt'>;
 
 /** Everything that would be lost if the page closed; null if there is nothing. */
-export function recordOfDraft(state: DraftState, isOnTelegram: boolean, runId: string): DraftRecord | null {
-  const { content, reply, changedAt, telegram } = state;
-  const { outgoing } = state;
+export function recordOfDraft(state: DraftState, isOfChat: boolean, runId: string): DraftRecord | null {
+  const { content, reply, changedAt, savedAt, telegram, outgoing, editedMessageId } = state;
   // Telegram does not store the topic of the replied message, and refused messages are merged into the text.
-  const needsWords = needsSaving(state) || reply?.topicId !== undefined || outgoing.length > 0;
-  const hasWords = isOnTelegram ? needsWords : !isBlank(content);
+  const needsWords = !isOnTelegram(state) || reply?.topicId !== undefined || outgoing.length > 0;
+  const hasWords = isOfChat ? needsWords : !isBlank(content);
   const attachments = readyFiles(state.files);
-  const edits = state.edits.filter((edit) => edit.content !== edit.original);
+  const edits = state.edits.filter(isChanged);
   if (!hasWords && attachments.length + edits.length + outgoing.length === 0) return null;
 
   const details: DraftDetails = {
     runId,
-    ...(hasWords && { words: { content, reply, changedAt, telegram } }),
-    ...(edits.length > 0 && { edits }),
+    ...(hasWords && { words: { content, reply, changedAt, savedAt, telegram } }),
+    ...(edits.length > 0 && { edits, editedMessageId }),
     ...(outgoing.length > 0 && { outgoing }),
   };
   return { text: hasWords ? content.text : undefined, attachments, details };
@@ -62,7 +63,8 @@ export function restoreDraft(record: ComposerDraft | undefined, runId: string): 
     ...EMPTY_DRAFT,
     ...(details?.words ?? plainWords),
     files: attachments,
-    edits: (details?.edits ?? []).map((edit) => ({ ...edit, isSaving: false })),
+    edits: (details?.edits ?? []).map((edit) => ({ ...edit, savingOver: undefined })),
+    editedMessageId: details?.editedMessageId ?? null,
     outgoing,
   };
   const interrupted = outgoing.filter(({ request }) => request && details?.runId === runId);

@@ -2,14 +2,19 @@
 export type { Draft } from './draft';
 export { appendToDraft, draftOf, forwardDraft, writableDraft } from './draftBook';
 export {
+  type DraftEvent,
   type DraftFile,
   isAwaited,
   isBlank,
+  isChanged,
   type MessageEdit,
   type OutgoingMessage,
   type ReplyTarget,
   readyFiles,
+  refusedMessage,
   shownContent,
   shownEdit,
+  shownTextId,
+  waitingEdit,
 } from './draftMachine';
 export { useConversationDraft, useShownDraft } from './useDraft';

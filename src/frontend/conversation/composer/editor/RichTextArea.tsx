@@ -7,9 +7,11 @@ import styles from './RichTextArea.module.css';
 
 interface RichTextAreaProps extends EditorOwner {
   /**
-   * The text to show. Any object other than the last reported one replaces the content and its undo history.
+   * The text to show. Any object other than the last reported one replaces the content; Undo brings it back.
    */
   value: Td.formattedText;
+  /** Identifies what is being written: another text begins with its own undo history. */
+  textId?: string;
   /** Shown while the editor is empty; also its accessible name. */
   placeholder: string;
   spellCheck?: boolean;
@@ -20,7 +22,7 @@ interface RichTextAreaProps extends EditorOwner {
 
 /** The composer's text field. */
 export function RichTextArea(props: RichTextAreaProps) {
-  const { value, placeholder, spellCheck = false, autoCorrect = 'off', className, ref } = props;
+  const { value, textId = '', placeholder, spellCheck = false, autoCorrect = 'off', className, ref } = props;
   const frame = useRef<HTMLDivElement>(null);
   const editor = useRef<Editor>(null);
   const latest = useRef(props);
@@ -29,12 +31,17 @@ export function RichTextArea(props: RichTextAreaProps) {
   });
 
   useLayoutEffect(() => {
-    const created = new Editor(frame.current!, latest.current.value, () => latest.current);
+    const created = new Editor(
+      frame.current!,
+      latest.current.value,
+      latest.current.textId ?? '',
+      () => latest.current,
+    );
     editor.current = created;
     return () => created.destroy();
   }, []);
 
-  useLayoutEffect(() => editor.current?.show(value), [value]);
+  useLayoutEffect(() => editor.current?.show(value, textId), [value, textId]);
 
   useLayoutEffect(() => {
     editor.current?.setAttributes({

@@ -1,4 +1,4 @@
-import { history, redo, undo } from 'prosemirror-history';
+import { closeHistory, history, redo, undo } from 'prosemirror-history';
 import { keymap } from 'prosemirror-keymap';
 import { DOMSerializer, type Node } from 'prosemirror-model';
 import {
@@ -72,6 +72,7 @@ export class Editor implements RichTextAreaHandle {
   constructor(
     parent: HTMLElement,
     private content: Td.formattedText,
+    private textId: string,
     private readonly owner: () => EditorOwner,
   ) {
     this.view = new EditorView(parent, {
@@ -88,11 +89,14 @@ export class Editor implements RichTextAreaHandle {
   }
 
   /** Shows a text, with the caret at its end. A text that the editor itself has reported changes nothing. */
-  show(content: Td.formattedText): void {
-    if (content === this.content) return;
+  show(content: Td.formattedText, textId: string): void {
+    const isSameText = textId === this.textId;
+    if (content === this.content && isSameText) return;
     this.content = content;
+    this.textId = textId;
     this.saved = null;
-    this.view.updateState(stateShowing(content));
+    const { state } = this.view;
+    this.view.updateState(isSameText ? state.apply(replaceAll(state, content)) : stateShowing(content));
     this.reportFormats();
   }
 
@@ -236,6 +240,13 @@ export function hasPastedText(data: DataTransfer): boolean {
   const text = data.getData('text/plain').trim();
   const isAddress = /^[a-z]+:\/\/\S+$/i.test(text);
   return Boolean(text && file?.type.startsWith('image/')) && !isAddress && !text.endsWith(file!.name);
+}
+
+/** A step of its own for Undo. */
+function replaceAll(state: EditorState, content: Td.formattedText): Transaction {
+  const { tr } = state;
+  tr.replaceWith(0, state.doc.content.size, editorDocument(content).content);
+  return closeHistory(tr.setSelection(TextSelection.atEnd(tr.doc)));
 }
 
 function stateShowing(content: Td.formattedText): EditorState {

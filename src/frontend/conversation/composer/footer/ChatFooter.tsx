@@ -1,12 +1,20 @@
-import { memo, useMemo } from 'react';
+import { memo, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
-import { useEscape } from '../../../foundation/ui';
-import { ComposerReplyBar, EditMessageBar } from '../../../messages/reply';
+import { ConfirmDialog, useEscape } from '../../../foundation/ui';
+import { ComposerReplyBar, EditMessageBar, WaitingTextBar } from '../../../messages/reply';
 import { effectiveSendRights } from '../../../telegram/content';
 import { useQuotedMessage } from '../../../telegram/data';
-import { draftOf, shownEdit } from '../drafts';
+import {
+  type DraftEvent,
+  draftOf,
+  isChanged,
+  type MessageEdit,
+  refusedMessage,
+  shownEdit,
+  waitingEdit,
+} from '../drafts';
 import type { BotCommand } from '../view/botCommands';
 import { ComposerContainer } from '../view/ComposerContainer';
 import type { ComposerInput } from '../view/useComposerController';
@@ -103,17 +111,47 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
   );
 }
 
-/** Shows which message the composer edits, and which one it replies to. */
+/** Shows which message the composer edits, which one it replies to, and the unfinished texts that wait beside it. */
 function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
   const draft = draftOf(chat, draftTopicThreadId);
   const edit = useStore(draft.state, shownEdit);
+  const waiting = useStore(draft.state, waitingEdit);
+  const refused = useStore(draft.state, refusedMessage);
   const reply = useStore(draft.state, (state) => state.reply);
   const answered = useQuotedMessage(reply && { chat_id: chat.id, id: reply.messageId });
-  const cancelEdit = edit && (() => draft.dispatch({ type: 'editCancelled', messageId: edit.messageId }));
+  const [question, setQuestion] = useState<{ heading: string; discard: DraftEvent } | null>(null);
+
+  const discardEdit = (discarded: MessageEdit) => {
+    const discard = { type: 'editCancelled', messageId: discarded.messageId } as const;
+    if (isChanged(discarded)) setQuestion({ heading: 'Discard this edit?', discard });
+    else draft.dispatch(discard);
+  };
+  const cancelEdit = edit && (() => discardEdit(edit));
   const cancelReply = reply && (() => draft.dispatch({ type: 'replied', reply: null }));
   useEscape(cancelEdit ?? cancelReply);
   return (
     <>
+      {refused && (
+        <WaitingTextBar
+          heading="Not sent"
+          text={refused.content.text || refused.files.map(({ fileName }) => fileName).join(', ')}
+          onContinue={() => draft.dispatch({ type: 'returned', id: refused.id })}
+          onDiscard={() =>
+            setQuestion({
+              heading: 'Discard this message?',
+              discard: { type: 'confirmed', id: refused.id },
+            })
+          }
+        />
+      )}
+      {waiting && (
+        <WaitingTextBar
+          heading="Unfinished edit"
+          text={waiting.content.text}
+          onContinue={() => draft.dispatch({ type: 'editStarted', edit: waiting })}
+          onDiscard={() => discardEdit(waiting)}
+        />
+      )}
       {cancelEdit && <EditMessageBar text={edit.original.text} onEditCancel={cancelEdit} />}
       {cancelReply && (
         <ComposerReplyBar
@@ -122,6 +160,19 @@ function SubjectBars({ chat, draftTopicThreadId }: ComposerInput) {
           onCancel={cancelReply}
         />
       )}
+      <ConfirmDialog
+        isOpen={question !== null}
+        heading={question?.heading}
+        message="What you have typed will be lost."
+        confirmLabel="Discard"
+        confirmVariant="danger"
+        cancelLabel="Keep editing"
+        onConfirm={() => {
+          draft.dispatch(question!.discard);
+          setQuestion(null);
+        }}
+        onClose={() => setQuestion(null)}
+      />
     </>
   );
 }

@@ -59,6 +59,7 @@ export interface SendContext {
 }
 
 const MAX_NOTED_EMOJI = 64;
+const DOUBLE_PRESS_MS = 1000;
 const NO_TEXT = plainFormattedText('');
 
 /** Sends everything that one composer can send. */
@@ -66,6 +67,8 @@ export class ComposerSender {
   readonly actions: ChatActionSender;
   /** The inserted emoji; they count as recently used only once they have been sent. */
   private notedEmoji: RecentEmoji[] = [];
+  /** When the last edit was sent, and the unsent text that came back into the editor. */
+  private lastEdit = { sentAt: 0, uncovered: NO_TEXT };
   /** The last queued send, which waits for its files and for the sends queued before it. */
   private waiting: Promise<void> | null = null;
 
@@ -93,8 +96,13 @@ export class ComposerSender {
   async sendMessage(): Promise<void> {
     this.actions.cancelAction();
     const context = this.currentContext();
-    const edit = shownEdit(this.draft.state.getState());
-    await (edit ? this.finishEdit(edit, context) : this.sendDraft(context));
+    const state = this.draft.state.getState();
+    const edit = shownEdit(state);
+    if (edit) return this.finishEdit(edit, context);
+    // A double press on an edit must not send the text that was under it.
+    const { sentAt, uncovered } = this.lastEdit;
+    if (state.content === uncovered && Date.now() - sentAt < DOUBLE_PRESS_MS) return;
+    await this.sendDraft(context);
   }
 
   async sendSticker(sticker: Td.sticker): Promise<void> {
@@ -189,18 +197,19 @@ export class ComposerSender {
     await Promise.all(parts.map((part) => this.deliver(part, context)));
   }
 
-  /** The edited text stays in the editor until Telegram has accepted it. */
+  /** The edited text leaves the editor at once; if Telegram refuses it, it waits beside what is written since. */
   private async finishEdit(edit: MessageEdit, context: SendContext): Promise<void> {
     const { messageId, content } = edit;
-    if (edit.isSaving || (isBlank(content) && !edit.caption)) return;
-    this.draft.dispatch({ type: 'editSaving', messageId, isSaving: true });
+    if (edit.savingOver || (isBlank(content) && !edit.caption)) return;
+    this.lastEdit = { sentAt: Date.now(), uncovered: this.draft.state.getState().content };
+    this.draft.dispatch({ type: 'editSent', messageId });
     try {
       await sendEdit(this.place.chatId, edit);
       this.noteSentEmoji(content);
       this.draft.dispatch({ type: 'editSaved', messageId, content });
     } catch (error) {
       logFailure('Failed to edit message:', error);
-      this.draft.dispatch({ type: 'editSaving', messageId, isSaving: false });
+      this.draft.dispatch({ type: 'editRefused', messageId });
       context.report(describeFailure(error));
     }
   }
@@ -234,7 +243,8 @@ export class ComposerSender {
     } catch (error) {
       return describeFailure(error);
     }
-    if (this.draft.state.getState().reply === reply) this.draft.dispatch({ type: 'replied', reply: null });
+    const { reply: current, content } = this.draft.state.getState();
+    if (current === reply && isBlank(content)) this.draft.dispatch({ type: 'replied', reply: null });
     context.onSent();
     return null;
   }
@@ -254,7 +264,7 @@ export class ComposerSender {
       }
     } catch (error) {
       if (!inSession()) return;
-      this.draft.dispatch({ type: 'returned', id });
+      this.draft.dispatch({ type: 'refused', id });
       context.report((await describeMissingFiles(error, files)) ?? describeFailure(error));
       return;
     }

@@ -160,6 +160,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                 ref={editor}
                 className={styles.editor}
                 value={content}
+                textId={composer.textId}
                 placeholder={isEditMode ? 'Edit message...' : 'Write a message...'}
                 spellCheck={prefs.checkSpelling}
                 autoCorrect={prefs.correctSpelling ? 'on' : 'off'}
@@ -192,7 +193,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                 countdown={countdown}
                 hasContent={hasContent}
                 isEditMode={isEditMode}
-                isBusy={Boolean(edit?.isSaving)}
+                isBusy={Boolean(edit?.savingOver)}
                 onSend={send}
                 onRecord={() => void voice.start()}
               />

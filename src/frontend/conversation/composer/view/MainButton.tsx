@@ -1,3 +1,4 @@
+import { type MouseEvent, useRef } from 'react';
 import { formatCountdown } from '../../../foundation/format';
 import { Mic, Send } from '../../../foundation/icons';
 import { Spinner } from '../../../foundation/ui';
@@ -14,8 +15,17 @@ interface MainButtonProps {
   onRecord(): void;
 }
 
+/** The microphone takes the place of the send button, where the second click of a double click would hit it. */
+const DOUBLE_CLICK_MS = 1000;
+
 /** Shows the slow mode timer, otherwise the send button, otherwise the microphone. */
 export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
+  const lastSendAt = useRef(Number.NEGATIVE_INFINITY);
+  function send({ timeStamp }: MouseEvent) {
+    lastSendAt.current = timeStamp;
+    onSend();
+  }
+
   if (countdown > 0) {
     return (
       <button type="button" className={styles.pill} onClick={onSend}>
@@ -32,7 +42,7 @@ export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, 
         aria-label="Send message"
         aria-busy={isBusy}
         disabled={!hasContent || isBusy}
-        onClick={onSend}
+        onClick={send}
       >
         {isBusy ? <Spinner size={20} /> : <Send size={20} />}
       </button>
@@ -45,7 +55,7 @@ export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, 
       type="button"
       className={styles.button}
       aria-label="Record voice message"
-      onClick={onRecord}
+      onClick={({ timeStamp }) => timeStamp - lastSendAt.current > DOUBLE_CLICK_MS && onRecord()}
     >
       <Mic size={20} />
     </button>

@@ -13,7 +13,7 @@ import {
 import { isStoredBot, useTelegramUpdate } from '../../../telegram/data';
 import { usePremiumLimit } from '../../../telegram/preferences';
 import { useAttachedFiles } from '../attachments';
-import { draftOf, shownContent, shownEdit, useShownDraft } from '../drafts';
+import { draftOf, shownContent, shownEdit, shownTextId, useShownDraft } from '../drafts';
 import { ComposerSender, type SendContext, useSlowMode } from '../sending';
 import { useVoiceRecorder } from '../voice';
 import { useNotice } from './useNotice';
@@ -43,6 +43,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
   const [draft] = useState(() => draftOf(chat, draftTopicThreadId));
   useShownDraft(draft);
   const content = useStore(draft.state, shownContent);
+  const textId = useStore(draft.state, shownTextId);
   const edit = useStore(draft.state, shownEdit);
 
   const sendError = useNotice(ERROR_NOTICE_MS);
@@ -81,6 +82,7 @@ export function useComposerController(input: ComposerInput & ComposerStanding) {
     draftKey: composerDraftKey(chat.id, draftTopicThreadId),
     draft,
     content,
+    textId,
     edit,
     attachedFiles,
     canAttachFiles: canSendAnyMedia(rights),

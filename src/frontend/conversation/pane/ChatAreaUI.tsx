@@ -25,11 +25,14 @@ interface ChatAreaUIProps {
   forum: Forum;
   /** Opens a message of the "All" view inside its topic. */
   onViewInTopic(message: Td.message): void;
+  /** Shows a message wherever it is: here, in another topic or in another chat. */
+  onJumpToMessage(message: Td.message): void;
   onBack?: () => void;
 }
 
 /** The layout of the open chat. Everything opened in it belongs to one chat or topic, and closes with it. */
-export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUIProps) {
+export function ChatAreaUI(props: ChatAreaUIProps) {
+  const { history, forum, onViewInTopic, onJumpToMessage, onBack } = props;
   const { chat, user, messages, myId } = history;
   const { chatId, selectedThreadId } = forum;
   const resetKey = `${chatId}:${selectedThreadId ?? 'all'}`;
@@ -134,6 +137,7 @@ export function ChatAreaUI({ history, forum, onViewInTopic, onBack }: ChatAreaUI
                     resetKey={resetKey}
                     inlineKeyboard={bots.inlineKeyboard}
                     onReply={startReply}
+                    onJumpToMessage={onJumpToMessage}
                     onAvatarClick={profile.showUser}
                     onMentionClick={profile.openUserProfileById}
                   />

@@ -2,6 +2,7 @@ import { memo, useRef } from 'react';
 import type * as Td from 'tdlib-types';
 import { usePersistentViewActive } from '../../foundation/ui';
 import { useChatMessages } from '../../messages/history';
+import { messageForumTopicId } from '../../telegram/data';
 import { useForum } from '../topics';
 import { ChatAreaUI } from './ChatAreaUI';
 import styles from './pane.module.css';
@@ -29,9 +30,24 @@ export const ChatConversationPane = memo(function ChatConversationPane({
   const history = useChatMessages(chatId, forum.selectedThreadId, initialChat, usePersistentViewActive());
   const viewInTopic = useTopicMessageJump(forum, history.jumpToMessage);
 
+  function jumpToMessage(message: Td.message) {
+    const isInOtherTopic =
+      forum.selectedThreadId !== null &&
+      message.chat_id === chatId &&
+      messageForumTopicId(message) !== forum.selectedThreadId;
+    if (isInOtherTopic) viewInTopic(message);
+    else void history.jumpToMessage(message);
+  }
+
   return (
     <div ref={containerRef} className={styles.container}>
-      <ChatAreaUI history={history} forum={forum} onViewInTopic={viewInTopic} onBack={onBack} />
+      <ChatAreaUI
+        history={history}
+        forum={forum}
+        onViewInTopic={viewInTopic}
+        onJumpToMessage={jumpToMessage}
+        onBack={onBack}
+      />
     </div>
   );
 });

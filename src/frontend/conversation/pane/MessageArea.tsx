@@ -17,6 +17,7 @@ interface MessageAreaProps {
   resetKey: string;
   inlineKeyboard: ReplyMarkupController['inlineKeyboard'];
   onReply(message: Td.message): void;
+  onJumpToMessage(message: Td.message): void;
   onAvatarClick(user: Td.user): void;
   onMentionClick(userId: number): void;
 }

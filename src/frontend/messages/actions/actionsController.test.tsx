@@ -1,7 +1,7 @@
 import type * as Td from 'tdlib-types';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { useMainChatStore } from '../../foundation/stores';
-import { scriptBridge } from '../../foundation/testing';
+import { deferred, scriptBridge } from '../../foundation/testing';
 import { ActionsController } from './actionsController';
 
 const bridge = scriptBridge();
@@ -89,6 +89,21 @@ describe('deleting', () => {
     bridge.answerTelegram('deleteMessages', { error: 'MESSAGE_DELETE_FORBIDDEN' });
     await controller.delete([newest]);
     expect(state()).toMatchObject({ notice, dialog: null });
+  });
+
+  it('asks about the next messages while the last ones are still being deleted', async () => {
+    const answer = deferred<Td.ok>();
+    bridge.answerTelegram('deleteMessages', () => answer.promise);
+    await controller.askToDelete();
+    const first = controller.confirmDeletion();
+    controller.closeDialog();
+    controller.cancelSelection();
+    for (const id of [8, 9]) controller.toggle([message(SUPERGROUP, id, id)]);
+    await controller.askToDelete();
+    expect(state()).toMatchObject({ dialog: { type: 'delete' }, isConfirming: false });
+    answer.resolve({ _: 'ok' });
+    await first;
+    expect(state()).toMatchObject({ dialog: { type: 'delete' }, selected: [{ id: 8 }, { id: 9 }] });
   });
 
   it('asks nothing about a selection that has changed meanwhile', async () => {

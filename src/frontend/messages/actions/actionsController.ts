@@ -1,5 +1,6 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
+import { Epoch } from '../../../shared/concurrency';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { whileUserStays } from '../../foundation/routes';
@@ -49,6 +50,8 @@ export class ActionsController {
     notice: null,
   }));
   private readonly set = this.state.setState;
+  /** Raised whenever a dialog opens or closes. */
+  private readonly dialogs = new Epoch();
 
   private get selected(): Td.message[] {
     return this.state.getState().selected;
@@ -56,7 +59,8 @@ export class ActionsController {
 
   /** Called when another chat is shown. */
   reset(): void {
-    this.set({ selected: [], dialog: null });
+    this.cancelSelection();
+    this.closeDialog();
   }
 
   toggle(messages: Messages): void {
@@ -68,7 +72,7 @@ export class ActionsController {
   }
 
   closeDialog(): void {
-    this.set({ dialog: null });
+    this.show(null);
   }
 
   dismissNotice(): void {
@@ -85,7 +89,8 @@ export class ActionsController {
     if (messages === dialog.messages) return;
     const keys = new Set(messages.map(messageKey));
     const deletions = dialog.deletions.filter((deletion) => keys.has(messageKey(deletion)));
-    this.set({ dialog: deletions.length > 0 ? { ...dialog, messages, deletions } : null });
+    if (deletions.length > 0) this.set({ dialog: { ...dialog, messages, deletions } });
+    else this.closeDialog();
   }
 
   async copySelection(): Promise<void> {
@@ -102,7 +107,7 @@ export class ActionsController {
   async askToForward(messages: Messages = this.selected): Promise<void> {
     const stays = whileUserStays();
     const mayForward = await this.mayShare(messages, 'can_be_forwarded');
-    if (mayForward && stays()) this.set({ dialog: { type: 'forward', messages } });
+    if (mayForward && stays()) this.show({ type: 'forward', messages });
   }
 
   async forward(messages: Messages, destinations: ForwardDestination[]): Promise<void> {
@@ -132,7 +137,7 @@ export class ActionsController {
     const wasSelected = this.isSelection(messages);
     const deletions = await planDeletion(messages);
     if (!stays() || (wasSelected && !this.isSelection(messages))) return;
-    if (deletions.length > 0) return this.set({ dialog: { type: 'delete', messages, deletions } });
+    if (deletions.length > 0) return this.show({ type: 'delete', messages, deletions });
     const one = messages.length === 1;
     this.set({ notice: one ? "This message can't be deleted" : "The selected messages can't be deleted" });
   }
@@ -140,16 +145,18 @@ export class ActionsController {
   async confirmDeletion(): Promise<void> {
     const { dialog } = this.state.getState();
     if (dialog?.type !== 'delete') return;
-    const isSelected = this.isSelection(dialog.messages);
+    const asked = new Set(dialog.messages.map(messageKey));
     await this.confirm(
-      deleteMessages(dialog.deletions).then(() => isSelected && this.cancelSelection()),
+      deleteMessages(dialog.deletions).then(() => {
+        if (this.selected.every((message) => asked.has(messageKey(message)))) this.cancelSelection();
+      }),
       'Failed to delete selected messages:',
       'Failed to delete the selected messages',
     );
   }
 
   askToStopPoll(message: Td.message): void {
-    this.set({ dialog: { type: 'stopPoll', message } });
+    this.show({ type: 'stopPoll', message });
   }
 
   stopPoll({ chat_id, id }: Td.message): Promise<void> {
@@ -157,13 +164,13 @@ export class ActionsController {
   }
 
   report(message: Td.message): void {
-    this.set({ dialog: { type: 'report', message } });
+    this.show({ type: 'report', message });
   }
 
   openUser(userId: number): void {
     const stays = whileUserStays();
     findUser(userId).then((user) => {
-      if (user && stays()) this.set({ dialog: { type: 'profile', user } });
+      if (user && stays()) this.show({ type: 'profile', user });
     }, logFailureAs('Failed to load user profile:'));
   }
 
@@ -206,11 +213,17 @@ export class ActionsController {
     }
   }
 
-  /** Runs the action of the open dialog, and closes it. */
+  private show(dialog: ActionDialog | null): void {
+    this.dialogs.raise();
+    this.set({ dialog, isConfirming: false });
+  }
+
+  /** Runs the action of the open dialog, and closes it unless another has taken its place. */
   private async confirm(deed: Promise<unknown>, logLine: string, notice: string): Promise<void> {
+    const isOpen = this.dialogs.begin();
     this.set({ isConfirming: true });
     await this.attempt(deed, logLine, notice);
-    this.set({ isConfirming: false, dialog: null });
+    if (isOpen()) this.closeDialog();
   }
 
   private isSelection(messages: Messages): boolean {

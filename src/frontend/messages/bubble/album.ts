@@ -1,5 +1,6 @@
 // Photos and videos that were sent together: one row, with one status and one menu.
 import type * as Td from 'tdlib-types';
+import { resolveMessageId } from '../../telegram/data';
 import { messageDeliveryStatus } from '../../telegram/sending';
 
 export type AlbumContent = Td.messagePhoto | Td.messageVideo;
@@ -33,14 +34,14 @@ export function albumAsMessage(messages: readonly Td.message[]): Td.message {
 
 const PART = 'data-album-part';
 
-/** Marks the element that shows one message of an album. */
-export const albumPartProps = ({ id }: Pick<Td.message, 'id'>) => ({ [PART]: id });
+/** Marks the element that shows one message of an album, by the id that it keeps when it is sent. */
+export const albumPartProps = (id: number) => ({ [PART]: id });
 
 /** The album's message that an event is about: the picture under the pointer, or the one with the caption. */
 export function albumPartAt(target: EventTarget | null, messages: readonly Td.message[]): Td.message {
   const element = target instanceof Element ? target.closest(`[${PART}]`) : null;
   const id = Number(element?.getAttribute(PART));
-  return (messages.find((message) => message.id === id) ??
+  return (messages.find((message) => resolveMessageId(message) === id) ??
     albumCaptionMessage(messages) ??
     messages[0]) as Td.message;
 }

@@ -3,6 +3,7 @@ import type * as Td from 'tdlib-types';
 import { Play } from '../../foundation/icons';
 import { classNames } from '../../foundation/ui';
 import { formattedTextOrCaption } from '../../telegram/content';
+import { resolveMessageId } from '../../telegram/data';
 import {
   type AlbumContent,
   albumCaptionMessage,
@@ -32,7 +33,9 @@ import { useVideoFile } from './useVideoFile';
 
 export function AlbumBubble(props: ContentInputs & { album: readonly Td.message[] }) {
   const { album } = props;
-  const cells = album.flatMap(({ id, content }) => (isAlbumContent(content) ? [{ id, content }] : []));
+  const cells = album.flatMap((message) =>
+    isAlbumContent(message.content) ? [{ id: resolveMessageId(message), content: message.content }] : [],
+  );
   const rows = layoutAlbumRows(cells.map(({ content }) => albumItemAspectRatio(content)));
 
   return (
@@ -73,7 +76,7 @@ function AlbumCell({ id, content }: { id: number; content: AlbumContent }) {
     <>
       <button
         type="button"
-        {...albumPartProps({ id })}
+        {...albumPartProps(id)}
         className={styles.cell}
         style={{ flex: `${albumItemAspectRatio(content)} 1 0` }}
         aria-label={isPhoto ? 'View photo' : 'Play video'}

@@ -1,5 +1,7 @@
+import type { SyntheticEvent } from 'react';
 import type * as Td from 'tdlib-types';
 import { classNames } from '../../foundation/ui';
+import { endTurn, takeTurn } from '../../telegram/media';
 import { useDataStoragePrefs } from '../../telegram/preferences';
 import { MessageBubble } from '../bubble';
 import type { ContentProps } from './contentProps';
@@ -37,6 +39,9 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
             muted={autoplayVideos}
             preload={autoplayVideos ? 'auto' : 'metadata'}
             onLoadedMetadata={onVideoMetadata}
+            onPlay={noteSound}
+            onVolumeChange={noteSound}
+            onEnded={({ currentTarget }) => endTurn(currentTarget)}
           >
             <source src={media.element.src} type={declaredType(video.mime_type)} />
           </video>
@@ -51,6 +56,12 @@ export function VideoMessage(props: ContentProps<'messageVideo'>) {
       <BodyText {...props} text={caption} />
     </MessageBubble>
   );
+}
+
+/** A video that is heard pauses other sounds, and goes on when its row is scrolled away. */
+function noteSound({ currentTarget: video }: SyntheticEvent<HTMLVideoElement>): void {
+  if (video.muted) endTurn(video);
+  else if (!video.paused) takeTurn(video);
 }
 
 /** The browser refuses sources with an unknown type, although it can play many of them, such as QuickTime. */

@@ -1,6 +1,8 @@
 import type * as Td from 'tdlib-types';
 import { describe, expect, it } from 'vitest';
 import { createRandom } from '../../../../sandbox/world/random';
+import { whileUserStays } from '../../foundation/routes';
+import { useMainChatStore } from '../../foundation/stores';
 import { scriptBridge } from '../../foundation/testing';
 import { HISTORY_PAGE_SIZE, historyCacheKey, takeHistoryEntry } from '../../telegram/data';
 import { initialHistory, reduceHistory } from './historyReducer';
@@ -85,8 +87,8 @@ function playTelegram(count: number, random = createRandom(0)) {
   };
   const chat = () =>
     ({ id: CHAT, last_message: server.isOutOfSight ? undefined : server.messages[0] }) as Td.chat;
-  const reopen = () => {
-    const session = new HistorySession({ chatId: CHAT, threadId: null }, chat);
+  const reopen = (chatId = CHAT) => {
+    const session = new HistorySession({ chatId, threadId: null }, chat);
     const history = () => session.view.getState().history;
     return { session, history, close: session.open() };
   };
@@ -278,6 +280,27 @@ describe('a jump', () => {
     expect(history().messages[0]?.id).toBe(401);
     expect(session.view.getState().error).toBe(error);
     close();
+  });
+
+  it('to a message of another chat opens that chat there, but not over what the user does since', async () => {
+    const { settle, session, history, close, reopen } = playTelegram(400);
+    await settle();
+    const elsewhere = made(5, 'elsewhere', -99);
+    bridge.answer('entity:migratedHistory', null);
+    const chatId = () => useMainChatStore.getState().mainSelectedChatId;
+
+    const late = session.jumpTo(elsewhere);
+    whileUserStays();
+    await late;
+    expect(chatId()).toBeNull();
+    await session.jumpTo(elsewhere);
+    expect(chatId()).toBe(-99);
+    expect(history().isJumped).toBe(false);
+    close();
+    const other = reopen(-99);
+    await settle();
+    expect(bridge.telegramCalls('getChatHistory').at(-1)).toMatchObject({ chat_id: -99, from_message_id: 5 });
+    other.close();
   });
 
   it('is not remembered as the chat’s newest end', async () => {

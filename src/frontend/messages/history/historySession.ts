@@ -1,11 +1,13 @@
 import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
 import type { ChatHistoryPage } from '../../../shared/telegram-conversations';
+import { openChat, whileUserStays } from '../../foundation/routes';
 import {
   HISTORY_PAGE_SIZE,
   historyCacheKey,
   historyEpoch,
   historyErrorText,
+  lookupMigratedFromChatId,
   type MessageRef,
   messageForumTopicId,
   messagesObject,
@@ -73,6 +75,8 @@ const INTERACTION_BATCH_MS = 16;
 const MAX_MESSAGES_FOR_SCROLL_JUMP = 4 * HISTORY_PAGE_SIZE;
 
 let lastListKey = 0;
+/** A jump to a message of another chat, which is opening. */
+let awaitedJump: JumpTarget | null = null;
 
 /** The history of one chat or topic while it is open: runs the requests and feeds the reducer. */
 export class HistorySession {
@@ -136,6 +140,9 @@ export class HistorySession {
       }
       this.landNewest(land, await first.request.finally(first.leave));
     });
+    const jump = awaitedJump;
+    awaitedJump = null;
+    if (jump?.chat_id === chatId) void this.jumpTo(jump, jump);
 
     return () => {
       for (const unsubscribe of listeners) unsubscribe();
@@ -172,6 +179,15 @@ export class HistorySession {
     this.drop('jump');
     if (messages.length <= MAX_MESSAGES_FOR_SCROLL_JUMP && indexOfMessage(messages, chat_id, id) >= 0) {
       return this.aimAt(target);
+    }
+    if (chat_id !== this.subject.chatId && chat_id !== this.history.migratedFromChatId) {
+      const stays = whileUserStays();
+      const predecessorId = await lookupMigratedFromChatId(this.subject.chatId);
+      if (chat_id !== predecessorId) {
+        if (openChat(chat_id, stays)) awaitedJump = target;
+        return;
+      }
+      if (!stays()) return;
     }
     await this.request('jump', async (land) => {
       const around = await readAround(this.subject, target);

@@ -23,6 +23,8 @@ interface MessageListProps {
   history: ChatMessagesState;
   chat: Td.chat;
   onReply?: (message: Td.message) => void;
+  /** Called with the quoted message when a quote is clicked. */
+  onJumpToMessage?: (message: Td.message) => void;
   onAvatarClick?: (user: Td.user) => void;
   onMentionClick?: (userId: number) => void;
   inlineKeyboardState?: InlineKeyboardState;
@@ -84,7 +86,7 @@ function Stretch(props: MessageListProps) {
   const handlers = useMemo(
     () => ({
       setSelectedReplyMessage: (message: Td.message) => latest.current.onReply?.(message),
-      onJumpToMessage: (message: Td.message) => void latest.current.history.jumpToMessage(message),
+      onJumpToMessage: (message: Td.message) => latest.current.onJumpToMessage?.(message),
       onAvatarClick: (user: Td.user) => latest.current.onAvatarClick?.(user),
       onMentionClick: (userId: number) => latest.current.onMentionClick?.(userId),
     }),

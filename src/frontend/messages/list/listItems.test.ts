@@ -46,6 +46,11 @@ it('marks where a day, a sender’s run and a topic begin', () => {
   ]);
 });
 
+it('names the sender again after a service line, which shows none', () => {
+  const rows = rowsOf({}, { kind: 'messageChatJoinByLink' }, {}, {});
+  expect(rows.map(({ isFirstInGroup }) => isFirstInGroup)).toEqual([true, false, true, false]);
+});
+
 it.each([
   [new Date(2026, 5, 10, 0, 1), 'Today'],
   [new Date(2026, 5, 9, 23, 59), 'Yesterday'],

@@ -2,6 +2,7 @@ import type * as Td from 'tdlib-types';
 import { calendarDaysAgo, formatDate, fromUnixTime, isSameDay } from '../../foundation/format';
 import { messageForumTopicId, resolveMessageId } from '../../telegram/data';
 import { albumIdOf, senderKey } from '../bubble';
+import { isServiceMessage } from '../row';
 
 /** One row of the list. */
 export interface MessageListItem {
@@ -13,7 +14,7 @@ export interface MessageListItem {
   messages: Td.message[];
   /** The row above is from another day, or there is none. */
   startsDay: boolean;
-  /** The row starts a day, or the row above is from another sender. */
+  /** The row starts a day, or the row above doesn't show the same sender. */
   isFirstInGroup: boolean;
   /** The forum topic that starts with this row. */
   startedTopicId: number | undefined;
@@ -38,7 +39,10 @@ export function groupMessageListItems(newestFirst: readonly Td.message[]): Messa
       primary: message,
       messages: [message],
       startsDay,
-      isFirstInGroup: startsDay || senderKey(above.primary.sender_id) !== senderKey(message.sender_id),
+      isFirstInGroup:
+        startsDay ||
+        isServiceMessage(above.primary) ||
+        senderKey(above.primary.sender_id) !== senderKey(message.sender_id),
       startedTopicId: startsDay || messageForumTopicId(above.primary) !== topicId ? topicId : undefined,
     });
   }

@@ -68,21 +68,15 @@ export function useSteadyScroll({
     if (place.isPinned && !isHeld) moveToEnd();
   }
 
-  function reportPlace() {
+  function onScroll() {
     const scroller = scrollerRef.current;
     // A hidden page has no size, and would appear to be at both ends.
     if (!scroller?.clientHeight) return;
+    place.scrolled(scroller, followsEnd);
     const { isAtBottom, hasChanged, isNearStart } = place.look(scroller);
     if (hasChanged) listeners.onAtBottomChange?.(isAtBottom);
     if (isAtBottom) listeners.onNearEnd();
     if (isNearStart) listeners.onNearStart();
-  }
-
-  function onScroll() {
-    const scroller = scrollerRef.current;
-    if (!scroller?.clientHeight) return;
-    place.scrolled(scroller, followsEnd);
-    reportPlace();
   }
 
   useLayoutEffect(() => {
@@ -109,8 +103,9 @@ export function useSteadyScroll({
     return () => observer.disconnect();
   }, []);
 
-  // A list that is too short to scroll fires no scroll event, but still needs more pages.
-  const onRowsDrawn = useEffectEvent(reportPlace);
+  // No scroll event tells that the end has been reached because nothing follows, or that a list is too short to
+  // scroll and still needs more pages.
+  const onRowsDrawn = useEffectEvent(onScroll);
   useEffect(() => {
     if (rows.length === 0) return;
     const frame = requestAnimationFrame(() => onRowsDrawn());

@@ -37,7 +37,9 @@ export function ReplyPreviewStrip(props: ReplyPreviewStripProps) {
     >
       <span className={styles.lines}>
         <span className={styles.name}>{senderName}</span>
-        <span className={styles.preview}>{messagePreview}</span>
+        <span className={styles.preview} dir="auto">
+          {messagePreview}
+        </span>
       </span>
       {(imageUrl || hasImageSlot) && (
         <span data-testid="reply-thumbnail-slot" className={styles.slot}>

@@ -2,6 +2,7 @@ import { fireEvent, screen, waitFor } from '@testing-library/react';
 import type * as Td from 'tdlib-types';
 import { expect, it, vi } from 'vitest';
 import { renderInPage, type Sample, scriptBridge } from '../../foundation/testing';
+import { recordSentMessageId } from '../../telegram/data';
 import { useAppearanceStore } from '../../telegram/preferences';
 import { MessageContextMenuManager } from '../actions';
 import type { RowChat } from '../bubble';
@@ -120,7 +121,7 @@ it('deletes a message from before an upgrade in its own chat, and only as far as
   );
 });
 
-it('saves the picture of an album that was pressed, and deletes the whole album once the user agrees', async () => {
+it('saves the picture of an album that was pressed, also if it is sent meanwhile, and deletes the whole album once the user agrees', async () => {
   const photo = (id: number) => ({
     chat_id: chat.id,
     id,
@@ -130,13 +131,17 @@ it('saves the picture of an album that was pressed, and deletes the whole album 
   bridge.answerTelegram('getMessageProperties', { can_be_saved: true, can_be_deleted_for_all_users: true });
   bridge.answerTelegram('deleteMessages', { _: 'ok' });
   bridge.answer('media:saveAs', null);
-  renderInPage(
+  const album = (ids: number[]) => (
     <MessageContextMenuManager>
-      <AlbumGrid messages={[1, 2, 3].map(photo) as Td.message[]} isMyMessage isRead chat={chat} />
-    </MessageContextMenuManager>,
+      <AlbumGrid messages={ids.map(photo) as Td.message[]} isMyMessage isRead chat={chat} />
+    </MessageContextMenuManager>
   );
+  const { rerender } = renderInPage(album([21, 22, 23]));
   const [, second] = screen.getAllByRole('button', { name: 'View photo' });
   fireEvent.contextMenu(second ?? expect.unreachable());
+  await screen.findByRole('menuitem', { name: 'Save As...' });
+  for (const id of [1, 2, 3]) recordSentMessageId(chat.id, id, id + 20);
+  rerender(album([1, 2, 3]));
   await choose('Save As...');
   expect(bridge.calls('media:saveAs')).toEqual([20]);
 

@@ -28,6 +28,9 @@ const CALL_ENDINGS: Partial<Record<Td.CallDiscardReason['_'], string>> = {
   callDiscardReasonMissed: 'Missed call',
 };
 
+/** A service line shows no sender. */
+export const isServiceMessage = ({ content }: Td.message): boolean => content._ in SERVICE_TEXTS;
+
 /** In the largest unit that fits: "1 day", "12 hours". */
 function wholeTime(seconds: number): string {
   if (seconds >= DAY_SECONDS) return formatCount(Math.round(seconds / DAY_SECONDS), 'day');

@@ -1,4 +1,5 @@
 import { errorMessage } from '../shared/error-text';
+import { SERVER_UNREACHABLE_TEXT } from '../shared/workspace-commands';
 import { GraphqlRequestError } from '../sync';
 
 /**
@@ -8,6 +9,6 @@ import { GraphqlRequestError } from '../sync';
 export function failureText(error: unknown): string {
   if (!(error instanceof GraphqlRequestError) || error.graphqlErrors) return errorMessage(error);
   return error.status === undefined
-    ? 'The Zulvo server could not be reached. Check your connection and try again.'
+    ? SERVER_UNREACHABLE_TEXT
     : 'The Zulvo server did not answer properly. Try again in a moment.';
 }

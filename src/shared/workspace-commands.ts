@@ -267,6 +267,10 @@ export interface OrgNotificationReadState {
   unreadCount: number;
 }
 
+/** The message of every failure for want of a connection. */
+export const SERVER_UNREACHABLE_TEXT =
+  'The Zulvo server could not be reached. Check your connection and try again.';
+
 /** The backend's refusal of a new owner, and the text that the user sees. */
 export const OWNERSHIP_TRANSFER_TARGET_INELIGIBLE = 'OWNERSHIP_TRANSFER_TARGET_INELIGIBLE';
 export const INELIGIBLE_OWNER_TEXT =

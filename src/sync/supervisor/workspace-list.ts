@@ -19,6 +19,8 @@ import type { SyncSession } from './session';
 const RECONCILE_INTERVAL_MS = 300_000;
 /** The window's focus asks for the list of workspaces no more often than this. */
 const RECONCILE_SPACING_MS = 30_000;
+/** How long a start that has a stored list waits for a newer one. */
+const STORED_LIST_PATIENCE_MS = 3_000;
 const FIRST_BOOTSTRAP_ATTEMPTS = 3;
 const FIRST_BOOTSTRAP_PAUSE_MS = 2_000;
 const LATER_BOOTSTRAP_PAUSE_MS = 5_000;
@@ -113,15 +115,15 @@ export class WorkspaceList {
       );
       return;
     }
-    this.firstBootstrap ??= this.loadWithRetry(FIRST_BOOTSTRAP_ATTEMPTS, 'session-start');
-    const { firstBootstrap } = this;
+    this.firstBootstrap ??= this.loadFirst();
+    const { bootstrapRepo, clock } = this.services;
+    const patience = new AbortController();
+    const waits: Promise<void>[] = [this.firstBootstrap];
+    if (bootstrapRepo.isListStored()) waits.push(delay(clock, STORED_LIST_PATIENCE_MS, patience.signal));
     try {
-      await firstBootstrap;
-    } catch (error) {
-      logEvent('error', '[bootstrapUser] all retries exhausted:', { error });
-      throw error;
+      await Promise.race(waits);
     } finally {
-      if (this.firstBootstrap === firstBootstrap) this.firstBootstrap = null;
+      patience.abort();
     }
   }
 
@@ -225,6 +227,18 @@ export class WorkspaceList {
     this.bootstraps.forget();
     this.endBootstrapPause();
     this.streamMayHaveMissed = false;
+  }
+
+  private async loadFirst(): Promise<void> {
+    const isSameSession = this.services.session.begin();
+    try {
+      await this.loadWithRetry(FIRST_BOOTSTRAP_ATTEMPTS, 'session-start');
+    } catch (error) {
+      logEvent('error', '[bootstrapUser] all retries exhausted:', { error });
+      throw error;
+    } finally {
+      if (isSameSession()) this.firstBootstrap = null;
+    }
   }
 
   /** Fails only while the user has terms to accept. Without a list the session goes on, as it would offline. */

@@ -19,4 +19,4 @@ export * from './identityProvider';
 export { clearIdTokenCache, getIdToken, installTokenProvider, replaceIdToken } from './idToken';
 export * from './recoveryEmail';
 export { resetRendererSession, runDeviceCleanup, SELECTED_WORKSPACE_KEY } from './sessionReset';
-export { arePasswordsPaused, passwordAttemptsMessage } from './signInErrors';
+export { arePasswordsPaused, isServerUnreachable, passwordAttemptsMessage } from './signInErrors';

@@ -1,4 +1,5 @@
 import { errorMessage, errorName } from '../../../shared/error-text';
+import { SERVER_UNREACHABLE_TEXT } from '../../../shared/workspace-commands';
 import { logFailure } from '../observability';
 
 /** These messages tell the user what to do; reporting them as a wrong password would mislead. */
@@ -13,6 +14,15 @@ export const passwordAttemptsMessage =
 
 /** Whether the pool is temporarily rejecting every password, even the right one. */
 export const arePasswordsPaused = (error: unknown) => ATTEMPTS_EXCEEDED.test(errorMessage(error));
+
+/** The page's own request, or one of the main process, got no answer. */
+export function isServerUnreachable(error: unknown): boolean {
+  return (
+    /failed to fetch/i.test(errorMessage(error)) ||
+    errorName(error) === 'TimeoutError' ||
+    errorMessage(error) === SERVER_UNREACHABLE_TEXT
+  );
+}
 
 const sentencesByName: Readonly<Record<string, string>> = {
   EmptySignInUsername: 'Username is required. Please enter your phone number or email.',

@@ -1,11 +1,15 @@
+import { useEffect } from 'react';
 import { errorMessage } from '../../../shared/error-text';
 import { useAsyncAction } from '../../foundation/kit';
 import { runDeviceCleanup } from '../../foundation/session';
 import { Alert, Button, Text } from '../../foundation/ui';
+import { useTelegramReadyStore } from '../../telegram/data';
 import { WindowNotice } from './WindowNotice';
 
 /** Replaces the screens after the session was ended from another device, since every request would fail. */
 export function TelegramSessionEnded() {
+  // The title bar must not offer what belongs to the account any more.
+  useEffect(() => useTelegramReadyStore.setState({ telegramReady: false }), []);
   const reset = useAsyncAction(() => runDeviceCleanup('confirmed-telegram-reset'), {
     describeError: (error) => `Telegram reset could not finish safely: ${errorMessage(error)}`,
   });

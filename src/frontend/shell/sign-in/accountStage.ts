@@ -192,6 +192,7 @@ export class AccountStage {
   private async enterOrLink(): Promise<void> {
     const { functions } = this.flow;
     if (await this.enterIfLinked()) return;
+    this.flow.show({ step: 'detecting_account' }); // a start has shown nothing so far, and Telegram may be slow
     // Signing up may have been interrupted before the terms were accepted.
     if (isLegalAcceptanceRequired(await functions.fetchAccountWithLegalShared()))
       throw new Error('legal_acceptance_required');

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { CaretDown } from '../../foundation/icons';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import { useOrganizationsStore, useSelectedWorkspaceStore } from '../../foundation/stores';
 import { PasswordPromptDialog } from '../../foundation/ui';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { createOrganization } from '../../workspace-kit/client';
@@ -17,6 +17,7 @@ import { WorkspaceSwitcherMenu } from './WorkspaceSwitcherMenu';
 export function WorkspaceSwitcherButton() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const { canUpdateOrganization, isOwner } = useWorkspacePermissions();
+  const hasInvitations = useOrganizationsStore((state) => state.workspaceInvitations.length > 0);
   const deletion = useWorkspaceDeletion();
   const [isCreating, setIsCreating] = useState(false);
   const [editedId, setEditedId] = useState<string | null>(null);
@@ -30,6 +31,7 @@ export function WorkspaceSwitcherButton() {
             type="button"
             className={styles.button}
             aria-label="Switch Organization"
+            aria-description={hasInvitations ? 'You have pending invitations' : undefined}
             title="Switch Organization"
           >
             {workspace ? (
@@ -40,6 +42,7 @@ export function WorkspaceSwitcherButton() {
             <span className={styles.name} dir="auto">
               {workspace?.name || 'Select Workspace'}
             </span>
+            {hasInvitations && <span className={styles.invitations} />}
             <CaretDown size={14} className={styles.chevron} />
           </button>
         }

@@ -1,8 +1,9 @@
 import { isReauthRequired } from '../../../shared/reauthentication';
-import type { PrivilegedSessionRequest } from '../../../shared/workspace-commands';
+import { type PrivilegedSessionRequest, SERVER_UNREACHABLE_TEXT } from '../../../shared/workspace-commands';
 import {
   arePasswordsPaused,
   establishAccountSession,
+  isServerUnreachable,
   PasswordRefusedError,
   passwordAttemptsMessage,
   replaceIdToken,
@@ -56,5 +57,6 @@ export function privilegedFailureText(error: unknown, generalText: string): stri
     return arePasswordsPaused(error) ? passwordAttemptsMessage : 'Incorrect password. Please try again.';
   }
   if (error instanceof PermissionsChangedError) return 'Workspace permissions changed. Please try again.';
+  if (isServerUnreachable(error)) return SERVER_UNREACHABLE_TEXT;
   return isReauthRequired(error) ? PASSWORD_CONFIRMATION_EXPIRED_TEXT : generalText;
 }

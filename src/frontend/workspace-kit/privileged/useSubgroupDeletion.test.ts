@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { SERVER_UNREACHABLE_TEXT } from '../../../shared/workspace-commands';
 import { passwordAttemptsMessage } from '../../foundation/session';
 import { scriptBridge } from '../../foundation/testing';
 import { crew, enterWorkspace, WORKSPACE_ID } from '../testing';
@@ -53,6 +54,11 @@ it.each([
     'too many wrong passwords',
     () => poolAnswers({ __type: 'NotAuthorizedException', message: 'Password attempts exceeded' }, 400),
     passwordAttemptsMessage,
+  ],
+  [
+    'a broken connection',
+    () => vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Failed to fetch'))),
+    SERVER_UNREACHABLE_TEXT,
   ],
   ['a failing pool', () => poolAnswers({ message: 'Password service down' }, 500), GENERAL_TEXT],
   ['a refused session', () => bridge.fail('org:startPrivilegedSession', 'Unauthorized'), GENERAL_TEXT],

@@ -18,7 +18,7 @@ export interface PasswordPromptDialogProps {
   showPassword?: boolean;
 }
 
-/** Asks for a password before a sensitive action. It keeps the password no longer than needed. */
+/** Asks for the Zulvo password before a sensitive action. It keeps the password no longer than needed. */
 export function PasswordPromptDialog({ open, ...prompt }: PasswordPromptDialogProps) {
   return open ? <Prompt {...prompt} /> : null;
 }
@@ -66,6 +66,7 @@ function Prompt({
       {error && <Alert severity="error">{error}</Alert>}
       <PasswordInput
         label="Password"
+        placeholder="Zulvo password"
         fullWidth
         showPassword={showPassword}
         value={password}

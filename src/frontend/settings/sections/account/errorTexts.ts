@@ -1,6 +1,11 @@
 import { errorMessage, errorName } from '../../../../shared/error-text';
 import { isReauthRequired } from '../../../../shared/reauthentication';
-import { arePasswordsPaused, passwordAttemptsMessage } from '../../../foundation/session';
+import { SERVER_UNREACHABLE_TEXT } from '../../../../shared/workspace-commands';
+import {
+  arePasswordsPaused,
+  isServerUnreachable,
+  passwordAttemptsMessage,
+} from '../../../foundation/session';
 
 export const INVALID_EMAIL = 'Enter a valid email address.';
 
@@ -32,6 +37,7 @@ export function recoveryEmailErrorText(
 export function deleteAccountErrorText(error: unknown): string {
   if (isReauthRequired(error)) return 'Your password confirmation expired. Please enter your password again.';
   if (arePasswordsPaused(error)) return passwordAttemptsMessage;
+  if (isServerUnreachable(error)) return SERVER_UNREACHABLE_TEXT;
   return /incorrect|notauthorized|password/i.test(errorMessage(error))
     ? 'Incorrect password. Please try again.'
     : 'Could not delete your account. Please try again.';

@@ -19,21 +19,24 @@ export interface FileSnapshot {
  */
 export type DownloadIntent = 'manual' | 'auto' | 'photo' | 'video' | 'animation' | 'other';
 
-/** A picture's or video's size in bytes, pixels and whole seconds. */
+/** A file's size in bytes, and a picture's or video's in pixels and whole seconds. */
 export interface MediaMeasures {
   size: number;
   width: number;
   height: number;
   duration: number;
+  /** The picture moves, of which Telegram would keep only the first frame in a photo. */
+  isAnimated?: boolean;
 }
 
 const MAX_PHOTO_BYTES = 10_000_000;
 const MAX_PHOTO_SIDES = 10_000; // pixels, width and height together
 const MAX_PHOTO_RATIO = 20;
 
-/** Whether Telegram takes the picture as a photo; it takes any as a file. */
-export function isWithinPhotoLimits({ size, width, height }: MediaMeasures): boolean {
+/** Whether Telegram takes the whole picture as a photo; it takes any as a file. */
+export function isWithinPhotoLimits({ size, width, height, isAnimated }: MediaMeasures): boolean {
   return (
+    !isAnimated &&
     size <= MAX_PHOTO_BYTES &&
     width + height <= MAX_PHOTO_SIDES &&
     Math.max(width, height) <= MAX_PHOTO_RATIO * Math.min(width, height)

@@ -1,4 +1,5 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
@@ -9,6 +10,7 @@ import { createTestPage, type TestPage } from '../gate/testing';
 import type { Td } from '../mirror';
 import { laterAnswer, telegramError } from '../runtime/testing';
 import { TelegramFileManager } from '.';
+import { measureMedia } from './measure';
 
 let page: TestPage;
 beforeEach(async () => {
@@ -324,4 +326,28 @@ describe("a sticker's still picture", () => {
     const sticker = { _: 'sticker', format: { _: format }, thumbnail, sticker: madeFile(2) };
     expect(await files.previewSticker(sticker as unknown as Td.sticker)).toBe(expected);
   });
+});
+
+it('measures what is attached: its size, whether a picture moves, and nothing of an empty file', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zulvo-measure-'));
+  const still = (background: string) =>
+    sharp({ create: { width: 30, height: 20, channels: 3, background } })
+      .png()
+      .toBuffer();
+  const frames = [await still('red'), await still('blue')];
+  const contents: Record<string, Buffer> = {
+    'still.png': frames[0]!,
+    'moving.webp': await sharp(frames, { join: { animated: true } })
+      .webp()
+      .toBuffer(),
+    'empty.png': Buffer.alloc(0),
+    'broken.png': Buffer.from('no picture'),
+  };
+  for (const [name, bytes] of Object.entries(contents)) writeFileSync(join(folder, name), bytes);
+  const measure = (name: string) => measureMedia(join(folder, name), 'photo');
+  expect(await measure('still.png')).toMatchObject({ width: 30, height: 20, isAnimated: false });
+  expect(await measure('moving.webp')).toMatchObject({ isAnimated: true });
+  expect(await measure('empty.png')).toMatchObject({ size: 0, width: 0 });
+  await expect(measure('broken.png')).rejects.toThrow();
+  rmSync(folder, { recursive: true });
 });

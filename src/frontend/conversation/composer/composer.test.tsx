@@ -180,6 +180,17 @@ describe('nothing follows the user', () => {
   });
 });
 
+it('names a file that is empty or cannot be attached, such as a folder', async () => {
+  renderFooter(bridge, { chat: ann });
+  bridge.answer('media:measure', { size: 0, width: 0, height: 0, duration: 0 });
+  drop('notes.txt');
+  await screen.findByText('“notes.txt” is empty.');
+  bridge.answer('files:allowDroppedFile', null);
+  drop('Holidays');
+  await screen.findByText("“Holidays” can't be attached.");
+  expect(attached()).toEqual([]);
+});
+
 describe('sending', () => {
   it("sends Telegram's draft as it stands, and a text pasted beside the editor as it is", async () => {
     const entity = { _: 'textEntity', offset: 0, length: 1, type: BOLD } as const;

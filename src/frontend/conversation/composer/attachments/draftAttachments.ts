@@ -14,6 +14,16 @@ const useAllowedAttachmentPaths = createStore<{ paths: ReadonlySet<string> }>('t
   paths: new Set(),
 }));
 
+/** Why the last file was not attached, and to which draft. */
+const useLastRefusal = createStore<{ draft: Draft | null; message: string }>('telegram', () => ({
+  draft: null,
+  message: '',
+}));
+
+/** Tells the user why a file is not attached, if the draft is on screen. */
+export const reportNotAttached = (draft: Draft, message: string) =>
+  useLastRefusal.setState({ draft, message });
+
 /** To be called with files that the user has just picked, pasted or dropped. */
 export function allowPaths(files: readonly ComposerAttachment[]): void {
   if (files.length === 0) return;
@@ -32,6 +42,10 @@ export function useAttachedFiles(
   const paths = useAllowedAttachmentPaths((state) => state.paths);
 
   useEffect(() => void checkStoredAttachments(draft, files), [draft, files]);
+  useEffect(
+    () => useLastRefusal.subscribe((refusal) => refusal.draft === draft && notify(refusal.message)),
+    [draft, notify],
+  );
 
   const blocked = useMemo(() => {
     const readable = readyFiles(files).filter(({ path }) => paths.has(path));

@@ -1,12 +1,12 @@
 import { type AttachmentKind, fileKindFromPath, fileNameOf } from '../../../../shared/attachment-kinds';
-import { isWithinPhotoLimits } from '../../../../shared/telegram-files';
+import { isWithinPhotoLimits, type MediaMeasures } from '../../../../shared/telegram-files';
 import { logFailure } from '../../../foundation/observability';
 import { guardSession } from '../../../foundation/stores';
 import { attachmentFromPath, type ComposerAttachment } from '../../../telegram/content';
 import { storePastedFile } from '../../../telegram/data';
 import type { Draft } from '../drafts';
 import { hasPastedText } from '../editor';
-import { allowPaths } from './draftAttachments';
+import { allowPaths, reportNotAttached } from './draftAttachments';
 
 const KINDS_BY_MIME_TYPE: Readonly<Record<string, AttachmentKind>> = {
   'image/gif': 'animation',
@@ -94,12 +94,17 @@ function attach(
       return null;
     })
     .then(async (path) => {
+      const kind = pastedFileKind(fileName, type);
+      const measures = path ? await window.zulvo.chats.media.measure({ path, kind }).catch(() => null) : null;
+      const isEmpty = measures?.size === 0;
       const file =
-        path &&
-        (await measured({ ...attachmentFromPath(path), fileName, fileType: pastedFileKind(fileName, type) }));
+        path && !isEmpty
+          ? withMeasures({ ...attachmentFromPath(path), fileName, fileType: kind }, measures)
+          : null;
       if (!inSession()) return;
       if (file) allowPaths([file]);
-      draft.dispatch({ type: 'fileArrived', awaitedId, file: file || null });
+      else reportNotAttached(draft, `“${fileName}” ${isEmpty ? 'is empty' : "can't be attached"}.`);
+      draft.dispatch({ type: 'fileArrived', awaitedId, file });
     });
 }
 
@@ -107,15 +112,12 @@ function attach(
  * Sends a picture that Telegram would refuse as a photo, or that can't be read, as a file instead; adds a video's
  * duration and size.
  */
-async function measured(file: ComposerAttachment): Promise<ComposerAttachment> {
-  const { path, fileType } = file;
-  if (fileType !== 'photo' && fileType !== 'video') return file;
-  const measures = await window.zulvo.chats.media.measure({ path, kind: fileType }).catch(() => null);
-  if (fileType === 'photo') {
+function withMeasures(file: ComposerAttachment, measures: MediaMeasures | null): ComposerAttachment {
+  if (file.fileType === 'photo') {
     return measures && isWithinPhotoLimits(measures) ? file : { ...file, fileType: 'document' };
   }
-  // What can't be measured is left to Telegram's judgement.
-  if (!measures) return file;
+  // A video that can't be measured is left to Telegram's judgement.
+  if (file.fileType !== 'video' || !measures) return file;
   const { size: _size, ...video } = measures;
   return { ...file, video };
 }

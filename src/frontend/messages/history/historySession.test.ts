@@ -1,5 +1,5 @@
 import type * as Td from 'tdlib-types';
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { createRandom } from '../../../../sandbox/world/random';
 import { whileUserStays } from '../../foundation/routes';
 import { useMainChatStore } from '../../foundation/stores';
@@ -13,6 +13,7 @@ const ORDERS = Number(process.env.HISTORY_ORDERS ?? 200);
 const CHAT = -7;
 const BASIC_GROUP = -3;
 const bridge = scriptBridge();
+const reportMissing = vi.fn();
 
 const contentOf = (text: string) => ({ _: 'messageText', text: { text } }) as Td.messageText;
 const made = (id: number, text = `${id}`, chat_id = CHAT) =>
@@ -88,7 +89,7 @@ function playTelegram(count: number, random = createRandom(0)) {
   const chat = () =>
     ({ id: CHAT, last_message: server.isOutOfSight ? undefined : server.messages[0] }) as Td.chat;
   const reopen = (chatId = CHAT) => {
-    const session = new HistorySession({ chatId, threadId: null }, chat);
+    const session = new HistorySession({ chatId, threadId: null }, chat, reportMissing);
     const history = () => session.view.getState().history;
     return { session, history, close: session.open() };
   };
@@ -270,8 +271,8 @@ it('repeats the request that failed', async () => {
 describe('a jump', () => {
   it.each([
     ['fails', { error: 'No network' }, 'No network'],
-    ['finds nothing', { _: 'messages' as const, messages: [] }, null],
-  ])('that %s leaves the chat following its newest end', async (_case, answer, error) => {
+    ['finds only other messages', { _: 'messages' as const, messages: [made(6), made(4)] }, null],
+  ])('that %s leaves the chat following its newest end, and says so', async (_case, answer, error) => {
     const { settle, session, history, close } = playTelegram(400);
     await settle();
     bridge.answerTelegram('getChatHistory', answer);
@@ -279,6 +280,7 @@ describe('a jump', () => {
     bridge.emitUpdate({ _: 'updateNewMessage', message: made(401) });
     expect(history().messages[0]?.id).toBe(401);
     expect(session.view.getState().error).toBe(error);
+    expect(reportMissing).toHaveBeenCalledTimes(error ? 0 : 1);
     close();
   });
 

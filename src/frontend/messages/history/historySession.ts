@@ -98,6 +98,8 @@ export class HistorySession {
   constructor(
     private readonly subject: HistorySubject,
     private readonly currentChat: () => Td.chat | null,
+    /** Called when the message to jump to no longer exists. */
+    private readonly reportMissing: () => void,
   ) {
     followClosedHistories();
     this.cacheKey = historyCacheKey(subject.chatId, subject.threadId);
@@ -191,7 +193,8 @@ export class HistorySession {
     }
     await this.request('jump', async (land) => {
       const around = await readAround(this.subject, target);
-      if (around.length > 0 && land({ type: 'window', messages: around })) this.startAfresh(target);
+      if (indexOfMessage(around, chat_id, id) < 0) this.reportMissing();
+      else if (land({ type: 'window', messages: around })) this.startAfresh(target);
     });
   };
 

@@ -1,8 +1,9 @@
-import { type RefObject, useLayoutEffect, useMemo } from 'react';
+import { type RefObject, useContext, useLayoutEffect, useMemo } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { useLatest } from '../../foundation/kit';
 import { useUserStore } from '../../foundation/stores';
+import { ToastContext } from '../../foundation/ui';
 import type { MessageRef, Messages } from '../../telegram/data';
 import { HistorySession, type JumpOptions, type JumpTarget } from './historySession';
 import { useOpenChat } from './useOpenChat';
@@ -53,9 +54,15 @@ export function useChatMessages(
 ): ChatMessagesState {
   const { chat, user } = useOpenChat(chatId, initialChat, isActive);
   const latestChat = useLatest(chat);
+  const toasts = useContext(ToastContext);
   const session = useMemo(
-    () => new HistorySession({ chatId, threadId }, () => latestChat.current),
-    [chatId, threadId, latestChat],
+    () =>
+      new HistorySession(
+        { chatId, threadId },
+        () => latestChat.current,
+        () => toasts?.show({ title: 'This message no longer exists' }),
+      ),
+    [chatId, threadId, latestChat, toasts],
   );
   // A layout effect, so that the history is requested before the data of the header, rows and composer.
   useLayoutEffect(() => session.open(), [session]);

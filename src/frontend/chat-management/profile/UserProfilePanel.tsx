@@ -135,8 +135,11 @@ interface ContactFormProps {
 }
 
 function ContactForm({ user, onSave, onDelete, onLeave }: ContactFormProps) {
-  const [firstName, setFirstName] = useState(user.first_name ?? '');
-  const [lastName, setLastName] = useState(user.last_name ?? '');
+  // Undefined until the user types: an untouched name follows the contact, which other devices may rename.
+  const [typedFirst, setFirstName] = useState<string>();
+  const [typedLast, setLastName] = useState<string>();
+  const firstName = typedFirst ?? user.first_name ?? '';
+  const lastName = typedLast ?? user.last_name ?? '';
   const save = useAsyncAction(() => onSave(firstName, lastName), { onSuccess: onLeave });
 
   return (

@@ -4,7 +4,6 @@ import { AvatarTelegram } from '../../foundation/avatars';
 import { ArrowLeft, Close, Comment, Edit, Message } from '../../foundation/icons';
 import {
   Alert,
-  Badge,
   Button,
   ConfirmDialog,
   Drawer,
@@ -112,10 +111,15 @@ export function ContactDetailDrawer(props: ContactDetailProps) {
             Edit Zulvo Contact
           </Button>
         )}
-        <Button size="sm" variant="secondary" icon={<Comment />} onClick={() => detail.setActiveTab('notes')}>
+        <Button
+          size="sm"
+          variant="secondary"
+          icon={notes.hasUnsent ? <Edit /> : <Comment />}
+          title={notes.hasUnsent ? 'You have begun a note' : undefined}
+          onClick={() => detail.setActiveTab('notes')}
+        >
           {notes.items.length > 0 ? `Notes (${notes.items.length})` : 'Notes'}
         </Button>
-        {notes.hasUnsent && <Badge size="sm">Unsent note</Badge>}
       </div>
       <section>
         <h3 className={styles.sectionTitle}>Info</h3>
@@ -188,6 +192,10 @@ interface ProfileHeaderProps {
 
 function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
   const userId = Number(contact.telegramUserId);
+  const hintAbout = (field: 'firstName' | 'lastName') => {
+    const name = edits.renamedMeanwhile(field);
+    return name !== null && `Changed meanwhile: “${name}”`;
+  };
   return (
     <header className={styles.header}>
       <AvatarTelegram user_id={userId} name={contact.name} size={104} />
@@ -196,6 +204,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="First name"
+            hint={hintAbout('firstName')}
             dir="auto"
             placeholder="First Name"
             value={edits.draft.firstName}
@@ -208,6 +217,7 @@ function ProfileHeader({ contact, edits, busy, canSave }: ProfileHeaderProps) {
           <FieldInput
             fullWidth
             aria-label="Last name"
+            hint={hintAbout('lastName')}
             dir="auto"
             placeholder="Last Name"
             value={edits.draft.lastName}

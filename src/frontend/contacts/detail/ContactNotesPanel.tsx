@@ -157,15 +157,13 @@ function Note({ note, author, notes, capabilities: rights, busy, onDelete }: Not
             )}
           </span>
         </header>
-        {edited && notes.rewrittenText !== null && (
-          <Alert severity="warning">Changed meanwhile: “{notes.rewrittenText}”</Alert>
-        )}
         {edited ? (
           <NoteEditor
             draft={edited}
             onChange={(draft) => notes.setEdited({ ...edited, ...draft })}
             field={{ 'aria-label': 'Edit note', autoFocus: true }}
             mayBePrivate={isOwn}
+            rewrittenText={notes.rewrittenText}
           >
             <Button size="sm" variant="secondary" onClick={() => notes.setEdited(null)}>
               Cancel
@@ -194,13 +192,23 @@ interface NoteEditorProps {
   field: TextAreaProps;
   /** Only its author can keep a note to themselves. */
   mayBePrivate?: boolean;
+  /** What others have made of the note meanwhile. */
+  rewrittenText?: string | null;
   /** The buttons. */
   children: ReactNode;
 }
 
-function NoteEditor({ draft, onChange, field, mayBePrivate = true, children }: NoteEditorProps) {
+function NoteEditor({
+  draft,
+  onChange,
+  field,
+  mayBePrivate = true,
+  rewrittenText,
+  children,
+}: NoteEditorProps) {
   return (
     <div className={styles.editor}>
+      {rewrittenText && <Alert severity="warning">Changed meanwhile: “{rewrittenText}”</Alert>}
       <TextArea
         {...field}
         fullWidth

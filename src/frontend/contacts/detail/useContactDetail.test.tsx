@@ -102,6 +102,15 @@ it('saves only what the user changed, and stays in edit mode after a partial fai
   ]);
 });
 
+it('tells what a colleague has made of a name that is being changed', async () => {
+  const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
+  act(() => result.current.edits.edit({ firstName: 'Augusta' }));
+  rerender({ ...props, contact: sampleContact({ firstName: 'Adele', lastName: 'King' }) });
+  const { renamedMeanwhile, draft } = result.current.edits;
+  expect([renamedMeanwhile('firstName'), renamedMeanwhile('lastName')]).toEqual(['Adele', null]);
+  expect([draft.firstName, draft.lastName]).toEqual(['Augusta', 'King']);
+});
+
 it('keeps what is typed while the rights are refreshed, and drops it when they are gone', async () => {
   const { result, rerender, props } = await open({ initialIntent: 'edit_fields' });
   act(() => result.current.edits.edit({ firstName: 'Augusta' }));

@@ -1,5 +1,7 @@
 import { useState } from 'react';
+import { namesOf } from '../../../shared/contact-names';
 import type { ContactAttributeType, ContactRecord } from '../../../shared/contact-records';
+import type { ContactName } from '../../../shared/contact-requests';
 import { joinNames } from '../../foundation/format';
 import { useLatest } from '../../foundation/kit';
 import {
@@ -32,6 +34,8 @@ export function useContactEdits(
   onChanged: (contact: ContactRecord) => void,
 ) {
   const [touched, setTouched] = useState<ContactEdit | null>(null);
+  /** The names as they were when the user began to change them. */
+  const [namesBefore, setNamesBefore] = useState<Partial<ContactName>>({});
   const workflows = useContactWorkflows();
   const latestContact = useLatest(contact);
   const draft = draftOf(contact, touched ?? {});
@@ -47,7 +51,10 @@ export function useContactEdits(
 
   return {
     editing: touched !== null,
-    setEditing: (editing: boolean) => setTouched((held) => (editing ? (held ?? {}) : null)),
+    setEditing(editing: boolean): void {
+      setTouched((held) => (editing ? (held ?? {}) : null));
+      if (!editing) setNamesBefore({});
+    },
     draft,
     editsDirty: touched !== null && Object.keys(changes).length > 0,
     edit({ company, position, ...change }: Partial<ContactDraft>): void {
@@ -55,7 +62,19 @@ export function useContactEdits(
       const stored = draftOf(latestContact.current);
       if (company) edit.company = editsBetween(stored.company, company);
       if (position) edit.position = editsBetween(stored.position, position);
+      const { firstName, lastName } = stored;
+      setNamesBefore((held) => ({
+        ...('firstName' in change && { firstName }),
+        ...('lastName' in change && { lastName }),
+        ...held,
+      }));
       setTouched((held) => held && { ...held, ...edit });
+    },
+    /** What a colleague has made of a name while the user was changing it too. */
+    renamedMeanwhile(field: keyof ContactName): string | null {
+      const { [field]: before } = namesBefore;
+      const stored = namesOf(contact)[field];
+      return before === undefined || [before, draft[field]].includes(stored) ? null : stored;
     },
     /** Updates the labels that the user has added. */
     reviseLabels: (type: ContactAttributeType, revise: (labels: readonly DraftLabel[]) => DraftLabel[]) =>
@@ -92,7 +111,10 @@ export function useContactEdits(
               .filter(Boolean)
               .join(' '),
           );
-        else setTouched(null);
+        else {
+          setTouched(null);
+          setNamesBefore({});
+        }
       });
     },
   };

@@ -96,6 +96,28 @@ it('never mixes pages of different revisions', async () => {
   });
 });
 
+it('ends an import that waits when the dialog is closed, and names who was left out', async () => {
+  const reportLate = vi.fn();
+  const left = new ContactImport('w', reportLate);
+  await left.follow(ALLOWED, '');
+  left.add(left.store.getState().candidates.slice(0, 2));
+  const answer = deferred<object>();
+  bridge.answer('contacts:runWorkflow', answer.promise);
+  bridge.answer('contacts:abandonWorkflow', undefined);
+  const submitted = left.submit(vi.fn());
+  left.stop();
+  expect(bridge.calls('contacts:abandonWorkflow')).toEqual([
+    bridge.calls('contacts:runWorkflow').at(-1)!.requestId,
+  ]);
+  answer.resolve({
+    contacts: [],
+    succeeded: [],
+    failures: [{ key: '0', error: 'CONTACT_WORKFLOW_ABANDONED' }],
+  });
+  await submitted;
+  expect(reportLate).toHaveBeenCalledWith(expect.stringMatching(/^P0: Not done/));
+});
+
 it('forgets everything, a running import included, when access is denied', async () => {
   const answer = deferred<{ contacts: object[]; succeeded: string[]; failures: [] }>();
   bridge.answer('contacts:runWorkflow', answer.promise);

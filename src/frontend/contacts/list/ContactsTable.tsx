@@ -105,7 +105,7 @@ function Cells({ contact, page }: { contact: ContactRecord; page: ContactsPageMo
       <td>{knownByUserIds(contact).length > 0 ? <KnownBy contact={contact} list={page} /> : '—'}</td>
       <td data-empty={!preview}>
         <span className={styles.lines}>
-          <bdi>{preview ?? '—'}</bdi>
+          <bdi>{preview ?? (chat === undefined ? '' : '—')}</bdi>
           {preview && !!chat?.lastMessageDate && (
             <small>
               <ListDate date={chat.lastMessageDate} />

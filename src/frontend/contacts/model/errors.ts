@@ -18,7 +18,7 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
     'CONTACT_PERMISSIONS_REFRESHING',
     'The permissions for this contact are still being checked. Retry in a moment.',
   ],
-  ['CONTACT_WORKFLOW_ABANDONED', 'Not done, since nobody waited for the connection any more.'],
+  ['CONTACT_WORKFLOW_ABANDONED', 'Not done: the dialog was closed before the connection was back.'],
   ['CONTACT_MOVED_MEANWHILE', 'A colleague has moved this contact to another subgroup meanwhile.'],
   ['NO_AUTH_TOKEN', 'Your session expired. Sign in again and retry.'],
   ['contact_not_found', 'This contact is no longer available.'],

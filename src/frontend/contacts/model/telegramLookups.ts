@@ -68,9 +68,9 @@ export function useTelegramUsernames(userIds: readonly string[]) {
   return { displayContact, knownUserIds };
 }
 
-/** The private chats by user id, which equals the chat id. */
-export function usePrivateChats(userIds: readonly string[]): ReadonlyMap<string, ChatSummary> {
-  return useFactsById<ChatSummary>(userIds, (ids) => ({
+/** The private chats by user id, which equals the chat id; null for a user without one. */
+export function usePrivateChats(userIds: readonly string[]): ReadonlyMap<string, ChatSummary | null> {
+  return useFactsById<ChatSummary | null>(userIds, (ids) => ({
     subscribe: ({ refresh }) => onProjectionChange({ chatsChanged: ids }, refresh),
     async read() {
       const reads = sliceInto(ids, CHATS_PER_READ).map((chatIds) =>
@@ -79,7 +79,10 @@ export function usePrivateChats(userIds: readonly string[]): ReadonlyMap<string,
       const chats = (await Promise.all(reads))
         .flatMap(({ items }) => items)
         .filter((chat) => chat.chatType === 'chatTypePrivate');
-      return new Map(chats.map((chat) => [chat.chatId, chat]));
+      return new Map([
+        ...ids.map((id) => [id, null] as const),
+        ...chats.map((chat) => [chat.chatId, chat] as const),
+      ]);
     },
   }));
 }

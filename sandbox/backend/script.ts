@@ -20,8 +20,11 @@ export type Failure =
   | { kind: 'throttled' }
   /** A GraphQL error in an otherwise successful answer. */
   | { kind: 'graphql'; message: string; errorType?: string; errorInfo?: Record<string, unknown> }
-  /** The operation succeeds, but one field of the answer is null, with an error next to the data. */
-  | { kind: 'field'; path: (string | number)[]; message: string }
+  /**
+   * The operation succeeds, but one field of the answer is null, with an error next to the data. Where it must not be
+   * null, neither is there what holds it: `emptied` says how many steps of the path are left.
+   */
+  | { kind: 'field'; path: (string | number)[]; message: string; emptied?: number }
   /** The connection breaks before the backend has done anything. */
   | { kind: 'unreached' }
   /** The connection breaks after the backend has done the work, so the client doesn't know the outcome. */
@@ -116,10 +119,11 @@ export class Script extends RequestScript<RecordedRequest, Step> {
   }
 }
 
-function withFailedField(result: WireResult, { path, message }: FieldFailure): WireResult {
+function withFailedField(result: WireResult, { path, message, emptied }: FieldFailure): WireResult {
   const data = structuredClone(result.data);
-  const container = path.slice(0, -1).reduce<unknown>((value, key) => (value as never)[key], data);
-  (container as Record<string | number, unknown>)[path.at(-1)!] = null;
+  const missing = path.slice(0, emptied);
+  const container = missing.slice(0, -1).reduce<unknown>((value, key) => (value as never)[key], data);
+  (container as Record<string | number, unknown>)[missing.at(-1)!] = null;
   const error = { message, errorType: null, errorInfo: null, path, locations: null, data: null };
   return { data, errors: [...(result.errors ?? []), error] };
 }

@@ -169,6 +169,24 @@ describe('workspaces and subgroups', () => {
     expect(stored("SELECT 1 FROM subgroups WHERE name = 'Coxes'")).toHaveLength(1);
   });
 
+  it('reports what was done as done when the backend could not put its answer together', async () => {
+    const failAnswer = (operation: string, field: string) =>
+      stage.backend.fail(operation, {
+        kind: 'field',
+        path: [field, 'events', 0, 'payload', 'name'],
+        message: 'Cannot return null for non-nullable type',
+        emptied: 1,
+      });
+    failAnswer('CreateSubgroup', 'createSubgroup');
+    await ask('org:createSubgroup', { organizationId, name: 'Sculls' });
+    expect(stored("SELECT 1 FROM subgroups WHERE name = 'Sculls'")).toHaveLength(1);
+    failAnswer('UpdateOrganization', 'updateOrganization');
+    await ask('org:updateOrganization', { organizationId, name: 'Rowing' });
+    expect(stored('SELECT name FROM organizations WHERE id = ?', organizationId)).toEqual([
+      { name: 'Rowing' },
+    ]);
+  });
+
   it('takes an answer without its batch for a failure', async () => {
     stage.backend.answer('UpdateOrganization', () => ({ updateOrganization: null }), 1);
     await expect(ask('org:updateOrganization', { organizationId, name: 'x' })).rejects.toThrow(

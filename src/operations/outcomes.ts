@@ -3,7 +3,7 @@ import { codedError } from '../shared/coded-error';
 import type { Clock } from '../shared/concurrency';
 import { failUnlessDone } from '../shared/lost-answers';
 import type { OrgPatchBatch } from '../shared/workspace-records';
-import { isTransientFailure, readOrgSyncState, type SyncSupervisor } from '../sync';
+import { hasLostAnswer, readOrgSyncState, type SyncSupervisor, wasMade } from '../sync';
 
 /** How the local copy shows that a mutation was made. */
 interface Trace {
@@ -78,17 +78,18 @@ export async function sendSurely(
   send: () => Promise<OrgPatchBatch>,
 ): Promise<OrgPatchBatch> {
   const trace = traces[mutation];
-  if (!trace) return send();
   const viewer = supervisor.getCurrentTelegramUserId();
   const findIds = () =>
-    prepared<{ id: string }>(getDb(), trace.sql)
-      .all({ ...input, viewer })
-      .map(({ id }) => String(id));
+    trace
+      ? prepared<{ id: string }>(getDb(), trace.sql)
+          .all({ ...input, viewer })
+          .map(({ id }) => String(id))
+      : [];
   const earlier = findIds();
 
   async function refresh(): Promise<void> {
     const { organizationId = '' } = input;
-    if (trace!.inList) return supervisor.reconcileWorkspaceList('lost-answer', true, true);
+    if (trace?.inList) return supervisor.reconcileWorkspaceList('lost-answer', true, true);
     const askedAtMs = clock.now();
     await supervisor.refreshOrganization(organizationId);
     const { last_ok_ms = null } = readOrgSyncState(getDb(), organizationId) ?? {};
@@ -98,11 +99,13 @@ export async function sendSurely(
   return failUnlessDone(
     send,
     async (error) => {
-      if (!isTransientFailure(error)) return null;
+      const isKnown = wasMade(error);
+      if (!isKnown && !(trace && hasLostAnswer(error))) return null;
       await refresh();
       const ids = findIds();
-      if (!trace.isMade(ids, earlier, input)) return null;
-      return { orgId: input.organizationId ?? ids.find((id) => !earlier.includes(id))!, events: [] };
+      if (!isKnown && !trace?.isMade(ids, earlier, input)) return null;
+      const orgId = input.organizationId ?? ids.find((id) => !earlier.includes(id));
+      return orgId ? { orgId, events: [] } : null;
     },
     clock,
   );

@@ -151,6 +151,37 @@ describe('a first session', () => {
     expect(storedWorkspaces()).toHaveLength(2);
   });
 
+  it('opens the other workspaces when one of them cannot be given', async () => {
+    const path = ['bootstrap', 'organizations', 0];
+    backend.fail('Bootstrap', { kind: 'field', path, message: 'Task timed out' });
+    await signIn();
+    expect(storedWorkspaces()).toHaveLength(1);
+  });
+
+  it('loads and follows a workspace of which single fields or records cannot be given', async () => {
+    const fail = (operation: string, ...path: (string | number)[]) =>
+      backend.fail(operation, { kind: 'field', path, message: 'Task timed out' });
+    const { subgroups } = backend.world.description.workspaces[0]!;
+    await signIn();
+    fail('SnapshotSubgroups', 'snapshotSubgroups', 0, 'avatarIcon');
+    fail('SnapshotMemberships', 'snapshotMemberships', 'items', 3);
+    await engine.supervisor.setActiveOrg(orgId);
+    expect(stateOf()?.status).toBe('SYNCED');
+    expect(subgroupNames()).toHaveLength(subgroups.length);
+
+    const { events } = (await createSubgroup('Coxes')) as { events: Array<{ entityId: string }> };
+    const subgroupId = events[0]!.entityId;
+    const look = engine.db.prepare('SELECT name, avatarColor FROM subgroups WHERE id = ?');
+    await vi.waitFor(() => expect(look.get(subgroupId)).toEqual({ name: 'Coxes', avatarColor: '#66e0c7' }));
+    fail('SyncOrganization', 'syncOrganization', 'events', 0, 'payload', 'avatarColor');
+    backend.live.hold();
+    await backend.act(userId, 'updateSubgroup', {
+      input: { organizationId: orgId, subgroupId, name: 'Oars' },
+    });
+    await engine.supervisor.refreshOrganization(orgId);
+    expect(look.get(subgroupId)).toEqual({ name: 'Oars', avatarColor: '#66e0c7' });
+  });
+
   it('stands once it has its list, although a newer one cannot be had', async () => {
     backend.answer('Bootstrap', ({ proceed }) => proceed(), 1);
     backend.fail('Bootstrap', { kind: 'http', status: 502 }, 20);

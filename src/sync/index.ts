@@ -16,9 +16,11 @@ export { emptyPagePauseMs } from './empty-pages';
 export { createSyncEngine, type SyncEngine } from './engine';
 export {
   classifySyncError,
+  hasLostAnswer,
   isTransientFailure,
   isTransientSyncError,
   type SyncErrorCode,
+  wasMade,
 } from './graphql/classify-error';
 export { GraphqlClient } from './graphql/client';
 export { GraphqlRequestError } from './graphql/request-error';

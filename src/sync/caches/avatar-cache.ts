@@ -78,11 +78,15 @@ export class AvatarCache {
     }
   }
 
-  /** The events, with the pictures of workspaces and subgroups replaced by local copies. */
+  /**
+   * The events, with the pictures of workspaces and subgroups replaced by local copies. Those that the backend could not
+   * give (null) are left to the next audit.
+   */
   async cacheOrgEvents(
-    events: readonly OrgPatchEvent[],
+    received: ReadonlyArray<OrgPatchEvent | null>,
     isCurrent: () => boolean = always,
   ): Promise<readonly OrgPatchEvent[]> {
+    const events = received.filter((event) => event !== null);
     if (!events.some(hasAvatar)) return events;
     return Promise.all(
       events.map(async (event) =>
@@ -102,7 +106,8 @@ export class AvatarCache {
 
   async cacheAvatarEntity<R extends WithAvatar>(entity: R, isCurrent: () => boolean = always): Promise<R> {
     if (entity.avatarType !== 'image') return entity;
-    const link = entity.avatarImageUrl ?? entity.avatarImage ?? null;
+    const link = entity.avatarImageUrl ?? entity.avatarImage;
+    if (link === undefined) return entity; // the backend could not tell
     const image = (await this.cacheAvatarSource(link, isCurrent)) || null;
     return { ...entity, avatarImage: image, avatarImageUrl: image };
   }

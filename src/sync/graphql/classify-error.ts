@@ -142,6 +142,20 @@ export function isTransientFailure(error: unknown): boolean {
   return code === 'INVALID_SERVER_RESPONSE' || isTransientSyncError(code);
 }
 
+/**
+ * Whether a change may have been made although its request failed: the answer was lost on the way, or the backend could
+ * not put it together, which it begins only after the change.
+ */
+export function hasLostAnswer(error: unknown): boolean {
+  return isTransientFailure(error) || wasMade(error);
+}
+
+/** Whether a mutation that failed was made all the same: the errors are about what it answers, not about itself. */
+export function wasMade(error: unknown): boolean {
+  const errors = error instanceof GraphqlRequestError ? (error.graphqlErrors ?? []) : [];
+  return errors.length > 0 && errors.every(({ path }) => (path?.length ?? 0) > 1);
+}
+
 /** The backend's own words for a failure, to be shown beside its code. */
 export function extractGraphqlErrorInfo(error: unknown): { errorType?: string; errorMessage?: string } {
   const { message, graphqlErrors } = (error ?? {}) as ErrorFields;

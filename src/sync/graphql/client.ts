@@ -8,6 +8,7 @@ import { tokenExpiryMs } from '../../shared/token-claims';
 import { retryDelayMs } from '../retry-delay';
 import { withDeadline } from '../timers';
 import {
+  concernsRecord,
   errorOfAnswer,
   type GraphqlError,
   GraphqlRequestError,
@@ -33,14 +34,6 @@ export interface GraphqlClientOptions {
   endpoint: string;
   accountLifecycle: AccountLifecycle;
   clock: Clock;
-}
-
-export interface RequestOptions {
-  /**
-   * Accepts a response in which some fields have failed; they are absent then, not null. A mutation always
-   * does: it was made, and would be made twice if it were reported as failed.
-   */
-  acceptsGaps?: boolean;
 }
 
 /** Sends all queries and mutations to the backend: supplies the token, and classifies failures. */
@@ -93,19 +86,16 @@ export class GraphqlClient {
   }
 
   /**
-   * Sends a document and returns its data, by root field. Sent once more, with a new token, when the token
+   * Sends a document and returns its data, by root field. What the backend could not tell of a record is undefined in it;
+   * a whole record may be null. Sent once more, with a new token, when the token
    * was refused, and after a pause when the backend was too busy: in both cases it has done nothing yet.
    */
-  async request<Data = Record<string, unknown>>(
-    query: string,
-    variables?: Variables,
-    options?: RequestOptions,
-  ): Promise<Data> {
+  async request<Data = Record<string, unknown>>(query: string, variables?: Variables): Promise<Data> {
     const { accountLifecycle, clock } = this.options;
     const { signal } = this.session;
     const wasActive = accountLifecycle.isAccountActive();
     const attempt = async (token: string): Promise<Data> => {
-      const data = await this.executeRequest(query, variables, token, options);
+      const data = await this.executeRequest(query, variables, token);
       if (wasActive) accountLifecycle.assertActive(); // the account may have signed out meanwhile
       return data as Data;
     };
@@ -187,12 +177,7 @@ export class GraphqlClient {
   }
 
   /** One HTTP exchange. */
-  private async executeRequest(
-    query: string,
-    variables: Variables | undefined,
-    token: string,
-    { acceptsGaps = !isRead(query) }: RequestOptions = {},
-  ) {
+  private async executeRequest(query: string, variables: Variables | undefined, token: string) {
     const name = graphqlOperationName(query);
     const operation = logOperation(
       'graphql',
@@ -208,7 +193,9 @@ export class GraphqlClient {
         untilSessionEnds,
       );
       const errors = body?.errors?.length ? body.errors : undefined;
-      const isTaken = !errors || (acceptsGaps && hasRootField(body?.data));
+      // A mutation that has data was made, and would be made twice if it were reported as failed.
+      const isTaken =
+        !errors || (hasRootField(body?.data) && (!isRead(query) || errors.every(concernsRecord)));
       if (status < 200 || status > 299 || !isTaken) throw errorOfAnswer(status, errors);
       operation.success({ status });
       if (!errors) return body?.data;

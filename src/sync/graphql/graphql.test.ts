@@ -6,7 +6,7 @@ import { createAccountContext } from '../../core/account';
 import { openTestDatabase } from '../../services/sqlite/testing';
 import { ManualClock } from '../../shared/concurrency';
 import { isReauthRequired } from '../../shared/reauthentication';
-import { classifySyncError, extractGraphqlErrorInfo } from './classify-error';
+import { classifySyncError, extractGraphqlErrorInfo, wasMade } from './classify-error';
 import { GraphqlClient } from './client';
 import { GraphqlRequestError } from './request-error';
 import { SyncApi, snapshotItemsToEvents } from './sync-api';
@@ -168,19 +168,21 @@ describe('answers', () => {
     expect(received[0]?.body).toEqual({ query });
   });
 
-  it('of a change that was made are no failure, and leave out only what the backend could not tell', async () => {
+  it('with some records whole are no failure, and leave out only what the backend could not tell', async () => {
     const errors = [{ message: 'Task timed out', path: ['create', 'events', 1, 'icon'] }];
     const data = { create: { events: [{ icon: null }, { id: '1', icon: null }] } };
     replies = [
       { body: { data, errors } },
       { body: { data, errors } },
+      { body: { data, errors: [{ message: 'Task timed out', path: ['create', 'events'] }] } },
       { body: { data: { create: null }, errors } },
     ];
-    expect(await client.request('mutation Create { create }')).toEqual({
-      create: { events: [{ icon: null }, { id: '1' }] },
-    });
+    const told = { create: { events: [{ icon: null }, { id: '1' }] } };
+    expect(await client.request('mutation Create { create }')).toEqual(told);
+    expect(await client.request(query)).toEqual(told);
     expect((await failureOf(client.request(query)))?.message).toBe('Task timed out');
-    expect((await failureOf(client.request('mutation Create { create }')))?.message).toBe('Task timed out');
+    const lost = await failureOf(client.request('mutation Create { create }'));
+    expect([lost?.message, wasMade(lost)]).toEqual(['Task timed out', true]);
   });
 
   it('of a backend that is too busy are asked for once more, after a pause', async () => {

@@ -87,14 +87,18 @@ export function isForbidden(error: unknown): boolean {
   );
 }
 
+/** Whether one record of a list has failed, or a part of it: the others can be used. */
+export const concernsRecord = ({ path }: GraphqlError): boolean =>
+  path?.some((step) => typeof step === 'number') ?? false;
+
 /**
- * The data without the fields that the backend could not give: they arrive as null, and would be taken for empty. A
- * list keeps its places.
+ * The data, in which the fields that the backend could not give are undefined: they arrive as null, and would be taken
+ * for empty. A list keeps its places.
  */
-export function withoutFailedFields(data: unknown, errors: readonly GraphqlError[]): unknown {
+export function withoutFailedFields<Data>(data: Data, errors: readonly GraphqlError[]): Data {
   for (const { path } of errors) {
     const container = path?.slice(0, -1).reduce<unknown>((value, key) => (value as never)?.[key], data);
-    if (isRecord(container)) delete container[String(path?.at(-1))];
+    if (isRecord(container)) container[String(path?.at(-1))] = undefined;
   }
   return data;
 }

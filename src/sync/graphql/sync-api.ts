@@ -9,7 +9,7 @@ import type {
   QuickLink,
   Subgroup,
 } from '../../shared/workspace-records';
-import type { GraphqlClient, RequestOptions, Variables } from './client';
+import type { GraphqlClient, Variables } from './client';
 
 const CALL_TIMEOUT_MS = 20_000;
 /** Items a page of a snapshot or a manifest. */
@@ -77,8 +77,7 @@ export class SyncApi {
   }
 
   bootstrap() {
-    // A failed field of one workspace must not keep the user from all workspaces.
-    return this.call<BootstrapAnswer>('bootstrap', syncDocuments.bootstrap, undefined, { acceptsGaps: true });
+    return this.call<BootstrapAnswer>('bootstrap', syncDocuments.bootstrap);
   }
 
   snapshotStart(orgId: string) {
@@ -154,15 +153,8 @@ export class SyncApi {
     return this.call('integrityEntities', syncDocuments.integrityEntities, request);
   }
 
-  private call<Data>(
-    name: string,
-    document: string,
-    variables?: Variables,
-    options?: RequestOptions,
-  ): Promise<Data> {
-    return this.withTimeout(name, CALL_TIMEOUT_MS, () =>
-      this.gql.request<Data>(document, variables, options),
-    );
+  private call<Data>(name: string, document: string, variables?: Variables): Promise<Data> {
+    return this.withTimeout(name, CALL_TIMEOUT_MS, () => this.gql.request<Data>(document, variables));
   }
 
   /** Gives the call up after `ms` milliseconds; a late response is dropped. */

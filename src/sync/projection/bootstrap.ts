@@ -7,7 +7,13 @@ import type { Membership, Organization } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import type { AvatarCache } from '../caches/avatar-cache';
 import type { BootstrapAnswer } from '../graphql/sync-api';
-import { clearContactProjection, clearOrgStructure, recordTables, upsertSql } from './tables';
+import {
+  clearContactProjection,
+  clearOrgStructure,
+  recordTables,
+  upsertSql,
+  withStoredFields,
+} from './tables';
 
 const WORKSPACE_LIST_KEY = 'workspace_list';
 
@@ -54,11 +60,15 @@ export class BootstrapApplier {
     if (!Array.isArray(bootstrap?.organizations) || !Array.isArray(bootstrap.memberships)) {
       throw new Error('BOOTSTRAP_INVALID');
     }
-    const { memberships } = bootstrap;
-    if (!bootstrap.organizations.every(has(['id', 'name'])) || !memberships.every(has(placeFields))) {
+    let { organizations, memberships } = bootstrap;
+    if (!this.isListStored()) {
+      // A workspace that the backend cannot give now must not keep a new user from the others.
+      organizations = organizations.filter(isUsable.organization);
+      memberships = memberships.filter(isUsable.membership);
+    } else if (!organizations.every(isUsable.organization) || !memberships.every(isUsable.membership)) {
       throw new Error('BOOTSTRAP_INVALID');
     }
-    const organizations = await this.avatarCache.cacheAvatarEntities(bootstrap.organizations, isCurrent);
+    organizations = await this.avatarCache.cacheAvatarEntities(organizations, isCurrent);
     if (!isCurrent()) throw codedError('ACCOUNT_IDENTITY_PENDING');
     this.database.commit((db) => {
       applyBootstrapProjection(db, {
@@ -73,13 +83,16 @@ export class BootstrapApplier {
   }
 }
 
-/** A membership is useless without these. */
-const placeFields = ['id', 'organizationId', 'entityId', 'entityType', 'telegramUserId', 'role'] as const;
-
 const has =
-  <R>(fields: ReadonlyArray<keyof R>) =>
+  <R>(...fields: ReadonlyArray<keyof R>) =>
   (record: R | null) =>
     fields.every((field) => (record?.[field] ?? null) !== null);
+
+/** Whether a record has what it is useless without. */
+const isUsable = {
+  organization: has<Organization>('id', 'name'),
+  membership: has<Membership>('id', 'organizationId', 'entityId', 'entityType', 'telegramUserId', 'role'),
+};
 
 export interface BootstrapProjection {
   organizations: readonly Organization[];
@@ -106,9 +119,8 @@ export function applyBootstrapProjection(
     organization: db.prepare('SELECT * FROM organizations WHERE id = ?'),
     membership: db.prepare('SELECT * FROM memberships WHERE id = ?'),
   };
-  /** Fields that the backend could not provide keep their stored values. */
   const complete = <R extends Organization | Membership>(kind: keyof typeof findStored, record: R): R =>
-    withDefaults({ ...(findStored[kind].get(record.id) as R | undefined), ...record });
+    withDefaults(withStoredFields(record, findStored[kind].get(record.id)));
 
   const upsertOrganization = db.prepare(upsertSql(recordTables.organization, staleRecord('organizations')));
   for (const organization of organizations) {

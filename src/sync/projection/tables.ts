@@ -106,6 +106,15 @@ function clearOrgRecords(db: Db, orgId: string): void {
   }
 }
 
+/** The record, in which what the backend could not tell (undefined) is as it is stored. */
+export function withStoredFields<Value extends object>(record: Value, stored: unknown): Value {
+  const fields = Object.entries(record).map(([field, value]) => [
+    field,
+    value === undefined ? (stored as Record<string, unknown> | undefined)?.[field] : value,
+  ]);
+  return Object.fromEntries(fields) as Value;
+}
+
 /** Adds a row or writes over the one of the same id, where the condition allows it; values in the columns' order. */
 export function upsertSql(
   { name, columns }: RecordTable,

@@ -1,6 +1,7 @@
 import { type Db, prepared } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import { logFailure } from '../../shared/log-record';
+import { isRecord } from '../../shared/records';
 import type { OrgEntityType, OrgPatchEvent, QuickLink } from '../../shared/workspace-records';
 import type { AccountDatabase } from '../account-database';
 import {
@@ -12,7 +13,7 @@ import {
   normalizeSubgroupPayload,
   type Row,
 } from './normalize';
-import { recordTables, upsertSql } from './tables';
+import { recordTables, upsertSql, withStoredFields } from './tables';
 
 export interface ApplyOptions {
   /** Moves the workspace's sync cursor there, in the same transaction. */
@@ -27,6 +28,18 @@ const normalizers: Readonly<
   group_chat: normalizeGroupChatPayload,
   membership: normalizeMembershipPayload,
 };
+
+/** The payload with what the backend could not tell as it is stored. */
+function completePayload(db: Db, kind: OrgEntityType, payload: unknown): unknown {
+  if (!isRecord(payload) || !Object.values(payload).includes(undefined)) return payload;
+  // Quick links are left alone when the payload does not name them; the event tells the revision.
+  const { quickLinks, ...record } = payload;
+  const stored = prepared<Row>(db, `SELECT * FROM ${recordTables[kind].name} WHERE id = ?`).get(
+    record.id as string,
+  );
+  const complete = withStoredFields(record, { ...stored, rev: undefined });
+  return quickLinks === undefined ? complete : { ...complete, quickLinks };
+}
 
 function readRow(kind: OrgEntityType, payload: unknown, orgId: string, event: OrgPatchEvent): Row | null {
   try {
@@ -63,7 +76,7 @@ export class ProjectionWriter {
       const writeQuickLinks = prepareQuickLinks(db);
       for (const event of events) {
         const kind = entityTypeFromPayload(event);
-        const payload = decodeSyncPayload(event.payload);
+        const payload = completePayload(db, kind, decodeSyncPayload(event.payload));
         if (event.op !== 'UPSERT' || !payload || !Object.hasOwn(normalizers, kind)) continue;
         const row = readRow(kind, payload, orgId, event);
         if (!row) continue;

@@ -1,6 +1,7 @@
 import { WebSocket } from 'ws';
 import type { Clock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
+import { withoutFailedFields } from '../graphql/request-error';
 import {
   buildRealtimeUrl,
   parseServerMessage,
@@ -140,7 +141,7 @@ export class RealtimeConnection {
         if (payload?.errors) {
           logEvent('warn', 'subscription.event_with_errors', { type: firstOf(payload.errors)?.errorType });
         }
-        this.deliver(payload?.data);
+        this.deliver(withoutFailedFields(payload?.data, [payload?.errors ?? []].flat()));
         break;
       case 'error': {
         const detail = statusDetail({ graphqlErrors: payload?.errors ?? [] });

@@ -1,4 +1,6 @@
 import { parseRecord } from '../../shared/records';
+import type { GraphqlError } from '../graphql/request-error';
+
 // The messages of AppSync's real-time protocol, each one JSON text frame.
 
 export const realtimeSubprotocol = 'graphql-ws';
@@ -7,7 +9,11 @@ export interface ServerMessage {
   type?: string;
   /** The subscription's; absent for messages about the connection. */
   id?: string;
-  payload?: { connectionTimeoutMs?: unknown; data?: Record<string, unknown>; errors?: unknown };
+  payload?: {
+    connectionTimeoutMs?: unknown;
+    data?: Record<string, unknown>;
+    errors?: GraphqlError | GraphqlError[];
+  };
 }
 
 /** In the host names that AppSync gives out itself; under any other the real-time endpoint has a path of its own. */

@@ -153,11 +153,13 @@ export class SnapshotRunner {
   /** Stores records of the snapshot; returns whether the snapshot is still wanted. */
   private async apply(
     { orgId, isLive }: Snapshot,
-    items: ReadonlyArray<Subgroup | GroupChat | Membership> | null | undefined,
+    items: ReadonlyArray<Subgroup | GroupChat | Membership | null> | null | undefined,
   ): Promise<boolean> {
     if (!items?.length) return true;
     const { avatarCache, writer, clock } = this.services;
-    const events = await avatarCache.cacheOrgEvents(snapshotItemsToEvents(items, clock.now()), isLive);
+    // Those that the backend could not give come with the audit.
+    const given = items.filter((item) => item !== null);
+    const events = await avatarCache.cacheOrgEvents(snapshotItemsToEvents(given, clock.now()), isLive);
     if (!isLive()) return false;
     writer.applyOrgEvents(orgId, events);
     return true;

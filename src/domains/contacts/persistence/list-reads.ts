@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/contact-requests';
 import { normalizeName } from '../../../shared/fold';
 import { hydrateContacts } from './hydrate';
-import { contactStates, summarizeState } from './projection-state';
+import { attributeStates, contactStates, summarizeState } from './projection-state';
 import { type ContactKey, type ContactRow, contactSelectSql, ofContact, ofWorkspace } from './rows';
 
 const DEFAULT_PAGE_SIZE = 60;
@@ -105,7 +105,11 @@ export function createContactListReads(getDb: () => Db): ContactListReads {
         `SELECT COUNT(*) AS total FROM workspace_contacts contact WHERE ${where}`,
       ).get(values)!;
       const state = contactStates.read(db, request.viewerId, request.organizationId);
-      return { ...listItems(request), total, ...summarizeState(state) };
+      const summary = summarizeState(state);
+      // The contacts are loaded only once their labels are.
+      const labels = attributeStates.read(db, request.viewerId, request.organizationId);
+      const errorCode = summary.errorCode ?? labels?.last_error_code ?? null;
+      return { ...listItems(request), total, ...summary, errorCode };
     },
 
     get(viewerId, organizationId, contactId) {

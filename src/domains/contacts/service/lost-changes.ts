@@ -1,7 +1,7 @@
 import type { ContactNotesPayload } from '../../../shared/contact-records';
 import type { ContactMutationKey, ContactMutations, ContactScope } from '../../../shared/contact-requests';
 import { failUnlessDone } from '../../../shared/lost-answers';
-import { isTransientFailure } from '../../../sync';
+import { hasLostAnswer } from '../../../sync';
 import type { MutationResults } from '../backend/gateway';
 import type { ServiceContext } from './context';
 import type { ContactNotes } from './notes';
@@ -63,5 +63,5 @@ export async function sendChange<Key extends ContactMutationKey>(
   const lookUp = lookups[key]?.(change);
   const send = () => context.api.require(key, { input });
   if (!lookUp) return send();
-  return failUnlessDone(send, async (error) => (isTransientFailure(error) ? lookUp() : null));
+  return failUnlessDone(send, async (error) => (hasLostAnswer(error) ? lookUp() : null));
 }

@@ -34,6 +34,9 @@ export interface RunnerServices extends ContactRepositories {
   clock: Clock;
 }
 
+/** The backend sends null for what it cannot give; the next audit finds out. */
+const isGiven = (value: unknown) => value !== null;
+
 /** One run for one viewer and workspace. */
 export interface Pass {
   viewerId: string;
@@ -188,7 +191,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
       if (pages > MAX_SNAPSHOT_PAGES) throw codedError(`${code}_SNAPSHOT_TOO_MANY_PAGES`);
       const { items, nextToken }: SnapshotPage<Item> = await snapshot.fetchPage(token);
       if (!pass.isLive()) return;
-      snapshot.stage(items);
+      snapshot.stage(items.filter(isGiven));
       if (!nextToken) return snapshot.finish();
       if (nextToken === token) throw codedError(`${code}_SNAPSHOT_TOKEN_STUCK`);
       token = nextToken;
@@ -209,7 +212,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
         const next = page.nextCursor ?? cursor;
         const hasMoved = next !== cursor;
         if (page.events.length > 0 && !hasMoved) throw codedError(`${code}_SYNC_CURSOR_NOT_ADVANCING`);
-        this.applyChanges(pass, page, next);
+        this.applyChanges(pass, { ...page, events: page.events.filter(isGiven) }, next);
         hasChanged ||= page.events.length > 0;
         cursor = next;
         if (!page.tipCursor || cursor === page.tipCursor) return;

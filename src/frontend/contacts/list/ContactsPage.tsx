@@ -91,6 +91,14 @@ function ImportButton({ reason, onClick }: { reason: string | null; onClick(): v
 }
 
 function Contacts({ page }: { page: ContactsPageModel }) {
+  if (page.hasFailed)
+    return (
+      <EmptyState
+        tone="error"
+        title="Could not load the contacts"
+        description="They are not known yet. Trying again automatically…"
+      />
+    );
   if (page.loading) return <SkeletonRows count={3} rowHeight={56} avatarSize={34} label="Loading contacts" />;
   if (page.contacts.length > 0) return <ContactsTable page={page} />;
   return page.debouncedSearch ? (

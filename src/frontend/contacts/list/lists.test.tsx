@@ -20,7 +20,11 @@ it('keeps its skeleton until the first copy is complete', async () => {
   bridge.answer('contacts:list', { items: [sampleContact()], nextToken: null, initialized: false });
   const { result } = renderHook(() => useContactsPage('w', true));
   await waitFor(() => expect(result.current.contacts).toHaveLength(1));
-  expect(result.current.loading).toBe(true);
+  expect(result.current).toMatchObject({ loading: true, hasFailed: false });
+  const failed = { items: [], nextToken: null, initialized: false, errorCode: 'Task timed out' };
+  bridge.answer('contacts:list', failed);
+  announceChange();
+  await waitFor(() => expect(result.current.hasFailed).toBe(true));
   bridge.answer('contacts:list', { items: [sampleContact()], nextToken: null, initialized: true });
   announceChange();
   await waitFor(() => expect(result.current.loading).toBe(false));

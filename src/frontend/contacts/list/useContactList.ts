@@ -13,7 +13,12 @@ import {
 } from '../model';
 
 /** The tables whose changes affect a contact's row. */
-export const CONTACT_TABLES = ['workspace_contacts', 'contact_projection_state', 'contact_attribute_options'];
+export const CONTACT_TABLES = [
+  'workspace_contacts',
+  'contact_projection_state',
+  'contact_attribute_options',
+  'contact_attribute_projection_state',
+];
 
 /** The contact that is open over the list, and what it was opened for. */
 interface Opening {

@@ -16,7 +16,7 @@ export function useContactsPage(organizationId: string, active: boolean) {
   const [search, setSearch] = useState('');
   const debouncedSearch = useDebouncedValue(search.trim(), SEARCH_DELAY_MS);
   // Until the first sync is complete, a short or empty list may be missing contacts.
-  const [isComplete, setComplete] = useState(true);
+  const [firstSync, setFirstSync] = useState<'complete' | 'running' | 'failed'>('complete');
   const isActive = useLatest(active);
   const hasMissedChange = useRef(false);
 
@@ -27,7 +27,7 @@ export function useContactsPage(organizationId: string, active: boolean) {
     async readPage(nextToken, limit) {
       const request = { organizationId, search: debouncedSearch || null, nextToken, limit };
       const page = await window.zulvo.contacts.list(request);
-      setComplete(page.initialized);
+      setFirstSync(page.initialized ? 'complete' : page.errorCode ? 'failed' : 'running');
       return { rows: page.items, nextCursor: page.nextToken };
     },
     subscribe: ({ reload }) =>
@@ -59,7 +59,9 @@ export function useContactsPage(organizationId: string, active: boolean) {
     search,
     setSearch,
     debouncedSearch,
-    loading: pages.loading || !isComplete,
+    loading: pages.loading || firstSync !== 'complete',
+    /** The first sync fails, and is tried again. */
+    hasFailed: firstSync === 'failed',
     loadingMore: pages.pending === 'more',
     /** The first load has ended, successfully or not. */
     hasAnswered: !pages.loading,

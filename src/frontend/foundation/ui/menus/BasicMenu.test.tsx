@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { BasicMenu, type BasicMenuProps } from './BasicMenu';
@@ -139,6 +139,26 @@ describe('BasicMenu', () => {
 
     await user.click(trigger('More'));
     expect(labels()).toEqual(['New', 'Friends', 'Leave']);
+  });
+
+  it('leads typed text on to the field where the user was writing, and closes', async () => {
+    const user = userEvent.setup();
+    const onClick = vi.fn();
+    render(
+      <>
+        <input />
+        {menu('More', { menuItems: [{ label: 'Delete', onClick }] })}
+      </>,
+    );
+    const field = screen.getByRole<HTMLInputElement>('textbox');
+    await user.type(field, 'I do');
+    // As in a conversation, where a press on a button leaves the focus in the field.
+    fireEvent.pointerDown(trigger('More'), { button: 0, ctrlKey: false });
+    await screen.findByRole('menu');
+    await user.keyboard(' not know.');
+    expect(field.value).toBe('I do not know.');
+    expect(screen.queryByRole('menu')).toBeNull();
+    expect(onClick).not.toHaveBeenCalled();
   });
 
   it('lets no typed text press an entry', async () => {

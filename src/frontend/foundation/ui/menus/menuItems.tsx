@@ -2,6 +2,8 @@ import { ContextMenu as ContextKit, DropdownMenu as DropdownKit } from 'radix-ui
 import { Fragment, type KeyboardEvent, type ReactElement, type SyntheticEvent } from 'react';
 import { ChevronRight } from '../../icons';
 import { classNames } from '../classNames';
+import { findReturnPath } from '../focus/returnPath';
+import { TEXT_FIELD } from '../focus/tabStops';
 import floating from '../overlays/floating.module.css';
 import styles from './menu.module.css';
 import { useSteadyEntries } from './useSteadyEntries';
@@ -39,19 +41,32 @@ export const MENU_EDGE_CLEARANCE_PX = 12;
 
 const stopPropagation = (event: SyntheticEvent) => event.stopPropagation();
 
-/** The menus over which a text is being typed, in the belief that it goes elsewhere. */
+/** The menus over which a text has been typed that went nowhere. */
 const typedOver = new WeakSet<Element>();
 
-/** No typed text presses an entry: letters select none, and Enter and Space count again after an arrow key. */
-function ignoreText(event: KeyboardEvent): void {
+/**
+ * No text typed over an open menu presses an entry. It goes on in the field where the user was writing, which closes the
+ * menu; without such a field it is ignored, and Enter and Space count again only after an arrow key.
+ */
+function leadTextAway(event: KeyboardEvent): void {
   const { key, ctrlKey, metaKey, altKey } = event;
-  const menu = (event.target as Element).closest('[role="menu"]');
+  const target = event.target as Element;
+  const menu = target.closest('[role="menu"]');
   if (!menu || ctrlKey || metaKey || altKey) return;
-  if (key.length === 1 && key !== ' ') typedOver.add(menu);
-  else if (/^(Arrow|Home|End|Page)/.test(key)) typedOver.delete(menu);
-  if (!typedOver.has(menu) || (key.length > 1 && key !== 'Enter')) return;
-  event.preventDefault();
-  event.stopPropagation();
+  const [lastFocused] = findReturnPath();
+  const field = lastFocused?.isConnected && lastFocused.matches(TEXT_FIELD) ? lastFocused : null;
+  // Space presses the entry that the keyboard has reached, not one on which the pointer happens to rest.
+  const isText = key === ' ' ? field && (target === menu || target.matches(':hover')) : key.length === 1;
+  if (isText) {
+    event.stopPropagation();
+    // The browser types the letter into what has the focus after this event.
+    field?.focus({ preventScroll: true });
+    if (document.activeElement !== field) typedOver.add(menu);
+  } else if (/^(Arrow|Home|End|Page)/.test(key)) typedOver.delete(menu);
+  else if (typedOver.has(menu) && (key === ' ' || key === 'Enter')) {
+    event.preventDefault();
+    event.stopPropagation();
+  }
 }
 
 /**
@@ -61,7 +76,7 @@ function ignoreText(event: KeyboardEvent): void {
 export const containedEvents = {
   onClick: stopPropagation,
   onKeyDown: stopPropagation,
-  onKeyDownCapture: ignoreText,
+  onKeyDownCapture: leadTextAway,
 };
 
 /** The class names of a menu's and a sub-menu's floating layer. */

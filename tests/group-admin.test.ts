@@ -218,6 +218,24 @@ it('goes on in the supergroup when a basic group is made public', async () => {
   expect(await faults()).toEqual([]);
 });
 
+it('loses no letter when a colleague turns the basic group into a supergroup', async () => {
+  const { chats, userId } = outside.world;
+  const group = chats.find((it) => it.kind === 'basicGroup' && it.creatorId !== userId)!;
+  await openInfo(group.id);
+  await app.page.keyboard.press('Escape');
+  await app.page.locator('#chat-area [contenteditable="true"]').click();
+  const text = 'See you all on Saturday at the harbour, and bring a towel';
+  const typing = app.page.keyboard.type(text, { delay: 30 });
+  const chat_id = app.telegram.as(group.creatorId).upgrades(group.id);
+  await typing;
+  const opened = () => app.telegram.requests('openChat').map((request) => request.chat_id);
+  await expect.poll(opened, patience).toContain(chat_id);
+  await app.page.keyboard.press('Enter');
+  await expect
+    .poll(() => app.telegram.requests('sendMessage').at(-1), patience)
+    .toMatchObject({ chat_id, input_message_content: { text: { text } } });
+});
+
 it('changes history, topics and the photo, each alone, and tells of a refusal', async () => {
   const { id } = (await ask('createNewSupergroupChat', { title: 'Beekeepers' })) as Td.chat;
   await openInfo(String(id));

@@ -4,7 +4,7 @@ import { useFollow } from '../../../foundation/kit';
 import { invokeGetChatMember } from '../calls/chatRequests';
 import { onProjectionChange } from '../updates/projectionChanges';
 import { parseMemberStatusJson } from './chatCapabilities';
-import { groupOfChat } from './groupOfChat';
+import { groupOfChat, successorIdOf } from './groupOfChat';
 
 interface OwnChatStatus {
   /** Null while it is being read, and if there is none. */
@@ -25,7 +25,10 @@ export function useOwnChatStatus(
   const { value: statusJson, loading } = useFollow(group && `${chat.id}:${viewerId ?? ''}`, {
     subscribe: ({ refresh }) => onProjectionChange({ ...group?.interest }, refresh),
     async read() {
-      const statusRaw = (await group?.read())?.statusRaw;
+      const row = await group?.read();
+      // There everybody counts as banned, but whoever is writing goes on in the supergroup, which is about to open.
+      if (successorIdOf(row)) return null;
+      const statusRaw = row?.statusRaw;
       if (parseMemberStatusJson(statusRaw) || !viewerId) return statusRaw ?? null;
       return JSON.stringify((await invokeGetChatMember(chat, viewerId)).status);
     },

@@ -145,7 +145,11 @@ export class BrowserProcess {
           `--class=${options.windowClass}`,
           `--user-data-dir=${options.profileFolder}`,
         ],
-        { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] },
+        {
+          stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+          // What was in a crashed page's memory stays in the profile, and goes with it.
+          env: { ...process.env, BREAKPAD_DUMP_LOCATION: join(options.profileFolder, 'Crash Reports') },
+        },
       );
       const errors = collectErrors(child);
       await new Promise<void>((resolve, reject) => {

@@ -87,15 +87,18 @@ function remoteDialogs({ call }: Link): ShellDialogs {
 }
 
 function remoteNotifications({ emit, on }: Link): ShellNotifications {
-  const shown: Array<Listeners<ShellNotificationEvents>> = [];
-  on('notification:event', ({ id, event }: { id: number; event: 'click' | 'close' }) =>
-    shown[id]?.emit(event, undefined),
-  );
+  const shown = new Map<number, Listeners<ShellNotificationEvents>>();
+  let lastId = -1;
+  on('notification:event', ({ id, event }: { id: number; event: 'click' | 'close' }) => {
+    shown.get(id)?.emit(event, undefined);
+    if (event === 'close') shown.delete(id);
+  });
   return {
     isSupported: () => true,
     show(options) {
       const listeners = new Listeners<ShellNotificationEvents>();
-      const id = shown.push(listeners) - 1;
+      const id = ++lastId;
+      shown.set(id, listeners);
       emit('notification:show', { id, ...options });
       return {
         on: (event, listener) => listeners.on(event, listener),

@@ -1,7 +1,9 @@
 /// <reference types="@prebuilt-tdlib/types" />
+
 import type * as Td from 'tdlib-types';
 import { escapeHtml } from '../../shared/escape-html';
 import type { ChatExportRequest } from '../bridge/contract/system';
+import { followTimeZone } from '../process';
 import { describeMessageForExport } from './message-text';
 
 const pageSize = 100; // messages; Telegram returns no more at once
@@ -57,6 +59,7 @@ export function formatAsJson(messages: ExportedMessage[]): string {
 }
 
 export function formatAsHtml(messages: ExportedMessage[]): string {
+  followTimeZone();
   return `<!DOCTYPE html>
 <html>
 <head>

@@ -510,7 +510,7 @@ describe('the people directory', () => {
     meet('1', 'Olga');
     const changes = new DirectoryChanges(() => core.db);
     const touches = (...ids: string[]) => changes.touches(userId, ids);
-    expect([touches('1'), touches('1', '-100')]).toEqual([true, false]);
+    expect([touches('1'), touches('1', '-100'), touches()]).toEqual([true, false, false]);
     meet('1', 'Helga');
     meet('2', 'Stranger', { isContact: false });
     expect([touches('2'), touches('1', '2'), touches('1', '2')]).toEqual([false, true, false]);

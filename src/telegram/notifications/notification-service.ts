@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { AccountContext } from '../../core/account';
 import type { OpenChatTarget } from '../../core/bridge/contract/telegram';
 import type { Broadcasts } from '../../core/ipc';
+import { followTimeZone } from '../../core/process';
 import { JsonSettingsFile } from '../../platform/settings-file';
 import type { DesktopShell, ShellNotification } from '../../platform/shell';
 import { type Db, prepared } from '../../services/sqlite';
@@ -31,7 +32,7 @@ import { isInQuietHours } from './quiet-hours';
 
 /** Messages that are remembered, so that one that arrives twice is shown once. */
 const seenMessages = 500;
-/** Notifications that are held on to while the user can still click them. */
+/** Notifications that stay on screen, or in the desktop's list, until the user closes them. */
 const heldNotifications = 100;
 
 const appName = 'Zulvo';
@@ -47,6 +48,8 @@ const systemSettingsAddresses: Partial<Record<NodeJS.Platform, string>> = {
 const missedAfterMs = 60_000;
 /** From a missed message to the summary; the rest and what was read elsewhere come meanwhile. */
 const summaryDelayMs = 2_000;
+/** From the first message of a new chat to its notification; the chat's name and settings are stored meanwhile. */
+const newChatDelayMs = 300;
 
 const chatState = `SELECT title, raw_json -> '$.notification_settings' AS settings,
   raw_json -> '$.last_read_inbox_message_id' AS lastReadId FROM td_chats WHERE chat_id = ?`;
@@ -67,6 +70,7 @@ interface MessageChat {
   title: string;
   settings: Loose<Td.chatNotificationSettings> | null;
   isRead: boolean;
+  isStored: boolean;
 }
 
 export interface DesktopNotificationOptions {
@@ -88,7 +92,7 @@ export class DesktopNotificationService {
   private readonly seen = new LruMap<string, true>(seenMessages);
   // Kept, since nothing else may refer to a notification on screen: collected as garbage, it would miss its
   // click.
-  private readonly liveNotifications = new LruMap<ShellNotification, true>(heldNotifications);
+  private readonly liveNotifications = new Set<ShellNotification>();
   private readonly clock: Clock;
   private isConnected = true;
   /** How far this computer's clock is ahead of Telegram's, in ms; below 0 when it is behind. */
@@ -179,7 +183,8 @@ export class DesktopNotificationService {
       message.date !== undefined &&
       message.date * 1_000 < this.clock.now() - this.clockAheadMs - missedAfterMs;
     if (this.isConnected && !isOld) {
-      this.tell([message]);
+      if (this.chatOf(message).isStored) this.tell([message]);
+      else this.clock.after(newChatDelayMs, () => this.tellLater([message]));
     } else {
       this.missed.push(message);
       this.summary.schedule();
@@ -190,18 +195,23 @@ export class DesktopNotificationService {
     if (!this.isConnected) return; // more may come; the connection's return schedules this again
     const { missed } = this;
     this.missed = [];
+    this.tellLater(missed);
+  }
+
+  private tellLater(messages: readonly Loose<Td.message>[]): void {
     try {
       this.options.account.accountStore.assertActive();
     } catch {
-      return; // the account is signed out
+      return; // the account was signed out meanwhile
     }
-    this.tell(missed);
+    this.tell(messages);
   }
 
   /** Shows one notification for those of the messages that need one. */
   private tell(messages: readonly Loose<Td.message>[]): void {
     const { notifications } = this.options.shell;
     const preferences = this.getPreferences();
+    followTimeZone(); // for the quiet hours
     if (
       !preferences.enabled ||
       !notifications.isSupported() ||
@@ -254,10 +264,12 @@ export class DesktopNotificationService {
           title: chat?.title?.trim() ?? '',
           settings: effectiveNotificationSettings(ofTopic, ofChat) ?? ofChat,
           isRead: Number(message.id) <= Number(lastReadId ?? 0),
+          isStored: chat !== undefined,
         };
       });
     } catch {
-      return { title: '', settings: null, isRead: false }; // better one notification too many than a missed message
+      // better one notification too many than a missed message
+      return { title: '', settings: null, isRead: false, isStored: true };
     }
   }
 
@@ -269,7 +281,12 @@ export class DesktopNotificationService {
 
   private retainUntilDismissed(notification: ShellNotification, target: OpenChatTarget): void {
     const release = () => this.liveNotifications.delete(notification);
-    this.liveNotifications.set(notification, true);
+    const [oldest] = this.liveNotifications;
+    if (oldest && this.liveNotifications.size >= heldNotifications) {
+      this.liveNotifications.delete(oldest);
+      oldest.close(); // until then the browser and its page keep it, too
+    }
+    this.liveNotifications.add(notification);
     notification.on('close', release);
     notification.on('failed', release);
     notification.on('click', () => {

@@ -160,10 +160,25 @@ describe('a new message', () => {
     expect(shown()).toMatchObject([told]);
   });
 
-  it('from an unknown chat is told, without its words when the user wants none shown', () => {
+  it('from a new chat waits for the chat’s name and settings', async () => {
+    for (const id of [8, 9, 10]) arrives('Secret', {}, id);
+    expect(shown()).toEqual([]);
+    const muted = privateChat(9, { notification_settings: { mute_for: 60 } });
+    project(
+      core.db,
+      [privateChat(8, { title: 'Ben' }), muted].map((chat) => ({ _: 'updateNewChat', chat })),
+    );
     service.setPreferences({ showPreview: false });
-    arrives('Secret', {}, 8);
-    expect(shown()).toMatchObject([{ title: 'Zulvo', body: 'New message' }]);
+    await clock.advance(300);
+    expect(shown()).toMatchObject([
+      { title: 'Ben', body: 'New message' },
+      { title: 'Zulvo', body: 'New message' },
+    ]);
+  });
+
+  it('leaves at most a hundred notifications on screen', () => {
+    for (let count = 0; count < 101; count++) arrives('Hi');
+    expect(shown().map(({ closed }) => closed)).toEqual([true, ...Array(100).fill(false)]);
   });
 
   it.each([

@@ -66,6 +66,7 @@ export class DirectoryChanges {
       this.lines = this.read(viewerId, 'TRUE');
       return true;
     }
+    if (ids.length === 0) return false;
     const now = this.read(viewerId, 'user_id IN (SELECT value FROM json_each(@ids))', ids);
     const changed = ids.filter((id) => now.get(id) !== lines.get(id));
     for (const id of changed) {

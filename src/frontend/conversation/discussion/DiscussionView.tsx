@@ -7,7 +7,7 @@ import { EmptyState, IconButton, useEscape } from '../../foundation/ui';
 import { MessageContextMenuManager } from '../../messages/actions';
 import { ReaderPlace, useHeldView } from '../../messages/list';
 import { MessageRow } from '../../messages/row';
-import { formatMessageTime } from '../../telegram/media';
+import { MessageTime } from '../../telegram/media';
 import { CommentField } from './CommentField';
 import { discussedPost, threadMessagePreview } from './comments';
 import styles from './DiscussionView.module.css';
@@ -121,7 +121,9 @@ function RootPost({ message }: { message: Td.message }) {
       <p dir="auto">{threadMessagePreview(message)}</p>
       <footer>
         {views > 0 && <span>👁 {views}</span>}
-        <span>{formatMessageTime(message.date)}</span>
+        <span>
+          <MessageTime date={message.date} />
+        </span>
       </footer>
     </article>
   );

@@ -7,6 +7,7 @@ import {
 } from 'aws-amplify/auth';
 import { SingleFlight } from '../../../shared/concurrency';
 import { failUnlessDone } from '../../../shared/lost-answers';
+import { parseRecord } from '../../../shared/records';
 import { createStore, guardSession, registerReset } from '../stores';
 
 /** The window event that reports a changed address to the store; its detail is `RecoveryEmailChange`. */
@@ -84,24 +85,41 @@ async function fetchPoolEmail(): Promise<RecoveryEmail> {
   return { email: attributes.email ?? '', isVerified: attributes.email_verified === 'true' };
 }
 
+interface AwaitedEmail {
+  email: string;
+  /** What the pool had before; null when that was not known. */
+  replaced: string | null;
+}
+
+const readAwaited = () =>
+  parseRecord(localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY)) as AwaitedEmail | null;
+
 async function fetchRecoveryEmail(): Promise<RecoveryEmail> {
   const held = await fetchPoolEmail();
-  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
-  return awaited === null || awaited === held.email ? held : { email: awaited, isVerified: false };
+  const awaited = readAwaited();
+  if (!awaited || awaited.email === held.email) return held;
+  const isStillAwaited = awaited.replaced === null || awaited.replaced === held.email;
+  if (isStillAwaited) return { email: awaited.email, isVerified: false };
+  localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY); // another device has set a newer one
+  return held;
 }
 
 /** Has the pool send a code to the address, which takes effect only once the code is confirmed. */
 export async function updateRecoveryEmail(email: string): Promise<void> {
   const address = normalizeEmail(email);
+  const { isLoaded, email: shown } = useRecoveryEmailStore.getState();
+  const earlier = readAwaited();
+  const replaced = earlier ? earlier.replaced : isLoaded ? shown : null;
   await updateUserAttributes({ userAttributes: { email: address } });
-  localStorage.setItem(AWAITED_RECOVERY_EMAIL_KEY, address);
+  const awaited: AwaitedEmail = { email: address, replaced };
+  localStorage.setItem(AWAITED_RECOVERY_EMAIL_KEY, JSON.stringify(awaited));
 }
 
 /** Setting the same address again makes the pool send a new code. */
 export const resendRecoveryEmailCode = updateRecoveryEmail;
 
 export async function confirmRecoveryEmail(code: string): Promise<void> {
-  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
+  const awaited = readAwaited()?.email;
   await failUnlessDone(
     () => confirmUserAttribute({ userAttributeKey: 'email', confirmationCode: code.replace(/\s/g, '') }),
     async () => {
@@ -114,8 +132,9 @@ export async function confirmRecoveryEmail(code: string): Promise<void> {
 
 /** Removes the unconfirmed address, or else the pool's. Returns what remains. */
 export async function removeRecoveryEmail(): Promise<RecoveryEmail> {
-  const awaited = localStorage.getItem(AWAITED_RECOVERY_EMAIL_KEY);
-  const held: RecoveryEmail = awaited === null ? { email: '', isVerified: false } : await fetchPoolEmail();
+  const awaited = readAwaited()?.email;
+  const held: RecoveryEmail =
+    awaited === undefined ? { email: '', isVerified: false } : await fetchPoolEmail();
   const isOlder = held.isVerified && held.email !== awaited;
   if (!isOlder) await deleteUserAttributes({ userAttributeKeys: ['email'] });
   localStorage.removeItem(AWAITED_RECOVERY_EMAIL_KEY);

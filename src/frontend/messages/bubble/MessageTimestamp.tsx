@@ -1,6 +1,6 @@
 import { classNames } from '../../foundation/ui';
 import { formattedTextStyles } from '../../telegram/content';
-import { formatMessageTime, ListDate } from '../../telegram/media';
+import { ListDate, MessageTime } from '../../telegram/media';
 import { MessageStatusIcon } from '../../telegram/sending';
 import type { BubbleInputs } from './MessageBubble';
 import styles from './MessageBubble.module.css';
@@ -24,7 +24,9 @@ export function MessageTimestamp({ message, album = [message], isRead, isMyMessa
 export function ListTimestamp({ message, album = [message], isRead, isMyMessage }: MessageTimestampProps) {
   return (
     <span className={classNames(styles.timestamp, styles.listTimestamp)}>
-      <SentAt date={message.date}>{formatMessageTime(message.date)}</SentAt>
+      <SentAt date={message.date}>
+        <MessageTime date={message.date} />
+      </SentAt>
       {isMyMessage && (
         <MessageStatusIcon messages={album} isRead={isRead} readColor="var(--color-name-blue)" />
       )}

@@ -35,6 +35,11 @@ export function formatMessageTime(unixSeconds: number): string {
   return formatDate(fromUnixTime(unixSeconds), 'time');
 }
 
+/** The same in a list, updated when the computer's time zone changes. */
+export function MessageTime({ date }: { date: number }): string {
+  return useClock(() => formatMessageTime(date));
+}
+
 interface DurationParts {
   hours: number;
   minutes: number;

@@ -1,4 +1,4 @@
-import { screen, waitFor } from '@testing-library/react';
+import { act, screen, waitFor } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { AccountDeletionEligibility } from '../../../../shared/workspace-commands';
@@ -72,6 +72,25 @@ describe('the recovery address', () => {
     await press('Remove email');
     await screen.findByText('Not set');
     expect(pool.deleteUserAttributes).toHaveBeenCalledOnce();
+  });
+
+  it('is no longer awaited once another device has set a newer one', async () => {
+    pool.fetchUserAttributes.mockResolvedValue({ email: 'old@example.com', email_verified: 'true' });
+    renderInPage(<RecoveryEmailSection />);
+    await screen.findByText('Verified');
+    const field = screen.getByLabelText<HTMLInputElement>('Recovery email');
+    await userEvent.clear(field);
+    await userEvent.type(field, 'mistyped@example.com');
+    await press('Save');
+    await screen.findByLabelText('Verification code');
+    await press('Resend code');
+    const { refresh } = useRecoveryEmailStore.getState();
+    await act(refresh);
+    expect(field.value).toBe('mistyped@example.com');
+    pool.fetchUserAttributes.mockResolvedValue({ email: 'right@example.com', email_verified: 'true' });
+    await act(refresh);
+    await screen.findByText('Verified');
+    expect(field.value).toBe('right@example.com');
   });
 
   it('is read again at each opening, for another device may have changed it', async () => {

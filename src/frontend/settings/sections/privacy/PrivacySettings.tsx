@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useAsyncAction } from '../../../foundation/kit';
 import { logged } from '../../../foundation/observability';
 import { SettingsCard, SettingsRow, SwitchRow } from '../../../foundation/ui';
@@ -118,26 +118,36 @@ export function PrivacySettings() {
 function FrequentContactsCard() {
   const label = 'Suggest Frequent Contacts';
   const isDisabled = useReading(LOAD_FAILED, () => requests.readFlag('disable_top_chats'));
+  const wanted = useRef<boolean>(null);
   const save = useAsyncAction(
-    async (isOn: boolean) => {
-      isDisabled.push(!isOn);
-      try {
-        await logged('PrivacySettings: setOption disable_top_chats failed', () =>
-          requests.saveTopChatsDisabled(!isOn),
-        );
-      } catch (error) {
-        isDisabled.push(isOn);
-        throw error;
+    async () => {
+      // The switch may be moved again meanwhile.
+      for (let saved: boolean | null = null; saved !== wanted.current; ) {
+        const isOn: boolean = wanted.current!;
+        try {
+          await logged('PrivacySettings: setOption disable_top_chats failed', () =>
+            requests.saveTopChatsDisabled(!isOn),
+          );
+          saved = isOn;
+        } catch (error) {
+          isDisabled.push(isOn);
+          throw error;
+        }
       }
     },
     { describeError: SAVE_FAILED },
   );
+  const change = (isOn: boolean) => {
+    wanted.current = isOn;
+    isDisabled.push(!isOn);
+    save.run();
+  };
   return (
     <SettingsCard footnote="Display people you message frequently at the top of the search section for quick access.">
       {isDisabled.value === undefined ? (
         <SettingsRow label={label} value={UNKNOWN} />
       ) : (
-        <SwitchRow label={label} description={save.error} checked={!isDisabled.value} onChange={save.run} />
+        <SwitchRow label={label} description={save.error} checked={!isDisabled.value} onChange={change} />
       )}
     </SettingsCard>
   );

@@ -129,6 +129,25 @@ it('puts a refused switch back', async () => {
   ]);
 });
 
+it('saves where a switch was left that was moved while its last change was on its way', async () => {
+  const answer = deferred<{ _: 'ok' }>();
+  bridge.answerTelegram('getOption', { _: 'optionValueEmpty' });
+  bridge.answerTelegram('setOption', answer.promise);
+  renderInPage(<PrivacySettings />);
+  const change = await screen.findByRole('switch', { checked: true });
+  await userEvent.click(change);
+  await userEvent.click(change);
+  screen.getByRole('switch', { checked: true });
+  answer.resolve({ _: 'ok' });
+  await waitFor(() =>
+    expect(bridge.telegramCalls('setOption')).toMatchObject([
+      { value: { value: true } },
+      { value: { value: false } },
+    ]),
+  );
+  screen.getByRole('switch', { checked: true });
+});
+
 describe('who may write', () => {
   async function openMessages(starCount: number): Promise<void> {
     bridge.answerTelegram('getUserPrivacySettingRules', rulesOf(allow(4), allowChats(-7), RESTRICT_ALL));

@@ -151,7 +151,9 @@ async function openNotes(): Promise<void> {
   await button(/^Notes/).click();
 }
 
-async function closeWithEscape(): Promise<void> {
+async function closeNotes(): Promise<void> {
+  await app.page.keyboard.press('Escape'); // leads back to the contact
+  await button(/^Notes/).waitFor();
   await app.page.keyboard.press('Escape');
   await app.page.getByRole('dialog').waitFor({ state: 'detached' });
 }
@@ -335,7 +337,7 @@ describe('a day', { timeout: STEP_MS }, () => {
     expect(outside.backend.contacts.of(workspaceId()).visibleTo(world.userId)).toMatchObject([
       { name: neighbour.name },
     ]);
-    await closeWithEscape();
+    await closeNotes();
   });
 
   it('changes a setting', async () => {
@@ -389,7 +391,7 @@ describe('a day', { timeout: STEP_MS }, () => {
     await openTab('Contacts');
     await openNotes();
     await app.page.getByRole('article').getByText(NOTE).waitFor();
-    await closeWithEscape();
+    await closeNotes();
     await openAppearance();
     expect(await bubbleMode().isChecked()).toBe(true);
     expect(sentWith(WRITTEN_OFFLINE)).toHaveLength(1);

@@ -61,6 +61,8 @@ export interface SignInState {
   resolvedPhoneNumber: string;
   legalDocuments: LegalDocuments | null;
   legalLoadFailed: boolean;
+  /** The Telegram login is being removed, after which the program restarts. */
+  isRestarting: boolean;
   /** The dialog that confirms clearing the device is open. */
   clearDialogOpen: boolean;
 }
@@ -75,6 +77,7 @@ export const initialSignInState: SignInState = {
   resolvedPhoneNumber: '',
   legalDocuments: null,
   legalLoadFailed: false,
+  isRestarting: false,
   clearDialogOpen: false,
 };
 

@@ -65,10 +65,16 @@ export class SignInController {
     const { perform, resetTelegram, set } = this.flow;
     this.setClearDialogOpen(false);
     await perform(
-      async () => void (await resetTelegram()),
+      async () => {
+        set({ isRestarting: true });
+        await resetTelegram();
+      },
       (error) => {
         logFailure('Error resetting Telegram login:', error);
-        set({ flowError: `Telegram reset could not finish safely: ${errorMessage(error)}` });
+        set({
+          isRestarting: false,
+          flowError: `Telegram reset could not finish safely: ${errorMessage(error)}`,
+        });
       },
     );
   };

@@ -48,7 +48,7 @@ interface SignInPageProps {
 /** Renders the sign-in flow: the steps on the left, the current screen on the right. */
 export function SignInPage({ controller, blockedMessage }: SignInPageProps) {
   const state = useStore(controller.store);
-  const { stage, busy, flowError } = state;
+  const { stage, busy, flowError, isRestarting } = state;
   return (
     <>
       {blockedMessage ? (
@@ -63,7 +63,9 @@ export function SignInPage({ controller, blockedMessage }: SignInPageProps) {
           <main className={styles.stage}>
             <div className={styles.column}>
               {!accountFormSteps.includes(stage.step) && <FormError>{flowError}</FormError>}
-              {busy && !steadySteps.includes(stage.step) ? (
+              {isRestarting ? (
+                <SignInStatusPanel title="Removing this login…" subtitle="Zulvo restarts in a moment." />
+              ) : busy && !steadySteps.includes(stage.step) ? (
                 <SignInStatusPanel subtitle="This takes a few seconds." />
               ) : (
                 screenOf(state, controller)

@@ -143,6 +143,7 @@ export function RecoveryEmailSection() {
           onSubmit={verify}
         />
       )}
+      {isPending && <p className={styles.note}>If more than one code has arrived, use the newest.</p>}
       {email && (
         <div className={styles.line}>
           {isPending && (

@@ -88,6 +88,7 @@ export function ResetPasswordScreen(props: ResetPasswordScreenProps) {
       <SubmitButton disabled={isConfirming && !canReset}>
         {isConfirming ? 'Reset password' : 'Send reset code'}
       </SubmitButton>
+      {isConfirming && <FormNote>If more than one code has arrived, use the newest.</FormNote>}
       <FormNote>
         Lost access to that email? Contact <FormLink href={`mailto:${supportEmail}`}>{supportEmail}</FormLink>
       </FormNote>

@@ -2,7 +2,7 @@ import type * as Td from 'tdlib-types';
 import { fullName } from '../../foundation/format';
 import { Forward } from '../../foundation/icons';
 import { useFollow } from '../../foundation/kit';
-import { useMainChatStore } from '../../foundation/stores';
+import { always, openChat } from '../../foundation/routes';
 import { invokeOrThrow } from '../../telegram/data';
 import { useOptionalMessageActions } from './contexts';
 import styles from './MessageBubble.module.css';
@@ -48,7 +48,7 @@ function KnownOrigin({ origin }: { origin: Exclude<Td.MessageOrigin, Td.messageO
       onClick={(event) => {
         event.stopPropagation();
         if (isUser) actions?.onOpenUser(id);
-        else useMainChatStore.getState().setMainSelectedChatId(id);
+        else openChat(id, always);
       }}
     >
       <Label name={name} />

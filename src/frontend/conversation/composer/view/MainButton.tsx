@@ -1,4 +1,3 @@
-import { type MouseEvent, useRef } from 'react';
 import { formatCountdown } from '../../../foundation/format';
 import { Mic, Send } from '../../../foundation/icons';
 import { Spinner } from '../../../foundation/ui';
@@ -15,17 +14,8 @@ interface MainButtonProps {
   onRecord(): void;
 }
 
-/** The microphone takes the place of the send button, where the second click of a double click would hit it. */
-const DOUBLE_CLICK_MS = 1000;
-
 /** Shows the slow mode timer, otherwise the send button, otherwise the microphone. */
 export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, onRecord }: MainButtonProps) {
-  const lastSendAt = useRef(Number.NEGATIVE_INFINITY);
-  function send({ timeStamp }: MouseEvent) {
-    lastSendAt.current = timeStamp;
-    onSend();
-  }
-
   if (countdown > 0) {
     return (
       <button type="button" className={styles.pill} onClick={onSend}>
@@ -42,20 +32,20 @@ export function MainButton({ countdown, hasContent, isEditMode, isBusy, onSend, 
         aria-label="Send message"
         aria-busy={isBusy}
         disabled={!hasContent || isBusy}
-        onClick={send}
+        onClick={onSend}
       >
         {isBusy ? <Spinner size={20} /> : <Send size={20} />}
       </button>
     );
   }
   return (
-    // A separate key creates a new button, so that holding Enter on "send" does not start a recording.
+    // A separate key creates a new button: neither Enter held on "send" nor a double click on it starts a recording.
     <button
       key="record"
       type="button"
       className={styles.button}
       aria-label="Record voice message"
-      onClick={({ timeStamp }) => timeStamp - lastSendAt.current > DOUBLE_CLICK_MS && onRecord()}
+      onClick={onRecord}
     >
       <Mic size={20} />
     </button>

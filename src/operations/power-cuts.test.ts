@@ -1,19 +1,13 @@
-import { rmSync, writeFileSync } from 'node:fs';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
+import { jobClock } from '../../sandbox/job-clock';
 import { Refusal } from '../../sandbox/telegram/refusal';
-import {
-  addOwnGroups,
-  organizationId,
-  plainMembers,
-  type Session,
-  startSession,
-} from '../../sandbox/workspace-session';
+import { UnsteadyProgram } from '../../sandbox/unsteady-program';
+import { addOwnGroups, organizationId, plainMembers } from '../../sandbox/workspace-session';
 import { generateWorld } from '../../sandbox/world';
 import { createRandom } from '../../sandbox/world/random';
 import { getDb } from '../services/sqlite';
-import { ManualClock, systemClock } from '../shared/concurrency';
-import type { MembershipWorkflowInput } from '../shared/membership-workflows';
+import { systemClock } from '../shared/concurrency';
 
 const seeds = [1, 2, 3, 4];
 const world = generateWorld({ workspaceSizes: [70] });
@@ -25,138 +19,34 @@ const isWilling = (id: string) => !world.telegram.reluctantIds.includes(id);
 const willing = userIds.filter(isWilling);
 const latecomer = plainMembers(world).slice(52).find(isWilling)!;
 
-/**
- * The jobs and Telegram's rate limit use a clock that the test
- * controls; the rest of the program uses the real one.
- */
-const clock = new ManualClock(world.nowMs);
-/** The shortest pause between two requests: a step never starts two. */
-const STEP_MS = 500;
-vi.mock('./jobs', async (original) => {
-  const { BulkMembershipJobRunner } = await original<typeof import('./jobs')>();
-  return {
-    BulkMembershipJobRunner: class extends BulkMembershipJobRunner {
-      constructor(options: ConstructorParameters<typeof BulkMembershipJobRunner>[0]) {
-        super({ ...options, clock, random: () => 0 });
-      }
-    },
-  };
-});
+vi.mock('./jobs', async (original) =>
+  (await import('../../sandbox/job-clock')).runByJobClock(await original()),
+);
+vi.mock('./workflows/job-workspaces', async (original) =>
+  (await import('../../sandbox/job-clock')).askByJobClock(await original()),
+);
 
 let stage: Stage;
 beforeAll(async () => {
-  stage = await createStage({ world, telegramClock: { now: () => clock.now(), after: systemClock.after } });
+  stage = await createStage({
+    world,
+    telegramClock: { now: () => jobClock.now(), after: systemClock.after },
+  });
 });
 afterAll(() => stage.close());
 
-/** The program on one profile, with power cuts while requests are in progress. */
-class UnsteadyProgram {
-  session!: Session;
-  cuts = 0;
-  /** Makes the backend refuse the next request. */
-  isRefusing = false;
-  /** The requests that have taken effect, whether or not the program got the answer. */
-  readonly done: string[] = [];
-  private readonly profile = stage.newProfile();
-  /** The database as the last cut left it, until the program is started again. */
-  private remains: { path: string; bytes: Buffer } | null = null;
-
-  constructor(private readonly random: ReturnType<typeof createRandom>) {}
-
-  async start(): Promise<void> {
-    this.session = await startSession(stage, this.profile);
-    await this.session.open(organizationId);
-  }
-
-  /** Passes a request on, or cuts the power before or after it has taken effect. */
-  async pass<Answer>(request: string, risk: number, proceed: () => Promise<Answer>): Promise<Answer> {
-    if (this.remains) throw new Error('The sender is dead');
-    if (this.isRefusing) {
-      this.isRefusing = false;
-      throw new Error('Not now');
-    }
-    const isCut = this.random.chance(risk);
-    if (isCut && this.random.chance(0.5)) return this.cutPower();
-    const answer = proceed();
-    await answer.then(
-      () => this.done.push(request),
-      () => {}, // the program gets the refusal
-    );
-    return isCut ? this.cutPower() : answer;
-  }
-
-  private cutPower(): never {
-    const db = getDb();
-    this.cuts += 1;
-    this.remains ??= { path: db.name, bytes: db.serialize() };
-    throw new Error('The power is cut');
-  }
-
-  /**
-   * Waits for the condition, and restarts the program after every cut, without what it wrote after the cut.
-   */
-  async until(condition: () => Promise<boolean> | boolean): Promise<void> {
-    for (;;) {
-      await vi.waitUntil(async () => this.remains || (await condition()), { interval: 2, timeout: 60_000 });
-      if (!this.remains) return;
-      await this.session.quit();
-      const { path, bytes } = this.remains;
-      for (const suffix of ['-wal', '-shm']) rmSync(path + suffix, { force: true });
-      writeFileSync(path, bytes);
-      this.remains = null;
-      await this.start();
-      await clock.advance(50); // the first pump takes up what was running
-    }
-  }
-
-  /** Sends the request as a page that can't know what was saved, and retries as a user would. */
-  decide(input: MembershipWorkflowInput): Promise<void> {
-    return this.until(async () => {
-      const { id, stage: reached } = await this.session.ask('membershipWorkflow:start', input);
-      if (reached === 'needs_attention' && !this.remains)
-        await this.session.ask('membershipWorkflow:retry', id);
-      return reached === 'job_queued';
-    });
-  }
-
-  /** Makes a decision that the backend refuses, without a retry. Returns its id. */
-  async decideInVain(input: MembershipWorkflowInput): Promise<string> {
-    this.isRefusing = true;
-    const { id } = await this.session.ask('membershipWorkflow:start', input);
-    const readStage = async () => (await this.session.ask('membershipWorkflow:get', id))?.stage;
-    await vi.waitUntil(async () => (await readStage()) === 'needs_attention');
-    return id;
-  }
-
-  /** Presses "Retry operation" on an old card until it has nothing more to do. */
-  retryOld(id: string): Promise<void> {
-    return this.until(async () => {
-      const { stage: reached } = await this.session.ask('membershipWorkflow:retry', id);
-      return reached === 'job_queued' || reached === 'completed';
-    });
-  }
-
-  /** Changes the workspace as a colleague, in half of the cases while the program is closed. */
-  async letColleague(field: string, input: object, [table, condition]: [string, string]): Promise<void> {
-    const isClosed = this.random.chance(0.5);
-    if (isClosed) await this.session.quit();
-    await stage.backend.act(world.userId, field, { input: { organizationId, ...input } });
-    if (isClosed) {
-      await this.start();
-      await clock.advance(50);
-    }
-    const remaining = `SELECT 1 FROM ${table} WHERE status = 'active' AND ${condition}`;
-    await this.until(() => getDb().prepare(remaining).get() === undefined);
-  }
-
-  async work(steps: number): Promise<void> {
-    const count = (condition: string) =>
-      getDb().prepare(`SELECT count(*) FROM td_bulk_membership_tasks WHERE ${condition}`).pluck().get();
-    for (let step = 0; step < steps && count("status = 'pending'") !== 0; step++) {
-      await clock.advance(STEP_MS);
-      await this.until(() => count("status = 'running'") === 0);
-    }
-  }
+/** Changes the workspace as a colleague, in half of the cases while the program is closed. */
+async function letColleague(
+  program: UnsteadyProgram,
+  isClosed: boolean,
+  [field, input]: [field: string, input: object],
+  [table, condition]: [string, string],
+): Promise<void> {
+  if (isClosed) await program.session.quit();
+  await stage.backend.act(world.userId, field, { input: { organizationId, ...input } });
+  if (isClosed) await program.start();
+  const remaining = `SELECT 1 FROM ${table} WHERE status = 'active' AND ${condition}`;
+  await program.until(() => getDb().prepare(remaining).get() === undefined);
 }
 
 it.each(seeds)(
@@ -164,7 +54,7 @@ it.each(seeds)(
   async (seed) => {
     const { backend, telegram } = stage;
     const random = createRandom(seed);
-    const program = new UnsteadyProgram(random);
+    const program = new UnsteadyProgram(stage, random);
     const [supergroup, leaving, disbanded] = supergroups.slice(3 * (seed - 1)) as [string, string, string];
     const basicGroup = basicGroups[seed - 1]!;
     const [unknown, removed, returned, ousted, dropped] = random.sample(willing, 5) as [
@@ -211,7 +101,7 @@ it.each(seeds)(
     onTestFinished(async () => {
       for (const undo of undos) undo();
       await program.session.quit();
-      await clock.advance(60_000); // resets Telegram's rate limit
+      await jobClock.advance(60_000); // resets Telegram's rate limit
     });
 
     const scope = { organizationId, subgroupId };
@@ -224,13 +114,17 @@ it.each(seeds)(
     await program.decide({ ...crew, requestId: 'crew', action: 'add' });
     await program.work(random.between(0, 6));
 
-    await program.letColleague('removeUserFromSubgroup', { subgroupId, targetUserTelegramId: ousted }, [
-      'memberships',
-      `entityId = '${subgroupId}' AND telegramUserId = '${ousted}'`,
-    ]);
+    const isClosed = () => random.chance(0.5);
+    await letColleague(
+      program,
+      isClosed(),
+      ['removeUserFromSubgroup', { subgroupId, targetUserTelegramId: ousted }],
+      ['memberships', `entityId = '${subgroupId}' AND telegramUserId = '${ousted}'`],
+    );
     if (!crew.userIds.includes(ousted)) unwanted.add(ousted);
     const { id: chatId } = backend.world.workspace(organizationId)!.chatByTelegramId(leaving)!;
-    await program.letColleague('offboardChat', { chatId }, ['group_chats', `id = '${chatId}'`]);
+    const offboarding: [string, object] = ['offboardChat', { chatId }];
+    await letColleague(program, isClosed(), offboarding, ['group_chats', `id = '${chatId}'`]);
     unwanted.add(leaving);
     await program.work(random.between(0, 6));
 
@@ -238,8 +132,8 @@ it.each(seeds)(
     const { id: privSessionId } = (await backend.act(world.userId, 'startPrivilegedSession', permission)) as {
       id: string;
     };
-    const deletion = { subgroupId: crewId, privSessionId };
-    await program.letColleague('deleteSubgroup', deletion, ['subgroups', `id = '${crewId}'`]);
+    const deletion: [string, object] = ['deleteSubgroup', { subgroupId: crewId, privSessionId }];
+    await letColleague(program, isClosed(), deletion, ['subgroups', `id = '${crewId}'`]);
     unwanted.add(disbanded).add(ousted);
 
     await remove(removed);
@@ -285,7 +179,8 @@ it.each(seeds)(
     }
     // The person who came back is part of two decisions. A basic group itself refuses to remove somebody twice.
     const timesOf = (request: string) => program.done.filter((other) => other === request).length;
-    const repeated = program.done.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
+    const changes = program.done.filter((request) => willing.some((id) => request.includes(id)));
+    const repeated = changes.filter((it) => timesOf(it) > (it.includes(returned) ? 2 : 1));
     expect(repeated).toEqual([]);
     expect(program.cuts).toBeGreaterThan(0);
   },

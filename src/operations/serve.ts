@@ -10,13 +10,13 @@ export type Handlers = {
 };
 
 /** The page shows the message of a failure as it is, so technical messages are replaced here. */
-function spoken(handle: () => unknown): unknown {
-  const speak = (error: unknown) => {
+function withUserMessage(handle: () => unknown): unknown {
+  const rethrow = (error: unknown) => {
     const text = failureText(error);
     throw text === errorMessage(error) ? error : new Error(text, { cause: error });
   };
   const answer = handle();
-  return answer instanceof Promise ? answer.catch(speak) : answer;
+  return answer instanceof Promise ? answer.catch(rethrow) : answer;
 }
 
 /** Registers a table of handlers; the log shows the keys of their payloads. Returns a function that unregisters them. */
@@ -24,7 +24,8 @@ export function serve(registry: ChannelRegistry, handlers: Handlers): Undo {
   const undos = Object.entries(handlers).map(([channel, handler]) =>
     registry.registerIpcHandler(
       channel as InvokeChannel,
-      (_event, payload) => spoken(() => (handler as (payload: unknown) => unknown)(payload)) as never,
+      (_event, payload) =>
+        withUserMessage(() => (handler as (payload: unknown) => unknown)(payload)) as never,
       { summarizeArgs: summarizeIpcArgs },
     ),
   );

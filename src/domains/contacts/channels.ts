@@ -94,7 +94,7 @@ function registerWorkflows(services: ContactChannelServices, service: ContactsSe
           assertAssignable(viewerId, args, request.seenIn);
         return service.mutate(viewerId, operation, args, check);
       },
-      isPassing: (error) => hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
+      isTransient: (error) => hasCode(error, RIGHTS_UNSETTLED) || isTransientFailure(error),
       async readAgain(contactId) {
         await supervisor.reconcileOrganizationIfActive(request.organizationId);
         return contacts.get(viewerId, request.organizationId, contactId);

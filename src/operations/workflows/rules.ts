@@ -97,6 +97,15 @@ export class MembershipRules {
     return place.status === 'active' && joinedAt !== undefined && place.joinedAt !== joinedAt;
   }
 
+  /**
+   * Whether the person may have been in the subgroup and removed since the workflow began: a copy that was loaded
+   * later has no record of that.
+   */
+  mayHaveBeenReversed({ input, startedAt }: MembershipWorkflow, userId: string): boolean {
+    const loadedAt = readOrgSyncState(this.getDb(), input.organizationId)?.loaded_at_ms ?? 0;
+    return input.action === 'add' && loadedAt > startedAt && !this.place(input, userId);
+  }
+
   /** When the user joined the decision's workspace or subgroup; null for a non-member. */
   joinedAt(decision: Decision, userId: string): string | number | null {
     const place = this.place(decision, userId);

@@ -26,6 +26,9 @@ const LEFT_OUT = {
 
 const CHAT_LEFT = 'This chat is no longer there, so nothing was changed in it.';
 
+const TOO_OLD =
+  'The workspace has been loaded anew since, so it is not known whether somebody has decided otherwise. Please dismiss this and decide again.';
+
 const restingStages: ReadonlySet<MembershipWorkflowStage> = new Set([
   'job_queued',
   'completed',
@@ -184,6 +187,7 @@ export class MembershipWorkflowRunner {
       if (cause !== 'start' && !(await this.refresh(workflow, cause, step))) return;
       await this.authorize(workflow, step);
       await this.settleUncertain(workflow, cause === 'retry', step);
+      if (cause !== 'start') this.assertNothingMissed(workflow);
       await this.changeBackend(workflow, step);
       await this.queueJob(workflow, step);
     } catch (error) {
@@ -239,6 +243,13 @@ export class MembershipWorkflowRunner {
     const isOver = (userId: string) => overruled.has(userId) || rules.wasReversed(workflow, userId);
     mark(workflow, userIds.filter(isOver), 'withdrawn');
     return overruled;
+  }
+
+  private assertNothingMissed(workflow: MembershipWorkflow): void {
+    const { rules } = this.deps;
+    this.yieldToLaterDecisions(workflow, usersIn(workflow, 'pending'));
+    const isUnclear = (userId: string) => rules.mayHaveBeenReversed(workflow, userId);
+    if (usersIn(workflow, 'pending').some(isUnclear)) throw new Error(TOO_OLD);
   }
 
   private async changeBackend(workflow: MembershipWorkflow, step: Step): Promise<void> {

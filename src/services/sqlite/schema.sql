@@ -395,6 +395,7 @@ CREATE TABLE org_sync_state (
   last_ok_ms INTEGER,
   last_error_code TEXT,
   retry_at_ms INTEGER,
+  loaded_at_ms INTEGER,
   updated_at_ms INTEGER
 );
 

@@ -106,6 +106,7 @@ const upgrades: readonly ((db: Db, source: SchemaSource) => void)[] = [
   ensureMembershipJobAdditions,
   ensureChatSearchColumns,
   ensureNotificationScopesTable,
+  ensureLoadTimeColumn,
 ];
 
 function ensureChatSendingStateColumn(db: Db): void {
@@ -166,6 +167,10 @@ function ensureChatSearchColumns(db: Db, source: SchemaSource): void {
 
 function ensureNotificationScopesTable(db: Db, source: SchemaSource): void {
   createMissing(db, source, ['td_notification_scopes']);
+}
+
+function ensureLoadTimeColumn(db: Db): void {
+  addColumn(db, 'org_sync_state', 'loaded_at_ms', 'INTEGER');
 }
 
 /** Creates the tables, indexes and triggers that are not there yet, in this order, just as a new database has them. */

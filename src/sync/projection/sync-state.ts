@@ -15,6 +15,8 @@ export interface OrgSyncStateRow {
   last_error_code: string | null;
   /** No pass runs before this time. */
   retry_at_ms: number | null;
+  /** When the workspace was last loaded whole: of what was removed before, the copy may know nothing. */
+  loaded_at_ms: number | null;
   updated_at_ms: number;
 }
 
@@ -49,6 +51,7 @@ function initialSyncState(orgId: string, now: number): OrgSyncStateRow {
     last_ok_ms: null,
     last_error_code: null,
     retry_at_ms: null,
+    loaded_at_ms: null,
     updated_at_ms: now,
   };
 }
@@ -65,11 +68,12 @@ function writeOrgSyncState(db: Db, row: OrgSyncStateRow): OrgSyncStateRow {
   prepared(
     db,
     `INSERT INTO org_sync_state
-       (org_id, status, cursor, last_ok_ms, last_error_code, retry_at_ms, updated_at_ms)
-     VALUES (@org_id, @status, @cursor, @last_ok_ms, @last_error_code, @retry_at_ms, @updated_at_ms)
+       (org_id, status, cursor, last_ok_ms, last_error_code, retry_at_ms, loaded_at_ms, updated_at_ms)
+     VALUES (@org_id, @status, @cursor, @last_ok_ms, @last_error_code, @retry_at_ms, @loaded_at_ms, @updated_at_ms)
      ON CONFLICT (org_id) DO UPDATE SET
        status = excluded.status, cursor = excluded.cursor, last_ok_ms = excluded.last_ok_ms,
        last_error_code = excluded.last_error_code, retry_at_ms = excluded.retry_at_ms,
+       loaded_at_ms = excluded.loaded_at_ms,
        updated_at_ms = excluded.updated_at_ms`,
   ).run(row);
   return row;
@@ -153,7 +157,8 @@ export class SyncStateRepository {
       if (status !== 'BASELINE_LOADING') {
         throw new Error(`SYNC_STATE_TRANSITION: cannot complete baseline from ${status}`);
       }
-      return { status: 'BASELINE_READY', cursor: baselineCursor, ...settled };
+      const loaded = { cursor: baselineCursor, loaded_at_ms: this.clock.now() };
+      return { status: 'BASELINE_READY', ...loaded, ...settled };
     });
   }
 

@@ -34,7 +34,7 @@ import { combineSubscriptionStates } from './subscription-states';
 import { KeyedThrottle } from './throttle';
 import { WorkspaceList } from './workspace-list';
 import { WorkspaceStreams } from './workspace-streams';
-import { type PassOutcome, WorkspaceTicks } from './workspace-ticks';
+import { needsReload, type PassOutcome, WorkspaceTicks } from './workspace-ticks';
 
 /** How long the end of a session waits for work on the workspaces, unless the account is being locked. */
 const DRAIN_TIMEOUT_MS = 5_000;
@@ -309,17 +309,25 @@ export class SyncSupervisor {
    * Applies everything that the backend knows of a workspace at the time of the call, be the workspace open or not.
    * Fails when that is not possible, so that nobody decides by an old copy.
    */
-  async refreshOrganization(orgId: string): Promise<void> {
-    const { active, lock, session, stateMachine } = this;
+  async refreshOrganization(orgId: string, mayLoad = true): Promise<void> {
+    const { active, lock, session, stateMachine, syncStateRepo } = this;
     const activation = active.activationOf(orgId);
     const isSameSession = session.begin();
     const isWanted = () => isSameSession() && session.isOnline && active.activationOf(orgId) === activation;
     if (!isWanted()) throw new Error('The workspace cannot be refreshed without a connection');
-    this.syncStateRepo.endPause(orgId);
+    syncStateRepo.endPause(orgId);
     const pass = () => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg: isWanted });
-    const outcome: PassOutcome = activation ? await this.ticks.pass(activation) : await lock.run(pass);
+    const outcome: PassOutcome = activation
+      ? await this.ticks.pass(activation)
+      : await lock.run(pass).catch((error) => {
+          const code = classifySyncError(error);
+          if (needsReload(code)) syncStateRepo.requestRepair(orgId, code);
+          return { didSync: false, error };
+        });
     if (outcome.didSync) return;
-    if (isSameSession() && !isWanted()) return this.refreshOrganization(orgId); // it was opened or closed meanwhile
+    if (isSameSession() && !isWanted()) return this.refreshOrganization(orgId, mayLoad); // opened or closed meanwhile
+    if (mayLoad && syncStateRepo.get(orgId)?.status === 'REPAIRING')
+      return this.refreshOrganization(orgId, false);
     throw outcome.error ?? new Error('The latest changes of the workspace could not be read');
   }
 

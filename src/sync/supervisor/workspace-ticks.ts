@@ -25,8 +25,11 @@ const PERIODIC_TICK_MS = 45_000;
 /** Gathers what arrives in a burst into one tick. */
 const BURST_DELAY_MS = 75;
 
-/** After these failures the workspace is loaded again; every other failure leaves it degraded. */
 const repairingCodes: ReadonlySet<SyncErrorCode> = new Set(['CURSOR_TOO_OLD', 'SQLITE', 'SNAPSHOT_EXPIRED']);
+
+/** Whether the workspace has to be loaded again after the failure; every other one leaves it degraded. */
+export const needsReload = (code: SyncErrorCode): boolean => repairingCodes.has(code);
+
 /** After these, trying again helps only once something else has changed. */
 const waitingCodes: ReadonlySet<SyncErrorCode> = new Set([
   'NO_AUTH_TOKEN',
@@ -307,7 +310,7 @@ export class WorkspaceTicks {
     }
     const delayMs = waitingCodes.has(code) ? null : retryDelayMs(this.failureCount);
     const retryAtMs = delayMs === null ? null : clock.now() + delayMs;
-    if (repairingCodes.has(code)) {
+    if (needsReload(code)) {
       console.log(`[sync] Triggering REPAIRING for code=${code}`);
       syncStateRepo.requestRepair(orgId, code, retryAtMs);
     } else {
@@ -315,7 +318,7 @@ export class WorkspaceTicks {
     }
     stateMachine.publishState(orgId);
     if (delayMs === null) return;
-    const shortest = repairingCodes.has(code) ? SHORTEST_REPAIR_DELAY_MS : SHORTEST_RETRY_DELAY_MS;
+    const shortest = needsReload(code) ? SHORTEST_REPAIR_DELAY_MS : SHORTEST_RETRY_DELAY_MS;
     this.scheduleTick(orgId, Math.max(shortest, delayMs + TIMER_SLACK_MS));
   }
 

@@ -22,8 +22,8 @@ export interface PacedOperations<Outcome> extends PauseRange {
 }
 
 /**
- * Spaces all membership changes of the process, whichever run they belong to: Telegram counts them together. Every
- * wait fails with the signal's reason when it is aborted.
+ * Spaces the direct changes, such as the members of a new group. The stored jobs keep their own pace, in
+ * `operations/jobs`. Every wait fails with the signal's reason when it is aborted.
  */
 export class MembershipPacer {
   /** No change begins before this time; it only moves forward. */

@@ -26,7 +26,7 @@ beforeEach(() => {
 const run = (request: object) =>
   runner.run({ requestId: 'request', organizationId: 'workspace', ...request } as ContactWorkflowRequest, {
     mutate,
-    isPassing: (error) => error === offline,
+    isTransient: (error) => error === offline,
     readAgain,
     progress: (report) => reports.push(report),
   });

@@ -24,7 +24,7 @@ export type MutateStep = (step: ContactWorkflowStep, check: AssertCurrent) => Pr
 export interface WorkflowHost {
   mutate: MutateStep;
   /** True for a temporary failure, after which the step can be sent again. */
-  isPassing(error: unknown): boolean;
+  isTransient(error: unknown): boolean;
   /** Brings the local copy up to date and reads a contact from it. */
   readAgain(contactId: string): Promise<ContactRecord | null>;
   progress(progress: ContactWorkflowProgress): void;
@@ -149,7 +149,7 @@ class Run {
   }
 
   private isInterruptedBy(error: unknown): boolean {
-    if (!this.host.isPassing(error)) {
+    if (!this.host.isTransient(error)) {
       this.interruptedMs = null;
       return false;
     }

@@ -43,6 +43,8 @@ interface ImportState {
 }
 
 export const WAITING = 'Waiting for the connection…';
+/** While there is a connection, but the backend refuses or does not answer. */
+const RETRYING = 'The Zulvo server is busy. Trying again…';
 
 const INITIAL: ImportState = {
   candidates: [],
@@ -295,7 +297,7 @@ export class ContactImport {
     const unsubscribe = window.zulvo.contacts.onWorkflowProgress((event) => {
       if (event.requestId !== requestId || !isCurrent()) return;
       const { isInterrupted, completed, total } = event;
-      this.set({ progress: isInterrupted ? WAITING : `Importing ${completed} of ${total} batches…` });
+      this.set({ progress: isInterrupted ? RETRYING : `Importing ${completed} of ${total} batches…` });
     });
     const contacts = [...this.state.selection.values()].map(toEntry);
     try {

@@ -3,13 +3,21 @@ import { useLocation } from 'react-router';
 import { LogOut, Message, Settings } from '../../foundation/icons';
 import { always, navigate, paths } from '../../foundation/routes';
 import { useAuth } from '../../foundation/session';
-import { useSelectedWorkspaceStore } from '../../foundation/stores';
+import {
+  useBulkMembershipJobsStore,
+  useMembershipOperationsStore,
+  useSelectedWorkspaceStore,
+} from '../../foundation/stores';
 import { ConfirmDialog } from '../../foundation/ui';
 import { useRecoveryEmailSettingsBadge } from '../../settings/recovery-badge';
 import { useFolderUnreadCounts } from '../../telegram/data';
 import { OrganizationAvatar } from '../../workspace-kit/avatar';
 import { NavigationRibbon } from './NavigationRibbon';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf, type NavigationItem } from './navigationSlots';
+import { isAnythingUnfinished } from './operationSummary';
+
+const SIGN_OUT = 'You will be signed out of Zulvo on this device.';
+const UNFINISHED = 'Operations that are still running in your chats will not be finished.';
 
 const leadingTo = (path: string) => ({ path, onClick: () => navigate(path, always) });
 
@@ -20,6 +28,8 @@ export function NavigationRail() {
   const workspace = useSelectedWorkspaceStore((state) => state.organization);
   const unread = useFolderUnreadCounts().categories.all;
   const needsRecoveryEmail = useRecoveryEmailSettingsBadge();
+  const workflows = useMembershipOperationsStore((state) => state.operations);
+  const jobs = useBulkMembershipJobsStore((state) => state.jobs);
   const [isConfirming, setIsConfirming] = useState(false);
 
   const topItems: NavigationItem[] = [
@@ -67,7 +77,7 @@ export function NavigationRail() {
         isOpen={isConfirming}
         title="Sign out"
         heading="Are you sure?"
-        message="You will be signed out of Zulvo on this device."
+        message={isAnythingUnfinished({ workflows, jobs }) ? `${SIGN_OUT} ${UNFINISHED}` : SIGN_OUT}
         confirmLabel="Sign out"
         onConfirm={confirmSignOut}
         onClose={() => setIsConfirming(false)}

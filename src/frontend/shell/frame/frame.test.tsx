@@ -2,8 +2,10 @@ import { act, renderHook, screen } from '@testing-library/react';
 import userEvent from '@testing-library/user-event';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { SignedIn } from '../../foundation/session/testing';
+import { useBulkMembershipJobsStore } from '../../foundation/stores';
 import { renderInPage, scriptBridge } from '../../foundation/testing';
 import { FeedbackButton } from './FeedbackButton';
+import { NavigationRail } from './NavigationRail';
 import { buildTopSlots, findActiveIndex, indicatorOffsetOf } from './navigationSlots';
 import { type BackgroundWork, summarizeOperations } from './operationSummary';
 import { useDelayedVisibility } from './useDelayedVisibility';
@@ -36,6 +38,18 @@ it.each<[Partial<BackgroundWork>, tooltip: string, badge: number, hasFailures: b
   expect(
     summarizeOperations({ workflows: [], progress: [], jobs: [], repairReports: [], ...work }),
   ).toMatchObject({ tooltip, badge, hasFailures });
+});
+
+it('says before signing out that unfinished operations end with it', async () => {
+  renderInPage(
+    <SignedIn>
+      <NavigationRail />
+    </SignedIn>,
+  );
+  await userEvent.click(screen.getByRole('button', { name: 'Sign Out' }));
+  screen.getByText('You will be signed out of Zulvo on this device.');
+  act(() => useBulkMembershipJobsStore.setState({ jobs: [job('paused') as never] }));
+  screen.getByText(/Operations that are still running in your chats will not be finished\.$/);
 });
 
 it('never shows the ring for a moment of work, and never for only a moment', () => {

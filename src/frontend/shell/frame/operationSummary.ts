@@ -24,6 +24,14 @@ interface OperationSummary {
   isWaiting: boolean;
 }
 
+/** Whether anything would be lost with the account's data on this device. */
+export const isAnythingUnfinished = ({
+  workflows,
+  jobs,
+}: Pick<BackgroundWork, 'workflows' | 'jobs'>): boolean =>
+  workflows.some(({ stage }) => ACTIVE_WORKFLOW_STAGES.has(stage)) ||
+  jobs.some(({ status }) => RUNNING_JOB_STATUSES.has(status) || WAITING_JOB_STATUSES.has(status));
+
 export function summarizeOperations({
   workflows,
   progress,

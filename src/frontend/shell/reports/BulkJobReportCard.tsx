@@ -1,6 +1,6 @@
 import type { BulkMembershipJobRecord as Job } from '../../../shared/membership-jobs';
 import { chatProjectionClient as client } from '../../foundation/clients';
-import { formatDate } from '../../foundation/format';
+import { formatCount, formatDate } from '../../foundation/format';
 import { Alert, Button, ProgressBar } from '../../foundation/ui';
 import { DecisionLine } from './DecisionLine';
 import { JobResultsPanel, type ResultsView } from './JobResultsPanel';
@@ -51,7 +51,8 @@ function waitingText(job: Job): string | null {
 export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCardProps) {
   const { jobId, succeededAssignments: succeeded, failedAssignments: failed, totalAssignments: total } = job;
   const { run, error } = useJobAction(jobId);
-  const done = succeeded + failed + job.cancelledAssignments;
+  const { cancelledAssignments: leftOut } = job;
+  const done = succeeded + failed + leftOut;
   const waiting = waitingText(job);
   const title = job.action === 'add' ? 'Add members to chats' : 'Offboard member from chats';
 
@@ -70,6 +71,12 @@ export function BulkJobReportCard({ job, view, onViewChange }: BulkJobReportCard
         <span data-tone="success">{succeeded} succeeded</span>
         <span data-tone={failed > 0 ? 'error' : undefined}>{failed} failed</span>
       </p>
+      {leftOut > 0 && (
+        <p>
+          {job.status === 'cancelled' ? 'Cancelled' : 'Left out because of a later decision'}:{' '}
+          {formatCount(leftOut, 'assignment')}
+        </p>
+      )}
       <ProgressBar label={title} value={percentOf(done, total)} />
       <div className={styles.actions}>
         {jobActions

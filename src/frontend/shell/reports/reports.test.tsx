@@ -154,6 +154,19 @@ it.each<[Partial<BulkMembershipJobRecord>, RegExp | null]>([
   else expect(waiting).toBeNull();
 });
 
+it.each([
+  ['completed', 'Left out because of a later decision: 26 assignments'],
+  ['cancelled', 'Cancelled: 26 assignments'],
+] as const)('a %s job’s card accounts for every assignment', (status, text) => {
+  const job = { ...jobRecord, status, totalAssignments: 96, succeededAssignments: 70 };
+  const view = (
+    <BulkJobReportCard job={{ ...job, cancelledAssignments: 26 }} view={null} onViewChange={() => {}} />
+  );
+  renderInPage(view);
+  screen.getByText('96/96 assignments');
+  screen.getByText(text);
+});
+
 it('draws progress only while the drawer is open', async () => {
   bridge.answer('membershipWorkflow:list', []);
   bridge.answer('org:listLegacyChatRepairReports', []);

@@ -1,0 +1,384 @@
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import { createStage, type Stage } from '../../sandbox/in-process';
+import { jobClock } from '../../sandbox/job-clock';
+import { UnsteadyProgram } from '../../sandbox/unsteady-program';
+import { addOwnGroups, plainMembers } from '../../sandbox/workspace-session';
+import { generateWorld } from '../../sandbox/world';
+import { createRandom } from '../../sandbox/world/random';
+import { systemClock } from '../shared/concurrency';
+
+vi.mock('./jobs', async (original) =>
+  (await import('../../sandbox/job-clock')).runByJobClock(await original()),
+);
+vi.mock('./workflows/job-workspaces', async (original) =>
+  (await import('../../sandbox/job-clock')).askByJobClock(await original()),
+);
+
+/** To play others: DECISION_SEEDS=20-39 npm test -- decisions */
+const [firstSeed, lastSeed] = (process.env.DECISION_SEEDS ?? '1-3').split('-').map(Number) as [
+  number,
+  number,
+];
+const seeds = Array.from({ length: lastSeed - firstSeed + 1 }, (_, index) => firstSeed + index);
+const CALMS = 3;
+const ACTS_BETWEEN = 6;
+
+const world = generateWorld({ workspaceSizes: [24, 24] });
+const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length);
+const [ownWorkspace, otherWorkspace] = world.workspaces as [
+  (typeof world.workspaces)[0],
+  (typeof world.workspaces)[0],
+];
+const candidates = plainMembers(world);
+const isReluctant = (id: string) => world.telegram.reluctantIds.includes(id);
+const people = candidates.filter((id) => !isReluctant(id)).slice(0, 5);
+/** Somebody who manages each workspace, besides the user. */
+const colleagues = new Map([
+  [ownWorkspace.id, candidates.find((id) => !people.includes(id) && !isReluctant(id))!],
+  [otherWorkspace.id, otherWorkspace.creatorId],
+]);
+ownWorkspace.members.find((it) => it.telegramUserId === colleagues.get(ownWorkspace.id))!.role = 'admin';
+otherWorkspace.members = [
+  ...otherWorkspace.members.filter(({ telegramUserId }) => !people.includes(telegramUserId)),
+  ...ownWorkspace.members.filter(({ telegramUserId }) => people.includes(telegramUserId)),
+];
+for (const subgroup of otherWorkspace.subgroups) {
+  subgroup.members = subgroup.members.filter(({ telegramUserId }) => !people.includes(telegramUserId));
+}
+
+let stage: Stage;
+beforeAll(async () => {
+  stage = await createStage({
+    world,
+    telegramClock: { now: () => jobClock.now(), after: systemClock.after },
+  });
+});
+afterAll(() => stage.close());
+
+/** A subgroup with its chats. */
+interface Place {
+  organizationId: string;
+  subgroupId: string;
+  chatIds: string[];
+}
+
+async function createPlace(organizationId: string, chatIds: string[]): Promise<Place> {
+  const act = (field: string, input: object) =>
+    stage.backend.act(world.userId, field, { input: { organizationId, ...input } });
+  const { events } = (await act('createSubgroup', { name: 'Crew' })) as {
+    events: Array<{ entityType: string; entityId: string }>;
+  };
+  const subgroupId = events.find(({ entityType }) => entityType === 'subgroup')!.entityId;
+  await act('onboardChats', { telegramChatIds: chatIds, type: 'internal' });
+  const workspace = stage.backend.world.workspace(organizationId)!;
+  const ids = chatIds.map((chatId) => workspace.chatByTelegramId(chatId)!.id);
+  await act('addChatsToSubgroup', { subgroupId, chatIds: ids });
+  return { organizationId, subgroupId, chatIds };
+}
+
+/** A decision that did not reach the backend, as a card that can be retried. */
+interface Card {
+  id: string;
+  place: Place;
+  userId: string;
+  isIn: boolean;
+  at: number;
+}
+
+/** Everybody's decisions in two workspaces that share people and a chat, and the world that should come of them. */
+class Decisions {
+  readonly program: UnsteadyProgram;
+  private places: Place[] = [];
+  private readonly made: Array<Omit<Card, 'id'>> = [];
+  private cards: Card[] = [];
+  private readonly banned = new Set<string>();
+  private endRestriction = () => {};
+  private count = 0;
+  /** What has happened, for the report of a failure. */
+  readonly story: string[] = [];
+
+  constructor(private readonly random: ReturnType<typeof createRandom>) {
+    this.program = new UnsteadyProgram(stage, random);
+  }
+
+  async begin([common, first, second, third]: string[]): Promise<void> {
+    this.places = [
+      await createPlace(ownWorkspace.id, [common!, first!]),
+      await createPlace(ownWorkspace.id, [second!]),
+      await createPlace(otherWorkspace.id, [common!, third!]),
+    ];
+    await this.program.start();
+    for (const { id } of [otherWorkspace, ownWorkspace]) await this.program.open(id);
+  }
+
+  /** One random event, of those that are possible now. */
+  async happen(): Promise<void> {
+    const { random, program } = this;
+    const place = random.pick(this.places);
+    const userId = random.pick(people);
+    const isPresent = this.isMember(place, userId);
+    const isInWorkspace = Boolean(this.workspaceOf(place).memberOf(userId));
+    const change = { place, userId, isIn: !isPresent };
+    const roll = random.between(1, 100);
+    this.story.push(`${roll}: ${userId} ${isPresent ? 'in' : 'not in'} ${place.subgroupId}`);
+    if (!isInWorkspace) return this.invite(place, userId);
+    if (roll <= 30) return this.decide(change);
+    if (roll <= 40) return this.decideInVain(change);
+    if (roll <= 60) return this.letColleague(change);
+    if (roll <= 67) return this.removeFromWorkspace(place, userId, roll <= 64);
+    if (roll <= 75) return this.retry(random.pick([null, ...this.cards]));
+    if (roll <= 80) return this.ban(random.pick(place.chatIds), userId);
+    if (roll <= 85) return program.open(place.organizationId);
+    if (roll <= 89) this.endRestriction = stage.telegram.restrictForSpam();
+    else if (roll <= 93) {
+      const workspace = this.workspaceOf(place);
+      workspace.forgetChangesBefore(workspace.tipCursor);
+    } else stage.backend.fail('SyncOrganization', { kind: 'unreached' }, random.between(1, 3));
+  }
+
+  /** Lets everything that was begun come to its end, and compares the workspaces with the chats. */
+  async compare(): Promise<void> {
+    const { program } = this;
+    this.endRestriction();
+    this.endRestriction = () => {};
+    for (const card of [...this.cards]) await this.retry(card);
+    await this.retryJobs();
+    await program.work(2_000);
+    await this.retryJobs();
+    await program.work(2_000);
+
+    const { ask, newcomersOf } = program.session;
+    const jobs = await ask('td:bulkMembershipJobs:list');
+    this.story.push(
+      ...jobs.map(
+        ({ action, status, holdReason, subgroupName, ...job }) =>
+          `job: ${action} ${job.people.names} ${subgroupName}: ${status} ${holdReason} ${job.succeededAssignments}+${job.failedAssignments}+${job.cancelledAssignments}/${job.totalAssignments}`,
+      ),
+    );
+    const places = this.places.map((place) => people.filter((userId) => this.isMember(place, userId)));
+    expect(places).toEqual(
+      this.places.map((place) => people.filter((userId) => this.isWanted(place, userId))),
+    );
+    const chatIds = [...new Set(this.places.flatMap((place) => place.chatIds))];
+    const found = await Promise.all(chatIds.map(newcomersOf));
+    const belongs = (chatId: string, userId: string) =>
+      this.belongs(chatId, userId) && !this.banned.has(`${chatId} ${userId}`);
+    expect(found).toEqual(chatIds.map((id) => people.filter((userId) => belongs(id, userId)).sort()));
+    for (const key of this.banned) {
+      const [chat_id, user_id] = key.split(' ').map(Number);
+      const params = { chat_id, member_id: { _: 'messageSenderUser', user_id } };
+      expect(await ask('tdlib-invoke', { method: 'getChatMember', params })).toMatchObject({
+        status: { _: 'chatMemberStatusBanned' },
+      });
+    }
+    for (const job of jobs) {
+      const { succeededAssignments, failedAssignments, cancelledAssignments } = job;
+      expect(job.status).toBe('completed');
+      expect(succeededAssignments + failedAssignments + cancelledAssignments).toBe(job.totalAssignments);
+    }
+  }
+
+  /** Presses "Resume" and "Retry failed" wherever they are offered. */
+  private async retryJobs(): Promise<void> {
+    await this.program.until(async () => {
+      const { ask } = this.program.session;
+      for (const job of await ask('td:bulkMembershipJobs:list')) {
+        if (job.status === 'paused') await ask('td:bulkMembershipJobs:resume', job);
+        if (job.retryableFailedAssignments > 0) await ask('td:bulkMembershipJobs:retryFailures', job);
+      }
+      return true;
+    });
+  }
+
+  // ------------------------------------------------------------------------------------------------ the events
+
+  private async decide({ place, userId, isIn }: Omit<Card, 'id' | 'at'>): Promise<void> {
+    const { organizationId, subgroupId } = place;
+    await this.program.open(organizationId);
+    this.record({ place, userId, isIn, at: this.count++ });
+    await this.program.decide({
+      requestId: `request ${this.count}`,
+      organizationId,
+      subgroupId,
+      action: isIn ? 'add' : 'remove',
+      userIds: [userId],
+    });
+  }
+
+  private async decideInVain(change: Omit<Card, 'id' | 'at'>): Promise<void> {
+    const { place, userId, isIn } = change;
+    const { organizationId, subgroupId } = place;
+    await this.program.open(organizationId);
+    const at = this.count++;
+    const action = isIn ? 'add' : 'remove';
+    const input = { requestId: `request ${this.count}`, organizationId, subgroupId, userIds: [userId] };
+    const id = await this.program.decideInVain({ ...input, action });
+    this.cards.push({ ...change, id, at });
+    this.record({ ...change, at });
+  }
+
+  /** Presses "Retry operation", and decides anew where the program asks for it. */
+  private async retry(card: Card | null): Promise<void> {
+    if (!card) return;
+    const { program } = this;
+    await program.open(card.place.organizationId);
+    this.cards = this.cards.filter((other) => other !== card);
+    let isOutdated = false;
+    await program.until(async () => {
+      const { stage: reached, error } = await program.session.ask('membershipWorkflow:retry', card.id);
+      isOutdated = Boolean(error?.startsWith('The workspace has been loaded anew'));
+      return isOutdated || reached === 'job_queued' || reached === 'completed';
+    });
+    const newest = this.newest(card.place, card.userId);
+    if (isOutdated && newest?.at === card.at) await this.decide(card);
+  }
+
+  /** A colleague changes the workspace, and their own program the chats. */
+  private async letColleague(change: Omit<Card, 'id' | 'at'>): Promise<void> {
+    const { place, userId, isIn } = change;
+    const { organizationId, subgroupId } = place;
+    await this.elsewhere(async () => {
+      if (isIn) {
+        const targetUserTelegramIds = [userId];
+        await this.act(organizationId, 'addUsersToSubgroup', {
+          subgroupId,
+          targetUserTelegramIds,
+          role: 'member',
+        });
+      } else {
+        await this.act(organizationId, 'removeUserFromSubgroup', {
+          subgroupId,
+          targetUserTelegramId: userId,
+        });
+      }
+      this.record({ ...change, at: this.count++ });
+      this.followInTelegram(place, userId);
+    });
+  }
+
+  private async removeFromWorkspace(place: Place, userId: string, byColleague: boolean): Promise<void> {
+    const { organizationId } = place;
+    const concerned = this.places.filter((it) => it.organizationId === organizationId);
+    const at = this.count++;
+    const note = () => {
+      for (const it of concerned) this.record({ place: it, userId, isIn: false, at });
+    };
+    if (!byColleague) {
+      await this.program.open(organizationId);
+      note();
+      const input = { requestId: `request ${this.count}`, organizationId, userIds: [userId] };
+      await this.program.decide({ ...input, action: 'remove' });
+      return;
+    }
+    // An addition that never arrived leaves no trace by which the program could see that this is newer.
+    if (this.cards.some((card) => card.userId === userId && concerned.includes(card.place))) return;
+    await this.elsewhere(async () => {
+      await this.act(organizationId, 'removeUserFromOrg', { targetUserTelegramId: userId });
+      note();
+      for (const it of concerned) this.followInTelegram(it, userId);
+    });
+  }
+
+  private invite({ organizationId }: Place, userId: string): Promise<void> {
+    return this.elsewhere(async () => {
+      await this.act(organizationId, 'addUsersToOrg', { targetUserTelegramIds: [userId] });
+      await stage.backend.act(userId, 'acceptWorkspaceInvitation', { input: { organizationId } });
+    });
+  }
+
+  private async ban(chatId: string, userId: string): Promise<void> {
+    const status = { _: 'chatMemberStatusBanned', banned_until_date: 0 };
+    const member_id = { _: 'messageSenderUser', user_id: Number(userId) };
+    const params = { chat_id: Number(chatId), member_id, status };
+    await this.program.session.ask('tdlib-invoke', { method: 'setChatMemberStatus', params });
+    this.banned.add(`${chatId} ${userId}`);
+  }
+
+  /** Something happens unseen: while the program is closed, or with the news of it lost. */
+  private async elsewhere(happen: () => Promise<void>): Promise<void> {
+    const { program, random } = this;
+    const isClosed = random.chance(0.3);
+    if (isClosed) await program.session.quit();
+    else if (random.chance(0.5)) stage.backend.live.lose(1);
+    await happen();
+    if (isClosed) await program.start();
+  }
+
+  private act(organizationId: string, field: string, input: object): Promise<unknown> {
+    return stage.backend.act(colleagues.get(organizationId)!, field, { input: { organizationId, ...input } });
+  }
+
+  private followInTelegram(place: Place, userId: string): void {
+    const phone = stage.telegram.as(world.userId);
+    for (const chatId of place.chatIds) {
+      if (this.banned.has(`${chatId} ${userId}`)) continue;
+      if (this.belongs(chatId, userId)) phone.adds(chatId, userId);
+      else phone.removes(chatId, userId);
+    }
+  }
+
+  // ------------------------------------------------------------------------------------------- what should be
+
+  private record(decision: Omit<Card, 'id'>): void {
+    this.made.push(decision);
+  }
+
+  private newest(place: Place, userId: string): Omit<Card, 'id'> | undefined {
+    const all = this.made.filter((it) => it.place === place && it.userId === userId);
+    return all.sort((one, other) => one.at - other.at).at(-1);
+  }
+
+  private isWanted(place: Place, userId: string): boolean {
+    return this.newest(place, userId)?.isIn ?? false;
+  }
+
+  private belongs(chatId: string, userId: string): boolean {
+    return this.places.some((place) => place.chatIds.includes(chatId) && this.isWanted(place, userId));
+  }
+
+  private workspaceOf({ organizationId }: Place) {
+    return stage.backend.world.workspace(organizationId)!;
+  }
+
+  private isMember(place: Place, userId: string): boolean {
+    return Boolean(this.workspaceOf(place).subgroupMemberOf(place.subgroupId, userId));
+  }
+}
+
+it.each(seeds)(
+  'keeps in every chat exactly those who belong there by anybody’s newest decision (seed %i)',
+  async (seed) => {
+    const random = createRandom(seed);
+    const decisions = new Decisions(random);
+    const { program } = decisions;
+    const undos = [
+      ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup', 'RemoveUserFromOrg'].map((name) =>
+        stage.backend.answer(name, ({ proceed }) => program.pass(name, 0.15, proceed)),
+      ),
+      ...['addChatMembers', 'setChatMemberStatus'].map((method) =>
+        stage.telegram.answer(method, ({ request, proceed }) => {
+          const { chat_id, user_ids, member_id, status } = request;
+          const isBan = (status as { _: string } | undefined)?._ === 'chatMemberStatusBanned';
+          decisions.story.push(`${method} ${chat_id} ${JSON.stringify(user_ids ?? member_id)}`);
+          return isBan ? proceed() : program.pass(method, 0.05, proceed);
+        }),
+      ),
+    ];
+    onTestFinished(async ({ task }) => {
+      if (task.result?.state === 'fail') console.error(decisions.story.join('\n'));
+      for (const undo of undos) undo();
+      await program.session.quit();
+      await jobClock.advance(60_000); // resets Telegram's rate limit
+    });
+    const start = 4 * seeds.indexOf(seed);
+    await decisions.begin(groups.slice(start, start + 4));
+    for (let calm = 0; calm < CALMS; calm++) {
+      for (let act = 0; act < ACTS_BETWEEN; act++) {
+        await decisions.happen();
+        await program.work(random.between(0, 4));
+      }
+      await decisions.compare();
+    }
+  },
+  120_000,
+);

@@ -1,6 +1,7 @@
-import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createStage, type Stage } from '../../sandbox/in-process';
 import { jobClock } from '../../sandbox/job-clock';
+import { Refusal } from '../../sandbox/telegram/refusal';
 import { UnsteadyProgram } from '../../sandbox/unsteady-program';
 import { addOwnGroups, plainMembers } from '../../sandbox/workspace-session';
 import { generateWorld } from '../../sandbox/world';
@@ -24,7 +25,7 @@ const CALMS = 3;
 const ACTS_BETWEEN = 6;
 
 const world = generateWorld({ workspaceSizes: [24, 24] });
-const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length);
+const groups = addOwnGroups(world, 'supergroup', 4 * seeds.length + 4);
 const [ownWorkspace, otherWorkspace] = world.workspaces as [
   (typeof world.workspaces)[0],
   (typeof world.workspaces)[0],
@@ -42,6 +43,10 @@ otherWorkspace.members = [
   ...otherWorkspace.members.filter(({ telegramUserId }) => !people.includes(telegramUserId)),
   ...ownWorkspace.members.filter(({ telegramUserId }) => people.includes(telegramUserId)),
 ];
+for (const { adminIds, memberIds } of world.chats.filter(({ id }) => groups.includes(id))) {
+  adminIds.push(...colleagues.values());
+  memberIds.push(...colleagues.values());
+}
 for (const subgroup of otherWorkspace.subgroups) {
   subgroup.members = subgroup.members.filter(({ telegramUserId }) => !people.includes(telegramUserId));
 }
@@ -114,8 +119,9 @@ class Decisions {
   /** One random event, of those that are possible now. */
   async happen(): Promise<void> {
     const { random, program } = this;
-    const place = random.pick(this.places);
-    const userId = random.pick(people);
+    // Often about somebody who is still on the way into a chat, or out of it.
+    const recent = random.chance(0.6) ? this.made.at(-1) : undefined;
+    const { place, userId } = recent ?? { place: random.pick(this.places), userId: random.pick(people) };
     const isPresent = this.isMember(place, userId);
     const isInWorkspace = Boolean(this.workspaceOf(place).memberOf(userId));
     const change = { place, userId, isIn: !isPresent };
@@ -161,9 +167,10 @@ class Decisions {
     );
     const chatIds = [...new Set(this.places.flatMap((place) => place.chatIds))];
     const found = await Promise.all(chatIds.map(newcomersOf));
+    const present = found.map((userIds) => userIds.filter((userId) => people.includes(userId)));
     const belongs = (chatId: string, userId: string) =>
       this.belongs(chatId, userId) && !this.banned.has(`${chatId} ${userId}`);
-    expect(found).toEqual(chatIds.map((id) => people.filter((userId) => belongs(id, userId)).sort()));
+    expect(present).toEqual(chatIds.map((id) => people.filter((userId) => belongs(id, userId)).sort()));
     for (const key of this.banned) {
       const [chat_id, user_id] = key.split(' ').map(Number);
       const params = { chat_id, member_id: { _: 'messageSenderUser', user_id } };
@@ -195,14 +202,16 @@ class Decisions {
   private async decide({ place, userId, isIn }: Omit<Card, 'id' | 'at'>): Promise<void> {
     const { organizationId, subgroupId } = place;
     await this.program.open(organizationId);
-    this.record({ place, userId, isIn, at: this.count++ });
-    await this.program.decide({
-      requestId: `request ${this.count}`,
-      organizationId,
-      subgroupId,
-      action: isIn ? 'add' : 'remove',
-      userIds: [userId],
-    });
+    const workspace = this.workspaceOf(place);
+    const others = people.filter(
+      (id) => id !== userId && workspace.memberOf(id) && !this.isMember(place, id) && this.random.chance(0.5),
+    );
+    const userIds = isIn ? [userId, ...others] : [userId];
+    const at = this.count++;
+    for (const id of userIds) this.record({ place, userId: id, isIn, at });
+    const input = { requestId: `request ${this.count}`, organizationId, subgroupId, userIds };
+    await this.program.decide({ ...input, action: isIn ? 'add' : 'remove' });
+    await this.program.open(this.random.pick(this.places).organizationId);
   }
 
   private async decideInVain(change: Omit<Card, 'id' | 'at'>): Promise<void> {
@@ -309,11 +318,11 @@ class Decisions {
   }
 
   private followInTelegram(place: Place, userId: string): void {
-    const phone = stage.telegram.as(world.userId);
+    const colleague = stage.telegram.as(colleagues.get(place.organizationId)!);
     for (const chatId of place.chatIds) {
       if (this.banned.has(`${chatId} ${userId}`)) continue;
-      if (this.belongs(chatId, userId)) phone.adds(chatId, userId);
-      else phone.removes(chatId, userId);
+      if (this.belongs(chatId, userId)) colleague.adds(chatId, userId);
+      else colleague.removes(chatId, userId);
     }
   }
 
@@ -351,6 +360,7 @@ it.each(seeds)(
     const random = createRandom(seed);
     const decisions = new Decisions(random);
     const { program } = decisions;
+    const refused = new Set<string>();
     const undos = [
       ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup', 'RemoveUserFromOrg'].map((name) =>
         stage.backend.answer(name, ({ proceed }) => program.pass(name, 0.15, proceed)),
@@ -360,7 +370,13 @@ it.each(seeds)(
           const { chat_id, user_ids, member_id, status } = request;
           const isBan = (status as { _: string } | undefined)?._ === 'chatMemberStatusBanned';
           decisions.story.push(`${method} ${chat_id} ${JSON.stringify(user_ids ?? member_id)}`);
-          return isBan ? proceed() : program.pass(method, 0.05, proceed);
+          if (isBan) return proceed();
+          const people = JSON.stringify(user_ids ?? member_id);
+          if (random.chance(0.2) && !refused.has(people)) {
+            refused.add(people); // only once: on a task's last attempt this would rightly be final
+            throw new Refusal(429, 'Too Many Requests: retry after 5');
+          }
+          return program.pass(method, 0.05, proceed);
         }),
       ),
     ];
@@ -375,10 +391,75 @@ it.each(seeds)(
     for (let calm = 0; calm < CALMS; calm++) {
       for (let act = 0; act < ACTS_BETWEEN; act++) {
         await decisions.happen();
-        await program.work(random.between(0, 4));
+        await program.work(random.between(0, 2));
       }
       await decisions.compare();
     }
   },
   120_000,
 );
+
+describe('while Telegram lets a removal wait', () => {
+  const { id: organizationId, creatorId } = otherWorkspace;
+  const [member, latecomer] = people as [string, string];
+  const act = (field: string, input: object) =>
+    stage.backend.act(creatorId, field, { input: { organizationId, ...input } });
+
+  /** The program, about to take somebody out of both chats of a subgroup. */
+  async function beginRemoval(chatIds: string[]) {
+    const program = new UnsteadyProgram(stage, createRandom(1));
+    onTestFinished(() => program.session.quit());
+    const { subgroupId } = await createPlace(organizationId, chatIds);
+    await act('addUsersToSubgroup', { subgroupId, targetUserTelegramIds: [member] });
+    for (const chatId of chatIds) stage.telegram.as(world.userId).adds(chatId, member);
+    await program.start();
+    await program.open(organizationId);
+    stage.telegram.fail('setChatMemberStatus', { code: 429, message: 'Too Many Requests: retry after 8' });
+    const removal = { requestId: subgroupId, organizationId, subgroupId, userIds: [member] };
+    await program.decide({ ...removal, action: 'remove' });
+    await program.work(2);
+    return { program, subgroupId };
+  }
+  const findMembers = async ({ session }: UnsteadyProgram, chatIds: string[]) => {
+    const newcomers = await Promise.all(chatIds.map(session.newcomersOf));
+    return newcomers.map((userIds) => people.filter((userId) => userIds.includes(userId)));
+  };
+
+  it('a chat that leaves the workspace keeps the person', async () => {
+    const chatIds = groups.slice(-4, -2);
+    const { program } = await beginRemoval(chatIds);
+    const chat = stage.backend.world.workspace(organizationId)!.chatByTelegramId(chatIds[1]!)!;
+    await act('offboardChat', { chatId: chat.id });
+    await program.work(100);
+    expect(await findMembers(program, chatIds)).toEqual([[], [member]]);
+  });
+
+  it('a workspace that the user loses decides nothing any more', async () => {
+    const { backend } = stage;
+    const chatIds = groups.slice(-2);
+    const { program, subgroupId } = await beginRemoval(chatIds);
+    const release = backend.hold('AddUsersToSubgroup');
+    const { id } = await program.session.ask('membershipWorkflow:start', {
+      requestId: 'addition',
+      organizationId,
+      subgroupId,
+      action: 'add',
+      userIds: [latecomer],
+    });
+    await backend.arrived('AddUsersToSubgroup', backend.requests('AddUsersToSubgroup').length);
+    await program.session.quit();
+    release();
+    await act('addUsersToSubgroup', { subgroupId, targetUserTelegramIds: [member] });
+    await act('removeUserFromOrg', { targetUserTelegramId: world.userId });
+
+    await program.start();
+    await program.work(100);
+    expect(await findMembers(program, chatIds)).toEqual([[member], [member]]);
+    await vi.waitFor(async () =>
+      expect(await program.session.ask('membershipWorkflow:get', id)).toMatchObject({
+        stage: 'needs_attention',
+        error: 'Workspace membership is unavailable',
+      }),
+    );
+  });
+});

@@ -9,8 +9,6 @@ import type { Task } from './task';
 /** How many earlier messages a user who is added to a basic group can see. */
 const FORWARD_LIMIT = 100;
 
-/** Telegram's dates are whole seconds. */
-const DATE_PRECISION_S = 2;
 /** More than one request can add. */
 const LOG_PAGE = 100;
 
@@ -47,13 +45,16 @@ export async function findSettled(
 
 const isBasicGroup = (chatId: string) => Number(chatId) >= SMALLEST_BASIC_GROUP_ID;
 
-/** Only a supergroup has such a log, and only for its administrators. */
+/**
+ * Returns whom the user has added within the given time, by Telegram's clock. Only a supergroup has such a log, and
+ * only for its administrators.
+ */
 async function findInvited(send: SendRequest, chat_id: number, withinMs: number): Promise<number[]> {
-  const time = await send('getOption', { name: 'unix_time' });
+  const [{ id }, time] = [await send('getMe'), await send('getOption', { name: 'unix_time' })];
   if (time._ !== 'optionValueInteger') throw new Error("Telegram's time is unknown");
-  const since = Number(time.value) - withinMs / 1_000 - DATE_PRECISION_S;
+  const since = Math.floor(Number(time.value) - withinMs / 1_000);
   const filters = { _: 'chatEventLogFilters', member_invites: true } as const;
-  const { events } = await send('getChatEventLog', { chat_id, limit: LOG_PAGE, filters });
+  const { events } = await send('getChatEventLog', { chat_id, limit: LOG_PAGE, filters, user_ids: [id] });
   return events.flatMap(({ date, action }) =>
     action._ === 'chatEventMemberInvited' && date >= since ? [action.user_id] : [],
   );

@@ -20,6 +20,8 @@ export interface Pass {
   orgId: string;
   token: SyncCancelToken;
   isActiveOrg: IsActiveOrg;
+  /** Publishes no states while a synced workspace stays synced: such passes may come every second. */
+  isQuiet?: boolean;
 }
 
 /**
@@ -53,7 +55,7 @@ export class SyncStateMachine {
   }
 
   /** One pass. Returns `didSync` true when it reached the backend's newest change. */
-  async tickOnce({ orgId, token, isActiveOrg }: Pass): Promise<{ didSync: boolean }> {
+  async tickOnce({ orgId, token, isActiveOrg, isQuiet }: Pass): Promise<{ didSync: boolean }> {
     const { syncStateRepo, catchUpRunner, clock } = this.services;
     const isWanted = () => !token.cancelled && isActiveOrg(orgId);
     const unfinished = { didSync: false };
@@ -74,11 +76,14 @@ export class SyncStateMachine {
       this.services.onBaseline();
     }
 
+    const publish = () => {
+      if (!isQuiet || state.status !== 'SYNCED') this.publishFreshState(orgId);
+    };
     syncStateRepo.beginCatchUp(orgId);
-    this.publishFreshState(orgId);
+    publish();
     await catchUpRunner.run(orgId, token, isActiveOrg);
     if (!isWanted()) return unfinished; // the state stays with the cursor reached
-    this.publishFreshState(orgId);
+    publish();
     return { didSync: true };
   }
 

@@ -316,9 +316,10 @@ export class SyncSupervisor {
     const isWanted = () => isSameSession() && session.isOnline && active.activationOf(orgId) === activation;
     if (!isWanted()) throw new Error('The workspace cannot be refreshed without a connection');
     syncStateRepo.endPause(orgId);
-    const pass = () => stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg: isWanted });
+    const pass = () =>
+      stateMachine.tickOnce({ orgId, token: new SyncCancelToken(), isActiveOrg: isWanted, isQuiet: true });
     const outcome: PassOutcome = activation
-      ? await this.ticks.pass(activation)
+      ? await this.ticks.pass(activation, true)
       : await lock.run(pass).catch((error) => {
           const code = classifySyncError(error);
           if (needsReload(code)) syncStateRepo.requestRepair(orgId, code);

@@ -196,11 +196,11 @@ export class WorkspaceTicks {
   }
 
   /** Takes the open workspace to the backend's newest change. A failure is stored in the workspace's state, and returned. */
-  pass(activation: Activation): Promise<PassOutcome> {
+  pass(activation: Activation, isQuiet = false): Promise<PassOutcome> {
     const { reporter, lock, stateMachine, active } = this.services;
     return lock.run(async () => {
       try {
-        const pass = () => stateMachine.tickOnce({ ...activation, isActiveOrg: active.isActiveOrg });
+        const pass = () => stateMachine.tickOnce({ ...activation, isActiveOrg: active.isActiveOrg, isQuiet });
         return await reporter.span('sync_tick', 'sync.tick', pass);
       } catch (error) {
         // Still under the lock: stored any later, the failure would replace a repair that waits for it.

@@ -30,6 +30,16 @@ it('shows the newest snapshot, and a file that must be complete only once it is'
   });
 });
 
+it('keeps the URL when the file gets another id, but gives each file that lay at a path its own', () => {
+  const urlOf = (id: number) =>
+    renderHook((fileId) => useTelegramFile(fileId, '/cover.jpg'), { initialProps: id });
+  const sent = urlOf(1);
+  const before = sent.result.current.url;
+  sent.rerender(2);
+  expect(sent.result.current.url).toBe(before);
+  expect(urlOf(3).result.current.url).not.toBe(before);
+});
+
 it('never shows the previous file, and ends its watch', () => {
   const paths: Array<string | null> = [];
   const { rerender } = renderHook((fileId) => void paths.push(useTelegramFile(fileId).localPath), {

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { DownloadIntent, FileSnapshot } from '../../../../shared/telegram-files';
 import { type TelegramFileOptions, toLocalFileUrl } from '../../../foundation/avatars';
 import { EventRouter } from '../updates/eventRouter';
@@ -65,9 +65,12 @@ export function useTelegramFile(
   const isDownloadComplete = snapshot?.complete ?? initialIsDownloaded ?? Boolean(initialPath);
   const knownPath = snapshot ? snapshot.localPath : initialPath || null;
   const localPath = requireComplete && !isDownloadComplete ? null : knownPath;
+  // A file that the user has sent lies where it was, and may have been changed and sent again since. The id that it gets
+  // once it is sent makes no difference: a new URL would restart a video.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
+  const url = useMemo(() => toLocalFileUrl(localPath, fileId ?? undefined), [localPath]);
   return {
-    // A file that the user has sent lies where it was, and may have been changed and sent again since.
-    url: toLocalFileUrl(localPath, fileId ?? undefined),
+    url,
     localPath,
     download,
     isDownloading: snapshot?.downloading ?? false,

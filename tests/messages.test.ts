@@ -180,3 +180,54 @@ it("opens a message's menu by keyboard", async () => {
   await app.page.getByRole('menuitem', { name: 'Reply' }).waitFor();
   await app.page.keyboard.press('Escape');
 });
+
+it('follows the newest messages again after a jump to an old one and the way back', async () => {
+  const { userId, landmarks } = outside.world;
+  const chat = landmarks.largeGroup;
+  const phone = app.telegram.as(userId);
+  const old = phone.send(chat, 'Long ago');
+  for (let line = 1; line <= 120; line++) phone.send(chat, `Line ${line}`);
+  const last = phone.send(chat, 'As I said', { replyTo: old.id });
+  await app.page.evaluate((id) => {
+    location.hash = `/?chatId=${id}`;
+  }, chat);
+  await list().locator('[data-message-id]', { hasText: 'As I said' }).getByText('Long ago').click();
+  await list().getByText('Line 1', { exact: true }).waitFor();
+
+  // Telegram says only after the last scroll that nothing follows.
+  let sayEnd = () => {};
+  const end = new Promise<void>((resolve) => {
+    sayEnd = resolve;
+  });
+  let isAsked = false;
+  app.telegram.answer('getChatHistory', async ({ request, proceed }) => {
+    if (request.from_message_id === last.id) {
+      isAsked = true;
+      await end;
+    }
+    return proceed();
+  });
+  await expect
+    .poll(async () => {
+      const distance = await list().evaluate((scroller) => {
+        const before = scroller.scrollHeight - scroller.clientHeight - scroller.scrollTop;
+        scroller.scrollTo(0, scroller.scrollHeight);
+        return before;
+      });
+      return isAsked && distance < 1;
+    })
+    .toBe(true);
+  sayEnd();
+  await app.page.getByRole('button', { name: 'Scroll to bottom' }).waitFor({ state: 'detached' });
+
+  phone.send(chat, 'Just now');
+  const row = list().getByText('Just now');
+  await row.waitFor();
+  const distanceBelowView = () =>
+    row.evaluate(
+      (element) =>
+        element.getBoundingClientRect().bottom -
+        element.closest('[role="log"]')!.getBoundingClientRect().bottom,
+    );
+  await expect.poll(distanceBelowView).toBeLessThanOrEqual(0);
+});

@@ -268,6 +268,20 @@ it('repeats the request that failed', async () => {
   close();
 });
 
+it('is loading again while the first page that failed is requested anew', async () => {
+  const { server, settle, session, history, close } = playTelegram(400);
+  const isLoading = () => session.view.getState().isLoading;
+  server.failureRate = 1;
+  await settle();
+  expect([isLoading(), session.view.getState().error]).toEqual([false, 'No network']);
+  server.failureRate = 0;
+  void session.retry();
+  expect(isLoading()).toBe(true);
+  await settle();
+  expect([isLoading(), history().messages.length]).toEqual([false, HISTORY_PAGE_SIZE]);
+  close();
+});
+
 describe('a jump', () => {
   it.each([
     ['fails', { error: 'No network' }, 'No network'],

@@ -4,6 +4,13 @@ const topDialog = ({ page }: Guide) => page.getByRole('dialog').last();
 const press = (guide: Guide, name: string) =>
   topDialog(guide).getByRole('button', { name, exact: true }).click();
 const choose = ({ page }: Guide, name: string | RegExp) => page.getByRole('menuitem', { name }).click();
+/** The list of companies closes when the page scrolls, so the field is in view before it is clicked. */
+async function openCompanies({ page, button }: Guide): Promise<void> {
+  const field = button('Company');
+  await field.scrollIntoViewIfNeeded();
+  await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve))));
+  await field.click();
+}
 const search = ({ page }: Guide, text: string) =>
   page.getByPlaceholder('Search contacts by name or username...').fill(text);
 
@@ -64,8 +71,8 @@ async function drawer(guide: Guide): Promise<void> {
 
   await button('Edit Zulvo Contact').click();
   await page.getByLabel('Last name').fill('Quill');
-  await show('edit', () => button('Company').click());
-  await button('Company').click();
+  await show('edit', () => openCompanies(guide));
+  await openCompanies(guide);
   await button(/^Rename /)
     .first()
     .click();
@@ -74,7 +81,7 @@ async function drawer(guide: Guide): Promise<void> {
   await button('Rename option').waitFor();
   await show('label-rename');
   await press(guide, 'Cancel');
-  await button('Company').click();
+  await openCompanies(guide);
   await button(/^Delete /)
     .first()
     .click();

@@ -184,7 +184,7 @@ export function createAuthController(): AuthController {
 
 async function isTelegramReady(): Promise<boolean> {
   try {
-    const state = await window.api.invoke('getAuthorizationState', {});
+    const state = await window.zulvo.chats.legacy.invoke('getAuthorizationState', {});
     return '_' in state && state._ === 'authorizationStateReady';
   } catch {
     return false; // the sign-in flow retries, and tells the user if that fails too

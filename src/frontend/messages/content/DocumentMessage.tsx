@@ -23,7 +23,7 @@ function useExport(fileId: number, name: string) {
 
   async function saveAs() {
     try {
-      const destination = await window.api.saveFile({
+      const destination = await window.zulvo.files.saveFileDialog({
         defaultDirectory: defaultDownloadFolder || undefined,
         defaultFileName: name,
       });

@@ -13,7 +13,7 @@ import { TextMessage } from './TextMessage';
 import { VideoMessage } from './VideoMessage';
 import { VideoNoteMessage } from './VideoNoteMessage';
 
-const RENDERERS: { [Type in ContentType]?: ComponentType<ContentProps<Type>> } = {
+const RENDERERS = {
   messageText: TextMessage,
   messagePhoto: PhotoMessage,
   messageVideo: VideoMessage,
@@ -28,11 +28,15 @@ const RENDERERS: { [Type in ContentType]?: ComponentType<ContentProps<Type>> } =
   messagePoll: PollMessage,
   messageVideoNote: VideoNoteMessage,
   messageVenue: VenueMessage,
-};
+} satisfies { [Type in ContentType]?: ComponentType<ContentProps<Type>> };
+
+/** The contents that are shown in a bubble of their own. */
+export type BubbleContentType = keyof typeof RENDERERS;
 
 export function MessageContent(inputs: ContentInputs) {
   const { content } = inputs.message;
-  const Renderer = RENDERERS[content._] as ComponentType<ContentProps<ContentType>> | undefined;
+  const renderers: Partial<Record<ContentType, unknown>> = RENDERERS;
+  const Renderer = renderers[content._] as ComponentType<ContentProps<ContentType>> | undefined;
   return Renderer ? <Renderer {...inputs} content={content} /> : <UnsupportedMessage type={content._} />;
 }
 

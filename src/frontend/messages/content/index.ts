@@ -1,5 +1,5 @@
 /** Renders each kind of content: texts, pictures, sound, files, polls and places. */
 export { AlbumBubble } from './AlbumBubble';
 export type { ContentInputs, ContentOf, ContentType } from './contentProps';
-export { MessageContent, UnsupportedMessage } from './MessageContent';
+export { type BubbleContentType, MessageContent, UnsupportedMessage } from './MessageContent';
 export { endsWithTime } from './textParts';

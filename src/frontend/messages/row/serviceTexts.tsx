@@ -8,7 +8,7 @@ import { useFollow } from '../../foundation/kit';
 import { isChannelChat } from '../../telegram/data';
 import { durationParts, formatMonthDayTime } from '../../telegram/media';
 import type { RowChat } from '../bubble';
-import type { ContentOf, ContentType } from '../content';
+import type { BubbleContentType, ContentOf, ContentType } from '../content';
 
 interface ServiceFacts {
   message: Td.message;
@@ -43,7 +43,7 @@ const bySender =
   (_, { sender }) =>
     `${sender} ${deed}`;
 
-const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
+const SERVICE_TEXTS: { [Type in Exclude<ContentType, BubbleContentType>]?: Wording<ContentOf<Type>> } = {
   messageBasicGroupChatCreate: ({ title }, { sender }) => `${sender} created the group chat: ${title}`,
   messageSupergroupChatCreate: (_, { chat }) => (isChannelChat(chat) ? 'Channel created' : 'Group created'),
   messageChatUpgradeFrom: 'Chat upgraded to a supergroup',
@@ -126,7 +126,8 @@ const SERVICE_TEXTS: { [Type in ContentType]?: Wording<ContentOf<Type>> } = {
 /** Undefined for a message that is not a service message. */
 export function serviceText(facts: ServiceFacts): ReactNode {
   const { content } = facts.message;
-  const wording = SERVICE_TEXTS[content._] as Wording<Td.MessageContent> | undefined;
+  const texts: Partial<Record<ContentType, unknown>> = SERVICE_TEXTS;
+  const wording = texts[content._] as Wording<Td.MessageContent> | undefined;
   return typeof wording === 'function' ? wording(content, facts) : wording;
 }
 

@@ -98,7 +98,7 @@ export function useAccentColors(): void {
       else setProfileColors(update.colors, update.available_accent_color_ids);
     };
     // Telegram sends them only once, when it starts; the main process stores them for pages loaded later.
-    window.api.invoke('getAccentColors', {}).then(
+    window.zulvo.chats.legacy.invoke('getAccentColors', {}).then(
       (answer) => {
         const kept = answer as Record<string, AccentColorsUpdate | null | undefined>;
         apply(kept.accentColors);

@@ -26,7 +26,7 @@ const authVerificationClient = createAuthVerificationClient({
 /** Connects the sign-in flow to the bridge, the user pool and the sign-in functions. */
 export function createSignInServices({ store, actions }: AuthController): SignInServices {
   return {
-    telegram: { invoke: invokeRaw, onUpdate: window.api.onUpdate },
+    telegram: { invoke: invokeRaw, onUpdate: window.zulvo.chats.legacy.onUpdate },
     functions: authVerificationClient,
     auth: { ...actions, getState: store.getState, subscribe: store.subscribe },
     identity: { readTokens, getIdToken, requestPasswordReset, confirmPasswordReset },

@@ -14,7 +14,7 @@ interface SystemOpener {
 
 /** Opens a local file with the operating system; throws if that is refused. */
 export async function openPath(path: string): Promise<void> {
-  const result = await window.api.openPath(path);
+  const result = await window.zulvo.files.openPath(path);
   if ('error' in result) throw new Error(result.error);
 }
 

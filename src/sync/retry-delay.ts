@@ -1,3 +1,5 @@
+import { backoffMs } from '../shared/concurrency';
+
 const FIRST_DELAY_MS = 1_000;
 const LONGEST_DELAY_MS = 60_000;
 /** Spreads the attempts of many programs over time. */
@@ -5,5 +7,5 @@ const JITTER_MS = 500;
 
 /** How long to wait before the next attempt: 1 s for attempt 0, doubling up to a minute. */
 export function retryDelayMs(attempt: number): number {
-  return Math.min(LONGEST_DELAY_MS, FIRST_DELAY_MS * 2 ** attempt) + Math.floor(Math.random() * JITTER_MS);
+  return backoffMs(attempt + 1, FIRST_DELAY_MS, LONGEST_DELAY_MS) + Math.floor(Math.random() * JITTER_MS);
 }

@@ -1,5 +1,5 @@
 import type { TaskDrainController } from '../../core/account';
-import { type Clock, delay } from '../../shared/concurrency';
+import { type Clock, delay, mapBounded } from '../../shared/concurrency';
 import type { SendRequest } from '../../telegram/requests';
 import { type SupergroupResolution, supergroupResolution } from './resolution';
 
@@ -52,23 +52,15 @@ export function createReverseResolver(
     // not in, all these requests would find nothing.
     const findable = chatIds.filter((id) => Number(id) < 0 && Number(id) >= SMALLEST_BASIC_GROUP_ID);
     const isWanted = () => !signal.aborted && findable.some((chatId) => !found.has(chatId));
-    const queue = candidates.values();
-    const work = async () => {
-      for (const candidate of queue) {
-        if (!isWanted()) return;
-        if (probed.has(candidate.supergroupId)) continue;
-        probed.add(candidate.supergroupId);
-        const waitMs = Math.max(0, nextStartAt - clock.now());
-        nextStartAt = clock.now() + waitMs + PROBE_SPACING_MS;
-        if (waitMs > 0) await delay(clock, waitMs, signal);
-        if (signal.aborted) {
-          probed.delete(candidate.supergroupId);
-          return;
-        }
-        await probe(candidate).catch(() => {}); // a chat that is not found is missing from the result
-      }
-    };
-    await Promise.all(Array.from({ length: PROBES_AT_ONCE }, work));
+    await mapBounded(candidates, PROBES_AT_ONCE, async (candidate) => {
+      if (!isWanted() || probed.has(candidate.supergroupId)) return;
+      probed.add(candidate.supergroupId);
+      const waitMs = Math.max(0, nextStartAt - clock.now());
+      nextStartAt = clock.now() + waitMs + PROBE_SPACING_MS;
+      if (waitMs > 0) await delay(clock, waitMs, signal);
+      if (signal.aborted) probed.delete(candidate.supergroupId);
+      else await probe(candidate).catch(() => {}); // a chat that is not found is missing from the result
+    });
     const wanted = new Set(chatIds);
     return new Map([...found].filter(([chatId]) => wanted.has(chatId)));
   };

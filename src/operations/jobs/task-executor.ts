@@ -1,6 +1,6 @@
 import type { AccountContext } from '../../core/account';
 import type { Db } from '../../services/sqlite';
-import { type Clock, delay } from '../../shared/concurrency';
+import { backoffMs, type Clock, delay } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
 import {
   concernsUser,
@@ -133,8 +133,8 @@ export class TaskExecutor {
     if (sent.length > 1 && !isTransient && concernsUser(error)) return { kind: 'split' };
     if (telegramFailure(error) === noChangeNeeded[action]) return { kind: 'done', refused: [] };
     if (isTransient && task.attemptCount < MAX_ATTEMPTS) {
-      const backoffMs = Math.min(LONGEST_BACKOFF_MS, FIRST_BACKOFF_MS * 2 ** (task.attemptCount - 1));
-      const retryAtMs = this.options.clock.now() + (floodWaitMs ?? backoffMs);
+      const pauseMs = floodWaitMs ?? backoffMs(task.attemptCount, FIRST_BACKOFF_MS, LONGEST_BACKOFF_MS);
+      const retryAtMs = this.options.clock.now() + pauseMs;
       return { kind: 'transient', errorMessage: membershipErrorText(error), retryAtMs, isUncertain };
     }
     const { code, message } = classifyMembershipError(error);

@@ -1,3 +1,4 @@
+export { backoffMs } from './backoff';
 export { changeOver } from './change-over';
 export { type Clock, delay, ManualClock, systemClock, wallClock } from './clock';
 export { CoalescingTimer } from './coalescing-timer';

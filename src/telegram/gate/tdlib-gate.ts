@@ -100,7 +100,7 @@ export class TdlibGate {
     const refusal = refusals.find(({ applies }) => applies(method, fields, isAccountActive));
     if (refusal) return { error: refusal.error, code: refusal.code };
     try {
-      // No wait without need: a draft overtaken by the message that it became would pass for a newer one and stay.
+      // Only requests with files wait here. A delayed draft would arrive after the message that it became, and stay.
       if (namesLocalFiles(fields)) await assertLocalFilesAllowed(guard, fields);
     } catch {
       return { error: 'File is not allowed for upload', code: 'LOCAL_FILE_NOT_ALLOWED' };

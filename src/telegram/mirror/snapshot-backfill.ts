@@ -1,3 +1,4 @@
+import { mapBounded } from '../../shared/concurrency';
 import { isRecord } from '../../shared/records';
 import type { ParsedChatList } from './chat-lists';
 import type { FlushResult } from './gateway';
@@ -42,28 +43,19 @@ export async function backfillSnapshotChats(options: BackfillOptions): Promise<B
 
   const missing = findMissingChatIds(listKey, snapshotChatIds);
   const chats: object[] = [];
-  let next = 0;
   let resolveFailed = false;
-
-  const work = async () => {
-    while (next < missing.length && isCurrent()) {
-      const chatId = missing[next++] as string;
-      try {
-        const chat = await getChat(chatId);
-        if (!isCurrent()) return;
-        if (isRecord(chat) && typeName(chat) === 'chat' && String(chat.id) === chatId) chats.push(chat);
-        else resolveFailed = true;
-      } catch (error) {
-        resolveFailed = true;
-        options.onResolveError?.(chatId, error);
-      }
+  await mapBounded(missing, options.concurrency ?? defaultConcurrency, async (chatId) => {
+    if (!isCurrent()) return;
+    try {
+      const chat = await getChat(chatId);
+      if (!isCurrent()) return;
+      if (isRecord(chat) && typeName(chat) === 'chat' && String(chat.id) === chatId) chats.push(chat);
+      else resolveFailed = true;
+    } catch (error) {
+      resolveFailed = true;
+      options.onResolveError?.(chatId, error);
     }
-  };
-  const workerCount = Math.min(
-    Math.max(1, options.concurrency ?? defaultConcurrency),
-    Math.max(1, missing.length),
-  );
-  await Promise.all(Array.from({ length: workerCount }, work));
+  });
 
   const backfilled = chats.length;
   const failed = (reason: BackfillResult['reason'], stillMissing = missing.length - backfilled) => ({

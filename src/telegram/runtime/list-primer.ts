@@ -1,6 +1,7 @@
 import type { TaskDrainController } from '../../core/account';
 import { clamp } from '../../shared/clamp';
 import {
+  backoffMs,
   type Clock,
   delay,
   failAfter,
@@ -327,11 +328,8 @@ export class TdListPrimer {
     const { key, state, signal } = load;
     if (state.reconciliationRetry || signal.aborted) return;
     if (this.listStates.get(key) !== state) return; // its folder is gone
-    const delayMs = Math.min(
-      firstReconciliationRetryMs * 2 ** Math.min(state.retryCount, 5),
-      longestBackoffMs,
-    );
     state.retryCount += 1;
+    const delayMs = backoffMs(state.retryCount, firstReconciliationRetryMs, longestBackoffMs);
     state.reconciliationRetry = this.clock.after(delayMs, async () => {
       state.reconciliationRetry = null;
       if (!signal.aborted && !state.reconciled) await this.reconcile(load);
@@ -357,8 +355,8 @@ export class TdListPrimer {
       }
       const { ok } = await this.loadOneBatch(key);
       if (!isWanted() || state.reachedEnd) return;
-      const backoffMs = Math.min(firstBackoffMs * 2 ** Math.max(0, state.retryCount - 1), longestBackoffMs);
-      await delay(this.clock, ok ? workerPauseMs : backoffMs, signal);
+      const pauseMs = ok ? workerPauseMs : backoffMs(state.retryCount, firstBackoffMs, longestBackoffMs);
+      await delay(this.clock, pauseMs, signal);
     }
   }
 

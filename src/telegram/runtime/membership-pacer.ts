@@ -1,5 +1,5 @@
 import type { MembershipPair } from '../../shared/bulk-membership';
-import { type Clock, delay, KeyedLanes, mapBounded } from '../../shared/concurrency';
+import { backoffMs, type Clock, delay, KeyedLanes, mapBounded } from '../../shared/concurrency';
 import { floodWaitDelayMs } from '../../shared/telegram-failures';
 
 const firstBackoffMs = 500;
@@ -65,7 +65,7 @@ export class MembershipPacer {
 
   /** Holds back every change after a failure that may pass; `attempt` counts from 0. */
   holdBack(error: unknown, attempt: number): void {
-    const delayMs = floodWaitDelayMs(error) ?? Math.min(longestBackoffMs, firstBackoffMs * 2 ** attempt);
+    const delayMs = floodWaitDelayMs(error) ?? backoffMs(attempt + 1, firstBackoffMs, longestBackoffMs);
     this.rateLimitGate = Math.max(this.rateLimitGate, this.clock.now() + delayMs);
   }
 

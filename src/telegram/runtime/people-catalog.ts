@@ -1,10 +1,11 @@
-import { type Clock, mapBounded } from '../../shared/concurrency';
+import { backoffMs, type Clock, mapBounded } from '../../shared/concurrency';
 import type { PeopleReadiness } from '../../shared/people-directory';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
 
 const requestsAtOnce = 8;
 const refreshAfterMs = 300_000;
+const firstBackoffMs = 2_000;
 const longestBackoffMs = 60_000;
 
 export interface PeopleCatalogInputs {
@@ -126,8 +127,7 @@ function endLoad(state: CatalogState, isWhole: boolean): void {
 function isLoadDue(state: CatalogState, now: number, catalogReady: boolean): boolean {
   if (state.finishedAt === null) return true;
   const age = now - state.finishedAt;
-  if (state.readiness === 'partial') {
-    return age >= Math.min(longestBackoffMs, 1_000 * 2 ** Math.min(state.failures, 6));
-  }
+  if (state.readiness === 'partial')
+    return age >= backoffMs(state.failures, firstBackoffMs, longestBackoffMs);
   return state.readiness === 'ready' && ((catalogReady && !state.catalogWasReady) || age > refreshAfterMs);
 }

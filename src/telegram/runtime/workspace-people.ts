@@ -10,8 +10,8 @@ const peoplePerStep = 32;
 const peopleAtOnce = 4;
 /** As many as Telegram gives at once. */
 const membersPerPage = 200;
-/** Some people are in no chat at all: few unknown ones are not worth reading thousands of members. */
-const leastMemberPages = 10;
+/** Pages read at most, plus one for each unknown person: some are in no chat at all. */
+const basePageLimit = 10;
 /** Between two pages of members, since whatever the user or a job does comes first. */
 const memberPagePauseMs = 1_000;
 
@@ -96,7 +96,7 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const isWanted = () =>
       begun.generation === getGeneration() &&
       canHydrate() &&
-      begun.pageCount < leastMemberPages + begun.unseenCount &&
+      begun.pageCount < basePageLimit + begun.unseenCount &&
       readUnknownMemberIds(getDb(), workspaceId).length > 0;
     if (!isWanted()) return;
     for (const chat of readGroups(getDb(), workspaceId)) {

@@ -6,10 +6,7 @@ import type { TelegramObject } from '../port';
 import type { SendRequest } from '../requests';
 import { type ChatView, ContentProtection } from './content-protection';
 
-/**
- * How much of what is on screen Telegram is told: nothing beyond the chat being open, the messages that it has not
- * heard of, or all of them once more.
- */
+/** What Telegram is told of a chat on screen: only that it is open, its new messages too, or all of them again. */
 type Extent = 'none' | 'delta' | 'full';
 
 /** The messages of one chat that are seen in the same place. */

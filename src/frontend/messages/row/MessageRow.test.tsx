@@ -121,6 +121,24 @@ it('deletes a message from before an upgrade in its own chat, and only as far as
   );
 });
 
+it('pins what was to be pinned, also when a colleague has done so while the menu was open', async () => {
+  bridge.answerTelegram('getMessageProperties', { can_be_pinned: true, can_be_saved: true });
+  bridge.answerTelegram('pinChatMessage', { _: 'ok' });
+  show(words('Last warning'));
+  fireEvent.contextMenu(screen.getByText('Last warning'));
+  await screen.findByRole('menuitem', { name: 'Pin' });
+  const labels = () => screen.getAllByRole('menuitem').map(({ textContent }) => textContent);
+  const before = labels();
+
+  const subject = { chat_id: chat.id, message_id: 1 };
+  bridge.emitUpdate({ _: 'updateMessageIsPinned', ...subject, is_pinned: true });
+  bridge.emitUpdate({ _: 'updateMessageContent', ...subject, new_content: words('Very last warning') });
+  await screen.findByText('Very last warning');
+  expect(labels()).toEqual(before);
+  await choose('Pin');
+  await waitFor(() => expect(bridge.telegramCalls('pinChatMessage')).toMatchObject([{ message_id: 1 }]));
+});
+
 it('saves the picture of an album that was pressed, also if it is sent meanwhile, and deletes the whole album once the user agrees', async () => {
   const photo = (id: number) => ({
     chat_id: chat.id,

@@ -294,7 +294,7 @@ it('creates a topic and writes into it, and keeps its draft there', async () => 
   await draft().toBe('only here');
 });
 
-it('leaves a topic that a colleague deletes', async () => {
+it('keeps what is written in a topic that a colleague deletes, and sends it nowhere', async () => {
   const { chatId } = outside.world.telegram.forums[0]!;
   const topics = pane().getByRole('navigation', { name: 'Topics' });
   const { items } = await app.invoke('td:listForumTopics', { chatId });
@@ -302,8 +302,14 @@ it('leaves a topic that a colleague deletes', async () => {
   await topics.getByRole('button', { name: name! }).first().click();
   await button('Topic options').getByText(`# ${name}`).waitFor();
   const { creatorId } = outside.world.chats.find(({ id }) => id === chatId)!;
+  const sent = app.telegram.requests('sendMessage').length;
+  await app.page.keyboard.type('This is what we ');
   app.telegram.as(creatorId).deletesTopic(chatId, Number(messageThreadId));
-  await button('Topic options').waitFor({ state: 'hidden' });
+  await pane().getByText('This topic was deleted.').waitFor();
+  await app.page.keyboard.type('can spend');
+  await app.page.keyboard.press('Enter');
+  await draft().toBe('This is what we can spend');
+  expect(app.telegram.requests('sendMessage')).toHaveLength(sent);
   await topics
     .getByRole('button', { name: /Regatta/ })
     .first()

@@ -56,6 +56,7 @@ export function ChatAreaTopRibbon({ forum, onBack, onSearchClick, ...menu }: Cha
           ownStatus={forum.ownStatus}
           isChatMuted={isChatMuted(chat)}
           className={styles.titleButton}
+          onDeleted={forum.leaveTopic}
           onOpenGroupInfo={onGroupInfoClick}
         >
           {title}

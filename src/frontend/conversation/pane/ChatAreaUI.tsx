@@ -147,6 +147,7 @@ export function ChatAreaUI(props: ChatAreaUIProps) {
                 chat={chat}
                 {...topic}
                 bots={bots.footer}
+                isTopicDeleted={forum.isTopicDeleted}
                 showStartButton={isBotChat && isHistoryEmpty}
               />
             </div>

@@ -60,7 +60,7 @@ interface TopicButtonProps extends TopicProps {
 }
 
 const topicButtons = (
-  { topics, ownStatus, selectedThreadId, selectTopic }: Forum,
+  { topics, ownStatus, selectedThreadId, selectTopic, leaveTopic }: Forum,
   look: Pick<TopicButtonProps, 'className' | 'Content' | 'isChatMuted'>,
 ) =>
   topics
@@ -73,14 +73,15 @@ const topicButtons = (
         ownStatus={ownStatus}
         isSelected={topicThreadId(topic) === selectedThreadId}
         onSelect={selectTopic}
+        onDeleted={leaveTopic}
       />
     ));
 
 /** Memoized: a forum may have hundreds of topics, and updates with every message. */
 const TopicButton = memo(function TopicButton(props: TopicButtonProps) {
-  const { topic, ownStatus, isChatMuted, className, Content, isSelected, onSelect } = props;
+  const { topic, ownStatus, isChatMuted, className, Content, isSelected, onSelect, onDeleted } = props;
   return (
-    <TopicContextMenu topic={topic} ownStatus={ownStatus} isChatMuted={isChatMuted}>
+    <TopicContextMenu {...{ topic, ownStatus, isChatMuted, onDeleted }}>
       <button
         type="button"
         className={className}

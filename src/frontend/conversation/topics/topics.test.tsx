@@ -17,7 +17,9 @@ const forum: Forum = {
   topics: [news],
   selectedThreadId: null,
   selectedTopic: null,
+  isTopicDeleted: false,
   selectTopic() {},
+  leaveTopic() {},
 };
 
 it.each([

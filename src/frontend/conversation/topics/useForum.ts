@@ -18,34 +18,68 @@ export interface Forum {
   /** Null for the "All" view. */
   selectedThreadId: number | null;
   selectedTopic: ForumTopicRow | null;
+  /** The selected topic was deleted. It stays selected with what was written in it, until the user leaves it. */
+  isTopicDeleted: boolean;
   selectTopic(threadId: number | null): void;
+  /** Shows the "All" view if this topic is still selected. */
+  leaveTopic(threadId: number): void;
 }
+
+interface Choice {
+  chatId: number;
+  threadId: number | null;
+  /** Whether the topic has been among the forum's topics since it was selected. */
+  wasListed: boolean;
+}
+
+const NO_TOPIC = { threadId: null, wasListed: false };
 
 export function useForum(chatId: number): Forum {
   const supergroup = useSupergroupOfChat(chatId);
   const isForum = supergroup?.is_forum === true;
   const { topics } = useForumTopics(chatId, isForum);
 
-  const [choice, setChoice] = useState({ chatId, threadId: null as number | null });
-  if (choice.chatId !== chatId) setChoice({ chatId, threadId: null });
-  const selectTopic = useCallback((threadId: number | null) => setChoice({ chatId, threadId }), [chatId]);
+  const [choice, setChoice] = useState<Choice>({ chatId, ...NO_TOPIC });
+  if (choice.chatId !== chatId) setChoice({ chatId, ...NO_TOPIC });
+  const selectTopic = useCallback(
+    (threadId: number | null) => setChoice({ chatId, threadId, wasListed: false }),
+    [chatId],
+  );
+  const leaveTopic = useCallback(
+    (threadId: number) => setChoice((last) => (last.threadId === threadId ? { ...last, ...NO_TOPIC } : last)),
+    [],
+  );
   const chosenThreadId = isForum && choice.chatId === chatId ? choice.threadId : null;
+  const selectedTopic = topics.find((topic) => topicThreadId(topic) === chosenThreadId) ?? null;
+  if (selectedTopic && !choice.wasListed) setChoice({ ...choice, wasListed: true });
 
   return useMemo(() => {
-    const selectedTopic = topics.find((topic) => topicThreadId(topic) === chosenThreadId) ?? null;
-    // Every forum has topics, so an empty list is still loading. "All" replaces a deleted topic.
-    const isGone = topics.length > 0 && selectedTopic === null;
+    // Every forum has topics, so an empty list is still loading.
+    const isMissing = topics.length > 0 && chosenThreadId !== null && selectedTopic === null;
+    const isTopicDeleted = isMissing && choice.wasListed;
     return {
       chatId,
       isForum,
       hasForumTabs: supergroup?.has_forum_tabs ?? true,
       ownStatus: supergroup?.status ?? null,
       topics,
-      selectedThreadId: isGone ? null : chosenThreadId,
+      selectedThreadId: isMissing && !isTopicDeleted ? null : chosenThreadId,
       selectedTopic,
+      isTopicDeleted,
       selectTopic,
+      leaveTopic,
     };
-  }, [chatId, isForum, supergroup, topics, chosenThreadId, selectTopic]);
+  }, [
+    chatId,
+    isForum,
+    supergroup,
+    topics,
+    chosenThreadId,
+    selectedTopic,
+    choice.wasListed,
+    selectTopic,
+    leaveTopic,
+  ]);
 }
 
 type ForumFacts = Pick<Td.supergroup, 'is_forum' | 'has_forum_tabs' | 'status'>;

@@ -5,7 +5,7 @@ import { Delete, Lock, NotificationOff, NotificationOn, Pin } from '../../founda
 import { type BasicMenuItem, ConfirmDialog } from '../../foundation/ui';
 import { useFailureReport } from '../../telegram/content';
 import { topicActions } from './topicActions';
-import { isTopicMuted, isTopicOutgoing, topicCapabilities } from './topicRules';
+import { isTopicMuted, isTopicOutgoing, topicCapabilities, topicThreadId } from './topicRules';
 
 export interface TopicProps {
   topic: ForumTopicRow;
@@ -13,12 +13,14 @@ export interface TopicProps {
   ownStatus: Td.ChatMemberStatus | null;
   /** Applies to topics without their own notification settings. */
   isChatMuted: boolean;
+  /** Called once the user has deleted the topic. */
+  onDeleted(threadId: number): void;
 }
 
 /**
  * What a topic's two menus share: the user's permissions, common entries and the confirmation of a deletion.
  */
-export function useTopicMenu({ topic, ownStatus, isChatMuted }: TopicProps) {
+export function useTopicMenu({ topic, ownStatus, isChatMuted, onDeleted }: TopicProps) {
   const [isConfirmingDelete, setIsConfirmingDelete] = useState(false);
   const report = useFailureReport();
   const actions = topicActions(topic);
@@ -75,7 +77,10 @@ export function useTopicMenu({ topic, ownStatus, isChatMuted }: TopicProps) {
         confirmVariant="danger"
         onConfirm={() => {
           setIsConfirmingDelete(false);
-          change('delete', actions.deleteTopic());
+          change(
+            'delete',
+            actions.deleteTopic().then(() => onDeleted(topicThreadId(topic))),
+          );
         }}
         onClose={() => setIsConfirmingDelete(false)}
       />

@@ -21,6 +21,7 @@ import type { ComposerInput } from '../view/useComposerController';
 import {
   BlockedNotice,
   CannotSendNotice,
+  DeletedTopicNotice,
   JoinOrMuteBar,
   type ReplyKeyboard,
   ReplyKeyboardToggle,
@@ -44,6 +45,8 @@ export interface ChatFooterProps extends Omit<ComposerInput, 'chat'> {
   /** Without a chat, nothing is rendered. */
   chat: Td.chat | null | undefined;
   bots?: FooterBots;
+  /** The open topic was deleted: its composer keeps the text, and sends nothing. */
+  isTopicDeleted?: boolean;
   /** Shows "Start" instead of the composer, for a bot's chat whose history is loaded and empty. */
   showStartButton?: boolean;
 }
@@ -62,7 +65,12 @@ export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFoote
   );
 });
 
-function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & ComposerInput) {
+function FooterContent({
+  bots,
+  isTopicDeleted = false,
+  showStartButton,
+  ...input
+}: ChatFooterProps & ComposerInput) {
   const { chat, draftTopicThreadId } = input;
   const membership = useChatMembership(chat);
   const { memberStatus: status } = membership;
@@ -86,7 +94,8 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
   return (
     <>
       <SubjectBars chat={chat} draftTopicThreadId={draftTopicThreadId} />
-      {bots?.activeReplyKeyboard && (
+      {isTopicDeleted && <DeletedTopicNotice />}
+      {!isTopicDeleted && bots?.activeReplyKeyboard && (
         <ReplyKeyboardToggle
           keyboard={bots.activeReplyKeyboard}
           onButtonTap={bots.onReplyKeyboardButtonTap}
@@ -100,6 +109,7 @@ function FooterContent({ bots, showStartButton, ...input }: ChatFooterProps & Co
           {...input}
           key={composerDraftKey(chat.id, draftTopicThreadId)}
           rights={rights}
+          canSend={!isTopicDeleted}
           isAdministrator={
             status?._ === 'chatMemberStatusCreator' || status?._ === 'chatMemberStatusAdministrator'
           }

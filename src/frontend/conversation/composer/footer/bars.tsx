@@ -86,6 +86,14 @@ export interface ReplyKeyboard {
   markup: Td.replyMarkupShowKeyboard;
 }
 
+export function DeletedTopicNotice() {
+  return (
+    <p role="status" className={styles.notice}>
+      This topic was deleted. What you have written stays here until you leave, but can't be sent.
+    </p>
+  );
+}
+
 interface ReplyKeyboardToggleProps {
   keyboard: ReplyKeyboard;
   onButtonTap(button: Td.keyboardButton): void;

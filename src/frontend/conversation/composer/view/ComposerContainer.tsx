@@ -4,18 +4,12 @@ import { type ComposerInput, type ComposerStanding, useComposerController } from
 
 type ComposerContainerProps = ComposerInput &
   ComposerStanding &
-  Pick<ComposerViewProps, 'botCommands' | 'onSelectBotCommand'>;
+  Pick<ComposerViewProps, 'canSend' | 'botCommands' | 'onSelectBotCommand'>;
 
 /** The composer of one draft; a keystroke re-renders nothing above it. Must be keyed by the draft key. */
-export function ComposerContainer({ botCommands, onSelectBotCommand, ...input }: ComposerContainerProps) {
+export function ComposerContainer(props: ComposerContainerProps) {
+  const { canSend, botCommands, onSelectBotCommand, ...input } = props;
   const composer = useComposerController(input);
   const prefs = useGeneralPrefs();
-  return (
-    <ComposerView
-      composer={composer}
-      prefs={prefs}
-      botCommands={botCommands}
-      onSelectBotCommand={onSelectBotCommand}
-    />
-  );
+  return <ComposerView {...{ composer, prefs, canSend, botCommands, onSelectBotCommand }} />;
 }

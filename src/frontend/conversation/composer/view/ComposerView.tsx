@@ -34,6 +34,8 @@ import { useSuggestions } from './useSuggestions';
 export interface ComposerViewProps {
   composer: ComposerController;
   prefs: Pick<GeneralPreferences, 'checkSpelling' | 'correctSpelling' | 'sendMode'>;
+  /** If false, the composer only keeps its text. */
+  canSend?: boolean;
   botCommands?: readonly BotCommand[];
   /** Sends a command without a bot's name. */
   onSelectBotCommand?(command: BotCommand): void;
@@ -44,7 +46,8 @@ const SLOW_MODE_NOTICE_MS = 3000;
 /**
  * The composer's view. Its own state is only what is open and active; everything else is in the controller.
  */
-export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCommand }: ComposerViewProps) {
+export function ComposerView(props: ComposerViewProps) {
+  const { composer, prefs, canSend = true, botCommands = [], onSelectBotCommand } = props;
   const { chat, content, draft, edit, sender, sendError, voice } = composer;
   const editor = useRef<RichTextAreaHandle>(null);
   const pickerToggle = useRef<HTMLButtonElement>(null);
@@ -58,7 +61,8 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   // Attachments, commands and slow mode do not apply to edits.
   const isEditMode = edit !== null;
   const attachedFiles = isEditMode ? [] : composer.attachedFiles;
-  const offeredCommands = isEditMode ? [] : botCommands;
+  const isNewMessage = canSend && !isEditMode;
+  const offeredCommands = isNewMessage ? botCommands : [];
   const countdown = isEditMode ? 0 : composer.slowModeCountdown;
   const commands = matchBotCommands(offeredCommands, content.text);
   // Unlike a message, a caption may become empty.
@@ -90,6 +94,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
   }
 
   function send() {
+    if (!canSend) return;
     if (countdown > 0) slowModeNotice.show(true);
     else if (commands.exact && attachedFiles.length === 0) selectCommand(commands.exact);
     else void sender.sendMessage();
@@ -114,7 +119,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
         {popup.open === 'picker' && !voice.isRecording && (
           <PickerPopup
             chatId={chat.id}
-            canSendMedia={!isEditMode && composer.canSendOtherMedia}
+            canSendMedia={isNewMessage && composer.canSendOtherMedia}
             editor={editor}
             toggle={pickerToggle}
             sender={sender}
@@ -147,7 +152,7 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
                   Menu
                 </button>
               )}
-              {!isEditMode && (
+              {isNewMessage && (
                 <AttachMenu
                   draft={draft}
                   canAttachFiles={composer.canAttachFiles}
@@ -189,14 +194,16 @@ export function ComposerView({ composer, prefs, botCommands = [], onSelectBotCom
               >
                 <Emoji size={20} />
               </button>
-              <MainButton
-                countdown={countdown}
-                hasContent={hasContent}
-                isEditMode={isEditMode}
-                isBusy={Boolean(edit?.savingOver)}
-                onSend={send}
-                onRecord={() => void voice.start()}
-              />
+              {canSend && (
+                <MainButton
+                  countdown={countdown}
+                  hasContent={hasContent}
+                  isEditMode={isEditMode}
+                  isBusy={Boolean(edit?.savingOver)}
+                  onSend={send}
+                  onRecord={() => void voice.start()}
+                />
+              )}
             </div>
             <AttachmentTray
               files={attachedFiles}

@@ -78,6 +78,11 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
     onClose();
   };
 
+  const titles = candidates
+    .filter(({ chatId }) => selection.has(chatId))
+    .map(({ title }) => title)
+    .join(', ');
+
   const rows = forum
     ? offeredTopics(topics, query).map((topic) => (
         <TopicRow key={topic.messageThreadId} topic={topic} onPress={() => pressTopic(forum, topic)} />
@@ -105,7 +110,7 @@ function OpenForwardDialog({ onClose, onForward, message }: Omit<ForwardDialogPr
         !forum && (
           <>
             <span className={styles.spoken}>Choose one or more chats to forward this message to</span>
-            <span>{selection.size > 0 ? `${selection.size} selected` : 'Select destination'}</span>
+            <span>{selection.size > 0 ? `${selection.size} selected: ${titles}` : 'Select destination'}</span>
           </>
         )
       }

@@ -28,3 +28,19 @@ it('offers each chat that takes posts once, and asks for a topic in a forum', as
   await press(/^Send to 2 chats$/);
   expect(onForward).toHaveBeenCalledWith([{ chatId: -3, messageThreadId: 7 }, { chatId: 1 }]);
 });
+
+it('moves no chat while the user chooses, and names the chosen ones', async () => {
+  const chat = (chatId: string, title: string) => ({ chatId, title, chatType: 'chatTypePrivate' });
+  const list = (...items: object[]) => bridge.answer('td:listChats', { nextCursor: null, items });
+  list(chat('1', 'Ada'), chat('2', 'Ben'));
+  renderInPage(<ForwardDialog open message={{}} onForward={() => {}} onClose={() => {}} />);
+  await press(/^Ben/);
+  screen.getByText('1 selected: Ben');
+  list(chat('3', 'Cleo'), chat('2', 'Ben'), chat('1', 'Ada'));
+  bridge.emit('td:changed', { listsChanged: ['main'] });
+  await screen.findByRole('button', { name: /^Cleo/ });
+  const offered = screen.getAllByRole('button', { name: /Private Chat/ });
+  expect(offered.map(({ textContent }) => textContent)).toEqual(
+    ['Ada', 'Ben', 'Cleo'].map((name) => expect.stringContaining(name)),
+  );
+});

@@ -125,16 +125,19 @@ describe('deleting', () => {
 describe('forwarding', () => {
   const destinations = [{ chatId: 7 }, { chatId: 8 }];
 
-  it('sends from each chat in turn, and counts a destination that missed a part as failed', async () => {
+  it('sends from each chat in turn, and names a destination that missed a part as failed', async () => {
     bridge.answer('messaging:forward', ({ fromChatId }) => ({
       outcomes: [{ error: null }, { error: fromChatId === OLD_GROUP ? 'CHAT_WRITE_FORBIDDEN' : null }],
+    }));
+    bridge.answer('td:getChatSummaries', ({ chatIds }) => ({
+      items: chatIds.map((chatId) => ({ chatId, title: `Chat ${chatId}` })),
     }));
     await controller.forward(state().selected, destinations);
     expect(bridge.calls('messaging:forward')).toMatchObject([
       { fromChatId: OLD_GROUP, messageIds: [1] },
       { fromChatId: SUPERGROUP, messageIds: [1, 2] },
     ]);
-    expect(state()).toMatchObject({ selected: [], notice: 'Forwarded to 1 of 2 chats; 1 failed' });
+    expect(state()).toMatchObject({ selected: [], notice: 'Forwarded to 1 of 2 chats; 1 failed: Chat 8' });
   });
 
   it('keeps the selection when nothing went out', async () => {

@@ -2,6 +2,7 @@ import type * as Td from 'tdlib-types';
 import { createStore } from 'zustand/vanilla';
 import { Epoch } from '../../../shared/concurrency';
 import type { ForwardDestination } from '../../../shared/telegram-conversations';
+import { chatProjectionClient } from '../../foundation/clients';
 import { logFailure, logFailureAs } from '../../foundation/observability';
 import { whileUserStays } from '../../foundation/routes';
 import { selectedMessagesText, toggleMessagesInSelection } from '../../telegram/content';
@@ -112,14 +113,14 @@ export class ActionsController {
 
   async forward(messages: Messages, destinations: ForwardDestination[]): Promise<void> {
     const total = destinations.length;
-    const { failedCount, arrivedCount, rest } = await forwardMessages(messages, destinations);
+    const { failed, arrivedCount, rest } = await forwardMessages(messages, destinations);
     // What is still missing stays selected, to be forwarded without what has arrived.
     if (arrivedCount > 0 && this.isSelection(messages)) this.set({ selected: rest });
-    if (failedCount === 0) return;
+    if (failed.length === 0) return;
     const partly =
-      failedCount === total
+      failed.length === total
         ? `Forwarded only ${arrivedCount} of ${messages.length} messages`
-        : `Forwarded to ${total - failedCount} of ${total} chats; ${failedCount} failed`;
+        : `Forwarded to ${total - failed.length} of ${total} chats; ${failed.length} failed${await titlesOf(failed)}`;
     this.set({ notice: arrivedCount === 0 ? 'Failed to forward message' : partly });
   }
 
@@ -245,4 +246,12 @@ export class ActionsController {
     });
     return false;
   }
+}
+
+/** The chats' titles after a colon; empty if they can't be read. */
+async function titlesOf(destinations: readonly ForwardDestination[]): Promise<string> {
+  const chatIds = destinations.map(({ chatId }) => String(chatId));
+  const summaries = await chatProjectionClient.getChatSummaries({ chatIds }).catch(() => null);
+  const titles = summaries?.items.flatMap(({ title }) => title || []) ?? [];
+  return titles.length > 0 ? `: ${titles.join(', ')}` : '';
 }

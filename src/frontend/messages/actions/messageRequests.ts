@@ -66,8 +66,8 @@ export async function deleteMessages(deletions: readonly Deletion[]): Promise<vo
 }
 
 export interface Forwarding {
-  /** The number of destinations that did not receive all of the messages. */
-  failedCount: number;
+  /** The destinations that did not receive all of the messages. */
+  failed: ForwardDestination[];
   /** The number of messages that arrived anywhere. */
   arrivedCount: number;
   /** The messages that a destination lacks although it has received the ones before them. */
@@ -97,7 +97,7 @@ export async function forwardMessages(
     open = open.filter((_, place) => arrived[place] !== 0);
     if (open.length === 0) break;
   }
-  return { failedCount: failed.size, arrivedCount, rest };
+  return { failed: [...failed], arrivedCount, rest };
 }
 
 async function forwardBatch(

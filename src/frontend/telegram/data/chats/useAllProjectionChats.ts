@@ -7,7 +7,10 @@ import { logFailure } from '../../../foundation/observability';
 import { onProjectionChange } from '../updates/projectionChanges';
 
 interface AllProjectionChats {
-  /** In the list's order. Kept while the list is reloaded, and when that fails. */
+  /**
+   * In the list's order at the beginning, so that no chat moves while the user chooses; new ones come last. Kept while
+   * the list is reloaded, and when that fails.
+   */
   summaries: ChatSummary[];
   isLoading: boolean;
   error: string | null;
@@ -28,6 +31,13 @@ async function readWholeList(listKey: ChatListKey, signal: AbortSignal): Promise
   return [...chats.values()];
 }
 
+/** The new chats, with those that were shown in their places. */
+function inPlace(shown: readonly ChatSummary[], chats: readonly ChatSummary[]): ChatSummary[] {
+  const byId = new Map(chats.map((chat) => [chat.chatId, chat]));
+  const order = new Set([...shown.map(({ chatId }) => chatId), ...byId.keys()]);
+  return [...order].flatMap((chatId) => byId.get(chatId) ?? []);
+}
+
 /** A whole chat list, kept current while enabled. */
 export function useAllProjectionChats(
   listKey: ChatListKey = 'main',
@@ -39,7 +49,16 @@ export function useAllProjectionChats(
     if (!enabled) return;
     const release = new AbortController();
     const show = (change: Partial<AllProjectionChats>) =>
-      setHeld((last) => ({ ...(last.listKey === listKey ? last : LOADING), listKey, ...change }));
+      setHeld((last) => {
+        const held = last.listKey === listKey ? last : LOADING;
+        const summaries = change.summaries ?? held.summaries;
+        return {
+          ...held,
+          listKey,
+          ...change,
+          summaries: held.isLoading ? summaries : inPlace(held.summaries, summaries),
+        };
+      });
     const follower = follow(
       {
         subscribe: ({ refresh }) => onProjectionChange({ listsChanged: listKey }, refresh),

@@ -8,12 +8,14 @@ const text = (value: string): Td.OptionValue => ({ _: 'optionValueString', value
 const integer = (value: number): Td.OptionValue => ({ _: 'optionValueInteger', value: String(value) });
 const boolean = (value: boolean): Td.OptionValue => ({ _: 'optionValueBoolean', value });
 
+const timeOf = (clock: Clock) => integer(Math.floor(clock.now() / 1000));
+
 /** The options that the library sends by itself, in its order. */
 export const optionsOf = {
   library: { version: text('1.8.63'), commit_hash: text('sandbox') },
 
   start: (clock: Clock): Record<string, Td.OptionValue> => ({
-    unix_time: integer(Math.floor(clock.now() / 1000)),
+    unix_time: timeOf(clock),
     utc_time_offset: integer(0),
     telegram_service_notifications_chat_id: integer(777_000),
     message_caption_length_max: integer(1024),
@@ -62,7 +64,11 @@ const settable = new Set([
 ]);
 
 export const optionRequests = {
-  getOption: ({ name = '' }, device) => device.options.get(name) ?? { _: 'optionValueEmpty' },
+  getOption({ name = '' }, device) {
+    // The library sends the time once, and computes it whenever it is asked.
+    if (name === 'unix_time') return timeOf(device.telegram.clock);
+    return device.options.get(name) ?? { _: 'optionValueEmpty' };
+  },
 
   setOption({ name = '', value }, device) {
     if (!settable.has(name)) throw invalid("Option can't be set");

@@ -462,6 +462,18 @@ describe('the footer', () => {
     expect(screen.queryByRole('alert')).toBeNull();
   });
 
+  it('keeps a text in view that can no longer be sent', async () => {
+    standAs({ _: 'chatMemberStatusMember' });
+    renderFooter(bridge, { chat: group });
+    write('half a sentence');
+    standAs({ _: 'chatMemberStatusBanned' });
+    bridge.emit('td:changed', { supergroupsChanged: [String(-group.id)] });
+    await screen.findByRole('button', { name: 'Join Group' });
+    write(', and the rest');
+    press('Enter');
+    expect([editor().textContent, sends()]).toEqual(['half a sentence, and the rest', []]);
+  });
+
   it('tells why a join failed, moves on once the user is a member, and undoes a refused mute', async () => {
     standAs({ _: 'chatMemberStatusLeft' });
     bridge.answerTelegram('joinChat', { error: 'CHANNELS_TOO_MUCH' });

@@ -5,7 +5,7 @@ import { Send } from '../../foundation/icons';
 import { useAsyncAction } from '../../foundation/kit';
 import { logFailure } from '../../foundation/observability';
 import { composerDraftKey, guardSession, useComposerDraftsStore } from '../../foundation/stores';
-import { Alert, FieldInput, IconButton, returnFocus, useFocusWhen } from '../../foundation/ui';
+import { Alert, FieldInput, IconButton } from '../../foundation/ui';
 import { sendThreadReply, useTelegramUpdate } from '../../telegram/data';
 import { useMessageField } from '../composer';
 import { isInThread } from './comments';
@@ -20,7 +20,7 @@ interface CommentFieldProps {
   thread: Td.messageThreadInfo | undefined;
 }
 
-/** The text is stored with the drafts, under the post, until Telegram has accepted it. */
+/** The text is stored with the drafts, under the post. It leaves the field at once, and returns if it is refused. */
 export function CommentField({ post, thread }: CommentFieldProps) {
   const draftKey = composerDraftKey(post.chatId, `post-${post.messageId}`);
   const text = useComposerDraftsStore(({ drafts }) => drafts[draftKey]?.text ?? '');
@@ -29,14 +29,16 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   const sending = useAsyncAction(
     async ({ chat_id, message_thread_id, messages }: Td.messageThreadInfo) => {
       const isSameSession = guardSession();
-      // An album is represented by its first picture.
-      await sendThreadReply(
-        chat_id,
-        message_thread_id,
-        text.trim(),
-        messages.at(-1)?.id ?? message_thread_id,
-      );
-      if (isSameSession()) setText(draftKey, '');
+      const comment = text.trim();
+      setText(draftKey, '');
+      try {
+        // An album is represented by its first picture.
+        await sendThreadReply(chat_id, message_thread_id, comment, messages.at(-1)?.id ?? message_thread_id);
+      } catch (error) {
+        const writtenSince = useComposerDraftsStore.getState().drafts[draftKey]?.text;
+        if (isSameSession()) setText(draftKey, [comment, writtenSince].filter(Boolean).join(' '));
+        throw error;
+      }
     },
     {
       describeError(error) {
@@ -50,7 +52,6 @@ export function CommentField({ post, thread }: CommentFieldProps) {
   });
 
   const field = useRef<HTMLInputElement>(null);
-  useFocusWhen(!sending.busy, () => field.current && returnFocus([field.current]));
   useMessageField(field, () => field.current?.focus());
 
   const canSend = thread !== undefined && text.trim() !== '' && !sending.busy;
@@ -67,7 +68,6 @@ export function CommentField({ post, thread }: CommentFieldProps) {
           aria-label="Comment"
           placeholder="Comment..."
           value={text}
-          disabled={sending.busy}
           onChange={(event) => setText(draftKey, event.target.value)}
           onKeyDown={({ key, shiftKey, nativeEvent }) => {
             if (key === 'Enter' && !shiftKey && !nativeEvent.isComposing) send();

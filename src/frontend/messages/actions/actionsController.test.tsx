@@ -130,7 +130,7 @@ describe('forwarding', () => {
       outcomes: [{ error: null }, { error: fromChatId === OLD_GROUP ? 'CHAT_WRITE_FORBIDDEN' : null }],
     }));
     bridge.answer('td:getChatSummaries', ({ chatIds }) => ({
-      items: chatIds.map((chatId) => ({ chatId, title: `Chat ${chatId}` })),
+      items: chatIds.map((chatId) => ({ chatId: String(chatId), title: `Chat ${chatId}` })),
     }));
     await controller.forward(state().selected, destinations);
     expect(bridge.calls('messaging:forward')).toMatchObject([

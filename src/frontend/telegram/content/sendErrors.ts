@@ -11,6 +11,7 @@ const TELEGRAM_SEND_ERROR_MESSAGES: Readonly<Record<string, string>> = {
   CHAT_SEND_PLAIN_FORBIDDEN: "Sending text messages isn't allowed in this group.",
   CHAT_SEND_POLL_FORBIDDEN: "Sending polls isn't allowed in this group.",
   CHAT_WRITE_FORBIDDEN: "Sending messages isn't allowed in this group.",
+  TOPIC_CLOSED: 'This topic is closed.',
   MESSAGE_TOO_LONG: 'This message is too long for Telegram. Send it in parts.',
   MEDIA_CAPTION_TOO_LONG: 'This caption is too long for Telegram.',
   MESSAGE_EDIT_TIME_EXPIRED: 'This message is too old to be edited.',

@@ -1,14 +1,15 @@
-import { memo, useMemo, useState } from 'react';
+import { memo, type ReactNode, useMemo, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { useStore } from 'zustand';
 import { composerDraftKey } from '../../../foundation/stores';
 import { ConfirmDialog, useEscape } from '../../../foundation/ui';
 import { ComposerReplyBar, EditMessageBar, WaitingTextBar } from '../../../messages/reply';
-import { effectiveSendRights } from '../../../telegram/content';
+import { effectiveSendRights, type SendRights } from '../../../telegram/content';
 import { useQuotedMessage } from '../../../telegram/data';
 import {
   type DraftEvent,
   draftOf,
+  isBlank,
   isChanged,
   type MessageEdit,
   refusedMessage,
@@ -65,37 +66,24 @@ export const ChatFooter = memo(function ChatFooter({ chat, ...props }: ChatFoote
   );
 });
 
-function FooterContent({
-  bots,
-  isTopicDeleted = false,
-  showStartButton,
-  ...input
-}: ChatFooterProps & ComposerInput) {
+function FooterContent({ bots, isTopicDeleted, showStartButton, ...input }: ChatFooterProps & ComposerInput) {
   const { chat, draftTopicThreadId } = input;
   const membership = useChatMembership(chat);
   const { memberStatus: status } = membership;
   const rights = useMemo(() => effectiveSendRights(chat, status), [chat, status]);
-  const isChannel = chat.type._ === 'chatTypeSupergroup' && chat.type.is_channel;
+  const hasText = useStore(draftOf(chat, draftTopicThreadId).state, ({ content }) => !isBlank(content));
+  const obstacle = isTopicDeleted ? <DeletedTopicNotice /> : obstacleToSending(chat, membership, rights);
+  const canSend = obstacle === undefined;
 
-  if (membership.canJoin) {
-    const { isJoining, hasAskedToJoin, joinError, join } = membership;
-    if (hasAskedToJoin) return <JoinOrMuteBar mode="requested" />;
-    return (
-      <JoinOrMuteBar mode="join" isChannel={isChannel} pending={isJoining} error={joinError} onJoin={join} />
-    );
-  }
-  if (isChannel && !canPostInChannel(status)) {
-    const { isMember, isMuted, toggleMute } = membership;
-    return isMember && <JoinOrMuteBar mode="mute" isMuted={isMuted} onToggleMute={toggleMute} />;
-  }
-  if (!rights.canSendBasic) return <CannotSendNotice />;
+  // Whatever happens to the user's rights, what they are writing stays in view.
+  if (!canSend && !hasText && !isTopicDeleted) return obstacle;
   if (showStartButton && bots) return <StartBotButton onStart={bots.onStart} />;
 
   return (
     <>
       <SubjectBars chat={chat} draftTopicThreadId={draftTopicThreadId} />
-      {isTopicDeleted && <DeletedTopicNotice />}
-      {!isTopicDeleted && bots?.activeReplyKeyboard && (
+      {obstacle}
+      {canSend && bots?.activeReplyKeyboard && (
         <ReplyKeyboardToggle
           keyboard={bots.activeReplyKeyboard}
           onButtonTap={bots.onReplyKeyboardButtonTap}
@@ -109,7 +97,7 @@ function FooterContent({
           {...input}
           key={composerDraftKey(chat.id, draftTopicThreadId)}
           rights={rights}
-          canSend={!isTopicDeleted}
+          canSend={canSend}
           isAdministrator={
             status?._ === 'chatMemberStatusCreator' || status?._ === 'chatMemberStatusAdministrator'
           }
@@ -119,6 +107,27 @@ function FooterContent({
       )}
     </>
   );
+}
+
+/** What is shown, if anything, where the user may not write; undefined where they may. */
+function obstacleToSending(
+  chat: Td.chat,
+  { memberStatus, ...membership }: ReturnType<typeof useChatMembership>,
+  rights: SendRights,
+): ReactNode {
+  const isChannel = chat.type._ === 'chatTypeSupergroup' && chat.type.is_channel;
+  if (membership.canJoin) {
+    const { isJoining, hasAskedToJoin, joinError, join } = membership;
+    if (hasAskedToJoin) return <JoinOrMuteBar mode="requested" />;
+    return (
+      <JoinOrMuteBar mode="join" isChannel={isChannel} pending={isJoining} error={joinError} onJoin={join} />
+    );
+  }
+  if (isChannel && !canPostInChannel(memberStatus)) {
+    const { isMember, isMuted, toggleMute } = membership;
+    return isMember ? <JoinOrMuteBar mode="mute" isMuted={isMuted} onToggleMute={toggleMute} /> : null;
+  }
+  return rights.canSendBasic ? undefined : <CannotSendNotice />;
 }
 
 /** Shows which message the composer edits, which one it replies to, and the unfinished texts that wait beside it. */

@@ -44,11 +44,12 @@ export function handleComposerKeyDown(event: KeyboardEvent, state: ComposerKeySt
   effect();
 }
 
-function listEffect({ key }: KeyboardEvent, list: KeyedList) {
+function listEffect({ key, shiftKey }: KeyboardEvent, list: KeyedList) {
   const step = (list.isRow ? ROW_STEPS : COLUMN_STEPS)[key];
   if (step)
     return () => list.setActiveIndex((list.activeIndex + step + list.items.length) % list.items.length);
-  if ((key === 'Enter' || key === 'Tab') && list.isCurrent) return () => list.pick(list.activeIndex);
+  if ((key === 'Enter' || key === 'Tab') && !shiftKey && list.isCurrent)
+    return () => list.pick(list.activeIndex);
   return key === 'Escape' ? list.dismiss : null;
 }
 

@@ -1,6 +1,7 @@
 import { isRecord } from '../../shared/records';
 import { normalizeInvitationStatus } from '../../shared/roles';
 import type { OrgEntityType, OrgPatchEvent } from '../../shared/workspace-records';
+import { recordTables } from './tables';
 
 // Turns the payload of a change into a row. Payloads come as records or as their JSON text, with names in camel
 // or in snake case. Values stay as received: the integrity hash is taken over them.
@@ -41,11 +42,11 @@ export function entityTypeFromPayload(event: OrgPatchEvent): OrgEntityType {
 export function normalizeOrganizationPayload(payload: unknown, event: OrgPatchEvent): Row {
   const source = recordOf(payload);
   return {
+    ...allFields(source, 'organization'),
     ...commonFields(source, event, 'organization', {
       id: ['id', 'organization_id', 'organizationId'],
       name: ['name'],
     }),
-    ...optionalFields(source, [...unitFields, 'subgroupsCount']),
     avatarImage: firstPresent(source, ['avatarImageUrl', 'avatarImage', 'avatar_image']),
     quickLinks: normalizeQuickLinks(firstPresent(source, ['quickLinks', 'quick_links'])),
     hasQuickLinks: 'quickLinks' in source || 'quick_links' in source,
@@ -55,8 +56,8 @@ export function normalizeOrganizationPayload(payload: unknown, event: OrgPatchEv
 export function normalizeSubgroupPayload(payload: unknown, orgId: string, event: OrgPatchEvent): Row {
   const source = recordOf(payload);
   return {
+    ...allFields(source, 'subgroup'),
     ...commonFields(source, event, 'subgroup', { id: ['id', 'subgroup_id', 'subgroupId'], name: ['name'] }),
-    ...optionalFields(source, unitFields),
     organizationId: organizationOf(source, orgId),
     avatarImage: firstPresent(source, ['avatarImage', 'avatar_image']),
   };
@@ -65,6 +66,7 @@ export function normalizeSubgroupPayload(payload: unknown, orgId: string, event:
 export function normalizeGroupChatPayload(payload: unknown, orgId: string, event: OrgPatchEvent): Row {
   const source = recordOf(payload);
   return {
+    ...allFields(source, 'group_chat'),
     ...commonFields(source, event, 'group_chat', {
       id: ['id', 'groupChatId', 'group_chat_id'],
       telegramChatId: ['telegramChatId', 'telegram_chat_id'],
@@ -72,7 +74,6 @@ export function normalizeGroupChatPayload(payload: unknown, orgId: string, event
       onboardedByUserId: ['onboardedByUserId', 'onboarded_by_user_id'],
       type: ['type', 'chat_type'],
     }),
-    ...optionalFields(source, groupChatFields),
     organizationId: organizationOf(source, orgId),
   };
 }
@@ -87,13 +88,13 @@ export function normalizeMembershipPayload(payload: unknown, orgId: string, even
   const builtId = entityId && telegramUserId ? `${entityId}:${telegramUserId}` : null;
   const status = firstPresent(source, ['invitationStatus', 'invitation_status']);
   return {
+    ...allFields(source, 'membership'),
     ...commonFields({ ...source, id: source.id ?? builtId, entityId, telegramUserId }, event, 'membership', {
       id: ['id'],
       entityId: ['entityId'],
       telegramUserId: ['telegramUserId'],
       role: ['role'],
     }),
-    ...optionalFields(source, membershipFields),
     organizationId: organizationOf(source, orgId),
     entityType,
     // Only a workspace invites; whoever is in a subgroup has accepted already.
@@ -117,23 +118,10 @@ function normalizeQuickLinks(value: unknown): string | null {
   );
 }
 
-const unitFields = [
-  'creatorTelegramId',
-  'creationDate',
-  'chatsCount',
-  'usersCount',
-  'avatarType',
-  'avatarColor',
-  'avatarIcon',
-];
-const groupChatFields = ['subgroupAddedByUserId', 'subgroupId', 'creationDate'];
-const membershipFields = ['joinedAt', 'invitedByTelegramId', 'invitedAt', 'invitationNote'];
-
 const snakeNames = new Map(
-  [...unitFields, 'subgroupsCount', ...groupChatFields, ...membershipFields].map((field) => [
-    field,
-    field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`),
-  ]),
+  Object.values(recordTables)
+    .flatMap(({ columns }) => columns)
+    .map((field) => [field, field.replace(/[A-Z]/g, (letter) => `_${letter.toLowerCase()}`)]),
 );
 
 function recordOf(payload: unknown): Payload {
@@ -163,9 +151,11 @@ function commonFields(
   return row;
 }
 
-function optionalFields(source: Payload, fields: readonly string[]): Row {
+/** The record's fields by either of their names; null where the payload has none. */
+function allFields(source: Payload, entity: OrgEntityType): Row {
   const row: Row = {};
-  for (const field of fields) row[field] = source[field] ?? source[snakeNames.get(field) as string] ?? null;
+  for (const field of recordTables[entity].columns)
+    row[field] = source[field] ?? source[snakeNames.get(field) as string] ?? null;
   return row;
 }
 

@@ -1,18 +1,12 @@
 import { contactTables } from '../../core/account';
 import type { Db } from '../../services/sqlite';
-import type { OrgEntityType } from '../../shared/workspace-records';
-
-const unitColumns = [
-  'name',
-  'creatorTelegramId',
-  'creationDate',
-  'chatsCount',
-  'usersCount',
-  'avatarType',
-  'avatarColor',
-  'avatarIcon',
-  'avatarImage',
-];
+import type {
+  GroupChat,
+  Membership,
+  Organization,
+  OrgEntityType,
+  Subgroup,
+} from '../../shared/workspace-records';
 
 interface RecordTable {
   name: string;
@@ -20,47 +14,69 @@ interface RecordTable {
   columns: readonly string[];
 }
 
+/** Takes every field of the record: a forgotten one does not compile. */
+const table = <Fields>(name: string, fields: Record<keyof Fields, true>): RecordTable => ({
+  name,
+  columns: Object.keys(fields),
+});
+
+const unitFields = {
+  name: true,
+  creatorTelegramId: true,
+  creationDate: true,
+  chatsCount: true,
+  usersCount: true,
+  avatarType: true,
+  avatarColor: true,
+  avatarIcon: true,
+  avatarImage: true,
+} as const;
+
 /** Where each kind of workspace record is kept. */
 export const recordTables: Readonly<Record<OrgEntityType, RecordTable>> = {
-  organization: {
-    name: 'organizations',
-    columns: ['id', ...unitColumns, 'subgroupsCount', 'quickLinks', 'rev', 'status'],
-  },
-  subgroup: { name: 'subgroups', columns: ['id', 'organizationId', ...unitColumns, 'rev', 'status'] },
-  group_chat: {
-    name: 'group_chats',
-    columns: [
-      'id',
-      'organizationId',
-      'telegramChatId',
-      'onboardedByOrgId',
-      'onboardedByUserId',
-      'subgroupId',
-      'subgroupAddedByUserId',
-      'creationDate',
-      'type',
-      'rev',
-      'status',
-    ],
-  },
-  membership: {
-    name: 'memberships',
-    columns: [
-      'id',
-      'organizationId',
-      'entityId',
-      'entityType',
-      'telegramUserId',
-      'role',
-      'joinedAt',
-      'invitationStatus',
-      'invitedByTelegramId',
-      'invitedAt',
-      'invitationNote',
-      'rev',
-      'status',
-    ],
-  },
+  organization: table<Organization>('organizations', {
+    id: true,
+    ...unitFields,
+    subgroupsCount: true,
+    quickLinks: true,
+    rev: true,
+    status: true,
+  }),
+  subgroup: table<Subgroup>('subgroups', {
+    id: true,
+    organizationId: true,
+    ...unitFields,
+    rev: true,
+    status: true,
+  }),
+  group_chat: table<GroupChat>('group_chats', {
+    id: true,
+    organizationId: true,
+    telegramChatId: true,
+    onboardedByOrgId: true,
+    onboardedByUserId: true,
+    subgroupId: true,
+    subgroupAddedByUserId: true,
+    creationDate: true,
+    type: true,
+    rev: true,
+    status: true,
+  }),
+  membership: table<Membership>('memberships', {
+    id: true,
+    organizationId: true,
+    entityId: true,
+    entityType: true,
+    telegramUserId: true,
+    role: true,
+    joinedAt: true,
+    invitationStatus: true,
+    invitedByTelegramId: true,
+    invitedAt: true,
+    invitationNote: true,
+    rev: true,
+    status: true,
+  }),
 };
 
 /** The tables that an announcement of a change of the whole workspace names. */

@@ -82,7 +82,7 @@ export function useContactNotes(
         if (!isOpen())
           toasts?.show({
             variant: 'error',
-            title: `The note about ${contact.name} was not saved`,
+            title: `The notes about ${contact.name} could not be changed`,
             body: describeContactError(error),
           });
         throw error;

@@ -1,6 +1,8 @@
 import { errorMessage } from '../../../shared/error-text';
 import { formatCount } from '../../foundation/format';
 
+const RIGHTS_IN_QUESTION = 'The permissions for this contact are still being checked. Retry in a moment.';
+
 /** Checked in order: a code that contains another must come before it. */
 const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string])[] = [
   ['CONTACT_ATTRIBUTE_NAME_CONFLICT', 'An option with this name already exists. Choose another name.'],
@@ -14,10 +16,8 @@ const CONTACT_ERROR_MESSAGES: readonly (readonly [code: string, message: string]
     'This person is no longer eligible to own the contact. Refresh the list and try again.',
   ],
   ['contact_transfer_target_invalid', 'Choose another active workspace member as the contact owner.'],
-  [
-    'CONTACT_PERMISSIONS_REFRESHING',
-    'The permissions for this contact are still being checked. Retry in a moment.',
-  ],
+  ['CONTACT_PERMISSIONS_REFRESHING', RIGHTS_IN_QUESTION],
+  ['CONTACT_POLICY_REVISION', RIGHTS_IN_QUESTION],
   ['CONTACT_WORKFLOW_ABANDONED', 'Not done: the dialog was closed before the connection was back.'],
   ['CONTACT_MOVED_MEANWHILE', 'A colleague has moved this contact to another subgroup meanwhile.'],
   ['NO_AUTH_TOKEN', 'Your session expired. Sign in again and retry.'],

@@ -101,7 +101,7 @@ export function TagChooser({
     if (askedFor.current === text) return;
     askedFor.current = text;
     await onQueryChange?.(text);
-    setSearched(text);
+    if (askedFor.current === text) setSearched(text);
   });
   useEffect(() => {
     const timer = setTimeout(() => void lookUp(search.trim()), QUERY_DELAY_MS);
@@ -146,7 +146,7 @@ export function TagChooser({
     const option = matches.find(({ id }) => id === highlighted);
     if (option) {
       toggle(option);
-      if (search !== '') type('');
+      if (search !== '' && !isUnavailable(option)) type('');
     } else if (canCreate && (highlighted === CREATE_ROW || matches.length === 0)) createUnlessFound();
   };
   const enterLate = useEffectEvent(enter);

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useLocation } from 'react-router';
 import { LogOut, Message, Settings } from '../../foundation/icons';
+import { usePageOnline } from '../../foundation/kit';
 import { always, navigate, paths } from '../../foundation/routes';
 import { useAuth } from '../../foundation/session';
 import {
@@ -18,6 +19,8 @@ import { isAnythingUnfinished } from './operationSummary';
 
 const SIGN_OUT = 'You will be signed out of Zulvo on this device.';
 const UNFINISHED = 'Operations that are still running in your chats will not be finished.';
+const OFFLINE =
+  'You are offline, so Telegram will still list this device among your active sessions. End that session from another device.';
 
 const leadingTo = (path: string) => ({ path, onClick: () => navigate(path, always) });
 
@@ -30,6 +33,7 @@ export function NavigationRail() {
   const needsRecoveryEmail = useRecoveryEmailSettingsBadge();
   const workflows = useMembershipOperationsStore((state) => state.operations);
   const jobs = useBulkMembershipJobsStore((state) => state.jobs);
+  const isOnline = usePageOnline();
   const [isConfirming, setIsConfirming] = useState(false);
 
   const topItems: NavigationItem[] = [
@@ -56,6 +60,12 @@ export function NavigationRail() {
   const topSlots = buildTopSlots(topItems.length);
   const activeIndex = findActiveIndex(topItems, pathname);
 
+  const question = [
+    SIGN_OUT,
+    ...(isAnythingUnfinished({ workflows, jobs }) ? [UNFINISHED] : []),
+    ...(isOnline ? [] : [OFFLINE]),
+  ].join(' ');
+
   function confirmSignOut(): void {
     setIsConfirming(false);
     signOut().then(
@@ -77,7 +87,7 @@ export function NavigationRail() {
         isOpen={isConfirming}
         title="Sign out"
         heading="Are you sure?"
-        message={isAnythingUnfinished({ workflows, jobs }) ? `${SIGN_OUT} ${UNFINISHED}` : SIGN_OUT}
+        message={question}
         confirmLabel="Sign out"
         onConfirm={confirmSignOut}
         onClose={() => setIsConfirming(false)}

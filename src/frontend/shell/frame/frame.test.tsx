@@ -40,7 +40,7 @@ it.each<[Partial<BackgroundWork>, tooltip: string, badge: number, hasFailures: b
   ).toMatchObject({ tooltip, badge, hasFailures });
 });
 
-it('says before signing out that unfinished operations end with it', async () => {
+it('says before signing out what it leaves undone', async () => {
   renderInPage(
     <SignedIn>
       <NavigationRail />
@@ -50,6 +50,9 @@ it('says before signing out that unfinished operations end with it', async () =>
   screen.getByText('You will be signed out of Zulvo on this device.');
   act(() => useBulkMembershipJobsStore.setState({ jobs: [job('paused') as never] }));
   screen.getByText(/Operations that are still running in your chats will not be finished\.$/);
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  act(() => void window.dispatchEvent(new Event('offline')));
+  screen.getByText(/You are offline, so Telegram will still list this device/);
 });
 
 it('never shows the ring for a moment of work, and never for only a moment', () => {

@@ -97,6 +97,8 @@ class Decisions {
   private readonly made: Array<Omit<Card, 'id'>> = [];
   private cards: Card[] = [];
   private readonly banned = new Set<string>();
+  /** Who has come into which chat, as "chat person". */
+  private readonly arrivals = new Set<string>();
   private endRestriction = () => {};
   private count = 0;
   /** What has happened, for the report of a failure. */
@@ -178,10 +180,15 @@ class Decisions {
         status: { _: 'chatMemberStatusBanned' },
       });
     }
+    const workflows = await ask('membershipWorkflow:list');
     for (const job of jobs) {
       const { succeededAssignments, failedAssignments, cancelledAssignments } = job;
       expect(job.status).toBe('completed');
       expect(succeededAssignments + failedAssignments + cancelledAssignments).toBe(job.totalAssignments);
+      if (job.action === 'remove') continue;
+      const { chatIds, input } = workflows.find(({ jobId }) => jobId === job.jobId)!;
+      const pairs = chatIds.flatMap((chatId) => input.userIds.map((userId) => `${chatId} ${userId}`));
+      expect(succeededAssignments).toBeLessThanOrEqual(pairs.filter((it) => this.arrivals.has(it)).length);
     }
   }
 
@@ -317,12 +324,18 @@ class Decisions {
     return stage.backend.act(colleagues.get(organizationId)!, field, { input: { organizationId, ...input } });
   }
 
+  noteArrivals(chatId: unknown, userIds: readonly unknown[]): void {
+    for (const userId of userIds) this.arrivals.add(`${chatId} ${userId}`);
+  }
+
   private followInTelegram(place: Place, userId: string): void {
     const colleague = stage.telegram.as(colleagues.get(place.organizationId)!);
     for (const chatId of place.chatIds) {
       if (this.banned.has(`${chatId} ${userId}`)) continue;
-      if (this.belongs(chatId, userId)) colleague.adds(chatId, userId);
-      else colleague.removes(chatId, userId);
+      if (this.belongs(chatId, userId)) {
+        colleague.adds(chatId, userId);
+        this.noteArrivals(chatId, [userId]);
+      } else colleague.removes(chatId, userId);
     }
   }
 
@@ -362,21 +375,26 @@ it.each(seeds)(
     const { program } = decisions;
     const refused = new Set<string>();
     const undos = [
-      ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup', 'RemoveUserFromOrg'].map((name) =>
+      ...['AddUsersToSubgroup', 'RemoveUserFromSubgroup', 'RemoveUserFromOrg'].flatMap((name) => [
+        stage.backend.fail(name, { kind: random.chance(0.5) ? 'answer-lost' : 'unreached' }, 2),
         stage.backend.answer(name, ({ proceed }) => program.pass(name, 0.15, proceed)),
-      ),
-      ...['addChatMembers', 'setChatMemberStatus'].map((method) =>
+      ]),
+      ...['addChatMember', 'addChatMembers', 'setChatMemberStatus'].map((method) =>
         stage.telegram.answer(method, ({ request, proceed }) => {
-          const { chat_id, user_ids, member_id, status } = request;
-          const isBan = (status as { _: string } | undefined)?._ === 'chatMemberStatusBanned';
-          decisions.story.push(`${method} ${chat_id} ${JSON.stringify(user_ids ?? member_id)}`);
-          if (isBan) return proceed();
-          const people = JSON.stringify(user_ids ?? member_id);
+          const { chat_id, user_id, member_id, status } = request;
+          const added = (request.user_ids ?? (user_id ? [user_id] : [])) as number[];
+          const people = JSON.stringify(member_id ?? added);
+          decisions.story.push(`${method} ${chat_id} ${people}`);
+          if ((status as { _: string } | undefined)?._ === 'chatMemberStatusBanned') return proceed();
           if (random.chance(0.2) && !refused.has(people)) {
             refused.add(people); // only once: on a task's last attempt this would rightly be final
             throw new Refusal(429, 'Too Many Requests: retry after 5');
           }
-          return program.pass(method, 0.05, proceed);
+          return program.pass(method, 0.05, async () => {
+            const answer = await proceed();
+            decisions.noteArrivals(chat_id, added);
+            return answer;
+          });
         }),
       ),
     ];

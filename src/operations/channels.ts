@@ -191,6 +191,7 @@ function startChatRepair(options: OrganizationIpcOptions, commands: ChatCommands
     clock,
     isReady: () =>
       runtime.getClient() !== null && runtime.isAuthorized() && supervisor.hasAuthenticatedSession(),
+    refresh: (organizationId) => supervisor.refreshOrganization(organizationId),
     mayReplace: (chat) => rules.mayOffboard(chat),
     emitReport: (report) => broadcasts.broadcastLegacyChatRepairReport(report),
   });

@@ -1,5 +1,6 @@
 import { SingleFlight } from '../../shared/concurrency';
 import type { LegacyChatRepairOutcome, LegacyChatRepairReport } from '../../shared/events';
+import { logEvent } from '../../shared/log-record';
 import type { MembershipExecutionMode } from '../../shared/membership-jobs';
 import type { MembershipChatFailure } from '../../shared/membership-workflows';
 import { isTransientTelegramError } from '../../shared/telegram-failures';
@@ -12,7 +13,7 @@ import {
 } from './classification';
 import { failedOutcome, type ReplacementServices, replaceLegacyChat } from './replace-chat';
 import { RepairReports } from './reports';
-import type { ActiveChatProjection } from './repository';
+import type { ActiveChatProjection, RepairCandidate } from './repository';
 
 export type SweepTrigger = 'startup' | 'membership_preflight' | 'subgroup_bulk' | 'td_update' | 'periodic';
 
@@ -55,6 +56,8 @@ export interface LegacyChatRepairOptions extends ClassificationServices {
   commands: ReplacementServices['commands'];
   /** Whether both Telegram and the backend are available. */
   isReady(): boolean;
+  /** Brings the latest changes of the workspace into the local copy, or fails. */
+  refresh(organizationId: string): Promise<void>;
   /** Whether the viewer has the right to replace this chat. */
   mayReplace(chat: ActiveChatProjection): boolean;
   emitReport(report: LegacyChatRepairReport): void;
@@ -83,6 +86,22 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
   const foreign = new Set<string>();
   const keyOf = (organizationId: string, chatId: string) => `${organizationId}:${chatId}`;
 
+  /**
+   * The chat as the workspace has it now: while Telegram was asked, a colleague may have moved, removed or repaired
+   * it. Null also when that is not known; a later sweep tries again.
+   */
+  async function readAnew(candidate: RepairCandidate): Promise<RepairCandidate | null> {
+    const { organizationId, telegramChatId } = candidate;
+    try {
+      await services.refresh(organizationId);
+    } catch (error) {
+      logEvent('warn', 'chat_repair.workspace_not_refreshed', { error });
+      return null;
+    }
+    const current = repository.getActiveChatProjection(organizationId, telegramChatId);
+    return current && { ...candidate, ...current };
+  }
+
   async function sweep(organizationId: string, options: SweepOptions) {
     const startedAt = clock.now();
     const only = new Set(options.candidateChatIds);
@@ -107,7 +126,9 @@ export function createLegacyChatRepair(services: LegacyChatRepairOptions): Legac
         const mode = finding.answer.chatType === 'basic' ? 'single' : 'bulk';
         modes.set(keyOf(organizationId, candidate.telegramChatId), mode);
       } else if (finding.answer && mayReplace(candidate)) {
-        outcomes.push(await replaceLegacyChat(services, candidate, finding.answer.canonicalChatId));
+        const current = await readAnew(candidate);
+        if (current)
+          outcomes.push(await replaceLegacyChat(services, current, finding.answer.canonicalChatId));
       }
     }
     for (const outcome of outcomes) lastOutcomes.set(keyOf(organizationId, outcome.originalChatId), outcome);

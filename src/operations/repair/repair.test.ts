@@ -58,7 +58,8 @@ describe('the repair', () => {
     const repository = createLegacyChatRepairRepository(() => db);
     const [isReady, emitReport] = [vi.fn(() => true), vi.fn()];
     const mayReplace = vi.fn(() => true);
-    const services = { repository, resolver, commands, clock, isReady, mayReplace, emitReport };
+    const refresh = vi.fn(async () => {});
+    const services = { repository, resolver, commands, clock, isReady, refresh, mayReplace, emitReport };
     const repair = createLegacyChatRepair(services);
     async function settled<T>(work: Promise<T>): Promise<T> {
       await clock.advance(0);
@@ -121,6 +122,17 @@ describe('the repair', () => {
     mayReplace.mockReturnValue(false);
     expect(await repair.runSweep('w')).toEqual([]);
     expect(commands.onboardChats).not.toHaveBeenCalled();
+  });
+
+  it.each([
+    ['a colleague has taken it out of the workspace', "UPDATE group_chats SET status = 'removed'", 0, 0],
+    ['a colleague has taken it out of its subgroup', 'UPDATE group_chats SET subgroupId = NULL', 1, 0],
+  ])('repairs a group as it is when %s meanwhile', async (_case, change, onboarded, attached) => {
+    const { repair, services, commands } = setUp(777);
+    services.refresh.mockImplementation(async () => void db.exec(change));
+    await repair.runSweep('w');
+    expect(commands.onboardChats).toHaveBeenCalledTimes(onboarded);
+    expect(commands.addChatToSubgroup).toHaveBeenCalledTimes(attached);
   });
 
   it('does not report again after a restart what was dismissed, unless it has changed', async () => {

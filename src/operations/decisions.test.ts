@@ -419,7 +419,11 @@ it.each(seeds)(
 
 describe('while Telegram lets a removal wait', () => {
   const { id: organizationId, creatorId } = otherWorkspace;
-  const [member, latecomer] = people as [string, string];
+  const crew = otherWorkspace.members
+    .filter(({ role, invitation }) => role === 'member' && invitation === 'accepted')
+    .map(({ telegramUserId }) => telegramUserId)
+    .filter((userId) => !people.includes(userId) && !isReluctant(userId));
+  const [member, latecomer] = crew as [string, string];
   const act = (field: string, input: object) =>
     stage.backend.act(creatorId, field, { input: { organizationId, ...input } });
 
@@ -440,7 +444,7 @@ describe('while Telegram lets a removal wait', () => {
   }
   const findMembers = async ({ session }: UnsteadyProgram, chatIds: string[]) => {
     const newcomers = await Promise.all(chatIds.map(session.newcomersOf));
-    return newcomers.map((userIds) => people.filter((userId) => userIds.includes(userId)));
+    return newcomers.map((userIds) => crew.filter((userId) => userIds.includes(userId)));
   };
 
   it('a chat that leaves the workspace keeps the person', async () => {

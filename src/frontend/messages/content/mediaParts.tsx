@@ -1,8 +1,8 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useContext } from 'react';
 import type * as Td from 'tdlib-types';
 import { Download } from '../../foundation/icons';
-import { logFailureAs } from '../../foundation/observability';
-import { Button, classNames, DialogLayer, ProgressBar } from '../../foundation/ui';
+import { logFailure, logFailureAs } from '../../foundation/observability';
+import { Button, classNames, DialogLayer, ProgressBar, ToastContext } from '../../foundation/ui';
 import { mediaFileRef, useOpenWithSystem } from '../../telegram/media';
 import styles from './media.module.css';
 import { formatDownloadSize, isUnderWay, minithumbnailUrl } from './mediaFrame';
@@ -36,7 +36,12 @@ export function MediaLoadingStatus({ label = 'Loading...', progress = 0 }: Media
 /** Replaces a video that can't be played here, and offers to open it in the system's player. */
 export function UnplayableVideo({ file }: { file: Td.file }) {
   const opener = useOpenWithSystem(mediaFileRef(file), logFailureAs('Failed to open video:'));
-  const save = () => window.zulvo.chats.media.saveAs(file.id).catch(logFailureAs('Failed to save file:'));
+  const toasts = useContext(ToastContext);
+  const save = () =>
+    window.zulvo.chats.media.saveAs(file.id).catch((error) => {
+      logFailure('Failed to save file:', error);
+      toasts?.show({ variant: 'error', title: "Couldn't save the file" });
+    });
   return (
     <div className={classNames(styles.cover, styles.failed)}>
       <span className={styles.error}>Error loading media</span>

@@ -175,7 +175,7 @@ it('saves the picture of an album that was pressed, also if it is sent meanwhile
 
 it('offers to open or save a video whose picture cannot be decoded, instead of playing its sound', async () => {
   const local = { path: '/files/clip.mp4', is_downloading_completed: true };
-  bridge.answer('media:saveAs', undefined as never);
+  bridge.fail('media:saveAs', 'ENOSPC');
   show({ _: 'messageVideo', video: { width: 640, height: 360, video: { id: 4, size: 10, local } } });
   const video = await waitFor(() => document.querySelector('video') ?? expect.unreachable());
   Object.defineProperty(video, 'videoWidth', { value: 0 });
@@ -185,7 +185,7 @@ it('offers to open or save a video whose picture cannot be decoded, instead of p
   expect(document.querySelector('video')).toBeNull();
   screen.getByRole('button', { name: 'Open' });
   fireEvent.click(screen.getByRole('button', { name: 'Save As...' }));
-  expect(bridge.calls('media:saveAs')).toHaveLength(1);
+  await screen.findByText("Couldn't save the file");
 });
 
 it('shows why a vote was refused, and lets the user vote again', async () => {

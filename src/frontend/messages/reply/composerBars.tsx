@@ -27,7 +27,9 @@ export function EditMessageBar({ text, onEditCancel }: { text: string; onEditCan
     <Bar icon={<Edit size={20} />} closeTitle="Cancel editing" onClose={onEditCancel}>
       <div className={styles.lines}>
         <span className={styles.heading}>Edit message</span>
-        <span className={styles.text}>{text}</span>
+        <span className={styles.text} dir="auto">
+          {text}
+        </span>
       </div>
     </Bar>
   );
@@ -46,7 +48,9 @@ export function WaitingTextBar({ heading, text, onContinue, onDiscard }: Waiting
     <Bar icon={<Edit size={20} />} closeTitle="Discard" onClose={onDiscard}>
       <button type="button" className={styles.lines} onClick={() => onContinue()}>
         <span className={styles.heading}>{heading}</span>
-        <span className={styles.text}>{text}</span>
+        <span className={styles.text} dir="auto">
+          {text}
+        </span>
       </button>
     </Bar>
   );

@@ -74,6 +74,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     getDb,
     getViewerId: () => accountLifecycle.getActiveTelegramUserId(),
     runtime: {
+      isListLoaded: (key) => runtime.isListLoaded(key),
       hydrateWorkspaceChats: runtime.hydrateWorkspaceChats,
       ensureChatSummaries: (request) => runtime.entities.ensureChatSummaries(request),
     },

@@ -119,6 +119,8 @@ export interface ChatListRequest {
 export interface ChatListPage {
   items: ChatSummary[];
   nextCursor: ChatListCursor | null;
+  /** The page is empty only because Telegram has not sent the whole list yet. */
+  isLoading?: true;
   /** In a workspace's view: every row of the page, people without a chat included. */
   workspaceItems?: TelegramEntitySearchItem[];
 }

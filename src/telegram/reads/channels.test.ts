@@ -18,7 +18,7 @@ beforeEach(async () => {
     registry: core.registry,
     getDb: () => core.db,
     getViewerId: () => core.account.accountLifecycle.getActiveTelegramUserId(),
-    runtime: { hydrateWorkspaceChats, ensureChatSummaries },
+    runtime: { isListLoaded: (key) => key === 'archive', hydrateWorkspaceChats, ensureChatSummaries },
     allowEmbeddedLocalFiles,
   });
   const chat = privateChat(5, { positions: [position(mainList, '3')] });
@@ -28,6 +28,11 @@ beforeEach(async () => {
   ]);
 });
 afterEach(() => core.dispose());
+
+test('tells a list that Telegram has yet to send from one without chats', async () => {
+  expect(await ask('td:listChats', { listKey: 'folder:3' })).toMatchObject({ items: [], isLoading: true });
+  expect(await ask('td:listChats', { listKey: 'archive' })).toEqual({ items: [], nextCursor: null });
+});
 
 const ask = <C extends InvokeChannel>(channel: C, payload?: PayloadOf<C>) =>
   core.page.invoke(channel, payload);

@@ -1,7 +1,7 @@
 import type { ChannelRegistry } from '../../core/ipc';
 import type { Db } from '../../services/sqlite';
 import { logFailure } from '../../shared/log-record';
-import type { ChatSummary, OrgChatSummary } from '../../shared/telegram-records';
+import type { ChatListKey, ChatSummary, OrgChatSummary } from '../../shared/telegram-records';
 import { undoAll } from '../../shared/undo';
 import {
   createBasicGroupFullInfoRepository,
@@ -20,8 +20,10 @@ import { createOrgChatPageRepository } from './workspace-chat-pages';
 /** The users that one request may ask for. */
 const maxUserIds = 600;
 
-/** What reads start in the background, without waiting for it. */
+/** What reads ask of the runtime, and start in the background without waiting for it. */
 export interface ProjectionReadRuntime {
+  /** Whether Telegram has sent the list to its end since the start. */
+  isListLoaded(key: ChatListKey): boolean;
   /** Fills in the chats and members of the workspace that the page shows; without a workspace it stops doing so. */
   hydrateWorkspaceChats(workspaceId: string | undefined): void;
   /** Asks Telegram for the chats of which the mirror knows too little. */
@@ -63,6 +65,7 @@ export function registerProjectionReadIpc(options: ProjectionReadOptions): () =>
     }),
     registry.registerIpcHandler('td:listChats', (_event, request) => {
       const page = chatLists().listChats(request);
+      if (page.items.length === 0 && runtime?.isListLoaded(request.listKey) === false) page.isLoading = true;
       runtime?.hydrateWorkspaceChats(request.filters?.workspaceId);
       return withFiles(page);
     }),

@@ -167,6 +167,11 @@ export class TdListPrimer {
     return state;
   }
 
+  /** Whether Telegram has sent the list to its end. */
+  isLoaded(key: ChatListKey): boolean {
+    return this.listStates.get(key)?.reachedEnd ?? false;
+  }
+
   isReconciled(key: ChatListKey): boolean {
     return this.listStates.get(key)?.reconciled ?? false;
   }

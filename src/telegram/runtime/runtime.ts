@@ -15,7 +15,11 @@ import { type Clock, systemClock } from '../../shared/concurrency';
 import { errorMessage, errorName } from '../../shared/error-text';
 import { logEvent } from '../../shared/log-record';
 import type { PeopleReadiness } from '../../shared/people-directory';
-import type { TelegramEntitySearchItem, TelegramEntitySearchRequest } from '../../shared/telegram-records';
+import type {
+  ChatListKey,
+  TelegramEntitySearchItem,
+  TelegramEntitySearchRequest,
+} from '../../shared/telegram-records';
 import type { Td, TdChangeBus } from '../mirror';
 import type { TelegramClient, TelegramPort } from '../port';
 import { checked, type SendRequest } from '../requests';
@@ -268,6 +272,11 @@ export class TelegramRuntime implements TelegramSession {
    */
   setForumsShown(isShown: (chatId: string) => boolean): void {
     this.binding.isForumShown = isShown;
+  }
+
+  /** Whether Telegram has sent the chat list to its end since the start. */
+  isListLoaded(key: ChatListKey): boolean {
+    return this.options.tdListPrimer.isLoaded(key);
   }
 
   async searchTelegramEntities(

@@ -62,6 +62,22 @@ it('drops the answer for a list that was left', async () => {
   expect([list.titles(), list.result.current.isLoadingInitial]).toEqual(['3', false]);
 });
 
+it('goes on loading while Telegram has yet to send the first chats', async () => {
+  const list = showList();
+  bridge.answer('td:listChats', { items: [], nextCursor: null, isLoading: true });
+  await list.answer(0, '');
+  expect(list.result.current.isLoadingInitial).toBe(false); // an account without chats
+  list.rerender({ listKey: 'archive' });
+  await act(() => vi.advanceTimersByTimeAsync(1_000));
+  expect(list.result.current.isLoadingInitial).toBe(true);
+  bridge.answer('td:listChats', {
+    items: [{ chatId: '1', title: 'Ada', positions: [] }],
+    nextCursor: null,
+  });
+  await act(() => vi.advanceTimersByTimeAsync(100));
+  expect([list.titles(), list.result.current.isLoadingInitial]).toEqual(['1Ada', false]);
+});
+
 it('logs a failure, unless the account is merely not active yet', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   for (const message of ['ACCOUNT_IDENTITY_PENDING', 'disk full']) {

@@ -1,4 +1,4 @@
-import { type Clock, CoalescingTimer, systemClock } from '../../../shared/concurrency';
+import { type Clock, CoalescingTimer, delay, systemClock } from '../../../shared/concurrency';
 import type { TdChangeSet } from '../../../shared/events';
 import { sliceInto } from '../../../shared/slices';
 import type {
@@ -21,6 +21,8 @@ import { changesRows, chatsNamedBy } from './changes';
 import { addInOrder } from './rowPlaces';
 
 const CHANGE_BATCH_MS = 50;
+/** Between two looks for the first chats of a list. */
+const FIRST_CHATS_PAUSE_MS = 100;
 
 /** Not an error while the account is not active yet: the list is loaded once it is. */
 function logReadFailure(error: unknown): void {
@@ -45,6 +47,7 @@ export class ChatCatalog {
   private mayHaveMoved = false;
   /** After a failed read, the list is reloaded from its top at the next change. */
   private hasFailed = false;
+  private isFollowed = false;
   private inView: readonly string[] = [];
   private openChatId: string | undefined;
 
@@ -56,6 +59,7 @@ export class ChatCatalog {
 
   /** Loads the list and keeps it up to date; the returned function stops this and clears the chats. */
   follow(): () => void {
+    this.isFollowed = true;
     const timer = new CoalescingTimer(this.clock, CHANGE_BATCH_MS, () => this.catchUp());
     const unsubscribe = onProjectionChange('all', (change) => {
       this.note(change);
@@ -63,6 +67,7 @@ export class ChatCatalog {
     });
     void this.list.loadMore().then(() => logReadFailure(this.list.getState().error));
     return () => {
+      this.isFollowed = false;
       unsubscribe();
       timer.cancel();
       this.list.clear();
@@ -113,7 +118,13 @@ export class ChatCatalog {
     if (!cursor) this.forgetChanges();
     try {
       const { listKey, filters } = this;
-      const page = await chatProjectionClient.listChats({ listKey, filters, limit, cursor });
+      const read = () => chatProjectionClient.listChats({ listKey, filters, limit, cursor });
+      let page = await read();
+      // After the first sign-in an empty list would pass for an account without chats.
+      while (page.isLoading && this.isFollowed) {
+        await delay(this.clock, FIRST_CHATS_PAUSE_MS);
+        page = await read();
+      }
       return { rows: page.items, nextCursor: page.nextCursor };
     } catch (error) {
       this.hasFailed = true;

@@ -10,6 +10,7 @@ import {
   invokeSetChatNotificationSettings,
   MUTE_FOREVER_SECONDS,
   setChatMuted,
+  setTopicMuted,
 } from './notificationSettings';
 import { hydrateUsers, readUsers } from './users';
 
@@ -73,25 +74,26 @@ it('reads any number of users in slices that the main process accepts', async ()
   }
 });
 
-it("keeps a chat's other notification settings, also when two changes overlap", async () => {
+it("keeps a chat's and a topic's other notification settings, also when two changes overlap", async () => {
   let stored: Partial<Td.chatNotificationSettings> = {
     use_default_sound: true,
     show_preview: true,
     mute_for: 0,
   };
-  bridge.answerTelegram('getChat', () => ({ notification_settings: stored }));
-  bridge.answerTelegram('setChatNotificationSettings', ({ notification_settings }) => {
-    stored = notification_settings as Td.chatNotificationSettings;
-    return { _: 'ok' };
-  });
+  const muted = { use_default_sound: true, use_default_mute_for: false, mute_for: MUTE_FOREVER_SECONDS };
+  for (const method of ['getChat', 'getForumTopic'] as const)
+    bridge.answerTelegram(method, () => ({ notification_settings: stored }));
+  for (const method of ['setChatNotificationSettings', 'setForumTopicNotificationSettings'] as const)
+    bridge.answerTelegram(method, ({ notification_settings }) => {
+      stored = notification_settings as Td.chatNotificationSettings;
+      return { _: 'ok' };
+    });
 
   await Promise.all([setChatMuted(1, true), invokeSetChatNotificationSettings(1, { show_preview: false })]);
-  expect(stored).toMatchObject({
-    use_default_sound: true,
-    show_preview: false,
-    use_default_mute_for: false,
-    mute_for: MUTE_FOREVER_SECONDS,
-  });
+  expect(stored).toMatchObject({ ...muted, show_preview: false });
+  await setTopicMuted(1, 4, false);
+  await setTopicMuted(1, 4, true);
+  expect(stored).toMatchObject({ ...muted, show_preview: false });
 });
 
 it('fills in what a request leaves open', async () => {

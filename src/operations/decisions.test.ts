@@ -16,7 +16,7 @@ vi.mock('./workflows/job-workspaces', async (original) =>
 );
 
 /** To play others: DECISION_SEEDS=20-39 npm test -- decisions */
-const [firstSeed, lastSeed] = (process.env.DECISION_SEEDS ?? '1-3').split('-').map(Number) as [
+const [firstSeed, lastSeed] = (process.env.DECISION_SEEDS ?? '4-6').split('-').map(Number) as [
   number,
   number,
 ];

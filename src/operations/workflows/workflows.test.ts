@@ -233,6 +233,24 @@ describe('the latest decision wins', () => {
     ).toBeTruthy();
   });
 
+  it('and has to be made again when one may have been missed while the program was closed', async () => {
+    const { subgroupId, userIds } = await addition([members[0]!]);
+    stage.backend.fail('AddUsersToSubgroup', { kind: 'graphql', message: 'Not now' });
+    const stuck = await rest(start({ subgroupId, userIds }));
+    await session.quit();
+    const scope = { organizationId, subgroupId };
+    const act = (field: string, input: object) =>
+      stage.backend.act(world.userId, field, { input: { ...scope, ...input } });
+    await act('addUsersToSubgroup', { targetUserTelegramIds: userIds });
+    await act('removeUserFromSubgroup', { targetUserTelegramId: userIds[0] });
+    const workspace = stage.backend.world.workspace(organizationId)!;
+    workspace.forgetChangesBefore(workspace.tipCursor);
+    session = await startSession(stage, profile);
+    await session.open(organizationId);
+    expect((await retry(stuck)).error).toMatch(/^The workspace has been loaded anew since/);
+    expect(workspace.subgroupMemberOf(subgroupId, userIds[0]!)).toBeFalsy();
+  });
+
   it('and one person who has left does not keep the others out', async () => {
     const { subgroupId, userIds } = await addition(members.slice(-3));
     const input = { organizationId, targetUserTelegramId: userIds[0]! };

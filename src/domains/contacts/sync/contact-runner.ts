@@ -46,7 +46,10 @@ export class ContactProjectionRunner extends ProjectionRunner<ContactProjectionB
           nextToken,
           limit: contactSnapshotPageSize,
         }),
-      stage: (bundles) => contacts.stagePage(snapshotId, viewerId, organizationId, policyRevision, bundles),
+      stage(bundles) {
+        const known = bundles.filter(({ sharedCore }) => sharedCore);
+        contacts.stagePage(snapshotId, viewerId, organizationId, policyRevision, known);
+      },
       async finish() {
         const slicer = new TimeSlicer();
         const steps = [contacts.dropUnstaged, contacts.mergeStaged];

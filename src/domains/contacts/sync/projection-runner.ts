@@ -34,8 +34,10 @@ export interface RunnerServices extends ContactRepositories {
   clock: Clock;
 }
 
-/** The backend sends null for what it cannot give; the next audit finds out. */
-const isGiven = (value: unknown) => value !== null;
+// What the backend cannot give is null or undefined; the next audit finds out what lacks.
+const isGiven = (item: unknown) => item !== null;
+/** An event that lacks a part could be taken for another one, such as for the end of somebody's access. */
+const isWhole = (event: unknown) => isGiven(event) && !Object.values(event as object).includes(undefined);
 
 /** One run for one viewer and workspace. */
 export interface Pass {
@@ -212,7 +214,7 @@ export abstract class ProjectionRunner<Item, Page extends CatchUpPage<unknown>> 
         const next = page.nextCursor ?? cursor;
         const hasMoved = next !== cursor;
         if (page.events.length > 0 && !hasMoved) throw codedError(`${code}_SYNC_CURSOR_NOT_ADVANCING`);
-        this.applyChanges(pass, { ...page, events: page.events.filter(isGiven) }, next);
+        this.applyChanges(pass, { ...page, events: page.events.filter(isWhole) }, next);
         hasChanged ||= page.events.length > 0;
         cursor = next;
         if (!page.tipCursor || cursor === page.tipCursor) return;

@@ -386,6 +386,15 @@ it('comments under a channel post', async () => {
     topic_id: { _: 'messageTopicThread' },
   });
   await expect.poll(() => discussion.getByText('Well said, truly').count()).toBe(1);
+
+  // After a long sleep, Telegram does not report what came meanwhile.
+  const { message_id: replyTo } = app.telegram.requests('sendMessage').at(-1)!.reply_to as {
+    message_id: number;
+  };
+  const findAgain = app.telegram.loseSightOf(groupId);
+  app.telegram.as(outside.world.userId).send(groupId, 'Added in the night', { replyTo });
+  findAgain();
+  await discussion.getByText('Added in the night').waitFor();
 });
 
 it('lets the reader stay among older comments, and closes them before the chat', async () => {

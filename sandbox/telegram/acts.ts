@@ -90,19 +90,20 @@ export function actsOf(account: Account, personId: Id): Acts {
           : 'kind' in words
             ? makeContent(words.kind, account, [userId])
             : words;
+      const replied = replyTo ? messageOf(chat, replyTo) : undefined;
       return mail.receive(chat, {
         content,
         sender,
-        replyTo: replyTo
+        replyTo: replied
           ? {
               _: 'messageReplyToMessage',
               chat_id: chat.id,
-              message_id: messageOf(chat, replyTo).id,
+              message_id: replied.id,
               checklist_task_id: 0,
               origin_send_date: 0,
             }
           : undefined,
-        topic: topicId ? { _: 'messageTopicForum', forum_topic_id: topicId } : undefined,
+        topic: topicId ? { _: 'messageTopicForum', forum_topic_id: topicId } : replied?.topic_id,
       });
     },
     edits(chatId, messageId, text) {

@@ -11,6 +11,7 @@ import {
   onTelegramUpdate,
   TelegramRefusal,
   useChatWatch,
+  useTelegramUpdate,
 } from '../../telegram/data';
 import { applyCommentUpdate, COMMENT_UPDATES, type CommentUpdate } from './comments';
 
@@ -48,11 +49,13 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
   const [comments, setComments] = useState<readonly Td.message[] | null>(null);
   const [commentsError, setCommentsError] = useState<unknown>();
   const feed = useRef<CommentFeed>(null);
+  const gaps = useEndedGaps(place?.chat.id);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: after a gap, the comments are read again.
   useEffect(() => {
     if (!place) return;
     feed.current = followComments({ chatId, messageId }, place.thread, setComments, setCommentsError);
     return feed.current.stop;
-  }, [chatId, messageId, place]);
+  }, [chatId, messageId, place, gaps]);
 
   const error = placeError ?? commentsError;
   useEffect(() => {
@@ -64,6 +67,20 @@ export function useDiscussion({ chatId, messageId }: ChannelPost): {
     loadError: error ? errorMessageOr(error, 'Unable to load this discussion.') : null,
     loadOlder: () => feed.current?.loadOlder(),
   };
+}
+
+/**
+ * How often Telegram has found a chat's last message again, as after a long sleep: it has not reported the messages that
+ * came meanwhile.
+ */
+function useEndedGaps(chatId: number | undefined): number {
+  const [count, setCount] = useState(0);
+  const hasGap = useRef(false);
+  useTelegramUpdate('updateChatLastMessage', chatId ? { chatId } : null, ({ last_message }) => {
+    if (last_message && hasGap.current) setCount(count + 1);
+    hasGap.current = !last_message;
+  });
+  return count;
 }
 
 interface CommentFeed {

@@ -33,14 +33,20 @@ export function useSelection<Item extends { id: number }>(
   const [selectedItems, setSelectedItems] = useState(() => [...(initialItems ?? [])]);
   const [searchQuery, setSearchQuery] = useState('');
 
-  const submit = useTelegramAction(async () => onSubmit(selectedItems), {
-    failed: title,
-    onSuccess(result) {
-      if (result === false) return;
-      setSelectedItems([]);
-      setSearchQuery('');
+  const submit = useTelegramAction(
+    async () => {
+      const isDone = (await onSubmit(selectedItems)) !== false;
+      return { isDone, searchedFor: searchQuery };
     },
-  });
+    {
+      failed: title,
+      onSuccess({ isDone, searchedFor }) {
+        if (!isDone) return;
+        setSelectedItems([]);
+        setSearchQuery((typed) => (typed === searchedFor ? '' : typed));
+      },
+    },
+  );
 
   const add = (items: readonly Item[]) =>
     setSelectedItems((held) => [

@@ -1,6 +1,12 @@
-import { type ReactNode, useId } from 'react';
+import { createContext, type ReactNode, useContext, useId } from 'react';
 import { classNames } from '../classNames';
 import styles from './FieldInput.module.css';
+
+/**
+ * True while the surrounding dialog sends what was entered. Its text fields then take no more letters, which would be
+ * lost when it closes.
+ */
+export const IsSendingContext = createContext(false);
 
 /** The parts around the control of every text field. */
 export interface FieldProps {
@@ -19,6 +25,7 @@ export interface FieldProps {
 interface ControlAttributes {
   id: string;
   className: string;
+  readOnly: boolean;
   'aria-invalid': true | undefined;
   'aria-describedby': string | undefined;
 }
@@ -40,6 +47,7 @@ export function Field({
   className,
   children,
 }: Props) {
+  const readOnly = useContext(IsSendingContext);
   const ownId = `field-input-${useId()}`;
   const controlId = id ?? ownId;
   const noteId = `${controlId}-${error ? 'error' : 'hint'}`;
@@ -54,6 +62,7 @@ export function Field({
       {children({
         id: controlId,
         className: classNames(styles.input, error ? styles.error : undefined, className),
+        readOnly,
         'aria-invalid': error ? true : undefined,
         'aria-describedby': note ? noteId : undefined,
       })}

@@ -1,6 +1,7 @@
 import { Dialog as Kit } from 'radix-ui';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { classNames } from '../classNames';
+import { IsSendingContext } from '../controls/Field';
 import { Alert } from '../notices/Alert';
 import styles from './Dialog.module.css';
 import {
@@ -91,7 +92,7 @@ export function Dialog({
               <div className={styles.description}>{description}</div>
             </Kit.Description>
           )}
-          {children}
+          <IsSendingContext value={busy}>{children}</IsSendingContext>
         </div>
       )}
       {error && (

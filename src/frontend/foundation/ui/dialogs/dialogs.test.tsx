@@ -36,9 +36,13 @@ it('starts in the first field and submits by Enter there, but not from a text ar
   expect(onSubmit).toHaveBeenCalledOnce();
 });
 
-it('neither submits again nor closes while it holds for its work', async () => {
+it('neither submits again, closes nor takes letters while it holds for its work', async () => {
   const { onSubmit, onClose } = openForm({ busy: true, holdWhileBusy: true });
   await userEvent.keyboard('{Enter}{Escape}');
+  for (const label of ['Name', 'About']) {
+    await userEvent.type(screen.getByLabelText(label), 'late');
+    expect(screen.getByLabelText<HTMLInputElement>(label).value).toBe('');
+  }
   for (const name of ['Saving…', 'Cancel', 'Close']) await userEvent.click(button(name));
   expect([onSubmit.mock.calls, onClose.mock.calls]).toEqual([[], []]);
 });

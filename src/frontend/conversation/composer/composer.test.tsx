@@ -264,6 +264,23 @@ describe('sending', () => {
     expect(screen.queryByText('Not sent')).toBeNull();
   });
 
+  it.each([
+    ['drops a text from before a crash that was sent after all', 1, ''],
+    ['keeps a text that was typed again after it was sent', -60, 'on my way'],
+  ])('%s', async (_case, secondsLater, shown) => {
+    const date = Math.floor(Date.now() / 1000) + secondsLater;
+    const sent = message(1, 10, {
+      is_outgoing: true,
+      date,
+      content: { _: 'messageText', text: { text: 'on my way' } },
+    });
+    bridge.answerTelegram('getChatHistory', { messages: [sent] });
+    useComposerDraftsStore.getState().setText('1', 'on my way');
+    renderFooter(bridge, { chat: ann });
+    await expect.poll(() => bridge.telegramCalls('getChatHistory')).toHaveLength(1);
+    await expectShown(shown);
+  });
+
   it('clears only the reply that it has sent', async () => {
     const { reply } = renderFooter(bridge, { chat: ann });
     reply(message(1, 10));

@@ -3,7 +3,7 @@ import { wallClock } from '../../../../shared/concurrency';
 import { errorName } from '../../../../shared/error-text';
 import { SECOND_MS } from '../../../../shared/time-units';
 import { follow } from '../../../foundation/kit';
-import { rendererLog } from '../../../foundation/observability';
+import { logFailureAs, rendererLog } from '../../../foundation/observability';
 import { composerDraftKey, registerReset, useComposerDraftsStore } from '../../../foundation/stores';
 import { formattedTextOrCaption, plainFormattedText } from '../../../telegram/content';
 import {
@@ -20,6 +20,8 @@ interface Entry {
   draft: Draft;
   stopFollowing(): void;
 }
+
+const LAST_MESSAGES = 20;
 
 const entries = new Map<string, Entry>();
 let isRestored = false;
@@ -48,6 +50,8 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
     return draft;
   }
   const draft = new Draft({ ...storage, saveRemote: remoteSaveOf(chat.id) }, wallClock);
+  const isRestored = !isBlank(draft.state.getState().content);
+  if (isRestored) dropSentText(chat.id, draft).catch(logFailureAs('Failed to look for a sent draft:'));
   const hear = (message: Td.draftMessage | undefined) =>
     draft.dispatch({ type: 'heard', draft: telegramDraft(message) });
   if (chat.draft_message) hear(chat.draft_message);
@@ -78,6 +82,20 @@ export function draftOf(chat: Pick<Td.chat, 'id' | 'draft_message'>, topicThread
   };
   entries.set(key, { draft, stopFollowing });
   return draft;
+}
+
+/** After a crash, this device may still hold a text that was sent just before. */
+async function dropSentText(chatId: number, draft: Draft): Promise<void> {
+  const { changedAt } = draft.state.getState();
+  const page = { from_message_id: 0, offset: 0, limit: LAST_MESSAGES, only_local: false };
+  const [{ messages }, ahead] = await Promise.all([
+    invokeOrThrow('getChatHistory', { chat_id: chatId, ...page }),
+    telegramClockAhead(),
+  ]);
+  const isSince = ({ date }: Td.message) => (date + 1 - ahead) * SECOND_MS > changedAt;
+  for (const message of messages)
+    if (message?.is_outgoing && isSince(message))
+      draft.dispatch({ type: 'sentElsewhere', text: formattedTextOrCaption(message)?.text ?? '' });
 }
 
 /**

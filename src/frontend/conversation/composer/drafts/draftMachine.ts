@@ -95,7 +95,7 @@ export type DraftEvent =
   | { type: 'refused'; id: string }
   /** The message is put back into the composer, before what was written since. */
   | { type: 'returned'; id: string }
-  /** The user has sent this text from another device. */
+  /** The user has sent this text from another device, or before a crash. */
   | { type: 'sentElsewhere'; text: string }
   /** Telegram's draft was loaded or has changed. */
   | { type: 'heard'; draft: TelegramDraft }

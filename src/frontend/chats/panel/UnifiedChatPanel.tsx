@@ -36,7 +36,9 @@ export const UnifiedChatPanel = memo(function UnifiedChatPanel({
 
   const onSearchKey = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing) return;
-    if (event.key === 'ArrowDown') root.current?.querySelector<HTMLElement>('[data-list-row]')?.focus();
+    const firstRow = root.current?.querySelector<HTMLElement>('[data-list-row]');
+    if (event.key === 'ArrowDown') firstRow?.focus();
+    else if (event.key === 'Enter' && panel.searchQuery.trim()) firstRow?.click();
     else if (event.key === 'Escape' && panel.searchQuery) panel.setSearchQuery('');
     else return;
     event.preventDefault();

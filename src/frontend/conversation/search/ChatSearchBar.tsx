@@ -85,10 +85,16 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
   const field = useRef<HTMLInputElement>(null);
   useFocusWhen(!isDatePickerOpen, () => field.current?.focus());
 
+  const calendar = useRef<HTMLDivElement>(null);
+  const focusToday = () => calendar.current?.querySelector<HTMLElement>('[aria-current="date"]')?.focus();
+  // A mouse press leaves the focus in the field.
+  useFocusWhen(isDatePickerOpen, () => document.activeElement !== field.current && focusToday());
+
   function step(event: KeyboardEvent) {
     if (event.nativeEvent.isComposing || !['Enter', 'ArrowUp', 'ArrowDown'].includes(event.key)) return;
     event.preventDefault();
-    if (event.key === 'ArrowUp' || (event.key === 'Enter' && event.shiftKey)) void search.goNext();
+    if (isDatePickerOpen && event.key === 'ArrowDown') focusToday();
+    else if (event.key === 'ArrowUp' || (event.key === 'Enter' && event.shiftKey)) void search.goNext();
     else search.goPrev();
   }
 
@@ -166,7 +172,7 @@ function MessageSearch({ search, onPickSender, onClose }: MessageSearchProps) {
       </IconButton>
       {isListing && <SearchResults search={search} results={results} loading={state.loading} />}
       {isDatePickerOpen && (
-        <div className={styles.calendar}>
+        <div ref={calendar} className={styles.calendar}>
           <MonthCalendar onSelect={(day) => void search.jumpToDate(day)} />
         </div>
       )}

@@ -42,6 +42,7 @@ import {
   messageActionList,
 } from './messageActionList';
 import { readProperties } from './messageRequests';
+import { beginAtFirstAction, moveByMenuRows } from './reactionKeys';
 import { type MessageReadInfo, useMessageReadInfo } from './readInfo';
 
 const QUICK_REACTION_BAR_SIZE = 6;
@@ -113,6 +114,11 @@ export function MessageContextMenu(props: MessageContextMenuProps) {
         data-basic-menu-content="true"
         onCloseAutoFocus={(event) => props.leavesFocus.current && event.preventDefault()}
         {...containedEvents}
+        onKeyDownCapture={(event) => {
+          containedEvents.onKeyDownCapture(event);
+          if (!event.isPropagationStopped()) moveByMenuRows(event);
+        }}
+        onFocus={beginAtFirstAction}
       >
         <Entries
           {...props}
@@ -260,7 +266,7 @@ function QuickReactions({ message, reactions }: { message: Td.message; reactions
 
   return (
     <>
-      <div className={styles.reactions}>
+      <div className={styles.reactions} data-reactions>
         {reactions.slice(0, inBar).map(renderEmoji)}
         {inBar < reactions.length && (
           <ContextMenu.Item
@@ -275,7 +281,11 @@ function QuickReactions({ message, reactions }: { message: Td.message; reactions
           </ContextMenu.Item>
         )}
       </div>
-      {isExpanded && <div className={styles.reactions}>{reactions.slice(inBar).map(renderEmoji)}</div>}
+      {isExpanded && (
+        <div className={styles.reactions} data-reactions>
+          {reactions.slice(inBar).map(renderEmoji)}
+        </div>
+      )}
     </>
   );
 }

@@ -32,6 +32,12 @@ const BELONGS_TO_DIALOG =
 /** Pop-ups that a click outside closes: menus, pop-overs and lists of choices, but not tooltips. */
 const POP_UP = '[data-radix-popper-content-wrapper] > :is([role="menu"], [role="dialog"], [role="listbox"])';
 
+/** Marks the button that changes nothing, which has the focus in a dialog without text fields. */
+const HARMLESS = '[data-harmless]:enabled';
+
+/** Marks the field in which a dialog begins although other controls stand above it. */
+const BEGINNING = '[data-autofocus]:enabled';
+
 /** Marks a field with unsaved text. A click outside the surrounding dialog must not discard it. */
 const UNSAVED = '[data-unsaved="true"]';
 
@@ -86,10 +92,12 @@ function Frame({
         onEscape();
       }}
       onOpenAutoFocus={(event) => {
-        const harmless = content.current!.querySelector<HTMLElement>('[data-harmless]:enabled');
-        if (!harmless || content.current!.querySelector(TEXT_FIELD)) return;
+        const frame = content.current!;
+        const harmless = frame.querySelector(TEXT_FIELD) ? null : frame.querySelector(HARMLESS);
+        const first = frame.querySelector(BEGINNING) ?? harmless;
+        if (!first) return;
         event.preventDefault();
-        harmless.focus();
+        (first as HTMLElement).focus();
       }}
       onFocus={({ target, currentTarget: frame }) => {
         // The frame has the focus after a click on it, or because the focused control is gone, as with the next

@@ -189,6 +189,7 @@ export function TwoColumnPicker<Item>({
             )}
           </ColumnHeading>
           <SearchBar
+            data-autofocus // controls above it would otherwise take what is typed
             fullWidth
             value={searchQuery}
             placeholder={searchPlaceholder}

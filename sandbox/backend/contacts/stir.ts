@@ -77,7 +77,10 @@ const actions: Record<string, (scene: Scene) => Record<string, unknown>> = {
 /** Changes of visibility are the most likely to break a copy, so they get a higher weight. */
 const weightedActions = [...Object.keys(actions), ...Array<string>(4).fill('updateContactAccess')];
 
-/** Makes members change, share, hide and delete contacts at random until `count` changes have succeeded. */
+/**
+ * Makes members change, share, hide and delete contacts at random until `count` changes have succeeded, or nothing is
+ * left to change: a new workspace has neither contacts nor labels.
+ */
 export async function stirContacts(
   backend: Stirred,
   organizationId: string,
@@ -89,7 +92,7 @@ export async function stirContacts(
     .map(({ telegramUserId }) => telegramUserId)
     .filter((userId) => directory.isMember(userId));
   const somebody = () => random.pick(memberIds);
-  for (let done = 0; done < count; ) {
+  for (let done = 0; done < count && directory.contacts.size > 0 && directory.labels.size > 0; ) {
     const contact = random.pick([...directory.contacts.values()]);
     const scene = {
       random,

@@ -143,7 +143,7 @@ class SyncMeasurements {
       filter: null,
     };
     const read = (changes: Partial<MembershipPageRequest> = {}) =>
-      queryMembershipPage(db, { ...request, ...changes }, 0);
+      queryMembershipPage(db, { ...request, ...changes }, 0, () => 'complete');
     const pauseMs = await longestPause(() => directoryOf(db).prepare(request));
     let deep: MembershipListCursor | null = null;
     for (let next = read().nextCursor; next; next = read({ cursor: next, limit: 1_000 }).nextCursor)

@@ -127,11 +127,11 @@ describe('workspaces and subgroups', () => {
       ask('org:updateOrganization', { organizationId, quickLinks, knownQuickLinks } as never);
     await ask('org:updateOrganization', {
       organizationId,
-      quickLinks: ['a', 'b', 'theirs'].map((id) => link(id)),
+      quickLinks: [{ ...link('a'), url: 'https://moved.invalid/' }, link('b'), link('theirs')],
     });
     await save([link('a', 'Mine'), link('new')], [link('a'), link('b')]);
     expect(inputsOf('UpdateOrganization').at(-1)).toMatchObject({
-      quickLinks: [{ displayText: 'Mine' }, { id: 'theirs' }, { id: 'new' }],
+      quickLinks: [{ displayText: 'Mine', url: 'https://moved.invalid/' }, { id: 'theirs' }, { id: 'new' }],
     });
     await save([link('d')], []);
     await expect(save([link('e')], [])).rejects.toThrow('A workspace has room for 4 quick links.');

@@ -68,6 +68,7 @@ export function registerMainIpc(services: ChannelServices): () => void {
     files,
     clock,
     onUnknownMembers: (orgId) => runtime.hydrateWorkspaceChats(orgId),
+    searchOf: runtime.workspacePeople.searchOf,
   });
   registerProjectionReadIpc({
     registry,

@@ -159,9 +159,12 @@ export interface MemberListItem extends Membership {
 export interface MembershipListPage {
   items: MemberListItem[];
   nextCursor: MembershipListCursor | null;
-  /** Members whom the Telegram client does not know yet; only counted when they are kept off the pages. */
+  /** Members whom Telegram could not describe; only counted when they are kept off the pages. */
   undiscoveredCount: number;
+  /** Those of them who are certainly in no group with the viewer. */
   undiscoveredMembers: Array<{ telegramUserId: string; role: string }>;
+  /** Further members are still being looked up in Telegram: they are not counted yet, and no search finds them. */
+  isDiscovering: boolean;
   revision: number;
 }
 

@@ -4,6 +4,7 @@ import type { Db } from '../../services/sqlite';
 import type { Clock } from '../../shared/concurrency';
 import { logEvent } from '../../shared/log-record';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
+import type { WorkspacePeople } from '../../telegram/runtime';
 import { createDashboardOverview } from './dashboard';
 import { directoryOf } from './member-directory';
 import {
@@ -34,6 +35,7 @@ export interface DbIpcServices {
   clock: Pick<Clock, 'now'>;
   /** Called when a list has members whom Telegram has not described yet. */
   onUnknownMembers(orgId: string): void;
+  searchOf: WorkspacePeople['searchOf'];
 }
 
 /** Ids come from the page: an invalid one matches nothing. */
@@ -53,8 +55,9 @@ export function registerDbIpc(services: DbIpcServices): void {
     return result;
   };
   const membershipPage = (request: MembershipPageRequest) => {
-    const page = queryMembershipPage(getDb(), request, revision(request.orgId));
-    const hasUnknown = page.undiscoveredCount > 0 || page.items.some(({ cachedUser }) => !cachedUser);
+    const page = queryMembershipPage(getDb(), request, revision(request.orgId), services.searchOf);
+    const hasUnknown =
+      page.undiscoveredCount > 0 || page.isDiscovering || page.items.some(({ cachedUser }) => !cachedUser);
     if (hasUnknown) services.onUnknownMembers(request.orgId);
     return registerResultFiles(page);
   };

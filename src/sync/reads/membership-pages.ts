@@ -9,6 +9,7 @@ import type {
   MembershipPageRequest,
 } from '../../shared/workspace-records';
 import { createTdUsersRepository } from '../../telegram/mirror';
+import type { WorkspacePeople } from '../../telegram/runtime';
 import { recordTables } from '../projection/tables';
 import { directoryOf, indexAfter, indexOfRank, type ListScope, type Member } from './member-directory';
 
@@ -27,6 +28,7 @@ export function queryMembershipPage(
   db: Db,
   request: MembershipPageRequest,
   revision: number,
+  searchOf: WorkspacePeople['searchOf'],
 ): MembershipListPage {
   const { cursor, filter } = request;
   const limit = normalizeLimit(request.limit);
@@ -47,18 +49,29 @@ export function queryMembershipPage(
   const members = membersInOrder(db, request, currentUserId, cursor);
   const { rows, hasMore } = readPage(limit, (count) => takeWhere(members, isOnPage, count));
   const last = rows.at(-1);
-  const undiscovered = collapses
-    ? directoryOf(db)
-        .list(request)
-        .filter((member) => !member.isKnown && isListed(member))
-    : [];
+  const unknown =
+    collapses || query
+      ? directoryOf(db)
+          .list(request)
+          .filter((member) => !member.isKnown && isListed(member))
+      : [];
+  const search =
+    unknown.length > 0
+      ? searchOf(
+          request.orgId,
+          unknown.map(({ telegramUserId }) => telegramUserId),
+        )
+      : 'complete';
+  const undiscovered = collapses && search !== 'running' ? unknown : [];
+  const areRemovable = search === 'complete' && !(hasMore && request.undiscoveredOnLastPage);
   return {
     items: readItems(db, rows),
     nextCursor: hasMore && last ? cursorOf(last, currentUserId) : null,
     undiscoveredCount: undiscovered.length,
-    undiscoveredMembers: (hasMore && request.undiscoveredOnLastPage ? [] : undiscovered)
+    undiscoveredMembers: (areRemovable ? undiscovered : [])
       .map(({ telegramUserId, role }) => ({ telegramUserId, role }))
       .sort((a, b) => Number(a.telegramUserId) - Number(b.telegramUserId)),
+    isDiscovering: search === 'running',
     revision,
   };
 }

@@ -2,15 +2,18 @@ import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import type { AnswerOf, InvokeChannel, PayloadOf } from '../../core/bridge/contract';
 import { createTestCore, type TestCore } from '../../core/testing';
 import type { MembershipPageRequest } from '../../shared/workspace-records';
+import type { MemberSearch } from '../../telegram/runtime';
 import { registerDbIpc } from './db-channels';
 import { createOrgNotificationCache } from './notification-cache';
 
 let core: TestCore;
 let incompleteLists: string[];
+let search: MemberSearch;
 
 beforeEach(async () => {
   core = await createTestCore();
   incompleteLists = [];
+  search = 'complete';
   core.activate('1');
   registerDbIpc({
     registry: core.registry,
@@ -19,6 +22,7 @@ beforeEach(async () => {
     files: { allowEmbeddedLocalFiles() {} },
     clock: core.clock,
     onUnknownMembers: (orgId) => incompleteLists.push(orgId),
+    searchOf: () => search,
   });
 });
 afterEach(() => core.dispose());
@@ -181,6 +185,24 @@ describe('member lists', () => {
     expect(first).toMatchObject({ undiscoveredCount: 1, undiscoveredMembers: [] });
     expect(incompleteLists).toEqual(['org', 'org']);
     expect(last).toMatchObject({ nextCursor: null, undiscoveredMembers: [{ telegramUserId: '100' }] });
+  });
+
+  it.each([
+    ['running', { undiscoveredCount: 0, undiscoveredMembers: [], isDiscovering: true }],
+    ['partial', { undiscoveredCount: 2, undiscoveredMembers: [], isDiscovering: false }],
+    [
+      'complete',
+      {
+        undiscoveredCount: 2,
+        undiscoveredMembers: [{ telegramUserId: '20' }, { telegramUserId: '100' }],
+        isDiscovering: false,
+      },
+    ],
+  ] as const)('calls strangers undiscovered only after the search for them: %s', async (state, expected) => {
+    search = state;
+    const request = { ...page, limit: 60, collapseUndiscovered: true };
+    expect(await ask('db:org:memberships:listEntityCursor', request)).toMatchObject(expected);
+    expect(incompleteLists).toEqual(['org']);
   });
 
   it('tells no number of a photo that an earlier run has stored: it may be another file’s now', async () => {

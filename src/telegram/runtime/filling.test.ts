@@ -248,20 +248,28 @@ describe('a workspace’s chats and members', () => {
     };
     test.establish();
     await clock.advance(1_000);
-    const { findUnseen } = runtime.workspacePeople;
+    const { findUnseen, searchOf } = runtime.workspacePeople;
+    expect(searchOf('a', ['799'])).toBe('running');
     for (const shown of ['a', null, 'a', null]) {
       runtime.hydrateWorkspaceChats(shown);
       await clock.advance(1);
     }
     expect(findUnseen('a', [500, 799, 4])).toEqual([500, 799]);
+    expect(searchOf('a', ['799'])).toBe('running');
+    expect(test.page.received('db:changed')).toEqual([]);
     await clock.advance(60_000);
     expect(findUnseen('a', [500, 799, 4])).toEqual([]); // nobody is looked for any more
+    expect(searchOf('a', ['799'])).toBe('complete');
+    expect(searchOf('a', ['799', '900'])).toBe('running'); // somebody new
+    expect(test.page.received('db:changed')).toMatchObject([{ orgId: 'a', tables: ['memberships'] }]);
     const known = () => db.prepare("SELECT count(*) FROM td_users WHERE first_name = 'Seen'").pluck().get();
     expect(known()).toBe(299);
     runtime.hydrateWorkspaceChats('a');
     await clock.advance(60_000);
     expect(telegram.sent('getUser')).toHaveLength(300);
     expect(telegram.sent('getSupergroupMembers').map(({ offset }) => offset)).toEqual([0, 0, 0, 199]);
+    addChats('a', 102, 1);
+    expect(searchOf('a', ['799'])).toBe('partial');
   });
 
   it('give way to another workspace at once', async () => {

@@ -4,4 +4,4 @@
 export type { EntityFetcher, PrimeChatResult, PrimeForumTopicsResult } from './entity-fetcher';
 export { type ChatListState, TdListPrimer } from './list-primer';
 export { createTelegramRuntime, type EntitySearchContext, TelegramRuntime } from './runtime';
-export type { WorkspacePeople } from './workspace-people';
+export type { MemberSearch, WorkspacePeople } from './workspace-people';

@@ -55,7 +55,7 @@ export interface TelegramRuntimeOptions {
   telegramKey: Pick<TelegramDatabaseKey, 'getTelegramDatabaseKey' | 'invalidateTelegramDatabaseKey'>;
   recovery: Pick<SecureSessionRecovery, 'showSecureSessionRecoveryDialog'>;
   account: AccountContext;
-  broadcasts: Pick<Broadcasts, 'sendToAll'>;
+  broadcasts: Pick<Broadcasts, 'sendToAll' | 'broadcastDbChanged'>;
   getDb: () => Db;
   tdChangeBus: TdChangeBus;
   tdListPrimer: TdListPrimer;
@@ -168,7 +168,12 @@ export class TelegramRuntime implements TelegramSession {
         connection.client !== null && !connection.isShuttingDown && accountLifecycle.isAccountActive(),
       clock,
     };
-    this.workspacePeople = createWorkspacePeople({ ...hydration, send: this.invokeWhileProjecting, project });
+    this.workspacePeople = createWorkspacePeople({
+      ...hydration,
+      send: this.invokeWhileProjecting,
+      project,
+      onSearchEnded: (orgId) => broadcasts.broadcastDbChanged({ orgId, tables: ['memberships'] }),
+    });
     this.hydrateWorkspaceChats = createWorkspaceHydrator({
       ...hydration,
       ensure: (request) => this.entities.ensureChatSummaries(request),

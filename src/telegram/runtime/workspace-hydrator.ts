@@ -93,7 +93,8 @@ export function createWorkspaceHydrator(
   return hydrate;
 }
 
-function readIncompleteChatIds(db: Db, workspaceId: string): string[] {
+/** The workspace's chats that Telegram has not described yet, though it may. */
+export function readIncompleteChatIds(db: Db, workspaceId: string): string[] {
   return prepared<{ id: string }>(
     db,
     `SELECT DISTINCT g.telegramChatId AS id

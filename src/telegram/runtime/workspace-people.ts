@@ -5,6 +5,7 @@ import { sliceInto } from '../../shared/slices';
 import { floodWaitDelayMs, isTransientTelegramError } from '../../shared/telegram-failures';
 import type { Td } from '../mirror';
 import type { SendRequest } from '../requests';
+import { readIncompleteChatIds } from './workspace-hydrator';
 
 const peoplePerStep = 32;
 const peopleAtOnce = 4;
@@ -22,8 +23,16 @@ export interface WorkspacePeopleInputs {
   canHydrate: () => boolean;
   send: SendRequest;
   project: (user: Td.user) => void;
+  /** Called when a search for a workspace's members has ended. */
+  onSearchEnded: (workspaceId: string) => void;
   clock: Clock;
 }
+
+/**
+ * How far the search for a workspace's unknown members has come. It is "partial" when it has ended before all groups
+ * were read: somebody unknown may still share one with the user.
+ */
+export type MemberSearch = 'running' | 'partial' | 'complete';
 
 /** What has been asked for since the projection began: Telegram's library announces new people by itself. */
 interface Session {
@@ -44,6 +53,8 @@ export interface WorkspacePeople {
    * still being looked for.
    */
   findUnseen(workspaceId: string, userIds: readonly number[]): number[];
+  /** How far the search for these members has come; starts none. */
+  searchOf(workspaceId: string, unknownUserIds: readonly string[]): MemberSearch;
 }
 
 /**
@@ -85,31 +96,40 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
     const unknown = begun.unseenCount - unseenBefore;
     if (unknown > 0) logEvent('info', 'td.workspace.members_unknown', { asked: wanted.length, unknown });
     if (!isCurrent()) return;
-    readings
-      .run(workspaceId, () => readChatMembers(workspaceId, begun))
-      .catch((error) => logFailure('td.workspace.members_unread', error));
+    const search = async () => {
+      const hasRead = await readChatMembers(workspaceId, begun);
+      if (hasRead) await delay(clock, memberPagePauseMs); // until the people of the last page are in the mirror
+      if (hasRead || wanted.length > 0) inputs.onSearchEnded(workspaceId);
+    };
+    readings.run(workspaceId, search).catch((error) => logFailure('td.workspace.members_unread', error));
   }
 
-  /** Goes on when another workspace is shown, until everybody is known or all chats have been read. */
-  async function readChatMembers(workspaceId: string, begun: Session): Promise<void> {
+  /**
+   * Goes on when another workspace is shown, until everybody is known or all chats have been read. Returns whether
+   * it has read any.
+   */
+  async function readChatMembers(workspaceId: string, begun: Session): Promise<boolean> {
     const { memberOffsets } = begun;
+    let hasRead = false;
     const isWanted = () =>
       begun.generation === getGeneration() &&
       canHydrate() &&
       begun.pageCount < basePageLimit + begun.unseenCount &&
       readUnknownMemberIds(getDb(), workspaceId).length > 0;
-    if (!isWanted()) return;
+    if (!isWanted()) return hasRead;
     for (const chat of readGroups(getDb(), workspaceId)) {
       const reached = memberOffsets.get(chat.id);
       let offset = reached === undefined ? 0 : reached;
       while (offset !== null) {
         await delay(clock, memberPagePauseMs);
-        if (!isWanted()) return;
+        if (!isWanted()) return hasRead;
+        hasRead = true;
         begun.pageCount += 1;
         offset = await readMemberPage(chat, offset);
         memberOffsets.set(chat.id, offset);
       }
     }
+    return hasRead;
   }
 
   /** Reads one page for the descriptions that come with it, and returns where the next one begins; null at the end. */
@@ -149,6 +169,17 @@ export function createWorkspacePeople(inputs: WorkspacePeopleInputs): WorkspaceP
       if (isCurrent && unseen.every((userId) => session?.askedPeople.has(String(userId)))) return [];
       fetch(workspaceId).catch((error) => logFailure('td.workspace.members_unread', error));
       return unseen;
+    },
+    searchOf(workspaceId, unknownUserIds) {
+      const isUnderWay = fetches.has(workspaceId) || readings.has(workspaceId);
+      if (isUnderWay || session?.generation !== getGeneration()) return 'running';
+      const { askedPeople, memberOffsets } = session;
+      if (!unknownUserIds.every((userId) => askedPeople.has(userId))) return 'running';
+      const isRead = ({ id }: Group) => memberOffsets.get(id) === null;
+      const isWhole =
+        readIncompleteChatIds(getDb(), workspaceId).length === 0 &&
+        readGroups(getDb(), workspaceId).every(isRead);
+      return isWhole ? 'complete' : 'partial';
     },
   };
 }

@@ -9,6 +9,7 @@ export const localDbClient = {
     () => window.zulvo.db.memberships,
     [
       'list',
+      'listByUser',
       'containsUsers',
       'listEntityCursor',
       'searchEntityCursor',

@@ -33,6 +33,7 @@ export function WorkspaceForm({ onCancel, ...options }: WorkspaceFormProps) {
     <Dialog
       isOpen
       disableOutsideClose
+      holdWhileBusy
       title="Create a workspace"
       error={form.error}
       busy={options.isLoading}

@@ -37,6 +37,7 @@ export function EntityDetailsDialog({
     <Dialog
       isOpen
       disableOutsideClose
+      holdWhileBusy
       title={titleOverride ?? (isEdit ? heading.edit : heading.create)}
       description={isEdit ? heading.editSubtitle : description}
       error={form.error}

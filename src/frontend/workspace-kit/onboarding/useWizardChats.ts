@@ -1,13 +1,15 @@
 import { useMemo } from 'react';
 import type { ChatSummary } from '../../../shared/telegram-records';
 import { useFollow } from '../../foundation/kit';
-import { activeGroupChatsOf, useOrganizationsStore } from '../../foundation/stores';
+import { activeGroupChatsOf, useOrganizationsStore, useWorkspaceSnapshot } from '../../foundation/stores';
 import { chatFromSummary } from '../../telegram/content';
 import { useAllProjectionChats } from '../../telegram/data';
 import type { TelegramRole } from '../../telegram/pickers';
 import { telegramStatusToRole } from '../permissions';
 import { isGone, readChats } from '../picking';
 import { isOtherKnownSubgroup, subgroupLabel, subgroupNamesOf } from './onboardingTexts';
+
+const WORKSPACE_UNKNOWN_TEXT = 'Could not load this workspace. Trying again automatically…';
 
 const toChats = (summaries: readonly ChatSummary[]) => summaries.map((chat) => chatFromSummary(chat));
 
@@ -82,10 +84,13 @@ export function useWizardChats(orgId: string, subgroupId: string | undefined) {
     importable.telegramRoleByChatId,
   ]);
 
+  // Until the workspace's chats are known, some of them would be offered as new.
+  const workspace = useWorkspaceSnapshot(orgId);
+  const isUnknown = workspace?.membershipProjectionReady === false;
   return {
     ...lists,
     workspaceChatIds,
-    isLoading: subgroupId ? own.loading : importable.isLoading,
-    loadError: importable.error,
+    isLoading: isUnknown || (subgroupId ? own.loading : importable.isLoading),
+    loadError: workspace?.membershipProjectionFailed ? WORKSPACE_UNKNOWN_TEXT : importable.error,
   };
 }

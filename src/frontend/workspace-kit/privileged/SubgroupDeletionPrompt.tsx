@@ -14,6 +14,7 @@ export function SubgroupDeletionPrompt({ deletion }: { deletion: SubgroupDeletio
       errorMessage={deletion.error || deletion.message}
       submitDisabled={!deletion.ready}
       busy={deletion.submitting}
+      holdWhileBusy={deletion.isSent}
       onSubmit={deletion.submit}
       onClose={deletion.close}
     />

@@ -2,7 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { SERVER_UNREACHABLE_TEXT } from '../../../shared/workspace-commands';
 import { passwordAttemptsMessage } from '../../foundation/session';
-import { scriptBridge } from '../../foundation/testing';
+import { deferred, scriptBridge } from '../../foundation/testing';
 import { crew, enterWorkspace, WORKSPACE_ID } from '../testing';
 import { PASSWORD_CONFIRMATION_EXPIRED_TEXT } from './reauthentication';
 import { useSubgroupDeletion } from './useSubgroupDeletion';
@@ -70,6 +70,32 @@ it.each([
 ])('stays open after %s, and names it', async (_failure, arrange, error) => {
   arrange();
   expect(await deleteCrew()).toMatchObject({ pending: crew, error });
+});
+
+it('can be cancelled until it is sent, and then stays open to tell the outcome', async () => {
+  const [session, answer] = [deferred<object>(), deferred<never>()];
+  bridge.answer('org:startPrivilegedSession', () => session.promise);
+  bridge.answer('org:deleteSubgroup', () => answer.promise);
+  const { result } = renderHook(() => useSubgroupDeletion(WORKSPACE_ID, 'tab'));
+  const submit = async () => {
+    act(() => result.current.request(crew));
+    act(() => result.current.submit('secret'));
+    await waitFor(() => expect(bridge.calls('org:startPrivilegedSession')).not.toEqual([]));
+  };
+  await submit();
+  act(() => result.current.close());
+  expect(result.current.pending).toBeNull();
+  await act(async () => session.resolve({ id: 'session' }));
+  expect(bridge.calls('org:deleteSubgroup')).toEqual([]);
+
+  await submit();
+  await waitFor(() => expect(bridge.calls('org:deleteSubgroup')).toHaveLength(1));
+  act(() => result.current.close());
+  expect(result.current.pending).toEqual(crew);
+  await act(async () => answer.reject(new Error('Not allowed')));
+  expect(result.current).toMatchObject({ pending: crew, error: GENERAL_TEXT });
+  act(() => result.current.close());
+  expect(result.current.pending).toBeNull();
 });
 
 it.each([

@@ -13,6 +13,8 @@ export interface SubgroupDeletion {
   /** The subgroup whose deletion waits for the password. */
   pending: Subgroup | null;
   submitting: boolean;
+  /** The request is on its way, and can no longer be cancelled. */
+  isSent: boolean;
   /** Empty if there is none. */
   error: string;
   /** Opens the prompt. */
@@ -38,6 +40,7 @@ export function useSubgroupDeletion(
   if (asked && asked.scope !== scope) setAsked(null);
   const pending = asked?.subgroup ?? null;
   const guard = useScopeGuard(asked);
+  const [isSent, setSent] = useState(false);
 
   const deletion = useAsyncAction(
     async (subgroup: Subgroup, password: string) => {
@@ -55,7 +58,12 @@ export function useSubgroupDeletion(
         { scope: 'SUBGROUP_DELETE', organizationId: orgId },
         isAllowed,
       );
-      await deleteSubgroupWithSession(orgId, id, sessionId);
+      setSent(true);
+      try {
+        await deleteSubgroupWithSession(orgId, id, sessionId);
+      } finally {
+        setSent(false);
+      }
       return subgroup;
     },
     {
@@ -73,6 +81,7 @@ export function useSubgroupDeletion(
     message,
     pending,
     submitting: deletion.busy,
+    isSent,
     error: deletion.error ?? '',
     request(subgroup) {
       if (ready && !pending && subgroup.organizationId === organizationId) setAsked({ scope, subgroup });
@@ -80,6 +89,8 @@ export function useSubgroupDeletion(
     submit(password) {
       if (ready && pending) deletion.run(pending, password);
     },
-    close: () => setAsked(null),
+    close() {
+      if (!isSent) setAsked(null);
+    },
   };
 }

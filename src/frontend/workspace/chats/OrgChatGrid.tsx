@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { ChevronRight, GroupChat } from '../../foundation/icons';
-import { Button, EmptyState } from '../../foundation/ui';
-import { CardGrid, type GridCell, type GridMetrics, type VisibleRange } from '../common';
+import { Button } from '../../foundation/ui';
+import { CardGrid, type GridCell, type GridMetrics, type VisibleRange, WorkspaceList } from '../common';
 import { ChatInfoDialog } from './ChatInfoDialog';
 import styles from './chats.module.css';
 import type { OrgChatPageItem } from './orgChatItems';
@@ -88,19 +88,18 @@ function ChatsOfQuery({
       />
     );
 
-  const isEmpty = cells.length === 0 && sections.length > 0;
   const shown = chosen && (cells.find(({ item }) => item?.chatId === chosen.chatId)?.item ?? chosen);
   return (
     <>
-      {isEmpty && sections.some(({ error }) => error) ? (
-        <EmptyState tone="error" title="Could not load the group chats">
-          <Button variant="secondary" onClick={controller.refresh}>
-            Retry
-          </Button>
-        </EmptyState>
-      ) : isEmpty && sections.every(({ loaded }) => loaded) ? (
-        <EmptyState icon={<GroupChat />} title="No group chats found" description={emptyText} />
-      ) : (
+      <WorkspaceList
+        orgId={query.orgId}
+        noun="group chats"
+        isEmpty={cells.length === 0}
+        loading={sections.length === 0 || sections.some(({ loaded }) => !loaded)}
+        error={sections.find(({ error }) => error)?.error}
+        onRetry={controller.refresh}
+        none={{ icon: <GroupChat />, title: 'No group chats found', description: emptyText }}
+      >
         <CardGrid
           label="Group chats"
           cells={cells}
@@ -108,7 +107,7 @@ function ChatsOfQuery({
           renderCell={renderCell}
           onRange={prefetch}
         />
-      )}
+      </WorkspaceList>
       {shown && (
         <ChatInfoDialog item={shown} onClose={() => setChosen(null)} onNavigateToChat={onNavigateToChat} />
       )}

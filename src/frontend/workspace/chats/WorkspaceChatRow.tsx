@@ -11,6 +11,7 @@ import {
 } from '../../foundation/stores';
 import { Badge, type BasicMenuItem, classNames, RoleTag, roleTagLabels } from '../../foundation/ui';
 import { draftOrLastMessagePreview } from '../../telegram/content';
+import { useTelegramAction } from '../../telegram/dialogs';
 import { ListDate } from '../../telegram/media';
 import { detachChatFromSubgroup, offboardOrganizationChats } from '../../workspace-kit/client';
 import { BusyCardOverlay, Card, CardMenu } from '../common';
@@ -61,8 +62,9 @@ export const WorkspaceChatRow = memo(function WorkspaceChatRow({
   const classify = useAsyncAction((type: ChatClassification) => classifyChat(orgId, chatId, type), {
     describeError: 'Could not update classification. Try again.',
   });
-  const removal = useAsyncAction((send: () => Promise<unknown>) => send(), {
-    describeError: 'Could not remove the chat. Try again.',
+  const removal = useTelegramAction((send: () => Promise<unknown>) => send(), {
+    failed: chat.title,
+    describeError: () => 'Could not remove the chat. Try again.',
   });
 
   const menuItems: BasicMenuItem[] = [];

@@ -8,3 +8,4 @@ export { useEndReachedLoader } from './useEndReachedLoader';
 export { useSearchField } from './useSearchField';
 export { UNKNOWN_FIGURE, useWorkspaceLoading } from './useWorkspaceLoading';
 export { useWorkspaceRead } from './useWorkspaceRead';
+export { WorkspaceList } from './WorkspaceList';

@@ -1,73 +1,74 @@
 import { type ReactNode, useMemo } from 'react';
 import { Users } from '../../foundation/icons';
-import { Button, EmptyState } from '../../foundation/ui';
-import { CardGrid, type GridCell, type GridMetrics } from '../common';
+import { CardGrid, type GridCell, type GridMetrics, useWorkspaceLoading, WorkspaceList } from '../common';
 import { MemberCardSkeleton } from './MemberCard';
 import type { MembershipDirectory } from './useMembershipDirectory';
 
 const METRICS: GridMetrics = { minColumnWidth: 350, rowHeight: 104 };
 const LOADING_PLACEHOLDERS = 3;
 const UNDISCOVERED_KEY = 'undiscovered-users';
+const NOBODY: readonly never[] = [];
 
 interface MemberGridProps {
+  orgId: string;
   directory: MembershipDirectory;
   renderMember(userId: string): ReactNode;
   /** Shown after the last member. */
   lastCard?: ReactNode;
   /** How many people are being added. */
   addingCount?: number;
-  /** The text for an empty list; null shows placeholders, while it is not certain that the list is empty. */
-  emptyText: string | null;
-  /** Shown in place of an empty list. */
-  failure?: ReactNode;
+  emptyText: string;
+  /** The directory may list people who do not belong in it, so nobody is shown. */
+  isUncertain?: boolean;
 }
 
-/** A member list in all its states. */
+/** A member list in all its states. Placeholders stand for the people who are still being loaded or looked up. */
 export function MemberGrid({
+  orgId,
   directory,
   renderMember,
   lastCard,
   addingCount = 0,
   emptyText,
-  failure,
+  isUncertain = false,
 }: MemberGridProps) {
-  const { contextKey, orderedUserIds, initialized, loading, error } = directory;
-  const isCertain = initialized && (emptyText !== null || orderedUserIds.length > 0);
-  const placeholders = isCertain ? addingCount : LOADING_PLACEHOLDERS;
+  const { contextKey, initialized, isDiscovering, error } = directory;
+  const userIds = isUncertain ? NOBODY : directory.orderedUserIds;
+  const { isKnown, failure } = useWorkspaceLoading(orgId);
+  const isLoading = initialized ? !isKnown && !failure : !error;
+  const placeholders = addingCount + (isLoading || isDiscovering ? LOADING_PLACEHOLDERS : 0);
   const hasLastCard = Boolean(lastCard);
   const cells = useMemo(
     (): Array<GridCell & { isPlaceholder?: boolean }> => [
-      ...orderedUserIds.map((key) => ({ key })),
+      ...userIds.map((key) => ({ key })),
       ...(hasLastCard ? [{ key: UNDISCOVERED_KEY }] : []),
       ...Array.from({ length: placeholders }, (_, index) => ({
         key: `placeholder-${index}`,
         isPlaceholder: true,
       })),
     ],
-    [orderedUserIds, hasLastCard, placeholders],
+    [userIds, hasLastCard, placeholders],
   );
 
-  if (!initialized && error) {
-    return (
-      <EmptyState tone="error" title="Could not load the members">
-        <Button variant="secondary" onClick={() => directory.refreshLoadedWindow()}>
-          Retry
-        </Button>
-      </EmptyState>
-    );
-  }
-  if (!isCertain && failure) return failure;
-  if (cells.length === 0 && !loading && emptyText) return <EmptyState icon={<Users />} title={emptyText} />;
   return (
-    <CardGrid
-      key={contextKey}
-      label={isCertain ? 'Members' : 'Loading organization members'}
-      cells={cells}
-      metrics={METRICS}
-      onRange={directory.onRange}
-      renderCell={({ key, isPlaceholder }) =>
-        isPlaceholder ? <MemberCardSkeleton /> : key === UNDISCOVERED_KEY ? lastCard : renderMember(key)
-      }
-    />
+    <WorkspaceList
+      orgId={orgId}
+      noun="members"
+      isEmpty={cells.length === 0}
+      error={error}
+      onRetry={() => directory.refreshLoadedWindow()}
+      none={{ icon: <Users />, title: emptyText }}
+    >
+      <CardGrid
+        key={contextKey}
+        label={isLoading ? 'Loading organization members' : 'Members'}
+        cells={cells}
+        metrics={METRICS}
+        onRange={directory.onRange}
+        renderCell={({ key, isPlaceholder }) =>
+          isPlaceholder ? <MemberCardSkeleton /> : key === UNDISCOVERED_KEY ? lastCard : renderMember(key)
+        }
+      />
+    </WorkspaceList>
   );
 }

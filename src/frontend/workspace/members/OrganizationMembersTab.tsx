@@ -3,13 +3,13 @@ import { fullName } from '../../foundation/format';
 import { AddUsersIcon } from '../../foundation/icons';
 import { logFailure } from '../../foundation/observability';
 import { activeSubgroupsOf, useDashboardTabsStore, useOrganizationsStore } from '../../foundation/stores';
-import { Button, ConfirmDialog, Snackbar } from '../../foundation/ui';
+import { Button, ConfirmDialog } from '../../foundation/ui';
 import { AddMembersFlow } from '../../workspace-kit/add-members';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
 import { HealthFilterPill, TabToolbar, useSearchField, useWorkspaceLoading } from '../common';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
-import { cachedUser, useAttempts, useMarks } from './memberCommands';
+import { cachedUser, useAttempt, useMarks } from './memberCommands';
 import { OrganizationMemberItem } from './OrganizationMemberItem';
 import { TeamLeadDialog } from './TeamLeadDialog';
 import { TransferOwnershipDialog } from './TransferOwnershipDialog';
@@ -31,7 +31,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
   );
   const clearHealthFilter = useDashboardTabsStore((state) => state.clearHealthFilter);
   const hasActiveSubgroups = useOrganizationsStore((state) => activeSubgroupsOf(state, orgId).length > 0);
-  const { isKnown, failure: loadFailure } = useWorkspaceLoading(orgId);
+  const { isKnown } = useWorkspaceLoading(orgId);
   const { field, query: searchQuery } = useSearchField('Search members by name or username...');
   const directory = useMembershipDirectory({
     orgId,
@@ -45,7 +45,7 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
   useTeamLeadBadges(orgId, directory.nearbyUserIds);
   useRoleReconciliation(orgId, contextKey);
 
-  const { attempt, failure, dismiss } = useAttempts();
+  const attempt = useAttempt();
   const { actions, changing, waiting, removed, dialog, closeDialog } = useWorkspaceMemberActions(
     orgId,
     attempt,
@@ -87,11 +87,12 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
         }
       />
       <MemberGrid
+        orgId={orgId}
         directory={directory}
-        lastCard={!searchQuery && undiscovered.card}
+        isUncertain={isFiltered && !isKnown}
+        lastCard={!searchQuery && isKnown && undiscovered.card}
         addingCount={invited.size}
-        emptyText={isKnown ? emptyTextOf(searchQuery, isFiltered) : null}
-        failure={loadFailure}
+        emptyText={emptyTextOf(searchQuery, isFiltered)}
         renderMember={(userId) => (
           <OrganizationMemberItem
             {...{ orgId, contextKey, userId, hasActiveSubgroups, actions }}
@@ -131,9 +132,6 @@ export const OrganizationMembersTab = memo(function OrganizationMembersTab({ org
           onClose={closeDialog}
         />
       )}
-      <Snackbar isOpen={failure !== null} severity="error" onClose={dismiss}>
-        {failure}
-      </Snackbar>
     </>
   );
 });

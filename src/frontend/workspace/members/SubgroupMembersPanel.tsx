@@ -12,7 +12,7 @@ import {
   useSelectedWorkspaceStore,
   useUserStore,
 } from '../../foundation/stores';
-import { ConfirmDialog, Snackbar } from '../../foundation/ui';
+import { ConfirmDialog } from '../../foundation/ui';
 import { openPrivateChat } from '../../telegram/data';
 import {
   changeMemberships,
@@ -23,7 +23,7 @@ import { useSubgroupRoleMap } from '../../workspace-kit/permissions';
 import { MemberCard } from './MemberCard';
 import { MemberGrid } from './MemberGrid';
 import { MemberProfileDialog } from './MemberProfileDialog';
-import { useAttempts, useMarks } from './memberCommands';
+import { useAttempt, useMarks } from './memberCommands';
 import { useMembershipDirectory } from './useMembershipDirectory';
 
 interface SubgroupMemberActions {
@@ -53,7 +53,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
   });
   const { contextKey, refreshLoadedWindow } = directory;
   const actorSubgroupRole = useSubgroupRoleMap(organizationId)[subgroupId];
-  const { attempt, failure, dismiss } = useAttempts();
+  const attempt = useAttempt();
   const [changing, markChanging] = useMarks();
   const [profile, setProfile] = useState<Td.user | null>(null);
   const [leaverId, setLeaverId] = useState<string | null>(null);
@@ -104,6 +104,7 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
   return (
     <>
       <MemberGrid
+        orgId={organizationId}
         directory={directory}
         emptyText="No members found."
         renderMember={(userId) => (
@@ -131,9 +132,6 @@ export function SubgroupMembersPanel({ subgroup, onNavigateToChat }: SubgroupMem
           onClose={() => setLeaverId(null)}
         />
       )}
-      <Snackbar isOpen={failure !== null} severity="error" onClose={dismiss}>
-        {failure}
-      </Snackbar>
     </>
   );
 }

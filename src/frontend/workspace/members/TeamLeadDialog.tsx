@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { errorMessage } from '../../../shared/error-text';
 import { localDbClient, setActiveSyncOrganization } from '../../foundation/clients';
@@ -34,8 +34,10 @@ interface TeamLeadDialogProps {
 /** Makes a person Team Lead of the chosen subgroups. */
 export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadDialogProps) {
   const user = useGridUser(userId);
-  // The role that the viewer sees: the backend refuses the request when the stored one differs.
-  const expectedRole = useShownRole(orgId, contextKey, userId) === 'admin' ? 'admin' : 'member';
+  const shownRole = useShownRole(orgId, contextKey, userId);
+  // The role that the viewer has seen: the backend refuses the request when a colleague has changed it since.
+  const [seenRole, setSeenRole] = useState(shownRole);
+  const expectedRole = seenRole === 'admin' ? 'admin' : 'member';
   const subgroups = useOrganizationsStore(useShallow((state) => activeSubgroupsOf(state, orgId)));
   const [selected, select] = useMarks();
   const lastRequest = useRef({ signature: '', requestId: '' });
@@ -76,10 +78,16 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
   );
   const { busy, error, setError } = assignTeamLead;
 
+  const readRoleAgain = async () => {
+    await setActiveSyncOrganization(orgId);
+    const memberships = await localDbClient.memberships.listByUser(userId, orgId);
+    const own = memberships.find(({ entityType }) => entityType === 'organization');
+    if (own) setSeenRole(own.role);
+  };
   const readAgain = () => {
     setError(null);
     void pairs.refresh();
-    setActiveSyncOrganization(orgId).catch(logFailureAs('Workspace refresh failed:'));
+    readRoleAgain().catch(logFailureAs('Workspace refresh failed:'));
     refreshTeamLeadBadges(orgId, [userId]).catch(() =>
       setError('Could not refresh the Team Lead badge. Please retry.'),
     );
@@ -103,16 +111,19 @@ export function TeamLeadDialog({ orgId, contextKey, userId, onClose }: TeamLeadD
       submitDisabled={!rows || subgroupIds.length === 0}
       onSubmit={assignTeamLead.run}
       onClose={onClose}
+      notice={
+        error ? (
+          <Alert severity="error" action={readAgainButton('Refresh')}>
+            {error}
+          </Alert>
+        ) : (
+          expectedRole === 'admin' && (
+            <Alert severity="warning">This admin will become a member of the workspace.</Alert>
+          )
+        )
+      }
     >
       <PersonLine user={user} size={40} name={fullName(user) || userId} />
-      {expectedRole === 'admin' && (
-        <Alert severity="warning">This admin will become a member of the workspace.</Alert>
-      )}
-      {error && (
-        <Alert severity="error" action={readAgainButton('Refresh')}>
-          {error}
-        </Alert>
-      )}
       {Boolean(pairs.error) && (
         <Alert severity="error" action={readAgainButton('Retry')}>
           Could not load subgroup memberships.

@@ -34,8 +34,9 @@ export function TransferOwnershipDialog({ orgId, contextKey, user, onClose }: Tr
         description={`${name} will become the owner. Enter your password to transfer workspace ownership. You will become a member after the transfer completes.`}
         errorMessage={transfer.error}
         busy={transfer.busy}
+        holdWhileBusy
         onSubmit={transfer.run}
-        onClose={() => transfer.busy || onClose()}
+        onClose={onClose}
       />
     );
   }

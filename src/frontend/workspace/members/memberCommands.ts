@@ -1,9 +1,10 @@
 /** What the cards of both member lists share for their commands. */
 
-import { useCallback, useState } from 'react';
+import { useCallback, useContext, useState } from 'react';
 import type * as Td from 'tdlib-types';
 import { logFailure } from '../../foundation/observability';
 import { useMembershipGridStore } from '../../foundation/stores';
+import { ToastContext } from '../../foundation/ui';
 
 const FAILURES = {
   message: ['Failed to open private chat:', 'Could not open the chat.'],
@@ -17,23 +18,28 @@ const FAILURES = {
   offboardFromSubgroup: ['Error starting subgroup offboarding:', 'Could not remove the member.'],
 } as const;
 
-/** Runs a command; resolves to whether it succeeded. A failure is logged and shown to the user. */
+/**
+ * Runs a command; resolves to whether it succeeded. A failure is logged and shown to the user, also once the list
+ * has been closed.
+ */
 export type Attempt = (kind: keyof typeof FAILURES, command: () => Promise<unknown>) => Promise<boolean>;
 
-export function useAttempts(): { attempt: Attempt; failure: string | null; dismiss(): void } {
-  const [failure, setFailure] = useState<string | null>(null);
-  const attempt = useCallback<Attempt>(async (kind, command) => {
-    try {
-      await command();
-      return true;
-    } catch (error) {
-      const [heading, sentence] = FAILURES[kind];
-      logFailure(heading, error);
-      setFailure(`${sentence} Please try again.`);
-      return false;
-    }
-  }, []);
-  return { attempt, failure, dismiss: () => setFailure(null) };
+export function useAttempt(): Attempt {
+  const toasts = useContext(ToastContext);
+  return useCallback<Attempt>(
+    async (kind, command) => {
+      try {
+        await command();
+        return true;
+      } catch (error) {
+        const [heading, sentence] = FAILURES[kind];
+        logFailure(heading, error);
+        toasts?.show({ variant: 'error', title: `${sentence} Please try again.` });
+        return false;
+      }
+    },
+    [toasts],
+  );
 }
 
 /** A set of marked user ids, such as those with a running command, and a stable function to change it. */

@@ -31,6 +31,7 @@ export interface MembershipDirectory
     | 'error'
     | 'undiscoveredCount'
     | 'undiscoveredMembers'
+    | 'isDiscovering'
   > {
   contextKey: string;
   /** The loaded ids from one page before the visible range to one page after it. */
@@ -57,6 +58,7 @@ export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirect
       error: context?.error ?? null,
       undiscoveredCount: context?.undiscoveredCount ?? 0,
       undiscoveredMembers: context?.undiscoveredMembers ?? NONE,
+      isDiscovering: context?.isDiscovering ?? false,
     })),
   );
 
@@ -81,7 +83,8 @@ export function useMembershipDirectory(listed: DirectoryQuery): MembershipDirect
     [contextKey],
   );
   const mayGrow =
-    listed.collapseUndiscovered === true && (list.undiscoveredCount > 0 || !!listed.searchQuery);
+    listed.collapseUndiscovered === true &&
+    (list.isDiscovering || list.undiscoveredCount > 0 || !!listed.searchQuery);
   useDiscoveredUsers(list.initialized && mayGrow, (count) =>
     refreshLoadedWindow(list.hasMore ? 0 : orderedUserIds.length + count),
   );

@@ -7,7 +7,7 @@ import { ConfirmDialog } from '../../foundation/ui';
 import { removeOrgMember } from '../../workspace-kit/client';
 import { BusyCardOverlay } from '../common';
 import { UndiscoveredUsersCard } from './MemberCard';
-import type { Attempt } from './memberCommands';
+import { type Attempt, cachedUser } from './memberCommands';
 import type { MembershipDirectory } from './useMembershipDirectory';
 
 /** The card for members whose Telegram accounts are unknown here, and the confirmation of their removal. */
@@ -15,22 +15,30 @@ export function useUndiscoveredMembers(orgId: string, directory: MembershipDirec
   const { initialized, hasMore, undiscoveredCount, undiscoveredMembers, refreshLoadedWindow } = directory;
   const actorRole = useSelectedWorkspaceStore((state) => state.myRole);
   const actorUserId = useUserStore((state) => state.user_id);
-  const [isAsking, setAsking] = useState(false);
+  const [asked, setAsked] = useState<readonly string[] | null>(null);
   const isShown = initialized && !hasMore && undiscoveredCount > 0;
 
   const removable = useMemo(
     () =>
-      undiscoveredMembers.filter(
-        ({ telegramUserId: targetUserId, role: targetRole }) =>
-          targetUserId !== actorUserId &&
-          memberRoleAssignmentRules({ actorUserId, actorRole, targetUserId, targetRole }).canRemove,
-      ),
+      undiscoveredMembers
+        .filter(
+          ({ telegramUserId: targetUserId, role: targetRole }) =>
+            targetUserId !== actorUserId &&
+            memberRoleAssignmentRules({ actorUserId, actorRole, targetUserId, targetRole }).canRemove,
+        )
+        .map(({ telegramUserId }) => telegramUserId),
     [undiscoveredMembers, actorUserId, actorRole],
   );
-  const removal = useAsyncAction(async () => {
-    setAsking(false);
-    for (const { telegramUserId } of removable)
-      await attempt('removeUndiscovered', () => removeOrgMember(orgId, telegramUserId));
+  const removal = useAsyncAction(async (userIds: readonly string[]) => {
+    setAsked(null);
+    await attempt('removeUndiscovered', async () => {
+      const failures: unknown[] = [];
+      for (const userId of userIds) {
+        if (cachedUser(userId)) continue; // discovered since then
+        await removeOrgMember(orgId, userId).catch((error) => failures.push(error));
+      }
+      if (failures.length > 0) throw failures[0];
+    });
     refreshLoadedWindow();
   });
 
@@ -41,12 +49,11 @@ export function useUndiscoveredMembers(orgId: string, directory: MembershipDirec
             label: 'Remove from workspace',
             icon: <Delete />,
             destructive: true,
-            onClick: () => setAsking(true),
+            onClick: () => setAsked(removable),
           },
         ]
       : [];
-  const whom =
-    removable.length === 1 ? 'the 1 undiscovered user' : `all ${removable.length} undiscovered users`;
+  const whom = asked?.length === 1 ? 'the 1 undiscovered user' : `all ${asked?.length} undiscovered users`;
   return {
     card: isShown && (
       <BusyCardOverlay isWaitingForServer={removal.busy}>
@@ -55,13 +62,13 @@ export function useUndiscoveredMembers(orgId: string, directory: MembershipDirec
     ),
     question: (
       <ConfirmDialog
-        isOpen={isAsking}
+        isOpen={asked !== null}
         title="Remove from workspace"
         message={`This removes ${whom} from this workspace.`}
         confirmLabel="Remove"
         confirmVariant="danger"
-        onConfirm={removal.run}
-        onClose={() => setAsking(false)}
+        onConfirm={() => removal.run(asked ?? [])}
+        onClose={() => setAsked(null)}
       />
     ),
   };

@@ -85,6 +85,7 @@ export function QuickLinkEditorDialog({ link, onSave, onClear, onClose }: QuickL
     <Dialog
       isOpen
       disableOutsideClose
+      holdWhileBusy
       title={link ? 'Edit quick link' : 'Add quick link'}
       description="Quick links appear at the top of the Overview tab for fast access."
       error={saving.error}

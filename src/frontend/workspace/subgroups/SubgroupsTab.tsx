@@ -9,11 +9,19 @@ import {
   useOrganizationsStore,
   useWorkspaceSnapshot,
 } from '../../foundation/stores';
-import { type BasicMenuItem, Button, EmptyState, Snackbar } from '../../foundation/ui';
+import { type BasicMenuItem, Button, Snackbar } from '../../foundation/ui';
 import { SubgroupDialog } from '../../workspace-kit/entity-details';
 import { useWorkspacePermissions } from '../../workspace-kit/permissions';
 import { SubgroupDeletionPrompt, useSubgroupDeletion } from '../../workspace-kit/privileged';
-import { BusyCardOverlay, CardGrid, type GridMetrics, HealthFilterPill, TabToolbar } from '../common';
+import {
+  BusyCardOverlay,
+  CardGrid,
+  type GridMetrics,
+  HealthFilterPill,
+  TabToolbar,
+  useWorkspaceLoading,
+  WorkspaceList,
+} from '../common';
 import { useDashboardOverview } from '../overview';
 import { SubgroupCard } from './SubgroupCard';
 import { type SubgroupFlow, SubgroupFlows } from './SubgroupFlows';
@@ -46,7 +54,8 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
   const chosenSubgroup = subgroups.find(({ id }) => id === chosen?.id);
   const close = () => setChosen(null);
 
-  const leaderless = overview.value?.health.subgroupIdsWithoutTeamLead;
+  const { isKnown } = useWorkspaceLoading(orgId);
+  const leaderless = isKnown ? overview.value?.health.subgroupIdsWithoutTeamLead : undefined;
   const cells = useMemo(
     () =>
       subgroups
@@ -102,7 +111,8 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
           canCreateSubgroup && (
             <Button
               icon={<Add />}
-              disabled={permissionsOffline}
+              // The names that are taken are not known before.
+              disabled={permissionsOffline || !isKnown}
               title={permissionsOffline ? 'Reconnect to create a subgroup' : undefined}
               onClick={() => setCreating(true)}
             >
@@ -118,19 +128,25 @@ export const SubgroupsTab = memo(function SubgroupsTab({ orgId }: { orgId: strin
           )
         }
       />
-      {cells.length > 0 || overview.loading ? (
-        <CardGrid label="Subgroups" cells={cells} metrics={METRICS} renderCell={renderCard} />
-      ) : (
-        <EmptyState
-          icon={<Users />}
-          {...(isFiltered && subgroups.length > 0
+      <WorkspaceList
+        orgId={orgId}
+        noun="subgroups"
+        isEmpty={cells.length === 0}
+        loading={overview.loading}
+        error={overview.error}
+        onRetry={() => void overview.refresh()}
+        none={{
+          icon: <Users />,
+          ...(isFiltered && subgroups.length > 0
             ? { title: 'Every subgroup has a team lead' }
             : {
                 title: 'No subgroups found',
                 description: 'Organize your workspace by creating subgroups',
-              })}
-        />
-      )}
+              }),
+        }}
+      >
+        <CardGrid label="Subgroups" cells={cells} metrics={METRICS} renderCell={renderCard} />
+      </WorkspaceList>
       {isCreating && <SubgroupDialog open organizationId={orgId} onClose={() => setCreating(false)} />}
       {chosen &&
         chosenSubgroup &&

@@ -42,6 +42,7 @@ export interface MembershipGridContext extends MembershipGridQuery {
   undiscoveredCount: number;
   /** Empty while the list has more pages. */
   undiscoveredMembers: readonly UndiscoveredMember[];
+  isDiscovering: boolean;
   loading: boolean;
   /** True once a page has been stored. */
   initialized: boolean;
@@ -87,6 +88,7 @@ export function createGridContext(query: MembershipGridQuery): MembershipGridCon
     hasMore: true,
     undiscoveredCount: 0,
     undiscoveredMembers: noUndiscoveredMembers,
+    isDiscovering: false,
     loading: false,
     initialized: false,
     error: null,
@@ -152,7 +154,7 @@ export function withMembers(held: GridRows, rows: readonly MembershipGridRow[]):
 /** Applies the values of a page that describe the whole list. */
 export function withPageFacts(
   held: MembershipGridContext,
-  { nextCursor, undiscoveredCount, undiscoveredMembers, revision }: MembershipGridPage,
+  { nextCursor, undiscoveredCount, undiscoveredMembers, isDiscovering, revision }: MembershipGridPage,
 ): Partial<MembershipGridContext> {
   return {
     cursor: sameGridSortKey(held.cursor, nextCursor) ? held.cursor : nextCursor,
@@ -160,6 +162,7 @@ export function withPageFacts(
     undiscoveredMembers: sameUndiscoveredMembers(held.undiscoveredMembers, undiscoveredMembers)
       ? held.undiscoveredMembers
       : undiscoveredMembers,
+    isDiscovering,
     revision,
     desiredRevision: Math.max(held.desiredRevision, revision),
     lastAccessedAt: Date.now(),

@@ -27,6 +27,8 @@ export interface DialogProps
   flush?: boolean;
   /** Why the last attempt failed; always visible above the buttons. */
   error?: ReactNode;
+  /** An `Alert` in the same place. */
+  notice?: ReactNode;
   /** Prevents closing while `busy`. If false, even the cancel button stays enabled. */
   holdWhileBusy?: boolean;
   /** Extra class names of the body, a padded column that scrolls. */
@@ -57,6 +59,7 @@ export function Dialog({
   onBack,
   backLabel,
   error,
+  notice,
   holdWhileBusy,
   onCancel = onClose,
   className,
@@ -95,6 +98,7 @@ export function Dialog({
           <IsSendingContext value={busy}>{children}</IsSendingContext>
         </div>
       )}
+      {notice && <div className={styles.notice}>{notice}</div>}
       {error && (
         <Alert severity="error" className={styles.error}>
           {error}

@@ -14,6 +14,8 @@ export interface PasswordPromptDialogProps {
   submitDisabled?: boolean;
   /** The confirmed action is running: the confirm button shows a spinner. */
   busy?: boolean;
+  /** As for `Dialog`. */
+  holdWhileBusy?: boolean;
   /** Whether the password is visible at first. */
   showPassword?: boolean;
 }
@@ -34,6 +36,7 @@ function Prompt({
   errorMessage,
   submitDisabled = false,
   busy,
+  holdWhileBusy,
   showPassword,
 }: Omit<PasswordPromptDialogProps, 'open'>) {
   const [{ password, isMissing }, setEntry] = useState(untouched);
@@ -53,6 +56,7 @@ function Prompt({
       description={description}
       submitLabel="Confirm"
       busy={busy}
+      holdWhileBusy={holdWhileBusy}
       submitDisabled={!busy && (submitDisabled || isBlank)}
       onSubmit={() => {
         setEntry(untouched);

@@ -161,7 +161,7 @@ export interface MembershipListPage {
   nextCursor: MembershipListCursor | null;
   /** Members whom Telegram could not describe; only counted when they are kept off the pages. */
   undiscoveredCount: number;
-  /** Those of them who are certainly in no group with the viewer. */
+  /** The same people once all groups that the viewer shares with the workspace were read; empty before. */
   undiscoveredMembers: Array<{ telegramUserId: string; role: string }>;
   /** Further members are still being looked up in Telegram: they are not counted yet, and no search finds them. */
   isDiscovering: boolean;

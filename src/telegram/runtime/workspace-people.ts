@@ -12,7 +12,7 @@ const peopleAtOnce = 4;
 /** As many as Telegram gives at once. */
 const membersPerPage = 200;
 /** Pages read at most, plus one for each unknown person: some are in no chat at all. */
-const basePageLimit = 10;
+const basePageLimit = 300;
 /** Between two pages of members, since whatever the user or a job does comes first. */
 const memberPagePauseMs = 1_000;
 
@@ -29,8 +29,8 @@ export interface WorkspacePeopleInputs {
 }
 
 /**
- * How far the search for a workspace's unknown members has come. It is "partial" when it has ended before all groups
- * were read: somebody unknown may still share one with the user.
+ * How far the search for a workspace's unknown members has come. It is "partial" when it has ended before all of the
+ * workspace's groups were read: somebody unknown may still share one with the user.
  */
 export type MemberSearch = 'running' | 'partial' | 'complete';
 

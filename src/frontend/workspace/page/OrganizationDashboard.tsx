@@ -32,7 +32,7 @@ export function OrganizationDashboard() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: a filter belongs to the workspace it was set in
   useLayoutEffect(() => useDashboardTabsStore.getState().clearAllHealthFilters(), [orgId]);
 
-  if (!orgId && recoveryState !== 'idle') {
+  if ((!orgId || !hasWorkspaces) && recoveryState !== 'idle') {
     const text =
       recoveryState === 'error'
         ? 'Could not load your workspaces. Retrying automatically…'
